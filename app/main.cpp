@@ -39,7 +39,7 @@ void save(Report& report, const Output& output, const Options& options) {
         saveJson(report, output.file);
         break;
     case Output::Kind::definition:
-        writeFile(output.file, report.describe("rowframe.syntax"));
+        writeFile(output.file, report.definition());
         break;
     }
     report.requireSoundNestedReports();

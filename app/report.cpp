@@ -253,6 +253,17 @@ void Report::show() {
     isShowing = false;
 }
 
+std::string Report::definition() const {
+    std::string text = describe("rowframe.syntax"), own;
+    // The library leaves out what running reports set themselves.
+    if (answerTo("rowframe.print.preview") == "yes" && answerTo("rowframe.processing") != "2")
+        own += " print.preview=yes";
+    if (const std::string title = answerTo("rowframe.message.title"); title != "?")
+        own += " message.title=\"" + title + "\"";
+    text.insert(text.find('(') + 1, own);
+    return hasSelect() || hasService() || rowCount() == 0 ? text : text + describe("rowframe.syntax.data") + "\n";
+}
+
 void Report::saveAs(const std::string& file, int type) const {
     const ino_t before = identityOf(file);
     // Nothing in a dBASE file could say that it is in UTF-8.

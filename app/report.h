@@ -45,7 +45,8 @@ public:
     void sort(const std::string& keys);
 
     // Output
-    void show(); // until the user closes the window
+    std::string definition() const; // with the rows that come from no database
+    void show();                    // until the user closes the window
     void saveAs(const std::string& file, int type) const;
     int savePictures(const std::string& file) const; // gives the number of pages
 

@@ -60,6 +60,8 @@ check "XML in UTF-8" bash -c "$rowframe $report --db sales.db -o rows.xml -o row
 check "graphs are shapes and text" bash -c "$rowframe $source/examples/graphs.srf -o graphs.pdf && qpdf --check graphs.pdf &&
     pdftotext -f 3 graphs.pdf - | grep -qx 'Pie in 3-D' && [ \$(pdfimages -list graphs.pdf | wc -l) = 2 ]"
 check "definition survives" bash -c "$rowframe $report -o a.srf && $rowframe a.srf -o b.srf && cmp a.srf b.srf"
+check "with its own rows" bash -c "cp $source/examples/labels.srf own.srf && $rowframe own.srf >before.txt && $rowframe own.srf --modify rowframe.color=1 \
+    --modify 'rowframe.message.title=\"Ask ~\"me~\"\"' -o own.srf && $rowframe own.srf | cmp - before.txt && $rowframe own.srf --describe rowframe.message.title | grep -q Ask"
 check "help" prints 'REPORT.srf' "$rowframe" --help
 check "help fits on a screen" bash -c "$rowframe --help | awk 'length > 80 || NR > 24 { exit 1 }'"
 check "the example of the help" bash -c "mkdir -p typed/out && cd typed && cp ../sales.db out && ln -s $source/examples . &&

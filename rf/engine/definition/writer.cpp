@@ -171,14 +171,6 @@ void writeLetter(RFSyntaxWriter& writer, const RFRowframe& report) {
     });
 }
 
-std::u16string definitionOf(const RFRowframe& report, bool isForCopy) {
-    const RFInstance* const design = rfDesignCopyOf(report.instance);
-    RFSyntaxWriter writer(design ? *design : report.instance);
-    writer.isForCopy = isForCopy;
-    report.WriteSyntax(writer);
-    return std::move(writer.result);
-}
-
 } // namespace
 
 // Columns and objects are those of the writer's report, which may be the design copy of this one.
@@ -210,12 +202,15 @@ void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
 }
 
 std::u16string rfSyntaxOf(const RFRowframe& report) {
-    return definitionOf(report, false);
+    const RFInstance* const design = rfDesignCopyOf(report.instance);
+    RFSyntaxWriter writer(design ? *design : report.instance);
+    report.WriteSyntax(writer);
+    return std::move(writer.result);
 }
 
 std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance& instance) {
     std::u16string ignored;
-    return rfCompile(instance.extensions, definitionOf(*instance.rowframe, true), ignored, instance.host);
+    return rfCompile(instance.extensions, rfSyntaxOf(*instance.rowframe), ignored, instance.host);
 }
 
 std::u16string rfSyntaxDataOf(const RFRowframe& report) {

@@ -116,8 +116,7 @@ constexpr RFAttribute kHeightAutosize[] = {
     yesNoFlag<&RFGob::flags>(u"height.autosize", RFObjectFlag::heightAutosize).refreshes(RFModifyEffect::relayout),
     yesNoFlag<&RFGob::flags>(u"height.hasminheight", RFObjectFlag::keepsMinimumHeight)
         .refreshes(RFModifyEffect::relayout)
-        .unlisted()
-        .onlyInCopies(),
+        .unlisted(),
 };
 constexpr RFAttribute kEnd[] = {
     flag<&RFGob::flags>(u"hidesnaked", RFObjectFlag::firstNewspaperColumnOnly).unlisted(),

@@ -60,9 +60,9 @@ constexpr RFAttribute kData[] = {
         .alwaysWritten()
         .statementOnly()
         .unlisted(),
-    yesNoFlag<&RFDataGob::options>(u"multiline", RFDataOption::multiline).onlyInCopies(),
-    yesNoFlag<&RFDataGob::options>(u"lineremove", RFDataOption::lineRemove).onlyInCopies(),
-    custom(u"width.autosize", kWidthAutosize).refreshes(RFModifyEffect::gridAutosize).onlyInCopies(),
+    yesNoFlag<&RFDataGob::options>(u"multiline", RFDataOption::multiline),
+    yesNoFlag<&RFDataGob::options>(u"lineremove", RFDataOption::lineRemove),
+    custom(u"width.autosize", kWidthAutosize).refreshes(RFModifyEffect::gridAutosize),
 };
 
 } // namespace

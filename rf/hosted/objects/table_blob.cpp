@@ -51,7 +51,7 @@ constexpr RFAttribute kEditing[] = {
     yesNoFlag<&Blob::editOptions>(u"richedit.autoselect", RFBlobEditOption::autoSelect),
     yesNoFlag<&Blob::editOptions>(u"richedit.displayonly", RFBlobEditOption::displayOnly),
     yesNoFlag<&Blob::editOptions>(u"richedit.vscrollbar", RFBlobEditOption::vScrollBar),
-    integer<&Blob::drawMode>(u"drawmode").unlisted().onlyInCopies(),
+    integer<&Blob::drawMode>(u"drawmode").unlisted(),
 };
 
 } // namespace

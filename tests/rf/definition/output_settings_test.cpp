@@ -19,7 +19,8 @@ TEST(OutputSettings, StatementsAreWrittenAsTheyWereMeant) {
         {"export.pdf()", "export.pdf(method=0 nativepdf.customsize=0 nativepdf.customorientation=0 "
                          "nativepdf.pdfstandard=0 nativepdf.useprintspec=no nativepdf.imageformat=0 )\r\n"},
         {"export.pdf(method=2 nativepdf.customsize=7 nativepdf.author=\"A \\\" xslfop.print=\"0\")",
-         "export.pdf(method=2 nativepdf.customsize=0 nativepdf.customorientation=0 nativepdf.pdfstandard=0 "
+         "export.pdf(method=2 xslfop.print=\"0\" nativepdf.customsize=0 nativepdf.customorientation=0 "
+         "nativepdf.pdfstandard=0 "
          "nativepdf.useprintspec=no nativepdf.imageformat=0 nativepdf.author=\"A ~\\\" )\r\n"},
         {"export.xml(usetemplate=\"t\" headgroups=\"1\" expandemptytags=\"yes\" metadatatype=1 "
          "template=(name=\"t\" xml=\"<a/>\" options=\"o\"))",

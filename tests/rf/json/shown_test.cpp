@@ -44,7 +44,7 @@ struct SavingWhatIsShown : testing::Test {
 };
 
 TEST_F(SavingWhatIsShown, TextHasFormatsWordsAndTotalsUnderTheirColumns) {
-    const std::string rows = "Ann\tGuest\t10.00\r\n\t\t10\r\n\t\t\r\nBob c\tStaff\t20.00\r\n\t\t20\r\n\t\t30.0\r\n";
+    const std::string rows = "Ann\tGuest\t10.00\r\n\t\t10\r\n\t\t\r\nBo b c\tStaff\t20.00\r\n\t\t20\r\n\t\t30.0\r\n";
     ASSERT_EQ(render(-RF_SAVE_TEXT), 1);
     EXPECT_EQ(saved(), "Name\t\tPay\r\n" + rows);
     ASSERT_EQ(render(RF_SAVE_TEXT), 1);

@@ -48,7 +48,7 @@ TEST(WrittenText, OfTextsAndFields) {
             height.hasminheight=yes focusrectangle=yes tabsequence=3 enabled="0" html.valueishtml="1"
             html.appendedhtml="<b>" html.link="a" html.linkargs="x=~"amount~" | y='name'"
             html.linktarget="t" pointer="hand.cur" background.mode="2" background.gradient.focus="3"))",
-         R"(text(pointer="hand.cur" height.autosize=yes band=header font.face="Arial" font.height="-10"
+         R"(text(pointer="hand.cur" height.autosize=yes height.hasminheight=yes band=header font.face="Arial" font.height="-10"
             font.width="3" blur="1" background.mode="2" background.gradient.focus="3" color="255" alignment="1"
             border="2" x="1" y="2" height="4" width="3" text="~tname" html.link="a" html.linkArgs="x=~"amount~" | y='name'" html.linkTarget="t" html.valueishtml="1" html.appendedhtml="<b>"
             focusrectangle=yes tabsequence=3 enabled="0"))"},
@@ -57,7 +57,8 @@ TEST(WrittenText, OfTextsAndFields) {
         {uR"(compute(band=detail expression="amount * 2" x="1" y="2" width="3" height="4" name=twice
             crosstab.repeat=yes lineremove=yes multiline=yes width.autosize=yes alignment="2" border="1"))",
          R"(compute(name=twice band=detail x="1" y="2" height="4" width="3" format="[general]"
-            expression="amount * 2" alignment="2" border="1" crosstab.repeat=yes))"},
+            expression="amount * 2" alignment="2" border="1" crosstab.repeat=yes multiline=yes lineremove=yes
+            width.autosize=yes))"},
         {uR"(compute(band=detail expression="day" x="1" y="2" width="3" height="4"))",
          R"(compute(band=detail x="1" y="2" height="4" width="3" format="[shortdate] [time]" expression="day"
             crosstab.repeat=no))"},
@@ -65,13 +66,13 @@ TEST(WrittenText, OfTextsAndFields) {
             transparentcolor="5" invert="1" rotation="90" page="2" originalsize=yes html.linktarget="t"
             blur="1"))",
          R"(bitmap(band=detail blur="1" filename="a~~b.png" x="1" y="2" height="4" width="3" stretch="1"
-            border="2" transparentcolor="5" invert="1" html.linkTarget="t" originalsize=yes))"},
+            border="2" transparentcolor="5" invert="1" rotation="90" page="2" html.linkTarget="t" originalsize=yes))"},
         {uR"(button(band=detail text="Go" action="4" x="1" y="2" width="3" height="4" enabled=no border="2"
             vtextalign="1" htextalign="2" filename="f" color="7" defaultpicture=yes suppresseventprocessing=yes
             transparentcolor="1" rotation="1" page="1" tabsequence=9))",
          R"(button(band=detail filename="f" action="4" vtextalign="1" htextalign="2" x="1" y="2" height="4"
             width="3" color="7" text="Go" defaultpicture=yes originalsize=no suppresseventprocessing=yes
-            enabled=no tabsequence=9))"},
+            enabled=no transparentcolor="1" rotation="1" page="1" tabsequence=9))"},
         {uR"(button(band=detail x="1" y="2" width="3" height="4" enabled="1~tamount"))",
          R"(button(band=detail x="1" y="2" height="4" width="3" defaultpicture=no originalsize=no
             suppresseventprocessing=no enabled="1~tamount"))"},
@@ -161,7 +162,8 @@ TEST(WrittenText, OfColumnsInEveryEditStyle) {
          R"(inkedit.focusrectangle=no inkedit.autoselect=yes inkedit.displayonly=no inkedit.hscrollbar=no
             inkedit.imemode=0 inkedit.limit=9 inkedit.vscrollbar=no inkedit.nilisnull=no inkedit.required=no
             inkedit.Factoid="F~~" inkedit.usemouseforinput=yes inkedit.insertastext=no
-            inkedit.recognitiontimer=7 inkedit.inkmode=2 ink.ignorepressure=no ink.fittocurve=yes
+            inkedit.recognitiontimer=7 inkedit.inkmode=2 inkedit.autohscroll=yes inkedit.autovscroll=no inkedit.case=any inkedit.editbar=no
+            inkedit.zoomfactor=1 ink.ignorepressure=no ink.fittocurve=yes
             ink.antialiased=no ink.color=1 ink.width=2 ink.height=3 ink.pentip=4 ink.transparency=44
             ink.rasteroperation=0)"},
         {u"richedit.required=yes richedit.focusrectangle=no richedit.autoselect=no richedit.limit=3",
@@ -195,7 +197,7 @@ TEST(WrittenText, OfEverythingElseAboutColumns) {
             width="3" color="5" border="6" alignment="2" format="@@" protect="1" bitmapname=yes accelerator="~""
             html.link="l" edit.name="e" )" +
              edit +
-             R"( criteria.required=yes criteria.override_edit=yes crosstab.repeat=yes background.color="1" blur="3"
+             R"( criteria.required=yes criteria.override_edit=yes crosstab.repeat=yes multiline=yes background.color="1" blur="3"
             tooltip.tip="t" font.weight="700" tabsequence=20 accessiblename="n"))"});
 }
 

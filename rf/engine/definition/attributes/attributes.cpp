@@ -401,7 +401,7 @@ RFOutcome RFAttributeTable::modify(RFModifyContext& context, RFObject& object, s
 
 void RFAttributeTable::write(RFSyntaxWriter& writer, const RFObject& object) const {
     for (const Entry& entry : m_entries)
-        if ((writer.isForCopy ? entry.attribute->copied : entry.attribute->written) && entry.attribute->codec->write &&
+        if (entry.attribute->written && entry.attribute->codec->write &&
             (!entry.section->isWritten || entry.section->isWritten(object)))
             if (const void* member = entry.memberOf(object))
                 entry.attribute->codec->write(writer, entry.writtenName, *entry.attribute, member);

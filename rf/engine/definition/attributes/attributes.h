@@ -66,7 +66,6 @@ struct RFAttribute {
     bool modifiable = true;
     bool forgiving = false; // a Modify with an impossible value succeeds and changes nothing
     bool written = true;
-    bool copied = true; // written for a copy of the report
     bool writesFallback = false;
     RFFlags<RFModifyEffect> effects = {}; // what a Modify must refresh beyond the object itself
 
@@ -83,10 +82,6 @@ struct RFAttribute {
         return with([](RFAttribute& a) { a.listed = false; });
     }
     constexpr RFAttribute unwritten() const {
-        return with([](RFAttribute& a) { a.written = a.copied = false; });
-    }
-    // The text of a definition has never had it.
-    constexpr RFAttribute onlyInCopies() const {
         return with([](RFAttribute& a) { a.written = false; });
     }
     constexpr RFAttribute notModifiable() const {

@@ -152,7 +152,6 @@ public:
 
     const RFInstance& instance;
     std::u16string result;
-    bool isForCopy = false;
     // By column, when deleted columns leave gaps that the text does not have. Otherwise empty.
     std::vector<int> columnNumbers;
 };

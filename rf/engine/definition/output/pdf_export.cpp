@@ -103,7 +103,7 @@ constexpr RFAttribute withCodec(std::u16string_view name, const RFAttributeCodec
 constexpr RFAttribute kPdf[] = {
     enumeration<&RFPDFExport::method>(u"method", kMethods),
     switchProperty<&RFPDFExport::customPostScript>(u"distill.custompostscript").spelled(u"distill.customPostScript"),
-    switchProperty<&RFPDFExport::printsXslFo>(u"xslfop.print").onlyInCopies(),
+    switchProperty<&RFPDFExport::printsXslFo>(u"xslfop.print"),
     code<&RFPDFExport::paperSize>(u"nativepdf.customsize", 6, kPaperSizes),
     code<&RFPDFExport::orientation>(u"nativepdf.customorientation", 2, kOrientations),
     code<&RFPDFExport::standard>(u"nativepdf.pdfstandard", 5),

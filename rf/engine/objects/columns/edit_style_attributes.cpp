@@ -390,11 +390,11 @@ constexpr RFAttribute kInkEdit[] = {
         integer<&RFInkEditSettings::recognitionTimer>(u"inkedit.recognitiontimer"))
         .alwaysWritten(),
     capped(u"inkedit.inkmode", settingOf<&RFInkEditSettings::inkMode>),
-    inkOption(u"inkedit.autohscroll", RFInkEditOption::autoHScroll).onlyInCopies(),
-    inkOption(u"inkedit.autovscroll", RFInkEditOption::autoVScroll).onlyInCopies(),
-    optionWords<&RFInkEditSettings::options>(u"inkedit.case", kInkCase).onlyInCopies(),
-    inkFlag(u"inkedit.editbar", RFInkEditFlag::editBar).onlyInCopies(),
-    capped(u"inkedit.zoomfactor", settingOf<&RFInkEditSettings::zoomFactor>).onlyInCopies(),
+    inkOption(u"inkedit.autohscroll", RFInkEditOption::autoHScroll),
+    inkOption(u"inkedit.autovscroll", RFInkEditOption::autoVScroll),
+    optionWords<&RFInkEditSettings::options>(u"inkedit.case", kInkCase),
+    inkFlag(u"inkedit.editbar", RFInkEditFlag::editBar),
+    capped(u"inkedit.zoomfactor", settingOf<&RFInkEditSettings::zoomFactor>),
     custom(u"inkedit.status", kInkStatus),
     // Names without a meaning
     custom(u"inkedit.codetable", kNothing).answersOnly(),

@@ -56,9 +56,9 @@ constexpr RFAttribute kFace[] = {
     answeredAsNumber<&RFButtonGob::suppressEventProcessing>(u"suppresseventprocessing"),
     custom(u"enabled", kButtonEnabled),
     property<&RFButtonGob::border>(u"border").statementOnly().unwritten(),
-    property<&RFButtonGob::transparentColor>(u"transparentcolor").onlyInCopies(),
-    property<&RFButtonGob::rotation>(u"rotation").onlyInCopies(),
-    property<&RFButtonGob::page>(u"page").onlyInCopies(),
+    property<&RFButtonGob::transparentColor>(u"transparentcolor"),
+    property<&RFButtonGob::rotation>(u"rotation"),
+    property<&RFButtonGob::page>(u"page"),
 };
 
 constexpr RFAttribute kEnd[] = {tabSequence<&RFButtonGob::tabSequence>()};

@@ -31,8 +31,8 @@ constexpr RFAttribute kPicture[] = {
      .codec = &kPropertyReadBy<parseTransparentColor>,
      .member = rfattribute::memberOf<&RFBitmapGob::transparentColor>},
     property<&RFBitmapGob::invert>(u"invert"),
-    property<&RFBitmapGob::rotation>(u"rotation").onlyInCopies(),
-    property<&RFBitmapGob::page>(u"page").onlyInCopies(),
+    property<&RFBitmapGob::rotation>(u"rotation"),
+    property<&RFBitmapGob::page>(u"page"),
 };
 
 constexpr RFAttribute kHtml[] = {property<&RFBitmapGob::appendedHtml>(u"html.appendedhtml", RFExprKind::text)};

@@ -112,7 +112,8 @@ private:
         int32_t top = std::max(unitsOf(box.y) + cell.top, cell.top);
         int32_t width = std::min(unitsOf(box.width), cell.right - left);
         int32_t height = std::min(unitsOf(box.height), cell.bottom - top);
-        if (m_instance.units.toPixelsX(width) <= 0 || m_instance.units.toPixelsY(height) <= 0)
+        const bool mayGrow = box.flags.has(RFObjectFlag::heightAutosize) && height >= 0;
+        if (m_instance.units.toPixelsX(width) <= 0 || (m_instance.units.toPixelsY(height) <= 0 && !mayGrow))
             box.visible = m_never;
         box.x = horizontal(left);
         box.y = vertical(top);

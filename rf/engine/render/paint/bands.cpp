@@ -10,6 +10,7 @@
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/rich_texts.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
@@ -18,6 +19,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/totals.h"
 
 #include <algorithm>
 
@@ -44,6 +46,15 @@ bool isEmptyCrosstab(const RFInstance& instance) {
 
 // Borders of its first objects, and the line between pages, reach into what stands above a band.
 constexpr int32_t kReachAbove = 2;
+
+// On paper a frame stands around its object, also where that begins at the margin or ends with its band.
+CVRect withRoomForFrames(const RFInstance& instance, CVRect clip) {
+    if (!instance.units.isOnPaper())
+        return clip;
+    const RFBorderWidths frame = GetBorderMetrics(instance, int(RFBorderStyle::box));
+    const bool isAtMargin = instance.view.sheetAcross == 0; // further sheets begin in the middle of something
+    return {clip.left - (isAtMargin ? frame.left : 0), clip.top, clip.right, clip.bottom + frame.bottom};
+}
 
 int rowWithin(const RFInstance& instance, int row) {
     return std::clamp(row, 0, std::max(0, instance.columns->primary.rowCount() - 1));
@@ -126,7 +137,7 @@ int RFPaintService::VisitDetailBand(RFBand&) {
     if (rows.isEmpty() || seen.isEmpty() || m_instance.columns->primary.rowCount() == 0)
         return 1;
     CVSavedState saved(m_device);
-    m_device.clip(CVRect{seen.left, reach.top, seen.right, reach.bottom});
+    m_device.clip(withRoomForFrames(m_instance, {seen.left, reach.top, seen.right, reach.bottom}));
     rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, std::max(seen.top, rows.top)),
                        rfClientToStripY(m_instance, m_places, std::min(seen.bottom + kReachAbove, rows.bottom)),
                        [&](const RFStripBand& band) { paintStripBand(band); });
@@ -139,7 +150,7 @@ void RFPaintService::paintFixedBand(RFBand& band, const CVRect& rect, int row) {
     row = rowWithin(m_instance, row);
     paintBandBackground(band, row, rect, false);
     const CVPoint origin{rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), rect.top};
-    paintObjects(band, {.origin = origin, .clip = rect, .row = row});
+    paintObjects(band, {.origin = origin, .clip = withRoomForFrames(m_instance, rect), .row = row});
 }
 
 void RFPaintService::paintStripBand(const RFStripBand& band) {
@@ -158,7 +169,7 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
     paintBandBackground(*band.band, band.row, rect,
                         isHighlighted || (isNode && (isDetail || band.band->background.color)));
     Place place{.origin = {rfInstanceReportToClientX(m_instance, 0, m_isSecondPane), rect.top},
-                .clip = {rect.left, rect.top - 1, rect.right, rect.bottom},
+                .clip = withRoomForFrames(m_instance, {rect.left, rect.top - 1, rect.right, rect.bottom}),
                 .row = band.row,
                 .isHighlighted = isHighlighted,
                 .isSelectedNode = isNode};
@@ -179,7 +190,7 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
 
 void RFPaintService::paintBandBackground(const RFBand& band, int row, const CVRect& rect, bool isHighlighted) {
     if (!paintsBackgrounds(m_instance))
-        return;
+        return rfWarnOfUnprintedColor(m_instance, band);
     if (const RFThemeColor color = isHighlighted ? selectionColor() : themeColorOf(band))
         m_device.fillRect(rect, *color);
     else
@@ -239,12 +250,16 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         if (hidesRepeated && m_repeated.hides(object))
             continue;
         m_place.clip = object.labelOriginal ? rfCutAtLabel(object, place.origin, place.clip) : place.clip;
-        // A title that stands only once may run across all newspaper columns.
-        if (m_instance.view.printColumn == 1 && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
+        // A title that stands only once may run across all newspaper columns, and a total there means them all.
+        const bool isOfSheet =
+            m_instance.view.printColumn == 1 && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly);
+        if (isOfSheet)
             m_place.clip.right = std::max(m_place.clip.right, m_updateBounds.right);
+        m_instance.totals->setPagesOnSheet(isOfSheet ? m_instance.rowframe->settings.print.columns : 1);
         if (isMarked || place.isSelectedNode)
             paintMarkedObject(object);
         else
             object.Accept(*this);
     }
+    m_instance.totals->setPagesOnSheet(1);
 }

@@ -10,6 +10,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -22,7 +23,7 @@
 namespace {
 struct Warned {
     std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofReports;
-    bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false;
+    bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColors = false;
 };
 
 // An object without a name goes by that of its column, or by its kind.
@@ -70,8 +71,23 @@ void rfWarnOfMissingCharacters(RFInstance& instance, const RFGob& object, const 
 }
 
 void rfWarnOfMissingPicture(RFInstance& instance, const RFGob& object, std::u16string_view file) {
-    if (instance.states.of<Warned>().ofPictures.insert(&object).second)
-        warn(instance, object, u"The picture " + std::u16string(file) + u" is missing or cannot be read.");
+    if (!instance.states.of<Warned>().ofPictures.insert(&object).second)
+        return;
+    const std::u16string ending = ShrLower(file.substr(std::min(file.rfind(u'.'), file.size())));
+    const bool isDrawing = ending == u".svg" || ending == u".emf" || ending == u".wmf";
+    warn(instance, object,
+         u"The picture " + std::u16string(file) +
+             (isDrawing ? u" is a drawing, which is not shown: save it as PNG." : u" is missing or cannot be read."));
+}
+
+void rfWarnOfUnprintedColor(RFInstance& instance, const RFBand& band) {
+    if (!instance.units.isPrinting || instance.rowframe->settings.print.hasBackground)
+        return;
+    const CVBackground ground = rfReadBackground(instance, band.background);
+    if (ground.hasNoColor || ground.color == kWhite || std::exchange(instance.states.of<Warned>().ofColors, true))
+        return;
+    ShrLog(ShrLogSeverity::warning,
+           u"The colours of the bands are on the screen only; print.background=yes prints them.");
 }
 
 void rfWarnOfCutReport(RFInstance& instance, const RFGob& object, std::u16string_view why) {

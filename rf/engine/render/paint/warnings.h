@@ -5,11 +5,13 @@
 
 #include <string_view>
 
+class RFBand;
 class RFGob;
 struct RFInstance;
 
 void rfWarnOfMissingCharacters(RFInstance&, const RFGob&, const CVFont&, std::u16string_view text);
 void rfWarnOfMissingPicture(RFInstance&, const RFGob&, std::u16string_view file);
+void rfWarnOfUnprintedColor(RFInstance&, const RFBand&);
 void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
 // For whatever an object shows on paper.
 void rfWarnOfCutNumber(RFInstance&, const RFGob&, const CVFont&, std::u16string_view text, const CVRect&, CVTextFlags);

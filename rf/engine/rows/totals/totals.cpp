@@ -4,6 +4,7 @@
 #include "rf/engine/report/instance.h"
 
 #include <algorithm>
+#include <utility>
 
 RFTotals::RFTotals(RFInstance& instance) : m_instance(instance) {}
 
@@ -23,6 +24,11 @@ void RFTotals::markStale() {
 
 void RFTotals::pageChanged() {
     m_page.markStale();
+}
+
+void RFTotals::setPagesOnSheet(int pages) {
+    if (std::exchange(m_pagesOnSheet, pages) != pages)
+        pageChanged();
 }
 
 void RFTotals::setObjectRows(std::span<const int> rows) {
@@ -66,6 +72,8 @@ RFRowRange RFTotals::rowsOfPage() const {
         ++first;
     while (page > 0 && first < end && rows.isRow(end - 1) && rows.layout(end - 1).page > page)
         --end;
+    while (m_pagesOnSheet > 1 && rows.isRow(end) && rows.layout(end).page < page + m_pagesOnSheet)
+        ++end;
     return {first, end};
 }
 

@@ -24,7 +24,9 @@ public:
 
     void markStale();
     void rowsChanged(const RFRowsEvent& event);
-    void pageChanged();                            // other rows are on the page now
+    void pageChanged(); // other rows are on the page now
+    // Newspaper columns are pages that share a sheet. What stands on it only once goes over all of them.
+    void setPagesOnSheet(int pages);
     void setObjectRows(std::span<const int> rows); // see RFObjectRows
 
     // Finds where groups begin and end and notes it in the layout of the rows. With sorting, groups that have an order
@@ -65,6 +67,7 @@ private:
     RFInstance& m_instance;
     Results m_report, m_page, m_object;
     std::deque<Results> m_groups;
+    int m_pagesOnSheet = 1;
     std::span<const int> m_objectRows;
     std::vector<std::vector<int>> m_groupStarts; // by level: the first row of each group
     bool m_groupsAreStale = true;
