@@ -105,8 +105,10 @@ void run(const Options& options) {
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';
     saveAll(report, options);
-    if (options.printsRows())
+    if (options.printsRows()) {
+        report.requireRows(options.report);
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
+    }
     if (options.shows)
         report.show();
     if (options.updates && (options.shows || options.imports.empty()))

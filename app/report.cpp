@@ -8,6 +8,7 @@
 
 #include <rowframe/files.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <rowframe/editing.h>
 #include <rowframe/services.h>
@@ -131,6 +132,13 @@ bool Report::hasSelect() const {
 
 bool Report::isComposite() const {
     return answerTo("rowframe.processing") == "5";
+}
+
+void Report::requireRows(const std::string& what) const {
+    if (isComposite())
+        throw std::runtime_error(what +
+                                 ": this report has no rows of its own. Save its nested reports one by one, or all "
+                                 "of it as .pdf, .png or .xml");
 }
 
 bool Report::hasNestedReports() const {
@@ -265,6 +273,9 @@ std::string Report::definition() const {
 }
 
 void Report::saveAs(const std::string& file, int type) const {
+    constexpr int kWhole[] = {RF_SAVE_PDF, RF_SAVE_XML, RF_SAVE_XSLFO, RF_SAVE_EMF, RF_SAVE_WMF, RF_SAVE_REPORT};
+    if (std::ranges::find(kWhole, std::abs(type)) == std::end(kWhole))
+        requireRows(file);
     const ino_t before = identityOf(file);
     // Nothing in a dBASE file could say that it is in UTF-8.
     const int encoding = std::abs(type) == RF_SAVE_DBASE3 ? RF_CODE_PAGE : RF_UTF8;

@@ -27,7 +27,8 @@ public:
     int rowCount() const { return rfRowCount(m_window, RF_PRIMARY); }
 
     // The database: a SQLite file, or an ODBC connection string.
-    bool isComposite() const; // it has no select, but its nested reports come with a retrieve
+    bool isComposite() const;                        // it has no select, but its nested reports come with a retrieve
+    void requireRows(const std::string& what) const; // a composite has none that could be written
     bool hasNestedReports() const;
     void requireSoundNestedReports() const; // the report goes on without one that failed; the program does not
     bool hasSelect() const;                 // or a procedure

@@ -239,6 +239,7 @@ check "pictures beside the definition come first" bash -c "'$rowframe' away/pict
 
 cp -r "$source/examples/nested" .
 check "a composite" bash -c "'$rowframe' nested/composite.srf --db sales.db -o year.pdf && pdftotext year.pdf - | grep -q 'Page 3 of 3'"
+check "which has no rows" refuses 'no rows of its own' "$rowframe" nested/composite.srf --db sales.db -o year.csv
 check "customers that keep together" bash -c "CV_NoPageBreakForNestedReport=1 '$rowframe' nested/customers.srf --db sales.db -o whole.pdf &&
     pdftotext -f 2 -l 2 whole.pdf - | grep -q 'Casa Verde'"
 check "a composite without its database" refuses "transaction" "$rowframe" nested/composite.srf -o year.pdf

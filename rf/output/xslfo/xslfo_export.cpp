@@ -122,6 +122,15 @@ bool canRender(RFRowframe& report) {
     return hasNamedObject && style != graph && style != composite && style != ole && style != richText;
 }
 
+void warnOfWhatIsLeftOut(const RFRowframe& written) {
+    using enum RFObjectKind;
+    constexpr RFObjectKind kLeftOut[] = {report, graph, ole, tableBlob, custom, inkPicture};
+    bool leavesOut = false;
+    written.forEachObject([&](const RFGob& object) { leavesOut |= std::ranges::count(kLeftOut, object.kind) > 0; });
+    if (leavesOut)
+        ShrLog(ShrLogSeverity::warning, u"Nested reports, graphs and embedded objects are left out of XSL-FO.");
+}
+
 void render(RFInstance& instance, const RFTextSink& sink) {
     const RFWritingPage page(instance, 0, instance.columns->primary.rowCount(), 0); // for totals of pages
     RFXSLFOAbsPositionRenderer renderer(instance, sink);
@@ -145,6 +154,7 @@ int rfSaveAsXslfo(RFRowframe& report, const RFSaveAsInfo& info) {
                                         u"rich-text reports.");
         return RF_FAILED;
     }
+    warnOfWhatIsLeftOut(report);
     CVOutputFile file(info.file);
     if (!file.isOpen())
         return RF_FAILED;
