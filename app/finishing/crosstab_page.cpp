@@ -67,7 +67,7 @@ void fitCrosstabToPaper(Report& report) {
     constexpr Lettering kBold{kUsualPoints, true};
     const std::vector<Pattern> patterns = patternsOf(report);
     const auto value = std::ranges::find_if(patterns, isValue), total = std::ranges::find_if(patterns, isTotal);
-    if (value == patterns.end() || total == patterns.end())
+    if (value == patterns.end() || total == patterns.end() || report.rowCount() == 0)
         return;
     const std::vector<std::string> keys = split(report.answerTo("rowframe.table.crosstabdata(0)"), '\t');
     const std::string format = report.answerTo(value->name + ".format");
