@@ -239,6 +239,11 @@ check "pictures beside the definition come first" bash -c "'$rowframe' away/pict
 
 cp -r "$source/examples/nested" .
 check "a composite" bash -c "'$rowframe' nested/composite.srf --db sales.db -o year.pdf && pdftotext year.pdf - | grep -q 'Page 3 of 3'"
+$rowframe --select 'select product, sold, amount from sales' --style crosstab --db sales.db -o nested/days.srf 2>err.txt
+sed 's/^report(band=detail name=customers/report(band=detail name=days dataobject="days" x="0" y="102" width="680" height="6" height.autosize=yes slideup=allabove newpage=yes)\n&/' \
+    nested/composite.srf >nested/wide.srf
+check "a wide child leaves no empty sheets beside the others" bash -c "$rowframe nested/wide.srf --db sales.db -o year.pdf 2>&1 | grep -q 'days: It reaches' &&
+    ! pdftotext year.pdf - | tr '\f' '\001' | tr -d ' \n' | grep -q \$'\001\001'"
 check "which has no rows" refuses 'no rows of its own' "$rowframe" nested/composite.srf --db sales.db -o year.csv
 check "customers that keep together" bash -c "CV_NoPageBreakForNestedReport=1 '$rowframe' nested/customers.srf --db sales.db -o whole.pdf &&
     pdftotext -f 2 -l 2 whole.pdf - | grep -q 'Casa Verde'"

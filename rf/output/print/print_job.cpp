@@ -153,7 +153,9 @@ void RFPrintJob::printPage(const Page& page) {
         for (int sheet = 0; sheet < page.sheets; ++sheet) {
             if (!mayGoOn())
                 return;
-            printSheet(page.firstSheet + sheet, across);
+            m_sheets.turnTo(page.firstSheet + sheet, across);
+            if (m_sheets.isReached(across))
+                printSheet(page.firstSheet + sheet, across);
         }
 }
 

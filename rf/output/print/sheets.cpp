@@ -5,7 +5,9 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/nested_width.h"
+#include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -102,6 +104,23 @@ void RFSheets::turnTo(int down, int across) {
     view.scrollX = across * usableWidth();
     view.scrollY = int32_t(std::min<int64_t>(int64_t(down) * stripPerSheet(), INT32_MAX));
     rfInstanceComputeVisibleRows(m_instance);
+}
+
+bool RFSheets::isReached(int across) const {
+    if (across == 0 || m_instance.presentation != RFPresentation::composite)
+        return true;
+    const int32_t left = across * usableWidth(), top = m_instance.view.scrollY, bottom = top + stripPerSheet();
+    bool isReached = false;
+    rfForEachStripBand(m_instance, top, bottom, [&](const RFStripBand& band) {
+        for (const auto& object : band.band->objects) {
+            int32_t y = band.top + rfObjectRowY(m_instance, *object, band.row);
+            if (const int32_t onPage = y % stripPerSheet(); onPage > 0 && rfStartsPage(*object, band.row))
+                y += stripPerSheet() - onPage;
+            isReached |= rfRightOnPaper(m_instance, *object) > left && y < bottom &&
+                         y + rfObjectRowHeight(m_instance, *object, band.row) > top;
+        }
+    });
+    return isReached;
 }
 
 int RFSheets::columnAt(int32_t x) const {

@@ -29,6 +29,8 @@ public:
     void turnTo(int down, int across);
     void paint(CVDevice& device, const Painter& painter = {});
 
+    // Whether anything reaches that far on the sheet that the view shows. The children of a composite end anywhere.
+    bool isReached(int across) const;
     // Narrows the view to one newspaper column of the sheet, counted from 1, while it lives.
     class Column;
     int columnAt(int32_t x) const;

@@ -54,6 +54,14 @@ int32_t rfNestedWidth(const RFReportGob& object, const RFInstance& child, int32_
     return std::max(defined, own) + (rfIsGrid(child.presentation) ? kLastGridLine : 0);
 }
 
+int32_t rfRightOnPaper(RFInstance& parent, const RFGob& object) {
+    const RFReportGob* nested = rfAsNestedReport(&object);
+    const RFInstance* child = nested ? nested->loadedChild() : nullptr;
+    const int32_t width = object.GetUnitWidth(parent);
+    return object.GetUnitX(parent) + rfShiftOnPaper(parent, object) +
+           (child ? rfNestedWidth(*nested, *child, width) : width);
+}
+
 void rfInstanceFitNestedReportWidth(RFInstance& parent, int32_t sheetWidth, int32_t left) {
     if (!parent.rowframe || parent.rowframe->nestedReports.empty())
         return;

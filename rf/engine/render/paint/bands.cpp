@@ -190,7 +190,7 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
 
 void RFPaintService::paintBandBackground(const RFBand& band, int row, const CVRect& rect, bool isHighlighted) {
     if (!paintsBackgrounds(m_instance))
-        return rfWarnOfUnprintedColor(m_instance, band);
+        return rfWarnOfUnprintedColor(m_instance, row, band);
     if (const RFThemeColor color = isHighlighted ? selectionColor() : themeColorOf(band))
         m_device.fillRect(rect, *color);
     else

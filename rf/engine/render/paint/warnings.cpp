@@ -10,6 +10,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/label_layout.h"
+#include "rf/engine/render/layout/nested_width.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
@@ -80,10 +81,10 @@ void rfWarnOfMissingPicture(RFInstance& instance, const RFGob& object, std::u16s
              (isDrawing ? u" is a drawing, which is not shown: save it as PNG." : u" is missing or cannot be read."));
 }
 
-void rfWarnOfUnprintedColor(RFInstance& instance, const RFBand& band) {
+void rfWarnOfUnprintedColor(RFInstance& instance, int row, const RFBand& band) {
     if (!instance.units.isPrinting || instance.rowframe->settings.print.hasBackground)
         return;
-    const CVBackground ground = rfReadBackground(instance, band.background);
+    const CVBackground ground = rfReadBackground(instance, row, band.background);
     if (ground.hasNoColor || ground.color == kWhite || std::exchange(instance.states.of<Warned>().ofColors, true))
         return;
     ShrLog(ShrLogSeverity::warning,
@@ -160,6 +161,12 @@ void rfWarnOfSheetsAcross(RFInstance& instance) {
     instance.rowframe->forEachObject([&](RFGob& object) {
         if (object.widenContent(instance, object.designedBorder()))
             furthest = &object;
+        const int32_t right =
+            object.kind == RFObjectKind::report ? instance.units.fromPixelsX(rfRightOnPaper(instance, object)) : 0;
+        if (right > instance.contentWidth) {
+            instance.contentWidth = right;
+            furthest = &object;
+        }
     });
     instance.contentWidth = width;
     if (furthest)

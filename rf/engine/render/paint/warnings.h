@@ -11,7 +11,7 @@ struct RFInstance;
 
 void rfWarnOfMissingCharacters(RFInstance&, const RFGob&, const CVFont&, std::u16string_view text);
 void rfWarnOfMissingPicture(RFInstance&, const RFGob&, std::u16string_view file);
-void rfWarnOfUnprintedColor(RFInstance&, const RFBand&);
+void rfWarnOfUnprintedColor(RFInstance&, int row, const RFBand&);
 void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
 // For whatever an object shows on paper.
 void rfWarnOfCutNumber(RFInstance&, const RFGob&, const CVFont&, std::u16string_view text, const CVRect&, CVTextFlags);
