@@ -1,6 +1,7 @@
 #include "rf/output/web/web_actions.h"
 
 #include "rf/data/database/arguments.h"
+#include "rf/data/database/connection.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -195,8 +196,10 @@ private:
         int result = m_report.Update(false);
         m_guard.requireAlive();
         CVTransaction* transaction = m_report.RowOwner().table->connection.transaction;
-        if (result >= 0 && transaction && !ShrDbCommit(*transaction))
+        if (result >= 0 && transaction && !ShrDbCommit(*transaction)) {
+            rfReportDbError(m_report.RowOwner(), transaction, {transaction->status, transaction->errorText});
             result = kNoRow;
+        }
         if (result < 0)
             return endWork(ShrDbRollback), result;
         m_guard.requireAlive();

@@ -1,7 +1,9 @@
 // What a posted context may do to the rows, whoever wrote it.
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
 #include "tests/rf/web/web_report.h"
+#include "tests/support/test_database.h"
 
 namespace {
 
@@ -137,6 +139,22 @@ TEST(PostedActions, AskTheHostWhoMayRefuseOrEndTheReport) {
     EXPECT_EQ(report.rows(), kUnchanged);
     report.instance->events.handler = [&](RFInstance&, RFEventCode) { report.instance.reset(); };
     EXPECT_EQ(report.post("AppendRow", "(htmlrf 0)(7 )((InsertRow 0 ())(CurrentRow 2))"), RF_FAILED);
+}
+
+TEST(PostedActions, TellWhyACommitWasRefused) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
+                 u"create table bosses (id integer references people (id) deferrable initially deferred);"
+                 u"insert into people values (1, 'Ann', 10, 1); insert into bosses values (1)");
+    const auto transaction = database.connect();
+    WebReport report(kPeople);
+    RFRowframe& rowframe = *report.instance->rowframe;
+    rowframe.SetTransaction(transaction.get());
+    ASSERT_EQ(rowframe.Retrieve(), 1);
+    rowframe.DeleteRow(1);
+    EXPECT_EQ(report.post("Update", "(htmlrf 0)"), -1);
+    EXPECT_TRUE(rowframe.table->connection.errorText == u"FOREIGN KEY constraint failed");
+    rowframe.SetTransaction(nullptr);
 }
 
 TEST(PostedContext, CarriesTheStateOfATree) {
