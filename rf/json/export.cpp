@@ -3,6 +3,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/json/format.h"
 #include "rf/storage/report_file.h"
 
@@ -210,6 +211,8 @@ void rfJsonRowExportRow(CJsonSaxGenerator& out, RFInstance& instance, int row, i
 void rfJsonRowExportRange(CJsonSaxGenerator& out, RFInstance& instance, const RFJsonExportRange& range,
                           RFJsonForm form) {
     const RFDataRows dataRows(instance);
+    if (!rfRetrieveRemainingRows(instance))
+        return;
     const RFColumnTable& table = *instance.columns;
     const RFDataBuffer* buffer = table.buffer(range.buffer);
     if (!buffer || range.firstRow > buffer->rowCount() || range.firstColumn >= table.count() ||
@@ -224,6 +227,8 @@ void rfJsonRowExportRangeWithChildren(CJsonSaxGenerator& out, RFInstance& instan
                                       RFJsonForm form) {
     std::vector<Child> children = wanted.children ? findChildren(instance) : std::vector<Child>();
     const RFDataRows dataRows(instance);
+    if (!rfRetrieveRemainingRows(instance))
+        return;
     const bool isWanted[] = {wanted.primary, wanted.deleted, wanted.filtered};
     Document document{instance, Columns(*instance.columns), {}, std::move(children)};
     for (const RFBufferKind kind : kJsonBuffers)

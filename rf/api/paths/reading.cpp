@@ -3,6 +3,7 @@
 #include "rf/api/paths/path.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 
 #include <numeric>
 
@@ -47,6 +48,8 @@ std::vector<int> rowsOf(const RFPath& path, const RFPathRange& range, int rowCou
 
 RFPathResult rfStorageGetData(VmCall& call, const RFPath& path, RFPathIndexes indexes) {
     const RFDataRows dataRows(*path.instance);
+    if (!rfPathIsOneItem(path, indexes.size()) && !rfRetrieveRemainingRows(*path.instance))
+        return failed;
     RFPathRange range;
     if (const RFPathResult result = rfPathRange(path, indexes, range); result != done)
         return result;

@@ -12,6 +12,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
@@ -214,6 +215,8 @@ std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance& instance) {
 }
 
 std::u16string rfSyntaxDataOf(const RFRowframe& report) {
+    if (!rfRetrieveRemainingRows(report.instance))
+        return {};
     RFSyntaxWriter writer(report.instance);
     rfSyntaxWriteData(writer);
     return std::move(writer.result);
@@ -267,6 +270,8 @@ std::u16string rfDescribeBandNames(const RFRowframe& report) {
 
 std::u16string rfDescribeDataText(const RFRowframe& report) {
     RFInstance& instance = report.instance;
+    if (!rfRetrieveRemainingRows(instance))
+        return {};
     const RFColumnTable& table = *instance.columns;
     std::u16string text;
     for (int row = 0; row < table.primary.rowCount(); ++row) {

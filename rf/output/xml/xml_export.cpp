@@ -6,6 +6,7 @@
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/bands/output_locale.h"
 #include "rf/output/xml/rows.h"
@@ -209,6 +210,8 @@ bool save(RFInstance& instance, const std::u16string& name) {
 template <RFXMLMetadata Wanted>
 std::u16string textOf(const RFRowframe& report) {
     constexpr bool wantsRows = Wanted == RFXMLMetadata::none;
+    if (wantsRows && !rfRetrieveRemainingRows(report.instance))
+        return {};
     try {
         const Export run(report.instance, {}, wantsRows ? std::nullopt : std::optional(Wanted));
         ShrXmlWriter writer({.indents = run.style().indents}); // only files spell empty elements out

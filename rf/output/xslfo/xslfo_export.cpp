@@ -5,6 +5,7 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/page_marks.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/web/page_parts.h"
@@ -142,7 +143,7 @@ void render(RFInstance& instance, const RFTextSink& sink) {
 
 std::u16string rfXslfoTextOf(const RFRowframe& report) {
     std::u16string text;
-    if (canRender(*report.instance.rowframe))
+    if (canRender(*report.instance.rowframe) && rfRetrieveRemainingRows(report.instance))
         render(report.instance, [&](std::u16string_view piece) { text += piece; });
     return text;
 }

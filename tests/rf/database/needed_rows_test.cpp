@@ -1,8 +1,11 @@
 // Retrieves as needed: whoever looks at all rows finds all rows.
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/operations/search.h"
+#include "rf/json/export.h"
 #include "rf/storage/report_file.h"
+#include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 
 namespace {
@@ -41,6 +44,26 @@ TEST_P(NeededRows, AreSortedFilteredAndFound) {
     EXPECT_EQ(rfFindRow(*instance, u"id = 4", 1, report().RowCount()), 4);
     open();
     EXPECT_EQ(rfFindRow(*instance, u"id > 2", report().RowCount(), 1), 5);
+}
+
+TEST_P(NeededRows, AreTold) {
+    const auto json = [this] {
+        CJsonSaxGenerator out;
+        rfJsonRowExportRange(out, *instance, {}, RFJsonForm::plain);
+        return std::u16string(out.GetText());
+    };
+    const auto describe = [this](const char16_t* request) { return rfInstanceDescribe(*instance, request); };
+    const std::pair<std::function<std::u16string()>, std::u16string_view> answers[] = {
+        {json, u"[{\"id\":1},{\"id\":2},{\"id\":3},{\"id\":4},{\"id\":5}]"},
+        {[&] { return describe(u"rowframe.data"); }, u"1\r\n2\r\n3\r\n4\r\n5"},
+        {[&] { return describe(u"rowframe.syntax.data"); }, u"5"},
+        {[&] { return describe(u"rowframe.data.xml"); }, u">5<"},
+    };
+    for (const auto& [ask, told] : answers) {
+        open();
+        const std::u16string answer = ask();
+        EXPECT_NE(answer.find(told), answer.npos) << ShrToUtf8(answer);
+    }
 }
 
 TEST_P(NeededRows, AreStored) {
