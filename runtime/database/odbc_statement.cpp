@@ -481,6 +481,15 @@ bool OdbcStatement::read(size_t column) {
             return false;
         return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, ShrDbWiden(value));
     }
+    case SQL_FLOAT:
+    case SQL_DOUBLE: { // decimals and keys are sure of their digits only as texts
+        if (m_row.wanted(column).type != RFValueType::number || m_row.wanted(column).isKey)
+            break;
+        SQLDOUBLE value = 0;
+        if (!check(SQLGetData(m_handle, number, SQL_C_DOUBLE, &value, sizeof value, &length)))
+            return false;
+        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, value);
+    }
     case kMoney: {
         if (isTextWanted)
             break;
