@@ -116,16 +116,11 @@ bool RFUpdateDbi::checkNewKeys(RFDataBuffer& rows) {
         for (int number = 1; number < m_columns.count(); ++number) {
             if (!m_columns.columns[number].flags.has(RFColumnFlag::key) || !isWritten(number) || arrives(row, number))
                 continue;
-            setCurrent(row);
+            blame(row);
             return fail({-1, u"The key of the row was changed, but column " + m_names[number] + u" is not written."});
         }
     }
     return true;
-}
-
-void RFUpdateDbi::setCurrent(const Row& row) {
-    m_currentBuffer = int(row.buffer.GetKind());
-    m_currentRow = row.index + 1;
 }
 
 bool RFUpdateDbi::deleteRows() {
@@ -148,9 +143,10 @@ bool RFUpdateDbi::deleteMovedRows(RFDataBuffer& rows) {
         const Row row = {rows, index};
         if (!isMoved(row))
             continue;
-        if (!readMoving(row) || !DeleteRow(row))
+        const std::optional<Moving> moving = readMoving(row);
+        if (!moving || !DeleteRow(row))
             return false;
-        takeMoving(row);
+        takeMoving(row, *moving);
         row.row().flags.set(RFRowFlag::sent);
     }
     return true;
@@ -171,8 +167,8 @@ bool RFUpdateDbi::writeRows(RFDataBuffer& rows) {
 bool RFUpdateDbi::writeRow(const Row& row) {
     const bool isNew = row.row().isNew();
     const bool isInserted = isNew || isMoved(row);
-    m_isSkipped = false;
-    if (!(isInserted ? InsertRow(row) : UpdateRow(row)) || (m_blobs && !m_isSkipped && !writeBlobs(row, isInserted)))
+    const Outcome outcome = isInserted ? InsertRow(row) : UpdateRow(row);
+    if (outcome == Outcome::failed || (m_blobs && outcome == Outcome::done && !writeBlobs(row, isInserted)))
         return false;
     ++(isNew ? m_counts.inserted : m_counts.updated);
     return true;
@@ -200,15 +196,14 @@ bool RFUpdateDbi::hasChangedBlobs(const Row& row) const {
 }
 
 bool RFUpdateDbi::failBlobs(const Row& row) {
-    setCurrent(row);
-    m_sql = m_blobs->failedStatement;
+    blame(row, m_blobs->failedStatement);
     return fail(*m_blobs);
 }
 
 bool RFUpdateDbi::finish() {
     // Nobody knows which row a constraint objects to that is checked only now.
-    m_sql.clear();
-    m_currentBuffer = m_currentRow = 0;
+    m_blamedSql.clear();
+    m_blamedBuffer = m_blamedRow = 0;
     if (m_context.isOwn() ? ShrDbCommit(*m_context) : ShrDbReleaseSavepoint(*m_context))
         return true;
     m_isPlainMessage = m_context->status == ShrDbOutcome::kUncertain; // the usual one says that nothing was changed
@@ -238,8 +233,8 @@ void RFUpdateDbi::undo() {
     // The host may want to retrieve now.
     m_pass.reset();
     const std::u16string message =
-        m_isPlainMessage ? m_errorText : rfLoadMessage(kMessageUpdateFailed, m_errorText, m_sql);
-    rfReportDbError(m_rowframe, m_context.get(), {m_errorCode, message, m_sql, m_currentBuffer, m_currentRow});
+        m_isPlainMessage ? m_errorText : rfLoadMessage(kMessageUpdateFailed, m_errorText, m_blamedSql);
+    rfReportDbError(m_rowframe, m_context.get(), {m_errorCode, message, m_blamedSql, m_blamedBuffer, m_blamedRow});
 }
 
 void RFUpdateDbi::clearMarks() {
@@ -248,6 +243,12 @@ void RFUpdateDbi::clearMarks() {
         for (int index = 0; index < rows.rowCount(); ++index)
             rows.row(index).flags.set(RFRowFlag::sent, false);
     }
+}
+
+void RFUpdateDbi::blame(const Row& row, std::u16string_view sql) {
+    m_blamedSql = sql;
+    m_blamedBuffer = int(row.buffer.GetKind());
+    m_blamedRow = row.index + 1;
 }
 
 bool RFUpdateDbi::fail(const ShrDbOutcome& outcome) {

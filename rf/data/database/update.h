@@ -27,7 +27,8 @@ public:
     bool hasChangedItems() const override { return !m_replaced.empty(); }
 
 private:
-    enum class Outcome { done, skipped, failed };
+    enum class Outcome { done, skipped, failed }; // skipped: by the host
+    static Outcome outcomeOf(bool isDone);
     static constexpr std::u16string_view kStoppedByHost = u"The update was stopped before this statement.";
 
     // A row that is being written
@@ -35,6 +36,15 @@ private:
         RFDataBuffer& buffer;
         int index;
         RFRow& row() const { return buffer.row(index); }
+    };
+
+    // A statement that is being built
+    struct Draft {
+        std::u16string sql;
+        std::vector<ShrDbBind> values = {};
+        std::u16string obstacle = {}; // why it cannot run
+        size_t whereBegin = 0, valuesBeforeWhere = 0;
+        std::vector<int> made = {}; // of an INSERT: columns whose values the database makes
     };
 
     void setUpColumns();
@@ -53,26 +63,22 @@ private:
     bool isMoved(const Row& row) { return !m_table.updatesKeyInPlace && hasOtherKey(row); }
     bool arrives(const Row& row, int key);
     bool checkNewKeys(RFDataBuffer& buffer);
-    void setCurrent(const Row& row);
     bool finish();
     void undo();
     void clearMarks();
 
     // One row (update_row.cpp). A method of the definition takes the place of the statement.
     bool DeleteRow(const Row& row);
-    bool InsertRow(const Row& row);
-    bool UpdateRow(const Row& row);
-    bool insertByStatement(const Row& row);
-    bool updateByStatement(const Row& row);
-    void beginStatement(std::u16string_view verb);
-    void appendValue(const Row& row, int column, bool original);
-    ShrDbBind bindFor(int column, const RFValueView& value, bool original);
+    Outcome InsertRow(const Row& row);
+    Outcome UpdateRow(const Row& row);
+    void appendValue(Draft& draft, const Row& row, int column, bool original);
+    ShrDbBind bindFor(Draft& draft, int column, const RFValueView& value, bool original);
     const ShrDbTarget& storedAs(int column) { return (*m_stored)[column]; }
     bool isInserted(int column) const;
     bool isChanged(const Row& row, int column);
     bool isWritten(int column) const;
-    Outcome execute(const Row& row, ShrDbStatementKind kind);
-    bool executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs);
+    Outcome execute(Draft& draft, const Row& row, ShrDbStatementKind kind);
+    bool executeInsert(ShrDbStatement& statement, const Draft& draft, const Row& row, bool isOurs, bool isReturned);
     bool executeBatch();
     bool failBatch(const ShrDbStatement& statement);
     bool isConnected();
@@ -81,9 +87,9 @@ private:
 
     // What the database made of the row (update_answers.cpp)
     std::vector<int> madeByDatabase(const Row& row, const std::vector<int>& written);
-    bool appendReturning(std::u16string& sql);
-    bool takeMade(ShrDbStatement& statement, const Row& row);
-    bool askForMade(const Row& row);
+    bool appendReturning(Draft& draft, std::u16string& sql);
+    bool takeMade(ShrDbStatement& statement, const Row& row, const std::vector<int>& made);
+    bool askForMade(const Row& row, const std::vector<int>& made);
     bool fetchTimestamp(const Row& row);
     bool fetchItem(const Row& row, int column, const std::u16string& query, std::span<const ShrDbBind> values);
     void noteFilled(const Row& row, bool isInserted);
@@ -95,18 +101,22 @@ private:
 
     // Finding the row (update_where.cpp)
     enum class Match { exact, byKey };
-    void appendWhere(const Row& row, Match match = Match::exact);
-    void appendComparison(const Row& row, int column, Match match);
+    void appendWhere(Draft& draft, const Row& row, Match match = Match::exact);
+    void appendComparison(Draft& draft, const Row& row, int column, Match match);
     bool isInWhere(const Row& row, int column) const;
     bool mayBeStoredOtherwise(const Row& row, int column);
     bool isUntouched(const Row& row);
     bool checkTime(const Row& row, int column);
     bool checkKeyTimes(const Row& row);
-    bool executeByKey(const Row& row, ShrDbStatementKind kind);
+    bool executeByKey(Draft& draft, const Row& row, ShrDbStatementKind kind);
 
     // Rows that are deleted and inserted again (update_move.cpp)
-    bool readMoving(const Row& row);
-    void takeMoving(const Row& row);
+    struct Moving { // what the database has of the row
+        std::vector<int> columns = {};
+        std::vector<RFValue> values = {};
+    };
+    std::optional<Moving> readMoving(const Row& row);
+    void takeMoving(const Row& row, const Moving& moving);
     bool findHidden();
 
     // Procedures (update_procedure.cpp)
@@ -115,6 +125,8 @@ private:
     bool callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind);
     bool hasKnownKey(const Row& row) const;
 
+    // What fails from now on is told with this row and statement.
+    void blame(const Row& row, std::u16string_view sql = {});
     bool fail(const ShrDbOutcome& outcome);
     bool failRow(int message);
     bool isSame(int column, const RFValueView& a, const RFValueView& b);
@@ -135,23 +147,14 @@ private:
     int m_timestamp = 0; // column that tells one version of a row from the next
     ShrDbRules m_rules;
 
-    // The statement being built, and those that may be needed again
-    std::u16string m_sql;
-    std::vector<ShrDbBind> m_values;
-    std::u16string m_obstacle; // why it cannot run
-    bool m_isSkipped = false;  // by the host
-    std::vector<int> m_made;   // columns of the new row whose values the database makes
-    bool m_isReturned = false; // by the INSERT itself
-    size_t m_whereBegin = 0, m_valuesBeforeWhere = 0;
+    // Statements that may be needed again
     std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
     ShrDbStatement* m_batch = nullptr; // rows wait in it
     std::u16string m_batchSql;
     std::vector<Row> m_batchRows;
 
-    // What the database has of a row that moves, and the columns that an INSERT would not give back
-    std::vector<int> m_movingColumns;
-    std::vector<RFValue> m_moving;
-    std::optional<std::u16string> m_hidden; // a condition; empty when there are none
+    // Whether a row has something that an INSERT would not give back: a condition, empty when nothing can be lost
+    std::optional<std::u16string> m_hidden;
 
     // Columns that the database filled in, to be read when all is written
     struct Filled {
@@ -173,6 +176,7 @@ private:
     int32_t m_errorCode = 0;
     std::u16string m_errorText;
     bool m_isPlainMessage = false;
-    int m_currentBuffer = 0;
-    int m_currentRow = 0; // counted from 1
+    std::u16string m_blamedSql;
+    int m_blamedBuffer = 0;
+    int m_blamedRow = 0; // counted from 1
 };

@@ -35,40 +35,36 @@ std::vector<int> RFUpdateDbi::madeByDatabase(const Row& row, const std::vector<i
 }
 
 // Only the INSERT itself knows a key that comes from a default or a trigger.
-bool RFUpdateDbi::appendReturning(std::u16string& sql) {
+bool RFUpdateDbi::appendReturning(Draft& draft, std::u16string& sql) {
     const ShrSqlDialect::Returning returning = m_context->connection->writer().dialect().returning;
-    if (m_made.empty() || returning == ShrSqlDialect::Returning::none)
+    if (draft.made.empty() || returning == ShrSqlDialect::Returning::none)
         return false;
-    for (const int column : m_made)
-        sql.append(column == m_made.front() ? u" RETURNING " : u", ").append(m_names[column]);
-    if (returning == ShrSqlDialect::Returning::withValues && m_values.empty()) {
+    for (const int column : draft.made)
+        sql.append(column == draft.made.front() ? u" RETURNING " : u", ").append(m_names[column]);
+    if (returning == ShrSqlDialect::Returning::withValues && draft.values.empty()) {
         sql += u", ?";
-        m_values.push_back({RFValueView(RFValueType::string)});
+        draft.values.push_back({RFValueView(RFValueType::string)});
     }
     return true;
 }
 
-bool RFUpdateDbi::takeMade(ShrDbStatement& statement, const Row& row) {
-    if (m_made.empty())
-        return true;
-    if (!m_isReturned)
-        return askForMade(row);
+bool RFUpdateDbi::takeMade(ShrDbStatement& statement, const Row& row, const std::vector<int>& made) {
     std::vector<ShrDbWanted> wanted;
-    for (const int column : m_made)
+    for (const int column : made)
         wanted.push_back(rfWantedFor(m_columns.columns[column]));
     wanted.resize(statement.describe().size());
     statement.fetchAs(wanted);
     if (!statement.fetch())
         return fail(statement);
-    for (size_t i = 0; i < m_made.size(); ++i)
-        takeItem(row, m_made[i], statement.row()[i]);
+    for (size_t i = 0; i < made.size(); ++i)
+        takeItem(row, made[i], statement.row()[i]);
     statement.closeCursor();
     return true;
 }
 
-bool RFUpdateDbi::askForMade(const Row& row) {
+bool RFUpdateDbi::askForMade(const Row& row, const std::vector<int>& made) {
     const ShrSqlWriter& writer = m_context->connection->writer();
-    for (const int column : m_made) {
+    for (const int column : made) {
         const std::u16string query =
             writer.fill(writer.dialect().identityQuery, m_table.updateTable, m_columns.columns[column].databaseName);
         // A view does not tell whether its triggers changed a key that was written.
@@ -149,9 +145,9 @@ void RFUpdateDbi::noteFilled(const Row& row, bool isInserted) {
 // The triggers of one row may change another, so this waits until all are written.
 bool RFUpdateDbi::readFilled() {
     for (const Filled& filled : m_filled) {
-        setCurrent(filled.row);
         std::vector<ShrDbBind> values;
         const std::u16string query = selectByKey(filled.row, filled.columns, values);
+        blame(filled.row, query);
         ShrDbStatement* const statement = query.empty() ? nullptr : statementFor(query);
         if (!statement && !query.empty())
             return false;
@@ -161,7 +157,6 @@ bool RFUpdateDbi::readFilled() {
         for (const int column : filled.columns)
             wanted.push_back(rfWantedFor(m_columns.columns[column]));
         statement->fetchAs(wanted);
-        m_sql = query;
         // A trigger may have moved the row to another table.
         if ((!statement->execute(values) || !statement->fetch()) && statement->status != ShrDbOutcome::kNoRow)
             return fail(*statement);

@@ -46,57 +46,62 @@ bool RFUpdateDbi::findHidden() {
 
 // Locks the row and keeps what the database has in the columns that were not changed here: the report may show less of
 // it, or what it was before somebody else's change.
-bool RFUpdateDbi::readMoving(const Row& row) {
-    m_movingColumns.clear();
+std::optional<RFUpdateDbi::Moving> RFUpdateDbi::readMoving(const Row& row) {
     if (m_table.deleteMethod.isDefined || m_table.insertMethod.isDefined)
-        return true;
-    setCurrent(row);
-    if (!findHidden())
-        return false;
-    if (m_blobs && !m_blobs->PrepareMove(row.buffer, row.index, checksValues()))
-        return failBlobs(row);
+        return Moving();
+    blame(row);
+    if (!findHidden() || (m_blobs && !m_blobs->PrepareMove(row.buffer, row.index, checksValues()) && !failBlobs(row)))
+        return std::nullopt;
+    Moving moving;
     std::vector<ShrDbWanted> wanted;
-    beginStatement(u"");
-    m_sql = u"SELECT ";
+    Draft draft{u"SELECT "};
     for (int number = 1; number < m_columns.count(); ++number) {
         const RFColumnDef& column = m_columns.columns[number];
         if (!isInserted(number) || column.flags.has(RFColumnFlag::key) || row.row().hasOriginal(number))
             continue;
         if (mayBeStoredOtherwise(row, number) && !checkTime(row, number))
-            return false;
-        m_sql.append(m_names[number]).append(u", ");
-        m_movingColumns.push_back(number);
+            return std::nullopt;
+        draft.sql.append(m_names[number]).append(u", ");
+        moving.columns.push_back(number);
         wanted.push_back({column.type, column.scale, true}); // exactly, like a key
     }
-    m_sql.append(m_hidden->empty() ? u"0" : u"CASE WHEN " + *m_hidden + u" THEN 1 ELSE 0 END");
+    draft.sql.append(m_hidden->empty() ? u"0" : u"CASE WHEN " + *m_hidden + u" THEN 1 ELSE 0 END");
     wanted.push_back({RFValueType::longInteger});
-    m_sql.append(u" FROM ").append(m_tableName);
-    appendWhere(row, Match::byKey);
+    draft.sql.append(u" FROM ").append(m_tableName);
+    appendWhere(draft, row, Match::byKey);
     if (m_context->connection->writer().dialect().locksRows)
-        m_sql += u"FOR UPDATE";
-    ShrDbStatement* const statement = m_obstacle.empty() ? statementFor(m_sql) : nullptr;
+        draft.sql += u"FOR UPDATE";
+    blame(row, draft.sql);
+    const auto refuse = [&](const ShrDbOutcome& outcome) -> std::optional<Moving> {
+        fail(outcome);
+        return std::nullopt;
+    };
+    if (!draft.obstacle.empty())
+        return refuse({-1, draft.obstacle});
+    ShrDbStatement* const statement = statementFor(draft.sql);
     if (!statement)
-        return !m_obstacle.empty() ? fail({-1, m_obstacle}) : false;
+        return std::nullopt;
     statement->fetchAs(wanted);
-    if (!statement->execute(m_values))
-        return fail(*statement);
+    if (!statement->execute(draft.values))
+        return refuse(*statement);
     const bool isFound = statement->fetch();
     const bool isLost = !isFound && statement->status != ShrDbOutcome::kNoRow;
     if (!isFound)
-        m_movingColumns.clear(); // the DELETE will say so
-    m_moving.assign(statement->row().begin(), statement->row().end());
+        moving.columns.clear(); // the DELETE will say so
+    moving.values.assign(statement->row().begin(), statement->row().end());
     statement->closeCursor();
     if (isLost)
-        return fail({-1, u"The row holds more digits than the report shows, or bytes that are no text. They would be "
-                         u"lost," +
-                             std::u16string(kNewRow)});
-    const bool hasHidden = isFound && m_moving.back().view().longInteger != 0;
-    return !hasHidden ||
-           fail({-1, u"The row has values in columns that the report does not write. They would be lost," +
-                         std::u16string(kNewRow)});
+        return refuse({-1, u"The row holds more digits than the report shows, or bytes that are no text. They would be "
+                           u"lost," +
+                               std::u16string(kNewRow)});
+    const bool hasHidden = isFound && moving.values.back().view().longInteger != 0;
+    if (hasHidden)
+        return refuse({-1, u"The row has values in columns that the report does not write. They would be lost," +
+                               std::u16string(kNewRow)});
+    return moving;
 }
 
-void RFUpdateDbi::takeMoving(const Row& row) {
-    for (size_t i = 0; i < m_movingColumns.size(); ++i)
-        takeItem(row, m_movingColumns[i], m_moving[i]);
+void RFUpdateDbi::takeMoving(const Row& row, const Moving& moving) {
+    for (size_t i = 0; i < moving.columns.size(); ++i)
+        takeItem(row, moving.columns[i], moving.values[i]);
 }

@@ -37,7 +37,7 @@ RFValue textOf(const RFValue& value) {
 } // namespace
 
 std::optional<bool> RFUpdateDbi::byMethod(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
-    setCurrent(row);
+    blame(row);
     if (method.isDefined && method.kind == RFMethodKind::procedure)
         return executeBatch() && callProcedure(row, method, kind);
     if (method.isDefined || !ShrEqualsIgnoringCase(m_table.updateTable, u"Stored Procedure"))
@@ -103,18 +103,20 @@ bool RFUpdateDbi::hasKnownKey(const Row& row) const {
 
 bool RFUpdateDbi::callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
     if (m_rules.callsNothingIfUnable && m_context->connection->writer().dialect().calls == ShrSqlDialect::Calls::none)
-        return m_sql.clear(), failRow(kMessageRowChanged);
-    m_sql = u"execute " + method.procedure + u" ";
+        return failRow(kMessageRowChanged);
+    std::u16string sql = u"execute " + method.procedure + u" ";
+    blame(row, sql);
     // Not every database tells that the procedure found no row.
     if (kind != ShrDbStatementKind::insert && !hasKnownKey(row))
         return fail({-1, u"The row has no key by which it could be found. Retrieve it first."});
-    const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
+    const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, sql, m_blamedBuffer, m_blamedRow);
+    blame(row, sql);
     if (answer == kStop)
         m_errorText = kStoppedByHost;
     if (answer == kStop || answer == kSkip)
         return answer == kSkip && isConnected();
     if (answer == kCall) {
-        rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::procedure, m_sql);
+        rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::procedure, sql);
     }
 
     std::vector<ShrDbProcedureArgument> arguments;

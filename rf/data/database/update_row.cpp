@@ -24,6 +24,10 @@ bool standsForNull(const RFColumnDef& column, const RFValueView& value) {
 
 } // namespace
 
+RFUpdateDbi::Outcome RFUpdateDbi::outcomeOf(bool isDone) {
+    return isDone ? Outcome::done : Outcome::failed;
+}
+
 bool RFUpdateDbi::isWritten(int number) const {
     const RFColumnDef& column = m_columns.columns[number];
     return column.isFetched() && column.type != RFValueType::timestamp;
@@ -34,16 +38,10 @@ bool RFUpdateDbi::isInserted(int number) const {
     return isWritten(number) && flags.has(RFColumnFlag::updatable) && !flags.has(RFColumnFlag::identity);
 }
 
-void RFUpdateDbi::beginStatement(std::u16string_view verb) {
-    m_sql.assign(verb).append(m_tableName);
-    m_values.clear();
-    m_obstacle.clear();
-}
-
-ShrDbBind RFUpdateDbi::bindFor(int column, const RFValueView& value, bool original) {
+ShrDbBind RFUpdateDbi::bindFor(Draft& draft, int column, const RFValueView& value, bool original) {
     const ShrDbBind bind = m_stored->bindFor(column, value);
     if (!original && ShrDbMayBeRounded(value) && !ShrDbHoldsExactly(storedAs(column), value))
-        m_obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
+        draft.obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
     const double number = rfIsNumeric(value.type) && !value.isNull() ? value.asNumber() : 0;
     const bool mayBeBit = !original && rfIsNumeric(value.type) && (number == 0 || number == 1) &&
                           m_context->connection->writer().dialect().readsBitsAsBytes;
@@ -52,16 +50,16 @@ ShrDbBind RFUpdateDbi::bindFor(int column, const RFValueView& value, bool origin
     return {value.isNull() ? RFValueView(RFValueType::string) : RFValueView::ofText(number == 1 ? u"01" : u"00"), true};
 }
 
-void RFUpdateDbi::appendValue(const Row& row, int column, bool original) {
+void RFUpdateDbi::appendValue(Draft& draft, const Row& row, int column, bool original) {
     const RFValueView value = row.buffer.item(row.index, column, original);
-    ShrDbBind bind = bindFor(column, value, original);
+    ShrDbBind bind = bindFor(draft, column, value, original);
     if (m_rules.writesEmptyAsNull && !m_rules.bindsValues && !original && !bind.isHexadecimal &&
         standsForNull(m_columns.columns[column], value)) {
         bind.value = RFValueView(value.type);
         replaceItem(row, column, bind.value);
     }
-    if (!m_stored->append(m_sql, column, bind, m_rules.bindsValues ? &m_values : nullptr))
-        m_obstacle = u"The value of column " + m_names[column] + u" cannot be written into a statement.";
+    if (!m_stored->append(draft.sql, column, bind, m_rules.bindsValues ? &draft.values : nullptr))
+        draft.obstacle = u"The value of column " + m_names[column] + u" cannot be written into a statement.";
 }
 
 bool RFUpdateDbi::DeleteRow(const Row& row) {
@@ -69,24 +67,14 @@ bool RFUpdateDbi::DeleteRow(const Row& row) {
         return *result;
     if (!checkKeyTimes(row))
         return false;
-    beginStatement(u"DELETE FROM ");
-    appendWhere(row);
-    return execute(row, ShrDbStatementKind::remove) != Outcome::failed;
+    Draft draft{u"DELETE FROM " + m_tableName};
+    appendWhere(draft, row);
+    return execute(draft, row, ShrDbStatementKind::remove) != Outcome::failed;
 }
 
-bool RFUpdateDbi::InsertRow(const Row& row) {
+RFUpdateDbi::Outcome RFUpdateDbi::InsertRow(const Row& row) {
     if (const auto result = byMethod(row, m_table.insertMethod, ShrDbStatementKind::insert))
-        return *result;
-    return insertByStatement(row);
-}
-
-bool RFUpdateDbi::UpdateRow(const Row& row) {
-    if (const auto result = byMethod(row, m_table.updateMethod, ShrDbStatementKind::update))
-        return *result;
-    return updateByStatement(row);
-}
-
-bool RFUpdateDbi::insertByStatement(const Row& row) {
+        return outcomeOf(*result);
     // A key that nobody typed is the database's to make, if it can.
     const auto isNull = [&](int column) { return row.buffer.item(row.index, column).isNull(); };
     const auto isLeftOut = [&](int column) {
@@ -102,7 +90,7 @@ bool RFUpdateDbi::insertByStatement(const Row& row) {
     if (!m_rules.bindsValues && !std::all_of(columns.begin(), columns.end(), isNull))
         std::erase_if(columns, isNull);
 
-    beginStatement(u"INSERT INTO ");
+    Draft draft{u"INSERT INTO " + m_tableName};
     if (columns.empty()) {
         bool losesValues = false, hasIdentity = false;
         for (int column = 1; column < m_columns.count(); ++column) {
@@ -110,109 +98,111 @@ bool RFUpdateDbi::insertByStatement(const Row& row) {
             hasIdentity |= isIdentity || (isInserted(column) && isLeftOut(column));
             losesValues |= isWritten(column) && !isIdentity && !isNull(column);
         }
-        m_sql.append(u" ").append(m_context->connection->writer().dialect().defaultRow);
+        draft.sql.append(u" ").append(m_context->connection->writer().dialect().defaultRow);
         if (losesValues || !hasIdentity)
-            m_obstacle = u"No column of the new row is written.";
+            draft.obstacle = u"No column of the new row is written.";
     } else {
-        m_sql += u" ( ";
+        draft.sql += u" ( ";
         for (int column : columns)
-            m_sql.append(column == columns.front() ? u"" : u", ").append(m_names[column]);
-        m_sql += u" ) VALUES ( ";
+            draft.sql.append(column == columns.front() ? u"" : u", ").append(m_names[column]);
+        draft.sql += u" ) VALUES ( ";
         for (int column : columns) {
-            m_sql += column == columns.front() ? u"" : u", ";
-            appendValue(row, column, false);
+            draft.sql += column == columns.front() ? u"" : u", ";
+            appendValue(draft, row, column, false);
         }
-        m_sql += u" )";
+        draft.sql += u" )";
     }
-    m_made = madeByDatabase(row, columns);
-    const Outcome outcome = execute(row, ShrDbStatementKind::insert);
+    draft.made = madeByDatabase(row, columns);
+    const Outcome outcome = execute(draft, row, ShrDbStatementKind::insert);
     if (outcome != Outcome::done)
-        return outcome == Outcome::skipped;
+        return outcome;
     noteFilled(row, true);
-    return m_timestamp == 0 || fetchTimestamp(row);
+    return outcomeOf(m_timestamp == 0 || fetchTimestamp(row));
 }
 
-bool RFUpdateDbi::updateByStatement(const Row& row) {
+RFUpdateDbi::Outcome RFUpdateDbi::UpdateRow(const Row& row) {
+    if (const auto result = byMethod(row, m_table.updateMethod, ShrDbStatementKind::update))
+        return outcomeOf(*result);
     if (!checkKeyTimes(row))
-        return false;
-    beginStatement(u"UPDATE ");
-    m_sql += u" SET ";
-    const size_t begin = m_sql.size();
+        return Outcome::failed;
+    Draft draft{u"UPDATE " + m_tableName + u" SET "};
+    const size_t begin = draft.sql.size();
     for (int column = 1; column < m_columns.count(); ++column) {
         if (!isWritten(column) || !m_columns.columns[column].flags.has(RFColumnFlag::updatable) ||
             !isChanged(row, column))
             continue;
-        if (m_sql.size() != begin)
-            m_sql += u", ";
-        m_sql.append(m_names[column]).append(u" = ");
-        appendValue(row, column, false);
+        if (draft.sql.size() != begin)
+            draft.sql += u", ";
+        draft.sql.append(m_names[column]).append(u" = ");
+        appendValue(draft, row, column, false);
     }
-    if (m_sql.size() == begin) // its blobs have statements of their own, which see nothing else of the row
-        return !checksValues() || !hasChangedBlobs(row) || isUntouched(row) || failRow(kMessageRowChanged);
-    appendWhere(row);
-    const Outcome outcome = execute(row, ShrDbStatementKind::update);
+    if (draft.sql.size() == begin) // its blobs have statements of their own, which see nothing else of the row
+        return outcomeOf(!checksValues() || !hasChangedBlobs(row) || isUntouched(row) || failRow(kMessageRowChanged));
+    appendWhere(draft, row);
+    const Outcome outcome = execute(draft, row, ShrDbStatementKind::update);
     if (outcome != Outcome::done)
-        return outcome == Outcome::skipped;
+        return outcome;
     noteFilled(row, false);
-    return m_timestamp == 0 || fetchTimestamp(row);
+    return outcomeOf(m_timestamp == 0 || fetchTimestamp(row));
 }
 
-RFUpdateDbi::Outcome RFUpdateDbi::execute(const Row& row, ShrDbStatementKind kind) {
-    setCurrent(row);
+RFUpdateDbi::Outcome RFUpdateDbi::execute(Draft& draft, const Row& row, ShrDbStatementKind kind) {
+    blame(row, draft.sql);
     m_errorText.clear();
     m_errorCode = 0;
-    if (!m_obstacle.empty()) {
-        fail({-1, m_obstacle});
-        return Outcome::failed;
-    }
+    if (!draft.obstacle.empty())
+        return outcomeOf(fail({-1, draft.obstacle}));
     const bool isShown = rfInstanceWantsEvent(m_rowframe.instance, RFEventCode::sqlPreview);
-    const std::u16string ours = isShown ? m_sql : std::u16string();
-    const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, m_sql, m_currentBuffer, m_currentRow);
-    m_isSkipped = answer != kExecute;
+    const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, draft.sql, m_blamedBuffer, m_blamedRow);
+    const bool isOurs = !isShown || draft.sql == m_blamedSql;
+    if (!isOurs)
+        blame(row, draft.sql);
     if (answer == kStop)
         m_errorText = kStoppedByHost;
     if (answer != kExecute)
         return answer == kStop || !isConnected() ? Outcome::failed : Outcome::skipped;
-    rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);
+    rfNotifyStatement(m_rowframe, *m_context, kind, draft.sql);
 
-    const bool isOurs = !isShown || m_sql == ours;
     if (!isConnected())
         return Outcome::failed;
-    std::u16string sql = m_sql;
-    m_isReturned = kind == ShrDbStatementKind::insert && isOurs && appendReturning(sql);
+    std::u16string sql = draft.sql;
+    const bool isReturned = kind == ShrDbStatementKind::insert && isOurs && appendReturning(draft, sql);
     ShrDbStatement* const statement = statementFor(sql);
     if (!statement || (m_batch != statement && !executeBatch()))
         return Outcome::failed;
     if (statement->parameterCount() == 0)
-        m_values.clear(); // the host wrote a statement of its own
+        draft.values.clear(); // the host wrote a statement of its own
     bool isDone = false;
     if (kind == ShrDbStatementKind::insert)
-        isDone = executeInsert(*statement, row, isOurs);
-    else if (!statement->executeFully(m_values))
+        isDone = executeInsert(*statement, draft, row, isOurs, isReturned);
+    else if (!statement->executeFully(draft.values))
         fail(*statement);
     else if (statement->affectedRows == 0 && isOurs)
-        isDone = executeByKey(row, kind);
+        isDone = executeByKey(draft, row, kind);
     else
         isDone = checkAffected(statement->affectedRows);
     if (!m_rules.bindsValues)
         m_statements.erase(sql); // it is good for this row alone
-    return isDone ? Outcome::done : Outcome::failed;
+    return outcomeOf(isDone);
 }
 
 // Rows that only have to be added wait for others like them. Those with answers from the database cannot. Nor can
 // those of a host's statement: it may pass over rows, and not every driver tells which of a batch.
-bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Row& row, bool isOurs) {
-    if (!m_rules.batchesInserts || !isOurs || m_values.empty() || !m_made.empty() || m_timestamp != 0) {
-        const bool isDone = m_isReturned ? statement.execute(m_values) : statement.executeFully(m_values);
-        return isDone && statement.requireRow() ? takeMade(statement, row) : fail(statement);
+bool RFUpdateDbi::executeInsert(ShrDbStatement& statement, const Draft& draft, const Row& row, bool isOurs,
+                                bool isReturned) {
+    if (!m_rules.batchesInserts || !isOurs || draft.values.empty() || !draft.made.empty() || m_timestamp != 0) {
+        const bool isDone = isReturned ? statement.execute(draft.values) : statement.executeFully(draft.values);
+        if (!isDone || !statement.requireRow())
+            return fail(statement);
+        return isReturned ? takeMade(statement, row, draft.made) : askForMade(row, draft.made);
     }
     if (!m_batch) {
         m_batch = &statement;
-        m_batchSql = m_sql;
+        m_batchSql = draft.sql;
         m_batchRows.clear();
     }
     m_batchRows.push_back(row);
-    return statement.addToBatch(m_values) || failBatch(statement);
+    return statement.addToBatch(draft.values) || failBatch(statement);
 }
 
 bool RFUpdateDbi::executeBatch() {
@@ -221,8 +211,7 @@ bool RFUpdateDbi::executeBatch() {
 }
 
 bool RFUpdateDbi::failBatch(const ShrDbStatement& statement) {
-    setCurrent(m_batchRows[m_batchRows.size() - 1 - statement.setsBehindFailure]);
-    m_sql = m_batchSql;
+    blame(m_batchRows[m_batchRows.size() - 1 - statement.setsBehindFailure], m_batchSql);
     return fail(statement);
 }
 

@@ -51,8 +51,7 @@ bool RFUpdateDbi::checkTime(const Row& row, int column) {
     const std::u16string_view query = m_stored->repeatedTimeQuery(column, value);
     if (query.empty())
         return true;
-    setCurrent(row);
-    m_sql.clear(); // no statement of the row is to blame
+    blame(row);
     const ShrDbBind bind[] = {{value}};
     ShrDbStatement* const statement = statementFor(std::u16string(query));
     if (!statement || !statement->execute(bind))
@@ -72,27 +71,27 @@ bool RFUpdateDbi::checkKeyTimes(const Row& row) {
     return true;
 }
 
-void RFUpdateDbi::appendComparison(const Row& row, int column, Match match) {
+void RFUpdateDbi::appendComparison(Draft& draft, const Row& row, int column, Match match) {
     const RFValueView value = row.buffer.item(row.index, column, true);
     if (value.isNull()) {
-        m_sql.append(m_names[column]).append(u" IS NULL ");
+        draft.sql.append(m_names[column]).append(u" IS NULL ");
         return;
     }
     const auto [open, close] = m_stored->castFor(column, value, match == Match::byKey);
-    m_sql.append(open).append(m_names[column]).append(close).append(u" = ").append(open);
-    appendValue(row, column, true);
-    m_sql.append(close).append(u" ");
+    draft.sql.append(open).append(m_names[column]).append(close).append(u" = ").append(open);
+    appendValue(draft, row, column, true);
+    draft.sql.append(close).append(u" ");
 }
 
-void RFUpdateDbi::appendWhere(const Row& row, Match match) {
-    m_whereBegin = m_sql.size();
-    m_valuesBeforeWhere = m_values.size();
-    m_sql += u" WHERE ";
-    const size_t begin = m_sql.size();
+void RFUpdateDbi::appendWhere(Draft& draft, const Row& row, Match match) {
+    draft.whereBegin = draft.sql.size();
+    draft.valuesBeforeWhere = draft.values.size();
+    draft.sql += u" WHERE ";
+    const size_t begin = draft.sql.size();
     const auto append = [&](int column) {
-        if (m_sql.size() != begin)
-            m_sql += u"AND ";
-        appendComparison(row, column, match);
+        if (draft.sql.size() != begin)
+            draft.sql += u"AND ";
+        appendComparison(draft, row, column, match);
     };
     for (int number = 1; number < m_columns.count(); ++number) {
         const RFColumnDef& column = m_columns.columns[number];
@@ -100,36 +99,35 @@ void RFUpdateDbi::appendWhere(const Row& row, Match match) {
             append(number);
     }
     if (m_timestamp != 0) {
-        m_sql += m_sql.size() == begin ? u"" : u" ";
+        draft.sql += draft.sql.size() == begin ? u"" : u" ";
         append(m_timestamp);
     }
     // Without a condition the statement would not stop at one row.
-    if (m_sql.size() == begin)
-        m_obstacle = u"The row has no key by which it could be found.";
+    if (draft.sql.size() == begin)
+        draft.obstacle = u"The row has no key by which it could be found.";
 }
 
 // Reads the row again as a retrieve would, and locks it. True when there is just one, and it shows what it showed then.
 bool RFUpdateDbi::isUntouched(const Row& row) {
     std::vector<int> columns;
     std::vector<ShrDbWanted> wanted;
-    m_sql.clear();
-    m_values.clear();
+    Draft draft;
     for (int column = 1; column < m_columns.count(); ++column) {
         if (!isInWhere(row, column))
             continue;
-        m_sql.append(columns.empty() ? u"SELECT " : u", ").append(m_names[column]);
+        draft.sql.append(columns.empty() ? u"SELECT " : u", ").append(m_names[column]);
         columns.push_back(column);
         wanted.push_back(rfWantedFor(m_columns.columns[column]));
     }
-    m_sql.append(u" FROM ").append(m_tableName);
-    appendWhere(row, Match::byKey);
+    draft.sql.append(u" FROM ").append(m_tableName);
+    appendWhere(draft, row, Match::byKey);
     if (m_context->connection->writer().dialect().locksRows)
-        m_sql += u"FOR UPDATE";
-    ShrDbStatement* const statement = m_obstacle.empty() ? statementFor(m_sql) : nullptr;
+        draft.sql += u"FOR UPDATE";
+    ShrDbStatement* const statement = draft.obstacle.empty() ? statementFor(draft.sql) : nullptr;
     if (!statement)
         return false;
     statement->fetchAs(wanted);
-    bool isEqual = statement->execute(m_values) && statement->fetch();
+    bool isEqual = statement->execute(draft.values) && statement->fetch();
     for (size_t i = 0; isEqual && i < columns.size(); ++i)
         isEqual = isSame(columns[i], statement->row()[i], row.buffer.item(row.index, columns[i], true));
     const bool isAlone = isEqual && !statement->fetch() && statement->status == ShrDbOutcome::kNoRow;
@@ -139,20 +137,16 @@ bool RFUpdateDbi::isUntouched(const Row& row) {
 
 // The statement found no row. That need not be somebody's change: the report holds 1.01 where the database has 1.005,
 // and spells a date in its own way.
-bool RFUpdateDbi::executeByKey(const Row& row, ShrDbStatementKind kind) {
-    const std::u16string first = m_sql;
-    const std::u16string beginning = m_sql.substr(0, m_whereBegin);
-    const std::vector<ShrDbBind> newValues(m_values.begin(), m_values.begin() + ptrdiff_t(m_valuesBeforeWhere));
-    if (!isUntouched(row)) {
-        m_sql = first;
+bool RFUpdateDbi::executeByKey(Draft& draft, const Row& row, ShrDbStatementKind kind) {
+    if (!isUntouched(row))
         return failRow(kMessageRowChanged);
-    }
-    m_sql = beginning;
-    m_values = newValues;
-    appendWhere(row, Match::byKey);
-    rfNotifyStatement(m_rowframe, *m_context, kind, m_sql);
-    ShrDbStatement* const statement = statementFor(m_sql);
-    if (!statement || !statement->executeFully(m_values))
+    draft.sql.resize(draft.whereBegin);
+    draft.values.resize(draft.valuesBeforeWhere);
+    appendWhere(draft, row, Match::byKey);
+    blame(row, draft.sql);
+    rfNotifyStatement(m_rowframe, *m_context, kind, draft.sql);
+    ShrDbStatement* const statement = statementFor(draft.sql);
+    if (!statement || !statement->executeFully(draft.values))
         return statement && fail(*statement);
     const bool holdsValuesAlready = kind == ShrDbStatementKind::update && statement->affectedRows == 0 &&
                                     m_context->connection->writer().dialect().countsChangesOnly;

@@ -383,6 +383,8 @@ TEST_P(Update, ANewKeyFalsifiesNoOtherItem) {
     EXPECT_THAT(messages.back(), HasSubstr(isSqlite() ? "bytes that are no text" : "twice"));
     change(0, 2, isSqlite() ? u"M\u00FCl" : u"2024-10-28 00:30");
     EXPECT_EQ(report().Update(), 0) << messages.back();
+    change(0, 1, u"3");
+    EXPECT_EQ(report().Update(), 0) << "a time that the clocks showed once goes along: " << messages.back();
 }
 
 TEST_P(Update, ABitTakesANumberOfAnyType) {
