@@ -173,7 +173,7 @@ bool takeRowsOfEqual(RFInstance& child, const RFRetrieveArgList& arguments) {
         const RFNestedRowEntry* other = rfNestedFindRowEntry(*info.object, (info.parentRow + count - back) % count);
         if (other && other->isFilled && other->failure.empty() && areEqual(other->arguments, arguments) &&
             rfInstanceSetArguments(child, arguments))
-            return rfNestedCopyRows(child, *other->rows), true;
+            return rfNestedCopyRows(child, *other->rows->store), true;
     }
     return false;
 }

@@ -36,7 +36,7 @@ void rfInitLog(RFLog write) {
 
 int16_t rfStorageDump(RFWindow window, int32_t mark) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
-        const auto bytes = int64_t(report.instance.columns->rows().bytesUsed());
+        const auto bytes = int64_t(report.instance.columns->shownRows()->bytesUsed());
         ShrLog(ShrLogSeverity::info,
                rfFormatMessage(
                    u"Storage %ld: %ld rows shown, %ld filtered and %ld deleted in %s bytes.",

@@ -209,8 +209,7 @@ RFWebStyle RFHTMLRenderer::beginBand(const RFBand& band, int row, int rowLimit) 
     RFWebStyle style;
     style.isTransparent = band.height == 0 || (m_items.bandColor() & kNoColor);
     style.backgroundColor = m_items.bandColor();
-    m_isSelected = isDetail && args.isLive && band.height != 0 && m_instance.rowsPerDetail == 1 &&
-                   rows.row(row).layouts && rows.layout(row).isSelected;
+    m_isSelected = isDetail && args.isLive && band.height != 0 && m_instance.rowsPerDetail == 1 && rows.isSelected(row);
     if (m_isSelected) {
         style.isTransparent = false;
         style.backgroundColor = GetSysColor(CVSystemColor::highlight);

@@ -80,10 +80,12 @@ std::u16string settingOf(std::u16string_view user, std::u16string_view product) 
     return own.empty() ? ShrProfileGetString(u"cv", product) : own;
 }
 
-bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) {
+// What the report's settings ask for. Nothing when a password or a restriction in them was refused.
+std::optional<RFNativePdfRequest> requestOf(const RFInstance& instance) {
     const RFPDFExport& settings = *instance.rowframe->output->pdfExport;
     if (!settings.isProtectionSound())
-        return false;
+        return {};
+    RFNativePdfRequest request;
     request.isPrinted =
         settings.method != RFPdfMethod::native && settingOf(u"Use NativePDF", u"NativePDFValid") != u"1";
     request.usesPrintSpecification = request.isPrinted || settings.usesPrintSettings == 1;
@@ -101,20 +103,18 @@ bool fillNativeRequest(const RFInstance& instance, RFNativePdfRequest& request) 
     if (constexpr int kNoReadingAloud = 1 << 7; request.permissions & kNoReadingAloud)
         ShrLog(ShrLogSeverity::warning, u"noaccessible! has no effect: today's PDF protection always lets screen "
                                         u"readers read. nocopy! forbids taking the text.");
-    return true;
-}
-} // namespace
-
-std::u16string rfEnsurePdfExtension(std::u16string_view name) {
-    std::u16string file(name);
-    const std::size_t folder = name.find_last_of(u"/\\");
-    const std::u16string_view last = folder == name.npos ? name : name.substr(folder + 1);
-    if (!name.empty() && last.find(u'.') == last.npos)
-        file += u".pdf";
-    return file;
+    return request;
 }
 
-namespace {
+// ".pdf" stands behind a name whose last part has no ending.
+std::u16string fileOf(const RFNativePdfRequest& request) {
+    const std::u16string& name = request.fileName;
+    if (name.empty())
+        return u"temp.pdf";
+    const bool hasEnding = name.find(u'.', name.find_last_of(u"/\\") + 1) != name.npos;
+    return hasEnding ? name : name + u".pdf";
+}
+
 // Why the module refused; the text may have a caption in front.
 void showError(RFInstance& instance, const CHalcyraPDFDllManageEx& module) {
     const std::u16string error = module.GetError();
@@ -151,21 +151,20 @@ bool printIntoDocument(RFInstance& instance, RFNativePdfRequest& request) {
         ShrLog(ShrLogSeverity::error, u"distill.customPostScript prints on the report's printer, and there is none.");
         return false;
     }
-    if (!cvMayWrite(request.fileName))
+    const std::u16string file = fileOf(request);
+    if (!cvMayWrite(file))
         return false;
-    const FilePrinter printer(instance, usesItsPrinter ? print.printerName : std::u16string(kOwnPrinter),
-                              request.fileName);
+    const FilePrinter printer(instance, usesItsPrinter ? print.printerName : std::u16string(kOwnPrinter), file);
     return rfRunNativePdfJob(instance, request);
 }
 } // namespace
 
 bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrintJob::Painter painter) {
     const Sheets sheets = sheetsFor(instance, request);
-    const std::u16string file = rfEnsurePdfExtension(request.fileName.empty() ? u"temp.pdf" : request.fileName);
 
     CHalcyraPDFDllManageEx module;
     const bool includesFonts = settingOf(u"Package Custom Fonts", u"NativePDFIncludeCustomFont") == u"1";
-    if (!module.Begin(request, file, sheets.size, includesFonts)) {
+    if (!module.Begin(request, fileOf(request), sheets.size, includesFonts)) {
         showError(instance, module);
         return false;
     }
@@ -187,20 +186,18 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
 }
 
 bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file) {
-    RFNativePdfRequest request;
-    request.fileName = rfEnsurePdfExtension(file.empty() ? u"temp.pdf" : file);
-    if (!fillNativeRequest(instance, request))
+    std::optional<RFNativePdfRequest> request = requestOf(instance);
+    if (!request)
         return false;
-    return request.isPrinted ? printIntoDocument(instance, request) : rfRunNativePdfJob(instance, request);
+    request->fileName = file;
+    return request->isPrinted ? printIntoDocument(instance, *request) : rfRunNativePdfJob(instance, *request);
 }
 
 std::vector<std::byte> rfPdfSaveToBlob(RFInstance& instance) {
-    RFNativePdfRequest request;
-    request.keepsInMemory = true;
-    if (!fillNativeRequest(instance, request))
+    std::optional<RFNativePdfRequest> request = requestOf(instance);
+    if (!request)
         return {};
-    request.isPrinted = false; // printers write files
-    if (!rfRunNativePdfJob(instance, request))
-        return {};
-    return std::move(request.bytes);
+    request->keepsInMemory = true;
+    request->isPrinted = false; // printers write files
+    return rfRunNativePdfJob(instance, *request) ? std::move(request->bytes) : std::vector<std::byte>();
 }

@@ -7,9 +7,6 @@
 // True when the document is complete: under its name, or in the request. Otherwise nothing is left behind.
 bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrintJob::Painter painter = {});
 
-// ".pdf" behind a name whose last part has no ending.
-std::u16string rfEnsurePdfExtension(std::u16string_view name);
-
 // Saves the report as its PDF settings say. False when a password or restriction was refused: such a document must not
 // be written open. Every method of the settings leads here; "distill" and "xslfop" print the report into the document.
 bool rfPdfSaveAs(RFInstance& instance, std::u16string_view file);

@@ -121,7 +121,7 @@ void rfAppendRowChanges(RFMarkup& out, const RFWebGenArgs& args) {
     }
     for (int index = 0; !args.disableRowSelectedState && index < table.primary.rowCount(); ++index) {
         const RFRow& row = table.primary.row(index);
-        if (!row.layouts || !table.primary.layout(index).isSelected)
+        if (!table.primary.isSelected(index))
             continue;
         rfAppendRowKey(out << u"(SelectRow ", table, row);
         out << u' ' << index << u' ' << row.id << u" 1)";

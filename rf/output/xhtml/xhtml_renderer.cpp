@@ -452,7 +452,7 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     if (isFlat && (band.objects.empty() || !args.renderGobsInZeroHeightBand))
         return;
     m_isSelected = isDetail && m_instance.rowsPerDetail == 1 && !args.nestedGeneration && !args.treeView &&
-                   !args.buildingTemplate && rows.row(row).layouts && rows.layout(row).isSelected;
+                   !args.buildingTemplate && rows.isSelected(row);
 
     ShrXmlNode element(ShrXmlNode::Kind::element, u"div");
     m_band = &element;

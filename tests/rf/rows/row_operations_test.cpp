@@ -113,7 +113,7 @@ TEST(RowOperations, ReportsShareRows) {
     EXPECT_EQ(first->rows(), u"");
     EXPECT_EQ(owner.table().primary.layout(2).height, 10);
     EXPECT_EQ(second->table().primary.layout(2).height, 30);
-    EXPECT_EQ(second->table().reportIndex(), 1);
+    EXPECT_EQ(owner.table().rows().reports().back(), &second->table());
 
     first.reset();
     EXPECT_EQ(owner.rowframe().ShareDataOff(), 0);

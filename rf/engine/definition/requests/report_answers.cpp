@@ -37,7 +37,7 @@ Memory memoryOf(const RFRowframe& report) {
     const_cast<RFRowframe&>(report).forEachObject([&](RFGob&) { ++objects; });
     const size_t definition =
         sizeof(RFInstance) + sizeof report + table.columns.size() * sizeof(RFColumnDef) + objects * sizeof(RFColumnGob);
-    return {int64_t(definition + table.rows().bytesUsed()),
+    return {int64_t(definition + table.shownRows()->bytesUsed()),
             table.count() + objects + table.primary.rowCount() + table.filtered.rowCount() + table.deleted.rowCount()};
 }
 

@@ -44,7 +44,7 @@ int isRowNew(const RFExprNode& node, RFExprEvaluator& e) {
 
 int isRowSelected(const RFExprNode& node, RFExprEvaluator& e) {
     const RFRow* row = rowOfArgument(node, e);
-    return row && row->layouts && row->layouts[e.context.table.reportIndex()].isSelected;
+    return row && e.context.table.shownRows()->isSelected(*row);
 }
 
 // Only reports with a tree of rows have nodes that open and close.

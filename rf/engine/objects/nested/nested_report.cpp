@@ -64,7 +64,7 @@ void show(RFInstance& child, const std::shared_ptr<RFNestedRowEntry>& entry, int
         exchangeState(child, *before);
         before->derived = derivation ? derivation->park() : nullptr;
         if (table.ownsRows())
-            before->rows = table.sharedRows();
+            before->rows = table.shownRows();
     }
     if (!entry->totals)
         entry->totals = std::make_unique<RFTotals>(child);
@@ -109,7 +109,7 @@ void fill(RFInstance& child, RFNestedRowEntry& entry, RFNestedReport::Rows rows)
 
 } // namespace
 
-RFNestedRowEntry::RFNestedRowEntry() : rows(std::make_shared<RFRowStore>()) {}
+RFNestedRowEntry::RFNestedRowEntry() : rows(std::make_shared<RFShownRows>()) {}
 RFNestedRowEntry::~RFNestedRowEntry() = default;
 
 RFNestedReport::RFNestedReport(RFReportGob& object, int row, Rows rows, RFBufferKind kind)

@@ -41,7 +41,7 @@ struct RFNestedRowEntry {
     RFNestedPlace place;
 
     // These change places with the child's own while it shows the entry.
-    std::shared_ptr<RFRowStore> rows;
+    std::shared_ptr<RFShownRows> rows;
     std::unique_ptr<RFTotals> totals;
     std::vector<std::vector<RFValue>> arguments;
     RFTreeNodes tree;

@@ -245,12 +245,12 @@ int rfSelectRow(RFRowframe& report, int row, bool isSelected) {
 int rfNextSelectedRow(const RFRowframe& report, int after) {
     const RFDataBuffer& rows = report.instance.columns->primary;
     for (int index = std::max(after, 0); index < rows.rowCount(); ++index)
-        if (rows.row(index).layouts && rows.layout(index).isSelected)
+        if (rows.isSelected(index))
             return index + 1;
     return 0;
 }
 
 int rfIsRowSelected(const RFRowframe& report, int row) {
     const RFDataBuffer& rows = report.instance.columns->primary;
-    return rows.isRowNumber(row) ? int(rows.layout(row - 1).isSelected) : -1;
+    return rows.isRowNumber(row) ? int(rows.isSelected(row - 1)) : -1;
 }

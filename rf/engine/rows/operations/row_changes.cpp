@@ -91,7 +91,7 @@ void rfInstanceHiddenRowsChanged(RFInstance& instance) {
 void rfTableDismissPeers(RFColumnTable& owner) {
     while (owner.rows().reports().size() > 1) {
         RFColumnTable& peer = *owner.rows().reports().back();
-        peer.showRows(std::make_shared<RFRowStore>());
+        peer.showRows(std::make_shared<RFShownRows>());
         rfInstanceRowsChanged(peer.instance, {RFRowsChange::replaced});
     }
 }
@@ -123,10 +123,10 @@ void RFRowframe::RowsChanged(const RFRowsEvent& event) {
         instance.display->InvalidateAll();
 }
 
-RFRowPass::RFRowPass(RFColumnTable& table) : m_rows(table.sharedRows()) {
-    m_rows->beginPass();
+RFRowPass::RFRowPass(RFColumnTable& table) : m_rows(table.shownRows()) {
+    m_rows->store->beginPass();
 }
 
 RFRowPass::~RFRowPass() {
-    m_rows->endPass();
+    m_rows->store->endPass();
 }

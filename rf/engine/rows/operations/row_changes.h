@@ -58,7 +58,7 @@ void rfInstanceHiddenRowsChanged(RFInstance& instance);
 void rfTableDismissPeers(RFColumnTable& owner);
 
 // Held while rows are compared, filtered or added up. Host functions in expressions may do anything meanwhile: rows are
-// then neither added, removed nor reordered, and texts stay where they are, even if the report goes.
+// then neither added, removed nor reordered; texts and layouts stay where they are, even if the report goes.
 class RFRowPass {
 public:
     explicit RFRowPass(RFColumnTable& table);
@@ -66,5 +66,5 @@ public:
     RFRowPass(const RFRowPass&) = delete;
 
 private:
-    std::shared_ptr<RFRowStore> m_rows;
+    std::shared_ptr<RFShownRows> m_rows;
 };

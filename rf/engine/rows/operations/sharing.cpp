@@ -27,7 +27,7 @@ int RFRowframe::ShareData(RFInstance& other) {
     if (other.rowframe && other.rowframe->table)
         other.rowframe->table->connection.retrieve = nullptr; // its rows would land among those of the owner
     peer.dropCriteriaRows();
-    peer.showRows(owner.sharedRows());
+    peer.showRows(std::make_shared<RFShownRows>(owner.sharedRows()));
     rfInstanceRowsChanged(other, {RFRowsChange::replaced});
     rfDropDownAutoRetrieve(other); // it has no retrieve of its own that would fill them
     return 0;
@@ -42,7 +42,7 @@ int RFRowframe::ShareDataOff() {
         rfTableDismissPeers(table);
         return 0;
     }
-    table.showRows(std::make_shared<RFRowStore>());
+    table.showRows(std::make_shared<RFShownRows>());
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return 0;
 }

@@ -13,7 +13,7 @@ RFColumnTable::RFColumnTable(RFInstance& instance)
     RFColumnDef header;
     header.type = RFValueType::rowHeader;
     columns.push_back(std::move(header));
-    showRows(std::make_shared<RFRowStore>());
+    showRows(std::make_shared<RFShownRows>());
 }
 
 RFColumnTable::~RFColumnTable() {
@@ -25,36 +25,36 @@ RFColumnTable::~RFColumnTable() {
 void RFColumnTable::leaveRows() {
     if (!m_rows)
         return;
-    const std::shared_ptr<RFRowStore> rows = std::exchange(m_rows, nullptr);
     const bool ownedThem = ownsRows();
+    const std::shared_ptr<RFRowStore> rows = std::exchange(m_rows, nullptr)->store;
     rows->removeReport(*this);
     // Without the report they belong to nobody shows the rows any more. While somebody walks over them they cannot go:
     // then they belong to the next one.
     while (ownedThem && !rows->isInPass() && !rows->reports().empty())
-        rows->reports().back()->showRows(std::make_shared<RFRowStore>());
+        rows->reports().back()->showRows(std::make_shared<RFShownRows>());
 }
 
-void RFColumnTable::showRows(std::shared_ptr<RFRowStore> rows) {
+void RFColumnTable::showRows(std::shared_ptr<RFShownRows> rows) {
     leaveRows();
     m_rows = std::move(rows);
-    m_reportIndex = int(m_rows->reports().size());
-    m_rows->addReport(*this);
+    m_rows->store->addReport(*this);
     bindBuffers();
     leaveCurrentItem();
 }
 
 void RFColumnTable::bindBuffers() {
     for (RFDataBuffer* buffer : buffers()) {
-        buffer->m_store = m_rows.get();
-        buffer->m_rows = &m_rows->rows(buffer->m_kind);
+        buffer->m_shown = m_rows.get();
+        buffer->m_store = m_rows->store.get();
+        buffer->m_rows = &rows().rows(buffer->m_kind);
     }
 }
 
 // The table stays among the reports of both stores.
 void RFColumnTable::exchangeCriteriaRows() {
     if (!m_parkedRows) {
-        m_parkedRows = std::make_shared<RFRowStore>();
-        m_parkedRows->addReport(*this);
+        m_parkedRows = std::make_shared<RFShownRows>();
+        m_parkedRows->store->addReport(*this);
     }
     std::swap(m_rows, m_parkedRows);
     m_showsCriteria = !m_showsCriteria;
@@ -117,19 +117,19 @@ void RFColumnTable::columnsChanged() {
     std::vector<RFValueType> types;
     for (const RFColumnDef& column : columns)
         types.push_back(m_showsCriteria && !types.empty() && !column.isDeleted() ? RFValueType::string : column.type);
-    m_rows->setColumns(std::move(types));
+    rows().setColumns(std::move(types));
 }
 
 void RFColumnTable::syncColumns() {
-    if (!m_rows->isEmpty() && m_rows->columns().size() == columns.size())
+    if (!rows().isEmpty() && rows().columns().size() == columns.size())
         return;
     columnsChanged();
-    if (m_rows->isEmpty() && ownsRows() && !m_showsCriteria && instance.rowframe && instance.rowframe->table)
-        m_rows->setOnDisk(instance.rowframe->table->isStoredOnDisk);
+    if (rows().isEmpty() && ownsRows() && !m_showsCriteria && instance.rowframe && instance.rowframe->table)
+        rows().setOnDisk(instance.rowframe->table->isStoredOnDisk);
 }
 
 std::optional<RFValue> RFColumnTable::fitToColumn(int column, const RFValueView& value) const {
-    RFValueType type = m_rows->columns()[column];
+    RFValueType type = rows().columns()[column];
     if (value.isNull())
         return RFValueView(type);
     if (type == RFValueType::decimal && rfIsNumeric(value.type)) {
@@ -147,8 +147,8 @@ std::optional<RFValue> RFColumnTable::fitToColumn(int column, const RFValueView&
 }
 
 RFItem RFColumnTable::makeItem(int column, const RFValueView& value) {
-    if (value.type == m_rows->columns()[column] || value.isNull())
-        return m_rows->makeItem(value);
+    if (value.type == rows().columns()[column] || value.isNull())
+        return rows().makeItem(value);
     std::optional<RFValue> fitting = fitToColumn(column, value);
-    return fitting ? m_rows->makeItem(*fitting) : RFItem();
+    return fitting ? rows().makeItem(*fitting) : RFItem();
 }

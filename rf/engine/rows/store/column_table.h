@@ -87,19 +87,22 @@ public:
     RFDataBuffer* buffer(int number);
     const RFDataBuffer* buffer(int number) const { return const_cast<RFColumnTable*>(this)->buffer(number); }
     // Of any of the buffers: where the rows and their memory are. Reports that show the same rows hold it together.
-    RFRowStore& rows() const { return *m_rows; }
-    const std::shared_ptr<RFRowStore>& sharedRows() const { return m_rows; }
-    int reportIndex() const { return m_reportIndex; }
-    bool ownsRows() const { return m_reportIndex == 0; }
+    RFRowStore& rows() const { return *m_rows->store; }
+    const std::shared_ptr<RFRowStore>& sharedRows() const { return m_rows->store; }
+    const std::shared_ptr<RFShownRows>& shownRows() const { return m_rows; }
     // The table whose keys, scales, initial values, filter and order count for the rows.
-    RFColumnTable& owner() const { return *m_rows->reports().front(); }
-    // Shows the rows of another report, or a store of its own again. Columns must be of the same types.
-    void showRows(std::shared_ptr<RFRowStore> rows);
+    RFColumnTable& owner() const { return *rows().reports().front(); }
+    bool ownsRows() const { return &owner() == this; }
+    // Shows the rows of another report, or others of its own. Columns must be of the same types.
+    void showRows(std::shared_ptr<RFShownRows> rows);
     // For query mode, whose rows hold a text for each column: the rows that are not shown wait meanwhile.
     void exchangeCriteriaRows(); // they are made at the first time
     void dropCriteriaRows();     // while they wait
     bool hasCriteriaRows() const { return m_parkedRows != nullptr; }
-    RFRowStore* criteriaRows() const { return m_showsCriteria ? m_rows.get() : m_parkedRows.get(); }
+    RFRowStore* criteriaRows() const {
+        const std::shared_ptr<RFShownRows>& criteria = m_showsCriteria ? m_rows : m_parkedRows;
+        return criteria ? criteria->store.get() : nullptr;
+    }
     // The same number of columns with the same types; a date column may stand for a datetime column.
     bool hasSameColumns(const RFColumnTable& other) const;
     // The rows can be written back to a database: deleted ones are kept until then.
@@ -126,13 +129,11 @@ public:
 
 private:
     friend class RFDataBuffer;
-    friend class RFRowStore;
     void syncColumns();
     void leaveRows();
     void bindBuffers();
     RFItem makeItem(int column, const RFValueView& value);
 
-    std::shared_ptr<RFRowStore> m_rows, m_parkedRows;
+    std::shared_ptr<RFShownRows> m_rows, m_parkedRows;
     bool m_showsCriteria = false;
-    int m_reportIndex = 0;
 };

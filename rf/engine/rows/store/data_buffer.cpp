@@ -9,10 +9,6 @@ std::u16string_view RFDataBuffer::GetName() const {
     return kNames[size_t(m_kind)];
 }
 
-RFRowLayout& RFDataBuffer::layout(int index) const {
-    return m_store->layout(row(index), m_table.reportIndex());
-}
-
 RFRow& RFDataBuffer::NewRow() {
     m_table.syncColumns();
     m_rows->push_back(m_store->makeRow());

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "rf/engine/expr/property.h"
-#include "rf/engine/rows/store/row_store.h"
+#include "rf/engine/rows/store/shown_rows.h"
 
 class RFColumnTable;
 struct RFInstance;
@@ -22,7 +22,9 @@ public:
     bool isRowNumber(int number) const { return number >= 1 && number <= rowCount(); } // as hosts count
     RFRow& row(int index) const { return *(*m_rows)[index]; }
     // How this report shows the row.
-    RFRowLayout& layout(int index) const;
+    RFRowLayout& layout(int index) const { return m_shown->layout(row(index)); }
+    RFRowLayout* findLayout(int index) const { return m_shown->findLayout(row(index)); } // none before the first layout
+    bool isSelected(int index) const { return m_shown->isSelected(row(index)); }
 
     // The value of a column in a row, or the one it was retrieved with. Null outside the rows.
     RFValueView item(int row, int column, bool original = false) const {
@@ -71,6 +73,7 @@ private:
 
     RFColumnTable& m_table;
     RFBufferKind m_kind;
+    RFShownRows* m_shown = nullptr;
     RFRowStore* m_store = nullptr;
     RFRowStore::Rows* m_rows = nullptr;
 };

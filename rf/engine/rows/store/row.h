@@ -1,7 +1,6 @@
-// One row: its values, the values it was retrieved with, its status, and where it stands in each report that shows it.
+// One row: its values, the values it was retrieved with, and its status.
 #pragma once
 
-#include "rf/engine/rows/store/row_layout.h"
 #include "runtime/flags.h"
 #include "runtime/value/value.h"
 
@@ -84,12 +83,12 @@ struct RFRow {
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
 
-    RFItem* originals = nullptr;    // one for each column, once an item was changed
-    RFRowLayout* layouts = nullptr; // where the row stands in each report that shows it, once somebody laid it out
-    int32_t id = 0;                 // from 1; stays with the row as long as it lives
-    int32_t peerId = 0;             // the row's id where its last merged changes came from
-    int32_t changes = 0;            // how often an item was changed
-    int32_t peerChanges = -1;       // the same when the row last came from another copy or went into a full state
+    RFItem* originals = nullptr; // one for each column, once an item was changed
+    int32_t place = 0;           // from 0, of no other row in the store: where others keep what belongs to this one
+    int32_t id = 0;              // from 1; stays with the row as long as it lives
+    int32_t peerId = 0;          // the row's id where its last merged changes came from
+    int32_t changes = 0;         // how often an item was changed
+    int32_t peerChanges = -1;    // the same when the row last came from another copy or went into a full state
     RFFlags<RFRowFlag> flags;
     RFRowSharing sharing = RFRowSharing::none;
     RFRowSharing restoredFrom = RFRowSharing::none; // of its deletion, if it came back since

@@ -1,5 +1,5 @@
-// Where a row of the primary buffer stands in a report that shows it. Grouping says where groups break; the layout pass
-// fills in positions, heights and pages.
+// Where a row stands in a report that shows it. Grouping says where groups break; the layout pass fills in positions,
+// heights and pages.
 #pragma once
 
 #include <cstdint>

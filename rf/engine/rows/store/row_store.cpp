@@ -1,10 +1,9 @@
 #include "rf/engine/rows/store/row_store.h"
 
 #include "rf/engine/rows/store/blob_cell.h"
-#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/shown_rows.h"
 
 #include <algorithm>
-#include <functional>
 
 RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value) {
     RFItem item;
@@ -49,13 +48,21 @@ RFRow* RFRowStore::makeRow() {
     RFRow* row = new (memory) RFRow;
     std::uninitialized_fill_n(&row->item(1), m_columns.size() - 1, RFItem());
     row->id = ++m_lastId;
+    if (m_freePlaces.empty()) {
+        row->place = m_placeCount++;
+    } else {
+        row->place = m_freePlaces.back();
+        m_freePlaces.pop_back();
+    }
     return row;
 }
 
 void RFRowStore::destroyRow(RFRow* row) {
     forgetShared(*row);
     dropOriginals(*row);
-    releaseLayouts(row->layouts, m_layoutCount);
+    for (RFShownRows* shown : m_shown)
+        shown->forget(*row);
+    m_freePlaces.push_back(row->place);
     for (int column = 1; column < int(m_columns.size()); column++)
         releaseItem(row->item(column), m_columns[column]);
     m_memory.release(static_cast<std::byte*>(static_cast<void*>(row)), rowSize());
@@ -73,17 +80,15 @@ void RFRowStore::reset() {
             }
         }
     }
-    for (Rows& rows : m_rows) {
-        for (RFRow* row : rows) {
-            if (row->layouts)
-                std::destroy_n(row->layouts, m_layoutCount);
-        }
-        Rows().swap(rows); // the rest needs no farewell: its memory goes at once
-    }
+    for (RFShownRows* shown : m_shown)
+        shown->forgetAll();
+    for (Rows& rows : m_rows)
+        Rows().swap(rows); // they need no farewell: their memory goes at once
     m_memory.reset();
     if (m_file)
         m_file->truncate();
-    m_lastId = 0;
+    m_lastId = m_placeCount = 0;
+    m_freePlaces.clear();
     m_deletions.clear();
     m_isAwaitingAnswer = false;
     m_shared.clear();
@@ -123,7 +128,6 @@ void RFRowStore::endPass() {
         return;
     for (std::u16string_view text : std::exchange(m_releasedInPass, {}))
         releaseText(text);
-    closeRanks();
 }
 
 template <typename Mover>
@@ -258,57 +262,6 @@ void RFRowStore::setColumns(std::vector<RFValueType> types) {
                                  oldCount * sizeof(RFItem));
             }
             m_memory.release(static_cast<std::byte*>(static_cast<void*>(old)), oldRowSize);
-        }
-    }
-}
-
-RFRowLayout* RFRowStore::makeLayouts(size_t count) {
-    auto* layouts = static_cast<RFRowLayout*>(static_cast<void*>(m_memory.allocate(count * sizeof(RFRowLayout))));
-    std::uninitialized_value_construct_n(layouts, count);
-    return layouts;
-}
-
-void RFRowStore::releaseLayouts(RFRowLayout* layouts, size_t count) {
-    if (!layouts)
-        return;
-    std::destroy_n(layouts, count);
-    m_memory.release(static_cast<std::byte*>(static_cast<void*>(layouts)), count * sizeof(RFRowLayout));
-}
-
-void RFRowStore::addReport(RFColumnTable& table) {
-    m_reports.push_back(&table);
-    if (m_reports.size() > 1)
-        changeLayouts(m_layoutCount + 1, m_layoutCount);
-}
-
-void RFRowStore::removeReport(RFColumnTable& table) {
-    std::erase(m_reports, &table);
-    m_leftIndexes.push_back(table.reportIndex());
-    if (!isInPass())
-        closeRanks();
-}
-
-void RFRowStore::closeRanks() {
-    std::ranges::sort(m_leftIndexes, std::greater());
-    for (const int left : std::exchange(m_leftIndexes, {}))
-        if (!m_reports.empty()) // otherwise the rows go as well
-            changeLayouts(m_layoutCount - 1, size_t(left));
-    for (size_t i = 0; i < m_reports.size(); i++)
-        m_reports[i]->m_reportIndex = int(i);
-}
-
-void RFRowStore::changeLayouts(size_t newCount, size_t without) {
-    size_t oldCount = std::exchange(m_layoutCount, newCount);
-    for (Rows& rows : m_rows) {
-        for (RFRow* row : rows) {
-            if (!row->layouts)
-                continue;
-            RFRowLayout* old = std::exchange(row->layouts, makeLayouts(newCount));
-            for (size_t from = 0, to = 0; from < oldCount; from++) {
-                if (from != without)
-                    row->layouts[to++] = std::move(old[from]);
-            }
-            releaseLayouts(old, oldCount);
         }
     }
 }

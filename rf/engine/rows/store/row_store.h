@@ -14,6 +14,7 @@
 enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
 
 class RFColumnTable;
+class RFShownRows;
 
 // What a row was when it went to another copy of the report, or came from one.
 struct RFSharedRow {
@@ -59,12 +60,6 @@ public:
     // Another copy was given changes as a blob and has not answered. Full states that are made meanwhile are backups.
     bool isAwaitingAnswer() const { return m_isAwaitingAnswer; }
     void setAwaitingAnswer(bool isAwaiting) { m_isAwaitingAnswer = isAwaiting; }
-    // Where the row stands in a report: the one that owns the rows is 0.
-    RFRowLayout& layout(RFRow& row, int report) {
-        if (!row.layouts)
-            row.layouts = makeLayouts(m_layoutCount);
-        return row.layouts[report];
-    }
     // Originals are made on the first change of a row and go when nothing is changed any more.
     void makeOriginals(RFRow& row);
     void setOriginal(RFRow& row, int column, const RFValueView& value);
@@ -81,8 +76,12 @@ public:
 
     // The reports that show the rows, the one they belong to first.
     const std::vector<RFColumnTable*>& reports() const { return m_reports; }
-    void addReport(RFColumnTable& table);
-    void removeReport(RFColumnTable& table); // in a pass the layouts of the others stay where they are until its end
+    void addReport(RFColumnTable& table) { m_reports.push_back(&table); }
+    void removeReport(RFColumnTable& table) { std::erase(m_reports, &table); }
+    // They hear of rows that go.
+    void addShown(RFShownRows& shown) { m_shown.push_back(&shown); }
+    void removeShown(RFShownRows& shown) { std::erase(m_shown, &shown); }
+    int32_t placeCount() const { return m_placeCount; } // every row's place is below it
 
     // See RFRowPass.
     void beginPass() { m_passes++; }
@@ -95,11 +94,6 @@ public:
 
 private:
     void releaseText(std::u16string_view text);
-    RFRowLayout* makeLayouts(size_t count);
-    void releaseLayouts(RFRowLayout* layouts, size_t count);
-    void closeRanks();
-    // For one report more, or for all without one.
-    void changeLayouts(size_t newCount, size_t without);
     size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
 
     // Puts every text somewhere else; the mover gives its new item.
@@ -110,13 +104,13 @@ private:
     std::unique_ptr<RFItemFile> m_file;
     std::array<Rows, 3> m_rows;
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
-    int32_t m_lastId = 0;
+    int32_t m_lastId = 0, m_placeCount = 0;
+    std::vector<int32_t> m_freePlaces;
     std::map<int32_t, bool> m_deletions;
     bool m_isAwaitingAnswer = false;
     std::map<std::pair<int32_t, int32_t>, RFSharedRow> m_shared; // by the row's id and how often it had been changed
     std::vector<RFColumnTable*> m_reports;
-    std::vector<int> m_leftIndexes; // of reports that went
-    size_t m_layoutCount = 1;       // of each row that was laid out
+    std::vector<RFShownRows*> m_shown;
     int m_passes = 0;
     std::vector<std::u16string_view> m_releasedInPass;
 };

@@ -71,14 +71,13 @@ void RFTotals::findGroups() {
     RFRowPass pass(*m_instance.columns);
     std::vector<GroupKey> keys = groupKeys(*m_instance.rowframe);
     RFExprEvaluator evaluator({m_instance, *m_instance.columns});
-    int report = m_instance.columns->reportIndex();
     RFReadAhead readAhead(rows);
     for (const GroupKey& key : keys)
         readAhead.add(key.tree);
     for (int row = 0; row < rows.rowCount(); row++) {
         readAhead.at(row);
-        if (RFRowLayout* layouts = rows.row(row).layouts)
-            layouts[report].groupBreak.reset();
+        if (RFRowLayout* layout = rows.findLayout(row))
+            layout->groupBreak.reset();
         int outermost = row == 0 ? 0 : int(levels);
         for (GroupKey& key : keys) {
             if (key.hasChanged(rows, row, evaluator))
