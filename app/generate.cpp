@@ -167,17 +167,14 @@ bool callsProcedure(const std::string& select) {
     return strncasecmp(select.c_str() + start, kWord.data(), kWord.size()) == 0;
 }
 
-std::string generateAs(const std::string& word, const Transaction& transaction, const std::string& select,
-                       const std::string& style) {
-    try {
-        return generate(transaction, select, style);
-    } catch (const std::runtime_error& error) {
-        if (word.find('(') == word.npos && std::string_view(error.what()).starts_with("Style string"))
-            throw std::runtime_error(
-                "--style " + word +
-                ": the styles are grid, tabular, form, label, group, tree, gridtree, graph, crosstab and richtext");
-        throw;
-    }
+// The other styles of the library hold what a select cannot give: a criterion, an object, reports inside.
+void requireKnownStyle(const std::string& word) {
+    constexpr std::array kStyles = {"grid", "tabular",  "form",  "label",    "group",
+                                    "tree", "gridtree", "graph", "crosstab", "richtext"};
+    if (std::ranges::none_of(kStyles, [&](const char* style) { return strcasecmp(word.c_str(), style) == 0; }))
+        throw std::runtime_error(
+            "--style " + word +
+            ": the styles are grid, tabular, form, label, group, tree, gridtree, graph, crosstab and richtext");
 }
 
 std::string graphOf(const Transaction& transaction, const Options& options, const std::string& style) {
@@ -202,18 +199,20 @@ std::string generateDefinition(const Options& options, const Login& login) {
     const Transaction transaction = connect(login);
     const std::string word = styleOf(options);
     const bool isWord = word.find('(') == word.npos;
+    if (isWord)
+        requireKnownStyle(word);
     if (strcasecmp(word.c_str(), "crosstab") == 0)
         return crosstabOf(generate(transaction, options.select, styleOfWord("grid")));
     std::string style = isWord ? styleOfWord(word) : word;
     if (strcasecmp(word.c_str(), "graph") == 0)
         return graphOf(transaction, options, style);
     if (options.groupBy.empty() && (!hasColumnsSideBySide(word) || callsProcedure(options.select)))
-        return generateAs(word, transaction, options.select, style);
+        return generate(transaction, options.select, style);
     const Report form({"--select", generate(transaction, options.select, styleOfWord("form"))});
     const std::vector<size_t> groups = groupColumns(form, options.groupBy);
     if (!groups.empty())
         style += groupSection(groups);
-    const std::string definition = generateAs(word, transaction, options.select, style);
+    const std::string definition = generate(transaction, options.select, style);
     if (!isWord || !hasColumnsSideBySide(word))
         return definition;
     return withWidthsOfValues(groups.empty() ? definition : withLevels(definition, form, groups), form);

@@ -7,7 +7,7 @@
 
 namespace {
 
-enum class Meaning { amount, label, answer };
+enum class Meaning { amount, label, mean, answer };
 
 // Totals of some numbers say nothing: of those that name or place things, of moments, and of what is a relation
 // already. Headings are compared in small letters, with a blank around each word and a full stop behind the last. The
@@ -18,14 +18,14 @@ struct Rule {
 };
 constexpr Rule kRules[] = {
     {" is ", Meaning::answer},        {" has ", Meaning::answer},     {" number of ", Meaning::amount},
-    {" avg", Meaning::label},         {" average ", Meaning::label},  {" mean ", Meaning::label},
-    {" median ", Meaning::label},     {" min ", Meaning::label},      {" minimum ", Meaning::label},
+    {" avg", Meaning::mean},          {" average ", Meaning::mean},   {" mean ", Meaning::mean},
+    {" median ", Meaning::mean},      {" min ", Meaning::label},      {" minimum ", Meaning::label},
     {" max ", Meaning::label},        {" maximum ", Meaning::label},  {"rate ", Meaning::label},
     {" ratio ", Meaning::label},      {" percent", Meaning::label},   {" pct ", Meaning::label},
     {" per ", Meaning::label},        {"prozent ", Meaning::label},   {"satz .", Meaning::label},
     {"quote .", Meaning::label},      {" total ", Meaning::amount},   {" sum", Meaning::amount},
     {" count ", Meaning::amount},     {" price ", Meaning::label},    {"preis ", Meaning::label},
-    {" density ", Meaning::label},    {" latitude ", Meaning::label}, {" longitude ", Meaning::label},
+    {" density ", Meaning::mean},     {" latitude ", Meaning::label}, {" longitude ", Meaning::label},
     {" temperature", Meaning::label}, {" humidity ", Meaning::label}, {" id .", Meaning::label},
     {" key .", Meaning::label},       {" code .", Meaning::label},    {" no .", Meaning::label},
     {" nr .", Meaning::label},        {"number .", Meaning::label},   {"nummer .", Meaning::label},
@@ -81,6 +81,7 @@ SelectedColumn columnOf(const Report& report, const std::string& name) {
     column.isNumber = column.isWhole || type.starts_with("decimal") || type == "number" || type == "real";
     const Meaning meaning = meaningOf(heading.empty() ? name : heading);
     column.adds = column.isNumber && meaning == Meaning::amount && answer(".key") != "yes";
+    column.isMean = column.isNumber && meaning == Meaning::mean;
     column.isAnswer = column.isWhole && meaning == Meaning::answer;
     column.isNumber &= !column.isAnswer;
     const size_t dot = band.rfind('.'); // header.1, or tree.level.1
@@ -118,5 +119,7 @@ std::string formatFor(const Report& report, const SelectedColumn& column) {
         return dateFormat(report) + (format == "[shortdate]" ? "" : " [time]");
     if (column.isAnswer && isPlain)
         return "\\Y\\e\\s;\\Y\\e\\s;\\N\\o";
+    if (column.isMean && format.starts_with("#,##0.00#"))
+        return "#,##0.00"; // a quotient has more digits than anybody wants
     return column.isWhole && column.adds && isPlain ? "#,##0" : "";
 }

@@ -10,7 +10,8 @@ struct SelectedColumn {
     bool isText = false, isMoment = false;
     bool adds = false;     // a total of it says something
     bool isAnswer = false; // yes or no
-    int groupLevel = 0;    // of the group that it heads; 0 for a column of the rows
+    bool isMean = false;
+    int groupLevel = 0; // of the group that it heads; 0 for a column of the rows
 };
 
 std::vector<SelectedColumn> selectedColumns(const Report&);

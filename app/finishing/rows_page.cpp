@@ -161,7 +161,7 @@ void RowsPage::layOutHeader() {
         const double height = bold.linesOf(column.heading, column.width) * bold.lineHeight();
         m_sheet.put(column.headingObject, {column.x, bottom - height, column.width, height + 1});
         m_sheet.set(column.headingObject + ".font.height", "-" + std::to_string(m_fit.points));
-        m_sheet.set(column.headingObject + ".alignment", column.isNumber ? "1" : "0");
+        m_sheet.set(column.headingObject + ".alignment", column.isNumber && column.groupLevel == 0 ? "1" : "0");
         if (m_isGrid)
             m_sheet.set(column.headingObject + ".text", inQuotes(toUtf8(column.heading)));
     }

@@ -98,7 +98,7 @@ CVRichLook lookOf(RFInstance& instance, int row) {
     look.showsTabs = settings.showsTabs || settings.showsControlCharacters;
     look.showsReturns = settings.showsReturns || settings.showsControlCharacters;
     look.framesPictures = settings.showsPictureFrames;
-    if (settings.showsInputFields)
+    if (settings.showsInputFields && !view.isWhole) // as a picture nobody types in it
         look.fieldGround = rfResolveColor(uint32_t(settings.inputFieldBackColor));
     return look;
 }
