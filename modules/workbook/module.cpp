@@ -39,9 +39,12 @@ size_t widthOf(const ShrCellNumber& number, std::u16string_view format) {
         return kShrCellFormats[size_t(number.format)].size();
     if (format.empty())
         return ShrValueText(RFValueView::ofNumber(number.value)).size();
-    const size_t point = std::min(format.find(u'.'), format.size());
+    const size_t end = std::min(format.find(u';'), format.size()); // of what positive numbers look like
+    if (format.substr(0, end).find_first_of(u"0#") == format.npos)
+        return end;
+    const size_t point = std::min(format.find(u'.'), end);
     const size_t digits = ShrIntegerText(int64_t(std::clamp(number.value, -1e15, 1e15))).size();
-    return digits + (format.find(u',') < point ? digits / 3 : 0) + std::min(format.find(u';'), format.size()) - point;
+    return digits + (format.find(u',') < point ? digits / 3 : 0) + end - point;
 }
 
 void atCell(int row, int column, auto work) noexcept {

@@ -80,9 +80,10 @@ assert zipfile.ZipFile(sys.argv[1]).read('xl/worksheets/sheet1.xml').count(b'pos
 
 TEST_F(Files, WorkbooksOpenWithFormatsWidthsAndHeadingsThatStay) {
     SavedReport report(u"release 25; detail(height=9) table(column=(type=decimal(2) name=price dbname=\"price\") "
-                       u"column=(type=char(200) name=note dbname=\"note\")) "
+                       u"column=(type=char(200) name=note dbname=\"note\") column=(type=long name=ok dbname=\"ok\")) "
+                       u"column(band=detail id=3 x=\"9\" y=\"0\" width=\"9\" height=\"9\" format=\"\\Y;\\Y;\\N\") "
                        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" format=\"#,##0.00\")");
-    report.add({u"1234567.5", u"a few words"});
+    report.add({u"1234567.5", u"a few words", u"1"});
     for (const auto& [name, type] : {std::pair("look.xlsx", RF_SAVE_XLSX), {"look.xlsb", RF_SAVE_XLSB}})
         ASSERT_EQ(report.save(folder / name, -type), 1);
     const std::string judge =
@@ -90,9 +91,9 @@ TEST_F(Files, WorkbooksOpenWithFormatsWidthsAndHeadingsThatStay) {
         --convert-to xlsx:"Calc MS Excel 2007 XML" --outdir seen look.xlsb >log 2>&1 && /usr/bin/python3 -c "import openpyxl
 for name in ('look.xlsx', 'seen/look.xlsx'):
     sheet = openpyxl.load_workbook(name).active
-    widths = [sheet.column_dimensions[column].width for column in 'AB']
+    widths = [sheet.column_dimensions[column].width for column in 'ABC']
     assert sheet['A1'].font.b and not sheet['A2'].font.b and sheet['A2'].number_format == '#,##0.00', name
-    assert 12 < widths[0] < 16 and 11 < widths[1] < 16, widths
+    assert 12 < widths[0] < 16 and 11 < widths[1] < 16 and widths[2] < 8, widths
 assert openpyxl.load_workbook('look.xlsx').active.freeze_panes == 'A2'" )";
     EXPECT_EQ(std::system(judge.c_str()), 0);
 }
