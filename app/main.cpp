@@ -63,7 +63,8 @@ Report openReport(const Options& options, const Login& login) {
     if (options.shows)
         Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, true);
     Report report({"--select", generateDefinition(options, login)}, options.shows);
-    finishGenerated(report, options);
+    report.connect(login);
+    finishGenerated(report, options, login);
     return report;
 }
 
@@ -80,7 +81,7 @@ void run(const Options& options) {
         requireWritable(output.file);
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
     Report report = openReport(options, login);
-    if (!options.database.empty())
+    if (!options.database.empty() && options.select.empty())
         report.connect(login);
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
@@ -90,7 +91,7 @@ void run(const Options& options) {
         report.retrieve(options.arguments, options.shows);
     report.requireSoundNestedReports();
     if (!options.select.empty())
-        finishRetrieved(report);
+        finishRetrieved(report, options);
     for (const std::string& file : options.imports)
         importRows(report, file, !options.omitsHeadings);
     if (options.updates && !options.imports.empty()) {

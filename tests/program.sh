@@ -203,6 +203,15 @@ check "an open tree" bash -c "$rowframe --db sales.db --select 'select region, c
     --group-by 'region, customer' -o tree.pdf && pdftotext -layout tree.pdf - | grep -q 'Standing desk  *[1-9]'"
 check "letters that can be read, in a page of 14 columns" bash -c "pdftotext -bbox wide.pdf - |
     awk -F'\"' '/<word/ { if (\$8 - \$4 < 7) exit 1 }'"
+check "or of 16 with amounts" bash -c "! $rowframe --db sales.db -o amounts.pdf --select \"select customer, 'a remark' as remark$(printf ', amount * 7 as month_%s' {1..13}), id
+    from sales\" 2>&1 | grep -v ^Wrote"
+check "as many decimals in each row, and few of an endless fraction" bash -c "$rowframe --db sales.db -o mean.pdf \
+    --select 'select region, avg(amount) as mean, avg(quantity) / 100 as share, max(id) * 0.125 as fee from sales group by region' &&
+    pdftotext -layout mean.pdf - | grep -Ec ' [0-9,]*\.[0-9]{2}  *0\.[0-9]{4}  *[0-9]*\.[0-9]{3}$' | grep -qx 3"
+python3 -c 'import sqlite3
+sqlite3.connect("members.db").executescript("create table members (name text, paid boolean); insert into members values (\"Ann\", 1), (\"Ben\", 0)")'
+check "a declared boolean is an answer, without a total" bash -c "$rowframe --db members.db --select 'select paid, name from members' --group-by paid -o members.pdf -o members.csv &&
+    pdftotext members.pdf - | grep -c '^Yes$\|^No$\|^Total' | grep -qx 2 && grep -q '^1,Ann' members.csv"
 check "a name twice" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "select amount, id as amount from sales" -o twice.pdf
 check "a long text is not cut" bash -c "$rowframe --db sales.db --select \"select 1 as n, replace(hex(zeroblob(40)), '00', 'word ') || 'end' as note\" -o long.pdf &&
     pdftotext -raw long.pdf - | grep -c word | grep -qvx 1"
@@ -214,6 +223,10 @@ check "columns stand apart under whole names" bash -c "$rowframe --db sales.db -
 check "a crosstab from a select has its title and whole headings" bash -c "$rowframe --db sales.db \
     --select 'select region, product, quantity from sales' --style crosstab --title Pieces -o across.pdf &&
     pdftotext -layout across.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Pieces|.*Office chair Standing desk Grand Total|'"
+check "on a sheet as wide as it needs" bash -c "! $rowframe --db sales.db --select \"select region, quantity > 5 as many, amount from sales\" \
+    --style crosstab --title Sales -o narrow.pdf 2>&1 | grep -v ^Wrote"
+check "also under long names" bash -c "! $rowframe --db sales.db --style crosstab -o long.pdf --select \"select region, customer || ' and all the others of them' as friends, amount
+    from sales\" 2>&1 | grep -v ^Wrote"
 check "and whole names of what makes its columns" bash -c "$rowframe --db sales.db --select 'select id % 2 as a, id % 3 as b,
     id % 2 as what_comes_across, 1 as n from sales' --style crosstab -o names.pdf && pdftotext -layout names.pdf - | grep -q 'What Comes Across'"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&

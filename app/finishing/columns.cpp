@@ -7,39 +7,40 @@
 
 namespace {
 
-enum class Meaning { amount, label, mean, answer };
+enum class Meaning { amount, measure, label, answer };
 
-// Totals of some numbers say nothing: of those that name or place things, of moments, and of what is a relation
-// already. Headings are compared in small letters, with a blank around each word and a full stop behind the last. The
-// first rule that fits counts.
+// Totals of some numbers say nothing: of labels, which name or place things or moments, and of measures, which are a
+// relation already. Headings are compared in small letters, with a blank around each word and a full stop behind the
+// last. The first rule that fits counts.
 struct Rule {
     std::string_view words;
     Meaning meaning;
 };
 constexpr Rule kRules[] = {
-    {" is ", Meaning::answer},        {" has ", Meaning::answer},     {" number of ", Meaning::amount},
-    {" avg", Meaning::mean},          {" average ", Meaning::mean},   {" mean ", Meaning::mean},
-    {" median ", Meaning::mean},      {" min ", Meaning::label},      {" minimum ", Meaning::label},
-    {" max ", Meaning::label},        {" maximum ", Meaning::label},  {"rate ", Meaning::label},
-    {" ratio ", Meaning::label},      {" percent", Meaning::label},   {" pct ", Meaning::label},
-    {" per ", Meaning::label},        {"prozent ", Meaning::label},   {"satz .", Meaning::label},
-    {"quote .", Meaning::label},      {" total ", Meaning::amount},   {" sum", Meaning::amount},
-    {" count ", Meaning::amount},     {" price ", Meaning::label},    {"preis ", Meaning::label},
-    {" density ", Meaning::mean},     {" latitude ", Meaning::label}, {" longitude ", Meaning::label},
-    {" temperature", Meaning::label}, {" humidity ", Meaning::label}, {" id .", Meaning::label},
-    {" key .", Meaning::label},       {" code .", Meaning::label},    {" no .", Meaning::label},
-    {" nr .", Meaning::label},        {"number .", Meaning::label},   {"nummer .", Meaning::label},
-    {" zip .", Meaning::label},       {" plz .", Meaning::label},     {" phone .", Meaning::label},
-    {" customer .", Meaning::label},  {" product .", Meaning::label}, {" employee .", Meaning::label},
-    {" user .", Meaning::label},      {" version .", Meaning::label}, {" position .", Meaning::label},
-    {" rank .", Meaning::label},      {" level .", Meaning::label},   {" score .", Meaning::label},
-    {" rating .", Meaning::label},    {" age .", Meaning::label},     {"year .", Meaning::label},
-    {"jahr .", Meaning::label},       {" quarter .", Meaning::label}, {"quartal .", Meaning::label},
-    {" month .", Meaning::label},     {"monat .", Meaning::label},    {" week .", Meaning::label},
-    {"woche .", Meaning::label},      {" day .", Meaning::label},     {" hour .", Meaning::label},
-    {"番号 .", Meaning::label},       {"年 .", Meaning::label},       {"価格 .", Meaning::label},
-    {"単価 .", Meaning::label},       {" شناسه .", Meaning::label},   {" سال .", Meaning::label},
-    {" قیمت .", Meaning::label},
+    {" is ", Meaning::answer},          {" has ", Meaning::answer},       {" number of ", Meaning::amount},
+    {" avg", Meaning::measure},         {" average ", Meaning::measure},  {" mean ", Meaning::measure},
+    {" median ", Meaning::measure},     {" min ", Meaning::measure},      {" minimum ", Meaning::measure},
+    {" max ", Meaning::measure},        {" maximum ", Meaning::measure},  {"rate ", Meaning::measure},
+    {" ratio ", Meaning::measure},      {" percent", Meaning::measure},   {" pct ", Meaning::measure},
+    {" per ", Meaning::measure},        {"prozent ", Meaning::measure},   {"satz .", Meaning::measure},
+    {"quote .", Meaning::measure},      {" total ", Meaning::amount},     {" sum", Meaning::amount},
+    {" count ", Meaning::amount},       {" price ", Meaning::measure},    {"preis ", Meaning::measure},
+    {" density ", Meaning::measure},    {" latitude ", Meaning::label},   {" longitude ", Meaning::label},
+    {" temperature", Meaning::measure}, {" humidity ", Meaning::measure}, {" pressure ", Meaning::measure},
+    {" id .", Meaning::label},          {" key .", Meaning::label},       {" code .", Meaning::label},
+    {" no .", Meaning::label},          {" nr .", Meaning::label},        {"number .", Meaning::label},
+    {"nummer .", Meaning::label},       {" zip .", Meaning::label},       {" plz .", Meaning::label},
+    {" phone .", Meaning::label},       {" customer .", Meaning::label},  {" product .", Meaning::label},
+    {" employee .", Meaning::label},    {" user .", Meaning::label},      {" version .", Meaning::label},
+    {" position .", Meaning::label},    {" rank .", Meaning::label},      {" level .", Meaning::label},
+    {" score .", Meaning::measure},     {" rating .", Meaning::measure},  {" grade .", Meaning::measure},
+    {" priority .", Meaning::label},    {" center .", Meaning::label},    {" centre .", Meaning::label},
+    {" age .", Meaning::measure},       {"year .", Meaning::label},       {"jahr .", Meaning::label},
+    {" quarter .", Meaning::label},     {"quartal .", Meaning::label},    {" month .", Meaning::label},
+    {"monat .", Meaning::label},        {" week .", Meaning::label},      {"woche .", Meaning::label},
+    {" day .", Meaning::label},         {" hour .", Meaning::label},      {"番号 .", Meaning::label},
+    {"年 .", Meaning::label},           {"価格 .", Meaning::measure},     {"単価 .", Meaning::measure},
+    {" شناسه .", Meaning::label},       {" سال .", Meaning::label},       {" قیمت .", Meaning::measure},
 };
 
 Meaning meaningOf(const std::string& heading) {
@@ -69,7 +70,9 @@ std::string headingOf(const Report& report, const std::string& object) {
     return text.starts_with('"') && text.find('\n') != text.npos ? text.substr(1, text.size() - 2) : text;
 }
 
-SelectedColumn columnOf(const Report& report, const std::string& name) {
+} // namespace
+
+SelectedColumn selectedColumn(const Report& report, const std::string& name) {
     const auto answer = [&](const char* attribute) { return report.answerTo(name + attribute); };
     const std::string type = answer(".coltype"), band = answer(".band");
     SelectedColumn column{.name = name, .headingObject = headingObjectOf(report, name)};
@@ -80,22 +83,21 @@ SelectedColumn columnOf(const Report& report, const std::string& name) {
     column.isWhole = type == "decimal(0)" || type == "long" || type == "ulong" || type == "int";
     column.isNumber = column.isWhole || type.starts_with("decimal") || type == "number" || type == "real";
     const Meaning meaning = meaningOf(heading.empty() ? name : heading);
-    column.adds = column.isNumber && meaning == Meaning::amount && answer(".key") != "yes";
-    column.isMean = column.isNumber && meaning == Meaning::mean;
-    column.isAnswer = column.isWhole && meaning == Meaning::answer;
+    const bool isKey = answer(".key") == "yes";
+    column.isMeasure = column.isNumber && meaning == Meaning::measure && !isKey;
+    column.isAnswer = column.isWhole && (meaning == Meaning::answer || answer(".format") == kAnswerFormat);
     column.isNumber &= !column.isAnswer;
+    column.adds = column.isNumber && meaning == Meaning::amount && !isKey;
     const size_t dot = band.rfind('.'); // header.1, or tree.level.1
     column.groupLevel = dot == band.npos ? 0 : std::stoi(band.substr(dot + 1));
     return column;
 }
 
-} // namespace
-
 std::vector<SelectedColumn> selectedColumns(const Report& report) {
     std::vector<SelectedColumn> columns;
     for (const std::string& name : split(report.describe("rowframe.table.columns"), '\t'))
         if (report.answerTo(name + ".band") != "!")
-            columns.push_back(columnOf(report, name));
+            columns.push_back(selectedColumn(report, name));
     return columns;
 }
 
@@ -117,9 +119,7 @@ std::string formatFor(const Report& report, const SelectedColumn& column) {
         return dateFormat(report);
     if (type.starts_with("datetime") && (isPlain || format.starts_with("[shortdate]")))
         return dateFormat(report) + (format == "[shortdate]" ? "" : " [time]");
-    if (column.isAnswer && isPlain)
-        return "\\Y\\e\\s;\\Y\\e\\s;\\N\\o";
-    if (column.isMean && format.starts_with("#,##0.00#"))
-        return "#,##0.00"; // a quotient has more digits than anybody wants
+    if (column.isAnswer && (isPlain || format == kAnswerFormat))
+        return kAnswerFormat;
     return column.isWhole && column.adds && isPlain ? "#,##0" : "";
 }

@@ -9,6 +9,9 @@
 
 namespace {
 
+constexpr Lettering kBold{kUsualPoints, true};
+constexpr std::string_view kKeysBand = "header[2]";
+
 struct Pattern {
     std::string name, type, band;
     int x, width;
@@ -33,6 +36,33 @@ bool isTotal(const Pattern& pattern) {
     return pattern.band == "detail" && pattern.type == "compute";
 }
 
+// The columns of the keys, whose headings go on as many lines as their room asks for.
+struct KeyColumns {
+    KeyColumns(const std::vector<std::string>& keys, double widestSum, double room) {
+        constexpr int kMostLines = 6;
+        do {
+            ++lines;
+            width = widestSum;
+            for (const std::string& key : keys)
+                width = std::max(width, widthOf(toUtf16(key)));
+        } while (width > room && lines < kMostLines);
+        lines = 1;
+        for (const std::string& key : keys)
+            lines = std::max(lines, kBold.linesOf(toUtf16(key), width));
+    }
+
+    double width = 0;
+    int lines = 0;
+
+private:
+    double widthOf(const std::u16string& heading) const {
+        double needed = lines == 1 ? kBold.widthOf(heading) : kBold.widestWordOf(heading);
+        while (kBold.linesOf(heading, needed) > lines)
+            ++needed;
+        return needed;
+    }
+};
+
 } // namespace
 
 void layOutCrosstab(Report& report, const std::string& title) {
@@ -44,6 +74,10 @@ void layOutCrosstab(Report& report, const std::string& title) {
             return (isValue(value) || isTotal(value)) && value.x == pattern.x;
         });
         sheet.set(pattern.name + ".alignment", standsRight ? "1" : "0");
+        if (pattern.band == "detail" && !standsRight) { // long names wrap
+            sheet.set(pattern.name + ".edit.autohscroll", "no");
+            sheet.set(pattern.name + ".height.autosize", "yes");
+        }
         if (!standsRight)
             continue;
         // The lines of the grid stand right behind each column.
@@ -55,6 +89,7 @@ void layOutCrosstab(Report& report, const std::string& title) {
     const double line = 1.2 * kFooterPoints;
     addPageNumber(sheet, {0, line, 80, line}, 0);
     sheet.setHeight("footer", 2 * line + 1);
+    sheet.set("rowframe.detail.height.autosize", "yes");
     sheet.apply();
     if (!title.empty())
         putTitleAbove(report, title);
@@ -64,7 +99,6 @@ void layOutCrosstab(Report& report, const std::string& title) {
 void fitCrosstabToPaper(Report& report) {
     constexpr int kFewestPoints = 7;
     constexpr double kPadding = 9;
-    constexpr Lettering kBold{kUsualPoints, true};
     const std::vector<Pattern> patterns = patternsOf(report);
     const auto value = std::ranges::find_if(patterns, isValue), total = std::ranges::find_if(patterns, isTotal);
     if (value == patterns.end() || total == patterns.end() || report.rowCount() == 0)
@@ -75,30 +109,39 @@ void fitCrosstabToPaper(Report& report) {
         return kBold.widthOf(
             toUtf16(report.answerTo("evaluate(\"string(sum(" + column + " for all), '" + format + "')\", 1)")));
     };
-    double values = 0;
-    for (size_t i = 0; i < keys.size(); ++i) {
-        const std::string column = value->name + (i == 0 ? "" : "_" + std::to_string(i));
-        values = std::max({values, kBold.widthOf(toUtf16(keys[i])), widthOfSum(column)});
-    }
+    double widestSum = 0;
+    for (size_t i = 0; i < keys.size(); ++i)
+        widestSum = std::max(widestSum, widthOfSum(value->name + (i == 0 ? "" : "_" + std::to_string(i))));
     const double totals = std::max(widthOfSum(total->name), kBold.widthOf(u"Grand Total "));
 
     Sheet sheet(report);
     const double heads = sheet.points(value->name + ".x"), gap = 3 * Sheet::kPixel;
-    const double width = heads + double(keys.size()) * (values + kPadding + gap) + totals + kPadding;
-    sheet.turn(width > sheet.room(false));
+    const double others = heads + totals + kPadding, count = double(keys.size());
+    const KeyColumns values(keys, widestSum, (sheet.room(true) - others) / count - kPadding - gap);
+    const double width = others + count * (values.width + kPadding + gap);
+    const bool isLandscape = width > sheet.room(false);
+    sheet.turn(isLandscape);
     const int points = std::clamp(int(kUsualPoints * sheet.room(true) / width), kFewestPoints, kUsualPoints);
-    const double share = double(points) / kUsualPoints;
+    const double share = double(points) / kUsualPoints,
+                 moreLines = (values.lines - 1) * Lettering{double(points)}.lineHeight();
     for (const Pattern& pattern : patterns) {
+        if (pattern.band == "foreground") // the title
+            sheet.setWidth(pattern.name, sheet.room(isLandscape));
         if (pattern.band == "foreground" || pattern.band == "footer")
             continue;
         if (pattern.x == value->x)
-            sheet.setWidth(pattern.name, (values + kPadding) * share);
+            sheet.setWidth(pattern.name, (values.width + kPadding) * share);
         else if (pattern.x == total->x)
             sheet.setWidth(pattern.name, (totals + kPadding) * share);
         else
             sheet.setWidth(pattern.name, sheet.points(pattern.name + ".width") * share);
         sheet.set(pattern.name + ".font.height", "-" + std::to_string(points));
+        if (pattern.band == kKeysBand && pattern.x == value->x && values.lines > 1) {
+            sheet.enlarge(pattern.name + ".height", moreLines);
+            sheet.set(pattern.name + ".alignment", "2"); // on the right the lines would touch that of the grid
+        }
     }
+    sheet.enlarge("rowframe." + std::string(kKeysBand) + ".height", moreLines);
     sheet.apply();
     const auto title = std::ranges::find(patterns, "foreground", &Pattern::band);
     if (title == patterns.end())

@@ -2,6 +2,7 @@
 
 #include "app/finishing/crosstab_page.h"
 #include "app/finishing/form_page.h"
+#include "app/finishing/formats.h"
 #include "app/finishing/rows_page.h"
 #include "app/generate.h"
 #include "app/text.h"
@@ -24,13 +25,17 @@ bool isLetter(const Report& report) {
     return report.describe("rowframe.processing") == "7"; // each row starts a page of its own
 }
 
+bool isCrosstab(const Report& report) {
+    return report.describe("rowframe.processing") == "4";
+}
+
 bool isGraph(const Report& report) {
     return report.describe("rowframe.processing") == "3"; // with a title of its own
 }
 
 } // namespace
 
-void finishGenerated(Report& report, const Options& options) {
+void finishGenerated(Report& report, const Options& options, const Login& login) {
     if (!options.title.empty())
         report.modify("rowframe.print.documentname=" + inQuotes(options.title));
     // A key that is corrected costs nothing that the select left out.
@@ -39,13 +44,17 @@ void finishGenerated(Report& report, const Options& options) {
     const std::string style = styleOf(options);
     const auto* const finish =
         std::ranges::find_if(kFinishes, [&](const Finish& each) { return strcasecmp(each.style, style.c_str()) == 0; });
-    if (finish != std::end(kFinishes))
+    if (finish != std::end(kFinishes)) {
+        if (!isCrosstab(report)) // there they are counted
+            giveAnswersTheirFormat(report, login);
         finish->layOut(report, options.title);
-    else if (!options.title.empty() && !isLetter(report) && !isGraph(report))
+    } else if (!options.title.empty() && !isLetter(report) && !isGraph(report))
         putTitleAbove(report, options.title);
 }
 
-void finishRetrieved(Report& report) {
-    if (report.describe("rowframe.processing") == "4")
+void finishRetrieved(Report& report, const Options& options) {
+    if (styleOf(options).find('(') == std::string::npos)
+        alignDecimals(report);
+    if (isCrosstab(report))
         fitCrosstabToPaper(report);
 }

@@ -5,5 +5,5 @@
 #include "app/options.h"
 #include "app/report.h"
 
-void finishGenerated(Report& report, const Options& options);
-void finishRetrieved(Report& report); // what depends on the rows
+void finishGenerated(Report& report, const Options& options, const Login& login);
+void finishRetrieved(Report& report, const Options& options); // what depends on the rows

@@ -44,6 +44,7 @@ private:
     double widthOf(const Column&, const Fit&) const;
     double widthOfAll(const Fit&) const;
     void chooseFit();
+    void measureNumbers();
     void placeColumns();
     double indentOf(int level) const; // of a tree
 
@@ -118,8 +119,34 @@ double RowsPage::widthOfAll(const Fit& fit) const {
     return width - gapOf(fit);
 }
 
+// The generator leaves room for totals of rows that it has not seen. Where that is too much, we look at them all.
+void RowsPage::measureNumbers() {
+    const bool isPlainSelect =
+        m_report.answerTo("rowframe.table.procedure") == "!" && m_report.answerTo("rowframe.table.arguments") == "?";
+    if (!isPlainSelect)
+        return;
+    m_report.retrieve({}, false);
+    constexpr Lettering kBold{kUsualPoints, true};
+    for (Column& column : m_columns) {
+        if (!column.isNumber || column.groupLevel > 0 || m_report.rowCount() == 0)
+            continue;
+        const std::string format = column.format.empty() ? m_report.answerTo(column.name + ".format") : column.format;
+        double widest = 0;
+        for (const char* const total : {"min", "max", "sum"}) {
+            if (total == std::string_view("sum") && (m_levels == 0 || !column.adds))
+                continue;
+            const std::string text = m_report.answerTo("evaluate(\"string(" + std::string(total) + "(" + column.name +
+                                                       " for all), '" + format + "')\", 1)");
+            widest = std::max(widest, kBold.widthOf(toUtf16(text)));
+        }
+        column.values = std::min(column.values, widest);
+    }
+}
+
 void RowsPage::chooseFit() {
     const auto fits = [&](const Fit& fit) { return widthOfAll(fit) <= m_sheet.room(fit.isLandscape); };
+    if (std::ranges::none_of(kFits, fits))
+        measureNumbers();
     const auto* const fit = std::ranges::find_if(kFits, fits);
     m_fit = fit == std::end(kFits) ? kFits[std::size(kFits) - 1] : *fit;
     for (Fit wider = m_fit; wider.room < kAllRoom && fits(wider); wider.room *= 1.03)

@@ -1,0 +1,68 @@
+#include "app/finishing/formats.h"
+
+#include "app/finishing/columns.h"
+#include "app/text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <strings.h>
+
+namespace {
+
+// In small letters, each behind its table and a full stop.
+std::vector<std::string> booleanColumns(const Login& login) {
+    Report catalog({"--select", "release 25; table(column=(type=char(0) name=names dbname=\"names\") retrieve=" +
+                                    inQuotes("select group_concat(lower(t.name || '.' || c.name), char(9)) as names "
+                                             "from sqlite_master t, pragma_table_info(t.name) c "
+                                             "where lower(c.type) like 'bool%'") +
+                                    ")"});
+    catalog.connect(login);
+    catalog.retrieve({}, false);
+    return split(catalog.answerTo("evaluate(\"names\", 1)"), '\t');
+}
+
+// Whose numbers an object shows: a total those of the column that it adds up.
+std::string sourceOf(const Report& report, const std::string& object) {
+    constexpr std::string_view kSum = "sum(";
+    const std::string expression = report.answerTo(object + ".expression");
+    return expression.starts_with(kSum) ? expression.substr(kSum.size(), expression.find(' ') - kSum.size()) : object;
+}
+
+int decimalsOf(const Report& report, const std::string& column, int present) {
+    constexpr int kMostPresent = 6; // that the generator looks for
+    const bool isComputed = report.answerTo(column + ".dbname").find('.') == std::string::npos;
+    if (!isComputed || present < kMostPresent)
+        return present;
+    const std::string largest = report.answerTo("evaluate(\"max(abs(" + column + ") for all)\", 1)");
+    return std::atof(largest.c_str()) < 1 ? 4 : 2;
+}
+
+} // namespace
+
+void giveAnswersTheirFormat(Report& report, const Login& login) {
+    if (login.vendor != "SQLite")
+        return;
+    const std::vector<std::string> answers = booleanColumns(login);
+    for (const std::string& column : split(report.describe("rowframe.table.columns"), '\t')) {
+        const std::string inDatabase = report.answerTo(column + ".dbname");
+        if (std::ranges::any_of(answers, [&](const std::string& answer) {
+                return strcasecmp(answer.c_str(), inDatabase.c_str()) == 0;
+            }))
+            report.modify(column + ".format=" + inQuotes(kAnswerFormat));
+    }
+}
+
+void alignDecimals(Report& report) {
+    constexpr std::string_view kAsManyAsThereAre = "#,##0.00#";
+    std::string request;
+    for (const std::string& object : split(report.describe("rowframe.visualobjects"), '\t')) {
+        std::string format = report.answerTo(object + ".format");
+        if (!format.starts_with(kAsManyAsThereAre))
+            continue;
+        const size_t start = format.find('.') + 1, end = std::min(format.find_first_not_of("0#", start), format.size());
+        const int decimals = decimalsOf(report, sourceOf(report, object), int(end - start));
+        format.replace(start, end - start, std::string(size_t(decimals), '0'));
+        request += object + ".format=" + inQuotes(format) + " ";
+    }
+    report.modify(request);
+}
