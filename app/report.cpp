@@ -27,6 +27,7 @@ constexpr size_t kErrorLength = 256;
 std::string databaseError;
 int64_t pageCount = 0;
 bool isShowing = false; // somebody looks at the window, so errors belong in boxes
+void (*styleChart)(RFWindow, const char16_t*) = nullptr;
 
 int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) {
     constexpr int32_t kNoMessageBox = 1;
@@ -45,6 +46,10 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     case RF_ITEM_REFUSED:
         if (noteRefusedItem(arguments))
             rfSetRC(window, kNoMessageBox, report);
+        break;
+    case RF_GRAPH_MADE:
+        if (styleChart)
+            styleChart(window, reinterpret_cast<const char16_t*>(arguments[0]));
         break;
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");
@@ -238,6 +243,10 @@ void Report::modify(const std::string& request) {
     const std::string message = toUtf8(error);
     rfStgFree(m_window, error);
     throw std::runtime_error(withDatabaseError(markedError("--modify", request, message)));
+}
+
+void Report::styleCharts(void (*style)(RFWindow window, const char16_t* name)) {
+    styleChart = style;
 }
 
 void Report::filter(const std::string& condition) {

@@ -42,6 +42,7 @@ public:
     std::string describe(const std::string& request) const;
     std::string answerTo(const std::string& request) const; // as it comes, marks of failure included
     void modify(const std::string& request);
+    static void styleCharts(void (*style)(RFWindow window, const char16_t* name)); // each new one, from now on
     void filter(const std::string& condition);
     void sort(const std::string& keys);
 

@@ -233,6 +233,11 @@ check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select 
     pdftotext graph.pdf graph.txt && grep -q Takings graph.txt && grep -q North graph.txt && grep -q '000$' graph.txt"
 check "with axes that bear the headings" prints '^Gross & Net$' "$rowframe" --db sales.db --style graph \
     --select 'select sold, amount as "gross & net" from sales' --describe gr_1.values.label
+check "with a series for each column of numbers" prints "^'Quantity', 'Amount'$" "$rowframe" --db sales.db --style graph \
+    --select 'select region, id, quantity, amount from sales' --describe gr_1.series
+check "with the average of measures" prints '^avg(price for graph)$' "$rowframe" --db sales.db --style graph \
+    --select 'select region, amount / quantity as price from sales' --describe gr_1.values
+check "in the program's colours" bash -c "qpdf --qdf graph.pdf - | grep -qax '0.231 0.435 0.69 rg'"
 check "with its dates in their order" prints '^1$' "$rowframe" --db sales.db --select "select sold, amount from sales" --style graph --describe gr_1.category.sort
 check "an unknown group" refuses "only region, customer, sold, amount" "$rowframe" --db sales.db --select "$select" --group-by town
 check "an unknown style" refuses "the styles are" "$rowframe" --db sales.db --select "$select" --style fancy
