@@ -1,5 +1,6 @@
 #include "runtime/text/text.h"
 
+#include "runtime/log.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/collation.h"
 
@@ -64,6 +65,10 @@ TEST(Text, Utf8RoundTripAndBrokenInput) {
 
 TEST(Text, EscapedForTheDefinition) {
     EXPECT_EQ(rfSyntaxEscapeText(u"say \"~\\\""), u"say ~\"~~~\\~\"");
+}
+
+TEST(Log, NoTextMakesALineOfItsOwn) {
+    EXPECT_EQ(ShrOnOneLine(u"Ann\r\nerror: \x1B[2Jall\u2028gone"), u"Ann error: [2Jall gone");
 }
 
 TEST(CodePage, CountsAndDecodesBytes) {

@@ -50,8 +50,11 @@ public:
     int changes(RFWebKeyword action) {
         m_isTrusted = false;
         const int row = m_instance.isQueryMode ? kNone : rowOfAction();
-        if (!m_offer.hasButton(action, row))
+        if (!m_offer.hasButton(action, row)) {
+            ShrLog(ShrLogSeverity::warning, u"A post was refused: the report shows no button for what it wants. If the "
+                                            u"page has buttons of its own, set htmlgen.clientScriptable.");
             return kRefused;
+        }
         const RFPostedRows::Seen judged{row < 0 ? 0 : table().primary.row(row).id, row};
         for (const RFActionChange& change : m_context.changes)
             if (const int result = replay(change))
