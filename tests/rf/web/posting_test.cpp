@@ -12,7 +12,8 @@ constexpr char kUnchanged[] = "1,Ann,10,1|2,shut,20,1|3,Cy,30,1";
 // Rows come and go by the page's own buttons.
 const std::string kEdited = std::string(kPeople) + R"x(
     button(band=header text="Delete" action="10" x="100" y="0" width="50" height="18")
-    button(band=header text="Add" action="11" x="150" y="0" width="50" height="18"))x";
+    button(band=header text="Add" action="11" x="150" y="0" width="50" height="18")
+    button(band=header text="Save" action="13" x="200" y="0" width="50" height="18"))x";
 
 TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
     const struct {
@@ -147,7 +148,7 @@ TEST(PostedActions, TellWhyACommitWasRefused) {
                  u"create table bosses (id integer references people (id) deferrable initially deferred);"
                  u"insert into people values (1, 'Ann', 10, 1); insert into bosses values (1)");
     const auto transaction = database.connect();
-    WebReport report(kPeople);
+    WebReport report(kEdited);
     RFRowframe& rowframe = *report.instance->rowframe;
     rowframe.SetTransaction(transaction.get());
     ASSERT_EQ(rowframe.Retrieve(), 1);
