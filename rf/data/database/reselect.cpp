@@ -186,8 +186,6 @@ void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueVie
     RFRow& row = m_table.primary.row(m_row);
     for (size_t i = 0; i < numbers.size(); ++i)
         m_table.primary.SetItem(m_row, numbers[i], values[i]);
-    row.flags.set(RFRowFlag::modified, false);
-    row.flags.set(RFRowFlag::keyChanged, false);
     ++row.changes;
 
     // A key that the user changed, but that was not read again, is still the way to find the row.
@@ -197,7 +195,7 @@ void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueVie
         if (m_table.columns[number].flags.has(RFColumnFlag::key) && row.hasOriginal(number) && !isRead)
             keys.emplace_back(number, m_table.primary.item(m_row, number, true));
     }
-    m_table.rows().dropOriginals(row);
+    m_table.primary.SetRowStatus(m_row, RFRowStatus::notModified);
     for (const auto& [number, value] : keys)
         m_table.rows().setOriginal(row, number, value);
 }

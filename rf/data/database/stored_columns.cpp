@@ -42,14 +42,18 @@ void RFStoredColumns::findFillings() {
     statement->fetchAs(kWanted);
     while (statement->fetch()) {
         const std::span<const RFValueView> row = statement->row();
-        m_hasTriggers |= row[0].isNull();
-        m_mayChangeKeys |= row[0].isNull() && row[1].longInteger == 2;
-        if (!row[0].isNull() && row[1].longInteger != 0)
+        if (row[0].isNull()) {
+            m_hasTriggers = true;
+            m_mayChangeKeys |= row[1].longInteger == kKeysToo;
+            continue;
+        }
+        const auto filling = Filling(row[1].longInteger);
+        if (filling == Filling::always)
             m_refreshed.emplace_back(row[0].text);
-        for (int number = 1; number < m_columns.count() && !row[0].isNull(); ++number)
+        for (int number = 1; number < m_columns.count(); ++number)
             if (m_columns.columns[number].isFetched() &&
                 writer.isNameOf(m_columns.columns[number].databaseName, row[0].text))
-                m_fillings[size_t(number)] = row[1].longInteger ? Filling::always : Filling::whenLeftOut;
+                m_fillings[size_t(number)] = filling;
     }
 }
 

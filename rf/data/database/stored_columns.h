@@ -13,12 +13,13 @@ public:
     // Asks the database once, for all columns.
     const ShrDbTarget& operator[](int column);
 
-    // What the database puts into a column by itself: when an INSERT leaves it out, or with every change of the row.
-    enum class Filling : uint8_t { none, whenLeftOut, always };
+    // When the database puts something into a column by itself: if an INSERT leaves it out, also in the place of a
+    // null, or with every change of the row. The numbers are those of ShrSqlDialect::filledColumnsQuery.
+    enum class Filling : uint8_t { never = 0, whenLeftOut = 1, whenNull = 2, always = 3 };
     Filling fillingOf(int column);
     // After a change anything may be in its row.
     bool hasTriggers();
-    bool mayChangeKeys(); // that were written
+    bool mayChangeKeys(); // that an INSERT wrote
     // Any column of the table, as the database spells it: always filled.
     bool isRefreshed(const std::u16string& storedName);
 
@@ -39,6 +40,7 @@ public:
     bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values = nullptr) const;
 
 private:
+    static constexpr int kKeysToo = 4;
     void findFillings();
 
     const RFColumnTable& m_columns;

@@ -86,12 +86,13 @@ private:
     bool checkAffected(std::optional<int64_t> count);
 
     // What the database made of the row (update_answers.cpp)
-    std::vector<int> madeByDatabase(const Row& row, const std::vector<int>& written);
+    std::vector<int> madeByDatabase(const Row& row);
     bool appendReturning(Draft& draft, std::u16string& sql);
     bool takeMade(ShrDbStatement& statement, const Row& row, const std::vector<int>& made);
     bool askForMade(const Row& row, const std::vector<int>& made);
     bool fetchTimestamp(const Row& row);
     bool fetchItem(const Row& row, int column, const std::u16string& query, std::span<const ShrDbBind> values);
+    const std::vector<int>& fillable();
     void noteFilled(const Row& row, bool isInserted);
     bool readFilled();
     bool isOfTable(int column) const;
@@ -156,7 +157,10 @@ private:
     // Whether a row has something that an INSERT would not give back: a condition, empty when nothing can be lost
     std::optional<std::u16string> m_hidden;
 
-    // Columns that the database filled in, to be read when all is written
+    // Columns that the last INSERT wrote, those that the database may fill in, and those that it did, to be read when
+    // all is written
+    std::vector<int> m_inserted;
+    std::optional<std::vector<int>> m_fillable;
     struct Filled {
         Row row;
         std::vector<int> columns;

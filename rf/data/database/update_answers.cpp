@@ -14,7 +14,7 @@ constexpr int kMessageRowChanged = 88;
 } // namespace
 
 // Above all keys: with a wrong one the next change would hit another row.
-std::vector<int> RFUpdateDbi::madeByDatabase(const Row& row, const std::vector<int>& written) {
+std::vector<int> RFUpdateDbi::madeByDatabase(const Row& row) {
     const ShrSqlDialect& dialect = m_context->connection->writer().dialect();
     const auto asksFor = [&](std::u16string_view place) { return dialect.identityQuery.find(place) != place.npos; };
     const bool tellsAny = dialect.returning != ShrSqlDialect::Returning::none || asksFor(u"{column}");
@@ -27,7 +27,7 @@ std::vector<int> RFUpdateDbi::madeByDatabase(const Row& row, const std::vector<i
         // MariaDB takes a zero for a wish to count on.
         const RFValueView value = row.buffer.item(row.index, number);
         const bool mayBeCounted = value.isNull() || (rfIsNumeric(value.type) && value.asNumber() == 0);
-        const bool isGiven = std::ranges::count(written, number) > 0 && !mayBeCounted;
+        const bool isGiven = std::ranges::count(m_inserted, number) > 0 && !mayBeCounted;
         if (!isGiven || (tellsAny && m_stored->mayChangeKeys()))
             made.push_back(number);
     }
@@ -37,7 +37,7 @@ std::vector<int> RFUpdateDbi::madeByDatabase(const Row& row, const std::vector<i
 // Only the INSERT itself knows a key that comes from a default or a trigger.
 bool RFUpdateDbi::appendReturning(Draft& draft, std::u16string& sql) {
     const ShrSqlDialect::Returning returning = m_context->connection->writer().dialect().returning;
-    if (draft.made.empty() || returning == ShrSqlDialect::Returning::none)
+    if (returning == ShrSqlDialect::Returning::none)
         return false;
     for (const int column : draft.made)
         sql.append(column == draft.made.front() ? u" RETURNING " : u", ").append(m_names[column]);
@@ -125,17 +125,26 @@ bool RFUpdateDbi::isOfTable(int number) const {
                                   ShrEqualsIgnoringCase(column.databaseName.substr(0, dot), m_table.updateTable)));
 }
 
+const std::vector<int>& RFUpdateDbi::fillable() {
+    if (m_fillable)
+        return *m_fillable;
+    m_fillable.emplace();
+    for (int column = 1; column < m_columns.count(); ++column)
+        if (isOfTable(column) && !m_columns.columns[column].flags.has(RFColumnFlag::key) &&
+            (m_stored->hasTriggers() || m_stored->fillingOf(column) != RFStoredColumns::Filling::never))
+            m_fillable->push_back(column);
+    return *m_fillable;
+}
+
 void RFUpdateDbi::noteFilled(const Row& row, bool isInserted) {
     using Filling = RFStoredColumns::Filling;
     std::vector<int> columns;
-    for (int number = 1; number < m_columns.count(); ++number) {
-        if (!isOfTable(number) || m_columns.columns[number].flags.has(RFColumnFlag::key))
-            continue;
-        const bool isWrittenNow = isInserted ? this->isInserted(number) : isChanged(row, number);
-        const bool isDefault = m_stored->fillingOf(number) == Filling::whenLeftOut &&
-                               (isWrittenNow ? row.buffer.item(row.index, number).isNull() : isInserted);
-        if (m_stored->hasTriggers() || isDefault || m_stored->fillingOf(number) == Filling::always)
-            columns.push_back(number);
+    for (const int column : fillable()) {
+        const Filling filling = m_stored->hasTriggers() ? Filling::always : m_stored->fillingOf(column);
+        const bool isLeftOut = isInserted && std::ranges::count(m_inserted, column) == 0;
+        if (filling == Filling::always || isLeftOut ||
+            (filling == Filling::whenNull && row.buffer.item(row.index, column).isNull()))
+            columns.push_back(column);
     }
     const bool isNoted = !m_filled.empty() && &m_filled.back().row.row() == &row.row(); // for its blobs, a second time
     if (!columns.empty() && !isNoted)

@@ -79,9 +79,10 @@ RFUpdateDbi::Outcome RFUpdateDbi::InsertRow(const Row& row) {
     const auto isNull = [&](int column) { return row.buffer.item(row.index, column).isNull(); };
     const auto isLeftOut = [&](int column) {
         return m_columns.columns[column].flags.has(RFColumnFlag::key) && isNull(column) &&
-               m_stored->fillingOf(column) != RFStoredColumns::Filling::none;
+               m_stored->fillingOf(column) != RFStoredColumns::Filling::never;
     };
-    std::vector<int> columns;
+    std::vector<int>& columns = m_inserted;
+    columns.clear();
     for (int column = 1; column < m_columns.count(); ++column) {
         if (isInserted(column) && !isLeftOut(column))
             columns.push_back(column);
@@ -112,7 +113,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::InsertRow(const Row& row) {
         }
         draft.sql += u" )";
     }
-    draft.made = madeByDatabase(row, columns);
+    draft.made = madeByDatabase(row);
     const Outcome outcome = execute(draft, row, ShrDbStatementKind::insert);
     if (outcome != Outcome::done)
         return outcome;
@@ -163,10 +164,12 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(Draft& draft, const Row& row, ShrDbSta
         return answer == kStop || !isConnected() ? Outcome::failed : Outcome::skipped;
     rfNotifyStatement(m_rowframe, *m_context, kind, draft.sql);
 
-    if (!isConnected())
+    const bool asksForMade = isOurs && !draft.made.empty();
+    if (asksForMade && !isConnected())
         return Outcome::failed;
-    std::u16string sql = draft.sql;
-    const bool isReturned = kind == ShrDbStatementKind::insert && isOurs && appendReturning(draft, sql);
+    std::u16string withReturning = asksForMade ? draft.sql : std::u16string();
+    const bool isReturned = asksForMade && appendReturning(draft, withReturning);
+    const std::u16string& sql = isReturned ? withReturning : draft.sql;
     ShrDbStatement* const statement = statementFor(sql);
     if (!statement || (m_batch != statement && !executeBatch()))
         return Outcome::failed;
