@@ -1,5 +1,6 @@
 #include "generate.h"
 
+#include "finishing/columns.h"
 #include "finishing/frame.h"
 #include "finishing/graph.h"
 #include "text.h"
@@ -111,10 +112,14 @@ std::string crosstabOf(const std::string& grid) {
     for (size_t i = 1; i + 2 < columns.size(); ++i)
         rows += ", " + columns[i];
     const std::string &across = columns.end()[-2], &value = columns.back(), type = plain.describe(value + ".coltype");
-    const bool adds = !type.starts_with("char") && !type.starts_with("date") && !type.starts_with("time");
+    const bool counts = type.starts_with("char") || type.starts_with("date") || type.starts_with("time");
+    const bool isMeasure = selectedColumn(plain, value).isMeasure;
+    const std::string total = counts ? "count(" : isMeasure ? "avg(" : "sum(";
     Report source({"--select", grid + "\ncrosstab(band=foreground rows='" + rows + "' columns='" + across +
-                                   "' values='" + (adds ? "sum(" : "count(") + value + " for crosstab)' sourcenames='" +
-                                   rows + ", " + across + ", " + value + "')"});
+                                   "' values='" + total + value + " for crosstab)' sourcenames='" + rows + ", " +
+                                   across + ", " + value + "')"});
+    if (isMeasure && plain.answerTo(value + ".format").find('0') == std::string::npos) // whole; its average is not
+        source.modify(value + ".format='#,##0.00'");
     constexpr int kLetter = 200, kRoomForTotal = 7 * kLetter; // behind a key, or before the name of what is added up
     const auto widthOf = [&](const std::string& column) { return std::stoi(source.describe(column + ".width")); };
     const auto widen = [&](const std::string& column, int width) {

@@ -227,6 +227,8 @@ check "on a sheet as wide as it needs" bash -c "! $rowframe --db sales.db --sele
     --style crosstab --title Sales -o narrow.pdf 2>&1 | grep -v ^Wrote"
 check "also under long names" bash -c "! $rowframe --db sales.db --style crosstab -o long.pdf --select \"select region, customer || ' and all the others of them' as friends, amount
     from sales\" 2>&1 | grep -v ^Wrote"
+check "with the average of measures" bash -c "$rowframe --db sales.db --select 'select region, quantity > 5 as many, id % 4 as grade from sales' \
+    --style crosstab -o grades.pdf && pdftotext -layout grades.pdf - | grep -q 'Grand Total  *1\.[0-9][0-9]  *1\.[0-9][0-9]  *1\.[0-9][0-9]$'"
 check "and whole names of what makes its columns" bash -c "$rowframe --db sales.db --select 'select id % 2 as a, id % 3 as b,
     id % 2 as what_comes_across, 1 as n from sales' --style crosstab -o names.pdf && pdftotext -layout names.pdf - | grep -q 'What Comes Across'"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
