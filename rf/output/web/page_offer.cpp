@@ -28,6 +28,11 @@ bool isShownIn(int row, const RFButtonGob& button, RFWebKeyword action, const RF
            button.isEnabled(instance, row);
 }
 
+bool isField(const RFGob& object) {
+    return object.kind == RFObjectKind::column && rfIsTabStop(object) &&
+           !rfIsDisplayOnly(static_cast<const RFColumnGob&>(object));
+}
+
 // The buttons of a report in the page of another post that page.
 RFWebGenArgs argsOfNested(RFInstance& child, const RFWebGenArgs& parent) {
     RFWebGenArgs args(child);
@@ -49,15 +54,23 @@ bool RFPageOffer::hasField(int column, int row) const {
         return true;
     bool isFound = false;
     m_instance.rowframe->forEachObject([&](RFGob& object) {
-        const auto* shown = object.kind == RFObjectKind::column ? static_cast<RFColumnGob*>(&object) : nullptr;
-        isFound |= shown && shown->column == column && rfIsTabStop(object) && !rfIsDisplayOnly(*shown) &&
+        isFound |= isField(object) && static_cast<RFColumnGob&>(object).column == column &&
                    rfObjectTakesFocus(m_instance, object, row);
     });
     return isFound;
 }
 
+bool RFPageOffer::hasFields() const {
+    bool isFound = false;
+    m_instance.rowframe->forEachObject([&](const RFGob& object) { isFound |= isField(object); });
+    return isFound;
+}
+
 bool RFPageOffer::hasButton(RFWebKeyword action, int row) const {
-    return !changesRows(action) || (letsEdit() && (m_args.clientScriptable || hasButtonIn(m_args, action, row)));
+    if (!changesRows(action))
+        return true;
+    return letsEdit() && (m_args.clientScriptable || (action == RFWebKeyword::update && hasFields()) ||
+                          hasButtonIn(m_args, action, row));
 }
 
 bool RFPageOffer::hasButtonIn(const RFWebGenArgs& args, RFWebKeyword action, int row) const {

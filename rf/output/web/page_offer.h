@@ -11,10 +11,12 @@ public:
     // The column has a field in that row, which counts from 0.
     bool hasField(int column, int row) const;
     // What a button in the detail band offers counts for its own row alone; without a row that of any will do. Actions
-    // that only change what is shown need no button: a host may have its own.
+    // that only change what is shown need no button, nor does saving what was typed into fields: a host may have its
+    // own.
     bool hasButton(RFWebKeyword action, int row = -1) const;
 
 private:
+    bool hasFields() const;
     bool hasButtonIn(const RFWebGenArgs&, RFWebKeyword action, int row) const;
 
     RFInstance& m_instance;

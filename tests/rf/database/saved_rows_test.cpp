@@ -105,8 +105,9 @@ TEST_P(SavedRows, KeysOfAnyMakingLeadBackToTheirRows) {
                 change(second, 1, test.typed);
             save();
             EXPECT_EQ(table().primary.item(second, 1).text.empty(), false);
-            if (hasTrigger || test.stored)
+            if (hasTrigger || test.stored) {
                 EXPECT_EQ(ShrToUtf8(table().primary.item(second, 1).text), hasTrigger ? "KTWO" : test.stored);
+            }
             change(second, 2, u"TWO");
             save();
             EXPECT_EQ(report().DeleteRow(first + 1), 1);

@@ -51,7 +51,7 @@ TEST(ForgedPost, GetsNothingThatItsPageDidNotOffer) {
         {toRead, "", "(htmlrf 0)(7 (ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))()"},
         {toRead, "", "(htmlrf 0)(7 (ModifyRow 0 ((1 0 '1')) ((2 0 'x')))(Seal ''))()"},
         {toTurn, "DeleteRow", "(htmlrf 0)(7 )((Row 1))"},
-        {toTurn, "Update", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"},
+        {toTurn, "Update", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((1 0 '9'))))"},
         {toTurn, "", "(htmlrf 0)(7 (ModifyRow 0 ((1 0 '1')) ((1 0 '9'))))()"},
         {toSave, "DeleteRow", "(htmlrf 0)(7 )((Row 1))"},
         {toSave, "Update", "(htmlrf 0)(7 )((DeleteRow ((1 0 '2'))))"},
