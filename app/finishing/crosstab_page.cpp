@@ -1,5 +1,6 @@
 #include "app/finishing/crosstab_page.h"
 
+#include "app/finishing/columns.h"
 #include "app/finishing/frame.h"
 #include "app/finishing/lettering.h"
 #include "app/text.h"
@@ -66,7 +67,11 @@ private:
 } // namespace
 
 void layOutCrosstab(Report& report, const std::string& title) {
+    for (const SelectedColumn& column : selectedColumns(report))
+        if (const std::string format = formatFor(report, column); !format.empty())
+            report.modify(column.name + ".format=" + inQuotes(format));
     const std::vector<Pattern> patterns = patternsOf(report);
+    const auto values = std::ranges::find_if(patterns, isValue);
     Sheet sheet(report);
     for (const Pattern& pattern : patterns) {
         const bool isAbove = pattern.band == "header[1]"; // the name of what makes the columns
@@ -80,9 +85,10 @@ void layOutCrosstab(Report& report, const std::string& title) {
         }
         if (!standsRight)
             continue;
-        // The lines of the grid stand right behind each column.
+        // Totals look like the values. The lines of the grid stand right behind each column.
+        const bool isText = pattern.type == "text" || values == patterns.end();
         const std::string property = pattern.name + (pattern.type == "text" ? ".text" : ".format");
-        const std::string words = report.answerTo(property);
+        const std::string words = report.answerTo(isText ? property : values->name + ".format");
         if (words.find_first_of("\";") == words.npos && !words.ends_with(' '))
             sheet.set(property, inQuotes((words == "?" ? "[general]" : words) + " "));
     }
