@@ -77,20 +77,19 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
                            u"constraint_schema = coalesce(nullif({'schema'}, ''), database())",
         // Triggers are shown to those alone who may make them.
         .filledColumnsQuery =
-            u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 3, if(data_type = "
-            u"'timestamp' and is_nullable = 'NO', 2, 1)) from information_schema.columns where table_name = {'table'} "
-            u"and table_schema = coalesce(nullif({'schema'}, ''), database()) and (extra <> '' or "
-            u"coalesce(column_default, 'NULL') <> 'NULL') union all select null, 4 from (select concat('''', "
-            u"replace(current_user(), '@', '''@'''), '''') as me) one where exists (select 1 from "
-            u"information_schema.triggers where event_object_table = {'table'} and event_object_schema = "
-            u"coalesce(nullif({'schema'}, ''), database())) or exists (select 1 from information_schema.views where "
-            u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())) or "
-            u"(current_user() <> '@' and not exists (select 1 from information_schema.user_privileges where "
-            u"privilege_type = 'TRIGGER' and grantee = me) and not exists (select 1 from "
-            u"information_schema.schema_privileges where privilege_type = 'TRIGGER' and grantee = me and "
-            u"coalesce(nullif({'schema'}, ''), database()) like table_schema) and not exists (select 1 from "
-            u"information_schema.table_privileges where privilege_type = 'TRIGGER' and grantee = me and table_schema "
-            u"= coalesce(nullif({'schema'}, ''), database()) and table_name = {'table'}))",
+            u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 3, if(is_nullable = 'NO', 2, "
+            u"1)) from information_schema.columns where table_name = {'table'} and table_schema = "
+            u"coalesce(nullif({'schema'}, ''), database()) and (extra <> '' or coalesce(column_default, 'NULL') <> "
+            u"'NULL') union all select null, 4 from (select concat('''', replace(current_user(), '@', '''@'''), '''') "
+            u"as me) one where exists (select 1 from information_schema.triggers where event_object_table = {'table'} "
+            u"and event_object_schema = coalesce(nullif({'schema'}, ''), database())) or exists (select 1 from "
+            u"information_schema.views where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
+            u"''), database())) or (current_user() <> '@' and not exists (select 1 from "
+            u"information_schema.user_privileges where privilege_type = 'TRIGGER' and grantee = me) and not exists "
+            u"(select 1 from information_schema.schema_privileges where privilege_type = 'TRIGGER' and grantee = me "
+            u"and coalesce(nullif({'schema'}, ''), database()) like table_schema) and not exists (select 1 from "
+            u"information_schema.table_privileges where privilege_type = 'TRIGGER' and grantee = me and table_schema = "
+            u"coalesce(nullif({'schema'}, ''), database()) and table_name = {'table'}))",
         .scalesQuery =
             u"select column_name, coalesce(numeric_scale, datetime_precision, if(data_type = 'date', 0, null)), "
             u"data_type from information_schema.columns where table_name = {'table'} and "
@@ -120,11 +119,12 @@ constexpr Dialect kDialects[] = {
                         u"where on_.foreign_keys and m.type = 'table' and f.\"table\" = {'table'} collate nocase and "
                         u"f.on_delete not in ('NO ACTION', 'RESTRICT')",
      .filledColumnsQuery =
-         u"select name, case when hidden > 1 then 3 else 1 end from pragma_table_xinfo({'table'}, nullif({'schema'}, "
-         u"'')) where hidden > 1 or dflt_value is not null union all select null, 3 where not exists (select 1 from "
-         u"main.sqlite_master where type = 'table' and name = {'table'} collate nocase and {'schema'} in ('', "
-         u"'main')) union all select null, 4 from (select type, tbl_name from main.sqlite_master union all select "
-         u"type, tbl_name from sqlite_temp_master) where type = 'trigger' and tbl_name = {'table'} collate nocase",
+         u"select name, case when hidden > 1 then 3 else 1 + \"notnull\" end from pragma_table_xinfo({'table'}, "
+         u"nullif({'schema'}, '')) where hidden > 1 or dflt_value is not null union all select null, 3 where not "
+         u"exists (select 1 from main.sqlite_master where type = 'table' and name = {'table'} collate nocase and "
+         u"{'schema'} in ('', 'main')) union all select null, 4 from (select type, tbl_name from main.sqlite_master "
+         u"union all select type, tbl_name from sqlite_temp_master) where type = 'trigger' and tbl_name = {'table'} "
+         u"collate nocase",
      .oddColumnsQuery =
          u"select 1, name from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden in (2, 3)"},
     {.product = u"PostgreSQL",
@@ -146,12 +146,12 @@ constexpr Dialect kDialects[] = {
      .dependantsQuery = u"select 1 from pg_constraint where confrelid = to_regclass({'table name'}) and confdeltype in "
                         u"('c', 'n', 'd')",
      .filledColumnsQuery =
-         u"select attname, case when to_jsonb(a)->>'attgenerated' <> '' then 3 else 1 end from pg_attribute a join "
-         u"pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and attnum > 0 and (atthasdef "
-         u"or to_jsonb(a)->>'attidentity' <> '' or typdefault is not null) union all select null, case when triggers "
-         u"then 4 else 3 end from (select relkind <> 'r' or relhasrules as others, exists (select 1 from pg_trigger "
-         u"where tgrelid = c.oid and not tgisinternal) as triggers from pg_class c where oid = "
-         u"to_regclass({'table name'})) told where others or triggers",
+         u"select attname, case when to_jsonb(a)->>'attgenerated' <> '' then 3 when attnotnull or typnotnull then 2 "
+         u"else 1 end from pg_attribute a join pg_type t on t.oid = atttypid where attrelid = to_regclass({'table "
+         u"name'}) and attnum > 0 and (atthasdef or to_jsonb(a)->>'attidentity' <> '' or typdefault is not null) union "
+         u"all select null, case when triggers then 4 else 3 end from (select relkind <> 'r' or relhasrules as others, "
+         u"exists (select 1 from pg_trigger where tgrelid = c.oid and not tgisinternal) as triggers from pg_class c "
+         u"where oid = to_regclass({'table name'})) told where others or triggers",
      .scalesQuery =
          u"select attname, case when base = 'money'::regtype then scale(0::money::numeric) "
          u"when base = 'numeric'::regtype then information_schema._pg_numeric_scale(base, modifier) "

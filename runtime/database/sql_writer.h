@@ -60,8 +60,9 @@ struct ShrSqlDialect {
     std::u16string_view identityQuery = {};   // what the last INSERT put into the identity column. With {column}:
                                               // into any column
     std::u16string_view dependantsQuery = {}; // a row when rows of other tables would go, or change, with a deleted one
-    // Columns that the database fills in when an INSERT leaves them out (1), when it writes a null (2), or with every
-    // change (3). Without a name: any column with every change (3), and also keys that an INSERT wrote (4).
+    // Columns that the database fills in when an INSERT leaves them out (1), also because they can hold no null (2), or
+    // with every change (3). Without a name: any column with every change (3), and also keys that an
+    // INSERT wrote (4).
     std::u16string_view filledColumnsQuery = {};
     std::u16string_view scalesQuery = {};     // by column: its name, the digits it keeps behind the point, its type
     std::u16string_view oddColumnsQuery = {}; // columns that cannot be written (1) or compared (0), with their names

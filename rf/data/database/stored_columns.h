@@ -13,8 +13,8 @@ public:
     // Asks the database once, for all columns.
     const ShrDbTarget& operator[](int column);
 
-    // When the database puts something into a column by itself: if an INSERT leaves it out, also in the place of a
-    // null, or with every change of the row. The numbers are those of ShrSqlDialect::filledColumnsQuery.
+    // When the database puts something into a column by itself: if an INSERT leaves it out, also because it can
+    // hold no null, or with every change of the row. The numbers are those of ShrSqlDialect::filledColumnsQuery.
     enum class Filling : uint8_t { never = 0, whenLeftOut = 1, whenNull = 2, always = 3 };
     Filling fillingOf(int column);
     // After a change anything may be in its row.

@@ -75,11 +75,13 @@ bool RFUpdateDbi::DeleteRow(const Row& row) {
 RFUpdateDbi::Outcome RFUpdateDbi::InsertRow(const Row& row) {
     if (const auto result = byMethod(row, m_table.insertMethod, ShrDbStatementKind::insert))
         return outcomeOf(*result);
-    // A key that nobody typed is the database's to make, if it can.
+    // A key that nobody typed is the database's to make, if it can, and so is what can hold no null.
     const auto isNull = [&](int column) { return row.buffer.item(row.index, column).isNull(); };
     const auto isLeftOut = [&](int column) {
-        return m_columns.columns[column].flags.has(RFColumnFlag::key) && isNull(column) &&
-               m_stored->fillingOf(column) != RFStoredColumns::Filling::never;
+        using Filling = RFStoredColumns::Filling;
+        const Filling filling = isNull(column) ? m_stored->fillingOf(column) : Filling::never;
+        return filling == Filling::whenLeftOut ? m_columns.columns[column].flags.has(RFColumnFlag::key)
+                                               : filling != Filling::never;
     };
     std::vector<int>& columns = m_inserted;
     columns.clear();

@@ -125,12 +125,14 @@ TEST_P(SavedRows, WhatTheDatabaseFillsInIsTakenOver) {
             SCOPED_TRACE(ShrToUtf8(where) + " " + ShrToUtf8(settings));
             database.run(u"drop table if exists t");
             database.run(u"create table t (id integer primary key, name varchar(40), state varchar(40) default 'new', "
-                         u"twice integer generated always as (id * 2) stored, times integer default 0)");
+                         u"twice integer generated always as (id * 2) stored, times integer default 0, kind varchar(9) "
+                         u"default 'plain' not null)");
             makeTrigger(u"update", u"times = old.times + 1");
             open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName) +
                      u"column=(type=char(40) name=state dbname=\"t.state\" update=yes) column=(type=long name=twice "
-                     u"dbname=\"t.twice\") column=(type=long name=times dbname=\"t.times\" update=yes)",
-                 u"id, name, state, twice, times", where, settings);
+                     u"dbname=\"t.twice\") column=(type=long name=times dbname=\"t.times\" update=yes) "
+                     u"column=(type=char(9) name=kind dbname=\"t.kind\" update=yes)",
+                 u"id, name, state, twice, times, kind", where, settings);
             add(1, u"1");
             add(1, u"2");
             for (const std::u16string_view name : {u"a", u"b", u"c"}) {
