@@ -75,6 +75,9 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .dependantsQuery = u"select 1 from information_schema.referential_constraints where delete_rule not in "
                            u"('RESTRICT', 'NO ACTION') and referenced_table_name = {'table'} and "
                            u"constraint_schema = coalesce(nullif({'schema'}, ''), database())",
+        .lastingQuery = u"select 1 from information_schema.tables join information_schema.engines using (engine) where "
+                        u"transactions <> 'YES' and table_name = {'table'} and table_schema = "
+                        u"coalesce(nullif({'schema'}, ''), database())",
         // Triggers are shown to those alone who may make them.
         .filledColumnsQuery =
             u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 3, if(is_nullable = 'NO', 2, "

@@ -60,6 +60,7 @@ struct ShrSqlDialect {
     std::u16string_view identityQuery = {};   // what the last INSERT put into the identity column. With {column}:
                                               // into any column
     std::u16string_view dependantsQuery = {}; // a row when rows of other tables would go, or change, with a deleted one
+    std::u16string_view lastingQuery = {};    // a row when the table takes no change back
     // Columns that the database fills in when an INSERT leaves them out (1), also because they can hold no null (2), or
     // with every change (3). Without a name: any column with every change (3), and also keys that an
     // INSERT wrote (4).

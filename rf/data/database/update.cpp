@@ -229,12 +229,26 @@ void RFUpdateDbi::undo() {
         ShrDbRollback(*m_context);
     else if (!ShrDbRollbackToSavepoint(*m_context))
         m_errorText += u"\r\nThe whole transaction was taken back, with all that was done in it before.";
+    if (keepsAllChanges()) {
+        m_errorText += u"\r\nThe table knows no transactions: what was written before the error stays. Retrieve before "
+                       u"you save again.";
+        m_isPlainMessage = true;
+    }
 
     // The host may want to retrieve now.
     m_pass.reset();
     const std::u16string message =
         m_isPlainMessage ? m_errorText : rfLoadMessage(kMessageUpdateFailed, m_errorText, m_blamedSql);
     rfReportDbError(m_rowframe, m_context.get(), {m_errorCode, message, m_blamedSql, m_blamedBuffer, m_blamedRow});
+}
+
+bool RFUpdateDbi::keepsAllChanges() {
+    if (!ShrDbCheckState(*m_context))
+        return false;
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    const std::u16string_view query = writer.dialect().lastingQuery;
+    const auto statement = query.empty() ? nullptr : ShrDbPrepare(*m_context, writer.fill(query, m_table.updateTable));
+    return statement && statement->execute({}) && statement->fetch();
 }
 
 void RFUpdateDbi::clearMarks() {

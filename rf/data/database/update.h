@@ -83,6 +83,7 @@ private:
     bool failBatch(const ShrDbStatement& statement);
     bool isConnected();
     ShrDbStatement* statementFor(const std::u16string& sql);
+    bool keepsAllChanges();
     bool checkAffected(std::optional<int64_t> count);
 
     // What the database made of the row (update_answers.cpp)

@@ -43,6 +43,24 @@ TEST_P(Refusals, ValuesThatWouldBeCutAreNotSaved) {
     }
 }
 
+TEST_P(Refusals, ATableWithoutTransactionsIsNotSaidToBeAsItWas) {
+    if (!isMariaDb())
+        GTEST_SKIP() << "it has no such tables";
+    for (const bool isLasting : {false, true}) {
+        database.run(u"create or replace table t (id integer primary key, a integer unique) engine = " +
+                     std::u16string(isLasting ? u"myisam" : u"innodb"));
+        database.run(u"insert into t values (1, 1), (2, 2)");
+        compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
+                u"retrieve=\"select id, a from t order by id\" update=\"t\"");
+        ASSERT_EQ(report().Retrieve(), 2);
+        change(0, 2, u"3");
+        change(1, 2, u"3");
+        EXPECT_EQ(report().Update(), -1);
+        EXPECT_EQ(database.query(u"select a from t where id = 1"), isLasting ? "3\n" : "1\n");
+        EXPECT_THAT(messages.back(), HasSubstr(isLasting ? "before the error stays" : "No changes made"));
+    }
+}
+
 // Nobody shall save twice what is saved, nor believe saved what is not.
 TEST_P(Refusals, ACommitWithoutAnAnswerIsNeitherDoneNorUndone) {
     database.run(u"create table t (id integer primary key, a integer); insert into t values (1, 1)");
