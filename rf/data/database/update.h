@@ -71,6 +71,7 @@ private:
     bool DeleteRow(const Row& row);
     Outcome InsertRow(const Row& row);
     Outcome UpdateRow(const Row& row);
+    Draft beginStatement(std::u16string_view verb) const;
     void appendValue(Draft& draft, const Row& row, int column, bool original);
     ShrDbBind bindFor(Draft& draft, int column, const RFValueView& value, bool original);
     const ShrDbTarget& storedAs(int column) { return (*m_stored)[column]; }

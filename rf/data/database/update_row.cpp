@@ -38,6 +38,16 @@ bool RFUpdateDbi::isInserted(int number) const {
     return isWritten(number) && flags.has(RFColumnFlag::updatable) && !flags.has(RFColumnFlag::identity);
 }
 
+// With room for what follows: it is built for every row.
+RFUpdateDbi::Draft RFUpdateDbi::beginStatement(std::u16string_view verb) const {
+    constexpr size_t kUsualLength = 400;
+    Draft draft;
+    draft.sql.reserve(kUsualLength);
+    draft.sql.append(verb).append(m_tableName);
+    draft.values.reserve(2 * size_t(m_columns.count()));
+    return draft;
+}
+
 ShrDbBind RFUpdateDbi::bindFor(Draft& draft, int column, const RFValueView& value, bool original) {
     const ShrDbBind bind = m_stored->bindFor(column, value);
     if (!original && ShrDbMayBeRounded(value) && !ShrDbHoldsExactly(storedAs(column), value))
@@ -67,7 +77,7 @@ bool RFUpdateDbi::DeleteRow(const Row& row) {
         return *result;
     if (!checkKeyTimes(row))
         return false;
-    Draft draft{u"DELETE FROM " + m_tableName};
+    Draft draft = beginStatement(u"DELETE FROM ");
     appendWhere(draft, row);
     return execute(draft, row, ShrDbStatementKind::remove) != Outcome::failed;
 }
@@ -93,7 +103,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::InsertRow(const Row& row) {
     if (!m_rules.bindsValues && !std::all_of(columns.begin(), columns.end(), isNull))
         std::erase_if(columns, isNull);
 
-    Draft draft{u"INSERT INTO " + m_tableName};
+    Draft draft = beginStatement(u"INSERT INTO ");
     if (columns.empty()) {
         bool losesValues = false, hasIdentity = false;
         for (int column = 1; column < m_columns.count(); ++column) {
@@ -128,7 +138,8 @@ RFUpdateDbi::Outcome RFUpdateDbi::UpdateRow(const Row& row) {
         return outcomeOf(*result);
     if (!checkKeyTimes(row))
         return Outcome::failed;
-    Draft draft{u"UPDATE " + m_tableName + u" SET "};
+    Draft draft = beginStatement(u"UPDATE ");
+    draft.sql += u" SET ";
     const size_t begin = draft.sql.size();
     for (int column = 1; column < m_columns.count(); ++column) {
         if (!isWritten(column) || !m_columns.columns[column].flags.has(RFColumnFlag::updatable) ||
