@@ -55,10 +55,15 @@ Definition readDefinition(const std::string& file) {
     return {file, text.substr(text.starts_with(kMark) ? kMark.size() : 0)};
 }
 
-// What the call names: a definition, a file with its rows, or one that is made for a select.
+// What the call names: a definition, a file with its rows, or one that is made for a select. It is connected to the
+// database, if there is one.
 Report openReport(const Options& options, const Login& login) {
-    if (options.select.empty())
-        return Report(readDefinition(options.report), options.shows);
+    if (options.select.empty()) {
+        Report report(readDefinition(options.report), options.shows);
+        if (!options.database.empty())
+            report.connect(login);
+        return report;
+    }
     // Generating measures text, and what comes first decides whether there is a display.
     if (options.shows)
         Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, true);
@@ -81,8 +86,6 @@ void run(const Options& options) {
         requireWritable(output.file);
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
     Report report = openReport(options, login);
-    if (!options.database.empty() && options.select.empty())
-        report.connect(login);
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);

@@ -1,6 +1,6 @@
 #include "rf/gen/fields.h"
 
-#include "rf/engine/query/generated_names.h"
+#include "rf/engine/definition/generated_names.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"

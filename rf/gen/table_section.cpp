@@ -1,5 +1,5 @@
 // The table statement of a generated definition.
-#include "rf/engine/query/generated_names.h"
+#include "rf/engine/definition/generated_names.h"
 #include "rf/gen/fields.h"
 #include "rf/gen/select_source.h"
 #include "runtime/database/painted_select.h"

@@ -3,7 +3,7 @@
 #include "rf/api/entry.h"
 #include "rf/api/host_arguments.h"
 #include "rf/api/transactions.h"
-#include "rf/engine/query/generated_names.h"
+#include "rf/engine/definition/generated_names.h"
 #include "rf/engine/report/messages.h"
 #include "rf/gen/generate.h"
 #include "runtime/text/text.h"

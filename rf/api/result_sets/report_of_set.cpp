@@ -2,8 +2,8 @@
 #include "rf/api/assembly.h"
 #include "rf/api/items.h"
 #include "rf/api/result_sets/result_sets.h"
+#include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/query/generated_names.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 

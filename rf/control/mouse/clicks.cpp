@@ -34,7 +34,7 @@ bool isInSecondPane(const RFInstance& instance, CVPoint point) {
 }
 
 // Columns take it as items.
-bool rfInstanceObjectTakesClickFocus(RFInstance& instance, const RFObjectInRow& target) {
+bool takesClickFocus(RFInstance& instance, const RFObjectInRow& target) {
     const RFGob* object = target.object.get();
     const int row = std::max(0, target.row);
     return object && !asColumn(object) && rfIsTabStop(*object) && rfObjectTakesFocus(instance, *object, row);
@@ -241,7 +241,7 @@ bool RFMouse::moveTo(const Target& target) {
     if (m_instance.units.isPreview)
         return false;
     const RFObjectInRow& stop = target.item.object ? target.item : target.object;
-    if (!target.item.object && !rfInstanceObjectTakesClickFocus(m_instance, stop)) {
+    if (!target.item.object && !takesClickFocus(m_instance, stop)) {
         m_control.editor().closeList();
         if (target.row >= 0)
             scrolling.Navigate(RFNavigation::clickedRow, target.row + 1);

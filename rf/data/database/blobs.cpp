@@ -1,5 +1,6 @@
 #include "rf/data/database/blobs.h"
 
+#include "rf/data/database/connection.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/instance.h"
@@ -11,7 +12,7 @@
 
 namespace {
 
-constexpr int kMessageBlobWithoutRow = 32, kMessageRowChanged = 88, kMessageKeyNotUnique = 89;
+constexpr int kMessageBlobWithoutRow = 32;
 constexpr size_t kMostStatements = 64;
 
 bool beginsName(char16_t c) {

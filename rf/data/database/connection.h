@@ -30,6 +30,10 @@ private:
 // Whether the report reaches its database through the driver module.
 bool rfUsesNewDriver(RFRowframe& rowframe);
 
+// Texts that several steps tell, by their numbers in messages.h.
+inline constexpr int kMessageSelectError = 48, kMessageColumnsDiffer = 49;
+inline constexpr int kMessageRowChanged = 88, kMessageKeyNotUnique = 89; // found by an update
+
 struct RFDbError {
     int32_t code = 0;
     std::u16string message;

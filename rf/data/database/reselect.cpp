@@ -16,9 +16,7 @@
 
 namespace {
 
-constexpr int kMessageSelectError = 48;
-constexpr int kMessageColumnsDiffer = 49;
-constexpr int kMessageRowChanged = 99;
+constexpr int kMessageChangedBeforeReselect = 99;
 constexpr int kMessageTitle = 147;
 constexpr int kFailed = -1;
 constexpr int kReselected = 1;
@@ -125,7 +123,7 @@ public:
         }
         if (!isFound) {
             const bool isGone = statement->status == ShrDbOutcome::kNoRow;
-            return fail(isGone ? ShrDbOutcome{CVTransaction::kRowConflict, rfLoadMessage(kMessageRowChanged)}
+            return fail(isGone ? ShrDbOutcome{CVTransaction::kRowConflict, rfLoadMessage(kMessageChangedBeforeReselect)}
                                : *statement),
                    notFound;
         }

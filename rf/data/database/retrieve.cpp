@@ -26,8 +26,6 @@
 namespace {
 
 constexpr std::chrono::milliseconds kMessagePause(50); // between two looks at what users do
-constexpr int kMessageSelectError = 48;
-constexpr int kMessageColumnsDiffer = 49;
 constexpr int kMessageBadArguments = 68;
 
 bool fits(ShrDbType type, const RFColumnDef& column) {

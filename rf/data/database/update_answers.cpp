@@ -7,12 +7,6 @@
 
 #include <algorithm>
 
-namespace {
-
-constexpr int kMessageRowChanged = 88;
-
-} // namespace
-
 // Above all keys: with a wrong one the next change would hit another row.
 std::vector<int> RFUpdateDbi::madeByDatabase(const Row& row) {
     const ShrSqlDialect& dialect = m_context->connection->writer().dialect();

@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int kMessageRowChanged = 88;
 constexpr int32_t kNoMethodError = -5;
 
 enum PreviewAnswer { kCall = 0, kStop = 1, kSkip = 2 };

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int kMessageRowChanged = 88;
-constexpr int kMessageKeyNotUnique = 89;
 constexpr size_t kMostStatements = 64; // kept for rows with the same columns changed
 
 enum PreviewAnswer { kExecute = 0, kStop = 1 };

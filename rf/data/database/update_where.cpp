@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int kMessageRowChanged = 88;
-
 bool isKey(const RFColumnDef& column) {
     return column.flags.has(RFColumnFlag::key);
 }

@@ -3,7 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/item_text.h"
+#include "rf/engine/objects/columns/text_mask.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/object_font.h"

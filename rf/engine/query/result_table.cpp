@@ -1,6 +1,6 @@
 #include "rf/engine/query/result_table.h"
 
-#include "rf/engine/query/generated_names.h"
+#include "rf/engine/definition/generated_names.h"
 #include "runtime/database/exact_values.h"
 #include "runtime/text/text.h"
 

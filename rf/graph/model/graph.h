@@ -144,7 +144,7 @@ public:
     void CreateSampleData(BGRSampleData);
     bool RefreshSampleData(); // false when the data are real
 
-    // Drawing (../render/render_driver.cpp). Points are counted from the corner of the chart.
+    // Drawing (../render/drawing.cpp). Points are counted from the corner of the chart.
     int Draw(CVDevice&, const CVRect& place);       // by way of the cached picture
     int DrawDirect(CVDevice&, const CVRect& place); // as shapes and text
     int RenderToCache();

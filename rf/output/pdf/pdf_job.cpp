@@ -122,7 +122,8 @@ void showError(RFInstance& instance, const CHalcyraPDFDllManageEx& module) {
         rfShowMessage(instance, std::u16string_view(error).substr(colon + 1));
 }
 
-// What the report's settings say while it is printed into a file. The host may ask for them in its events.
+// What the report's settings say while it is printed into a file. The host may ask for them in its events, and
+// rfPaperInFiles for the printer whose paper counts.
 class FilePrinter {
 public:
     FilePrinter(RFInstance& instance, std::u16string printer, std::u16string file)

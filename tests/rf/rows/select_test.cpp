@@ -1,5 +1,5 @@
 #include "rf/api/assembly.h"
-#include "rf/engine/query/generated_names.h"
+#include "rf/engine/definition/generated_names.h"
 #include "rf/engine/query/merge_clauses.h"
 #include "rf/engine/query/result_table.h"
 #include "rf/engine/report/instance.h"

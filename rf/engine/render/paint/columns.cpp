@@ -4,7 +4,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
-#include "rf/engine/objects/columns/item_text.h"
+#include "rf/engine/objects/columns/text_mask.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"

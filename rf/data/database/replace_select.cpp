@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int kMessageSelectError = 48;
-constexpr int kMessageColumnsDiffer = 49;
 constexpr int kDone = 1;
 constexpr int kFailed = -1;
 

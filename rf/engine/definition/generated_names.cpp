@@ -1,4 +1,4 @@
-#include "rf/engine/query/generated_names.h"
+#include "rf/engine/definition/generated_names.h"
 
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"

@@ -1,4 +1,4 @@
-#include "rf/engine/objects/columns/item_text.h"
+#include "rf/engine/objects/columns/text_mask.h"
 
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
