@@ -93,8 +93,9 @@ bool makeRoom(int file, off_t size, off_t before) {
     return error == 0;
 }
 
+// The target is opened to be read too: where the system cannot make room, the C library does it, and has to look.
 bool copyInto(const std::string& target, const std::string& path) {
-    const int from = open(path.c_str(), O_RDONLY | O_CLOEXEC), to = open(target.c_str(), O_WRONLY | O_CLOEXEC);
+    const int from = open(path.c_str(), O_RDONLY | O_CLOEXEC), to = open(target.c_str(), O_RDWR | O_CLOEXEC);
     struct stat content, older;
     bool isDone = from >= 0 && to >= 0 && fstat(from, &content) == 0 && fstat(to, &older) == 0 &&
                   makeRoom(to, content.st_size, older.st_size);

@@ -273,6 +273,21 @@ check "a child whose select fails" refuses "no such table: nowhere" "$rowframe" 
 rm nested/sales_of_customer.srf
 check "a missing child" refuses "Load of the nested report sales_of_customer" "$rowframe" nested/customers.srf --db sales.db -o year.pdf
 
+somebody="setpriv --reuid 1001 --regid 1002 --clear-groups"
+if $somebody test -x "$rowframe" 2>err.txt; then # only root can make files of others
+    chmod 755 . && mkdir closed
+    cp sales.db closed && chmod 644 closed/sales.db
+    for kind in csv json pdf srf xml; do
+        echo theirs >closed/a.$kind
+        chown 1001:1002 closed/a.$kind
+        check "a saved $kind keeps its owner" bash -c "'$rowframe' '$report' --db sales.db -o closed/a.$kind &&
+            [ \$(stat -c %u:%g closed/a.$kind) = 1001:1002 ]"
+        echo theirs >closed/a.$kind
+        check "a $kind is saved in a closed folder" bash -c "$somebody \
+            '$rowframe' '$report' --db closed/sales.db -o closed/a.$kind && ! grep -q theirs closed/a.$kind"
+    done
+fi
+
 if [ -x "$bin/example-host" ]; then
     check "a host in C" "$bin/example-host" "$report" sales.db host.pdf
     check "its PDF" bash -c "pdftotext host.pdf - | grep -q 'Sales by region'"
