@@ -102,8 +102,8 @@ bool RFUpdateDbi::hasOtherKey(const Row& row) {
 bool RFUpdateDbi::arrives(const Row& row, int key) {
     const RFFlags<RFColumnFlag> flags = m_columns.columns[key].flags;
     if (row.row().isNew())
-        return isInserted(key) || flags.has(RFColumnFlag::identity) || row.buffer.item(row.index, key).isNull();
-    return m_table.updatesKeyInPlace ? flags.has(RFColumnFlag::updatable) || !isChanged(row, key) : isInserted(key);
+        return isInsertable(key) || flags.has(RFColumnFlag::identity) || row.buffer.item(row.index, key).isNull();
+    return m_table.updatesKeyInPlace ? flags.has(RFColumnFlag::updatable) || !isChanged(row, key) : isInsertable(key);
 }
 
 bool RFUpdateDbi::checkNewKeys(RFDataBuffer& rows) {

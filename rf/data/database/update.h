@@ -75,7 +75,7 @@ private:
     void appendValue(Draft& draft, const Row& row, int column, bool original);
     ShrDbBind bindFor(Draft& draft, int column, const RFValueView& value, bool original);
     const ShrDbTarget& storedAs(int column) { return (*m_stored)[column]; }
-    bool isInserted(int column) const;
+    bool isInsertable(int column) const; // unlike one that the database counts, or no update may write
     bool isChanged(const Row& row, int column);
     bool isWritten(int column) const;
     Outcome execute(Draft& draft, const Row& row, ShrDbStatementKind kind);

@@ -62,7 +62,7 @@ bool RFUpdateDbi::askForMade(const Row& row, const std::vector<int>& made) {
         const std::u16string query =
             writer.fill(writer.dialect().identityQuery, m_table.updateTable, m_columns.columns[column].databaseName);
         // A view does not tell whether its triggers changed a key that was written.
-        const bool isGiven = isInserted(column) && !row.buffer.item(row.index, column).isNull();
+        const bool isGiven = isInsertable(column) && !row.buffer.item(row.index, column).isNull();
         if (!query.empty() && !(isGiven && !ShrDbPrepare(*m_context, query)) && !fetchItem(row, column, query, {}))
             return false;
     }

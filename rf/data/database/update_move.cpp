@@ -33,7 +33,7 @@ bool RFUpdateDbi::findHidden() {
             m_stored->isRefreshed(column.name) || (m_blobs && m_blobs->isBlobOf(m_table.updateTable, column.name));
         for (int number = 1; number < m_columns.count() && !isKnown; ++number) {
             const RFColumnDef& ours = m_columns.columns[number];
-            const bool isBrought = isInserted(number) || ours.flags.has(RFColumnFlag::key) || number == m_timestamp;
+            const bool isBrought = isInsertable(number) || ours.flags.has(RFColumnFlag::key) || number == m_timestamp;
             isKnown = isBrought && writer.isNameOf(ours.databaseName, column.name);
         }
         if (!isKnown)
@@ -57,7 +57,7 @@ std::optional<RFUpdateDbi::Moving> RFUpdateDbi::readMoving(const Row& row) {
     Draft draft{u"SELECT "};
     for (int number = 1; number < m_columns.count(); ++number) {
         const RFColumnDef& column = m_columns.columns[number];
-        if (!isInserted(number) || column.flags.has(RFColumnFlag::key) || row.row().hasOriginal(number))
+        if (!isInsertable(number) || column.flags.has(RFColumnFlag::key) || row.row().hasOriginal(number))
             continue;
         if (mayBeStoredOtherwise(row, number) && !checkTime(row, number))
             return std::nullopt;

@@ -31,7 +31,7 @@ bool RFUpdateDbi::isWritten(int number) const {
     return column.isFetched() && column.type != RFValueType::timestamp;
 }
 
-bool RFUpdateDbi::isInserted(int number) const {
+bool RFUpdateDbi::isInsertable(int number) const {
     const RFFlags<RFColumnFlag> flags = m_columns.columns[number].flags;
     return isWritten(number) && flags.has(RFColumnFlag::updatable) && !flags.has(RFColumnFlag::identity);
 }
@@ -94,7 +94,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::InsertRow(const Row& row) {
     std::vector<int>& columns = m_inserted;
     columns.clear();
     for (int column = 1; column < m_columns.count(); ++column) {
-        if (isInserted(column) && !isLeftOut(column))
+        if (isInsertable(column) && !isLeftOut(column))
             columns.push_back(column);
     }
     // Literals leave nulls out, unless the row has nothing else.
@@ -106,7 +106,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::InsertRow(const Row& row) {
         bool losesValues = false, hasIdentity = false;
         for (int column = 1; column < m_columns.count(); ++column) {
             const bool isIdentity = isWritten(column) && m_columns.columns[column].flags.has(RFColumnFlag::identity);
-            hasIdentity |= isIdentity || (isInserted(column) && isLeftOut(column));
+            hasIdentity |= isIdentity || (isInsertable(column) && isLeftOut(column));
             losesValues |= isWritten(column) && !isIdentity && !isNull(column);
         }
         draft.sql.append(u" ").append(m_context->connection->writer().dialect().defaultRow);
