@@ -21,11 +21,19 @@ bool changesRows(RFWebKeyword action) {
     return action == appendRow || action == insertRow || action == deleteRow || action == update;
 }
 
+bool isFor(RFWebKeyword action, const RFButtonGob& button, int row, const RFWebGenArgs& args) {
+    const auto code = RFButtonAction(rfInstanceEvalInteger(*args.instance, row, button.action));
+    return rfWebKeywordOf(rfWebActionName(code, args)) == action;
+}
+
+// Most buttons have one action, and then no row need be asked.
+bool isNeverFor(RFWebKeyword action, const RFButtonGob& button, const RFWebGenArgs& args) {
+    return (!button.action || button.action->isConstant()) && !isFor(action, button, 0, args);
+}
+
 bool isShownIn(int row, const RFButtonGob& button, RFWebKeyword action, const RFWebGenArgs& args) {
     RFInstance& instance = *args.instance;
-    const auto code = RFButtonAction(rfInstanceEvalInteger(instance, row, button.action));
-    return rfWebKeywordOf(rfWebActionName(code, args)) == action && rfIsVisible(instance, button, row) &&
-           button.isEnabled(instance, row);
+    return isFor(action, button, row, args) && rfIsVisible(instance, button, row) && button.isEnabled(instance, row);
 }
 
 bool isField(const RFGob& object) {
@@ -87,6 +95,8 @@ bool RFPageOffer::hasButtonIn(const RFWebGenArgs& args, RFWebKeyword action, int
         if (object.kind != RFObjectKind::button)
             return;
         const auto& button = static_cast<const RFButtonGob&>(object);
+        if (isNeverFor(action, button, args))
+            return;
         const bool isOfRow = row >= 0 && object.band->kind == RFBandKind::detail;
         for (int each = isOfRow ? row : 0; !isFound && each < (isOfRow ? row + 1 : rowCount); ++each)
             isFound = isShownIn(each, button, action, args);

@@ -91,6 +91,17 @@ TEST(ForgedPost, IsToldFromOneThatThePageOffered) {
     EXPECT_EQ(scripted.rows(), "1,Ann|3,Cy");
 }
 
+// A check of every row for each of them would take hours.
+TEST(Post, OfManyNewRowsIsJudgedSoon) {
+    constexpr int kCount = 20'000;
+    std::string entries;
+    for (int row = 0; row < kCount; ++row)
+        entries += "(InsertRow 0 ((2 0 'New')))";
+    WebReport report(pageWith(kField + button("detail", 10) + button("header", 13) + button("header", 12)));
+    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + ")"), 0);
+    EXPECT_EQ(report.instance->columns->primary.rowCount(), kCount + 3);
+}
+
 // The host set a column without a field.
 std::string contextOfHost() {
     WebReport report(pageWith(""));
