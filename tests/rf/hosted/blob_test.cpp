@@ -163,8 +163,9 @@ TEST_P(Blobs, OthersChangesAreNotOverwritten) {
         store(1, "theirs");
         EXPECT_EQ(rows().Update(), where == 0 ? 0 : -1);
         EXPECT_EQ(database.query(u"select length(body) from docs where id = 1"), where == 0 ? "9\n" : "6\n");
-        if (where != 0)
+        if (where != 0) {
             EXPECT_THAT(error, testing::StartsWith("-3 Row changed between retrieve and update."));
+        }
 
         // Whoever only gives the row another key takes their blob along.
         ASSERT_EQ(open(), 3);
