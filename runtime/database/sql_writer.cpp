@@ -170,7 +170,10 @@ constexpr Dialect kDialects[] = {
          u"select case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end, attname from pg_attribute a join "
          u"pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and "
          u"(to_jsonb(a)->>'attgenerated' <> '' or rtrim(information_schema._pg_truetypid(a, t)::regtype::text, '[]') "
-         u"in ('json', 'xml', 'point', 'polygon', 'jsonpath'))",
+         u"in ('json', 'xml', 'point', 'polygon', 'jsonpath')) union all "
+         u"select 2, attname from pg_attribute a join pg_type t on t.oid = atttypid where "
+         u"attrelid = to_regclass({'table name'}) and attnum > 0 and typlen = -1 and "
+         u"information_schema._pg_truetypmod(a, t) = -1",
      .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
                           u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
                           u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",

@@ -65,8 +65,9 @@ struct ShrSqlDialect {
     // with every change (3). Without a name: any column with every change (3), and also keys that an
     // INSERT wrote (4).
     std::u16string_view filledColumnsQuery = {};
-    std::u16string_view scalesQuery = {};     // by column: its name, the digits it keeps behind the point, its type
-    std::u16string_view oddColumnsQuery = {}; // columns that cannot be written (1) or compared (0), with their names
+    std::u16string_view scalesQuery = {}; // by column: its name, the digits it keeps behind the point, its type
+    // Columns that cannot be compared (0) or written (1) and texts without a limit (2), with their names.
+    std::u16string_view oddColumnsQuery = {};
     // With a place for a time, not for names: a row when the clocks showed that time twice.
     std::u16string_view repeatedTimeQuery = {};
     // With a place for a number: the text that the server itself writes for that much money, the only one that it reads

@@ -10,12 +10,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace {
 
 constexpr int kRowsLookedAt = 1000;
 constexpr size_t kWidestDeclared = 30, kWidestSeen = 60; // characters that a column gets room for
 constexpr int kUsualDecimals = 2, kMostDecimals = 6;
+constexpr uint32_t kMadeUpLength = 255; // that a driver tells of texts without one
 
 // What the first rows hold in one column.
 struct Seen {
@@ -222,16 +224,16 @@ void giveHeadings(std::vector<CVColumnDesc>& columns) {
     }
 }
 
-enum class Oddity { notCompared, notWritten };
+enum class Oddity { notCompared, notWritten, notLimited };
+using OddColumns = std::set<std::pair<std::u16string, Oddity>>;
 
-// By column. What a database does not tell, it refuses itself.
-std::map<std::u16string, Oddity> oddColumns(CVTransaction& transaction, std::u16string_view owner,
-                                            std::u16string_view table) {
+// What a database does not tell, it refuses itself.
+OddColumns oddColumns(CVTransaction& transaction, std::u16string_view owner, std::u16string_view table) {
     const ShrSqlWriter& writer = transaction.connection->writer();
     const std::u16string name = (owner.empty() ? u"" : writer.spelled(owner) + u".") + writer.spelled(table);
     const std::u16string_view query = writer.dialect().oddColumnsQuery;
     const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, name));
-    std::map<std::u16string, Oddity> columns;
+    OddColumns columns;
     if (!statement || !statement->execute({}))
         return columns;
     const ShrDbWanted wanted[] = {{RFValueType::longInteger}, {RFValueType::string}};
@@ -255,7 +257,7 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
     std::vector<CVColumnDesc> columns(result.size());
     struct Table {
         std::shared_ptr<CVTableAttributes> attributes;
-        std::map<std::u16string, Oddity> oddColumns;
+        OddColumns oddColumns;
     };
     std::map<std::pair<std::u16string, std::u16string>, Table> tables;
     for (size_t i = 0; i < result.size(); ++i) {
@@ -281,10 +283,12 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
                 std::make_shared<CVTableAttributes>(transaction.connection->writer().spelled(told.table), told.owner),
                 oddColumns(transaction, told.owner, told.table)};
         column.attributes = table.attributes;
-        if (const auto odd = table.oddColumns.find(told.baseName); odd != table.oddColumns.end()) {
-            column.isLeftOutOfWhere = true;
-            column.isComputed = column.isNamed = odd->second == Oddity::notWritten;
-        }
+        const auto is = [&](Oddity oddity) { return table.oddColumns.contains({told.baseName, oddity}); };
+        column.isLeftOutOfWhere |= is(Oddity::notCompared) || is(Oddity::notWritten);
+        if (is(Oddity::notWritten))
+            column.isComputed = column.isNamed = true;
+        if (column.isText() && (is(Oddity::notLimited) || (column.isComputed && told.length == kMadeUpLength)))
+            column.length = 1;
         giveLook(column, sample.columns[i], sample.isAll);
     }
     giveHeadings(columns);

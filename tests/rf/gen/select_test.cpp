@@ -147,6 +147,21 @@ TEST_P(FromSelect, DeclaresWhatTheDatabaseKnows) {
     EXPECT_EQ(report.answer("id.identity id.tabsequence shop_id.tabsequence"), "yes\n0\n10");
 }
 
+// Drivers make up a length where none is declared.
+TEST_P(FromSelect, TextsWithoutADeclaredLengthTakeAll) {
+    if (!isPostgres())
+        return;
+    database.run(u"create domain short_word as varchar(7); create domain any_word as varchar;"
+                 u"create table words (a varchar, b varchar(255), c json, d jsonb, e text[], f any_word, g short_word,"
+                 u"h char(3), i uuid)");
+    Generated report = generate(u"select a, b, c, d, e, f, g, h, a || 'x' as j, a::varchar as k, d->'x' as l, "
+                                u"upper(b)::varchar as m from words");
+    EXPECT_EQ(
+        report.answer("a.coltype b.coltype c.coltype d.coltype e.coltype f.coltype g.coltype h.coltype "
+                      "j.coltype k.coltype l.coltype m.coltype"),
+        "char(0)\nchar(255)\nchar(0)\nchar(0)\nchar(0)\nchar(0)\nchar(7)\nchar(3)\nchar(0)\nchar(0)\nchar(0)\nchar(0)");
+}
+
 TEST_P(FromSelect, UpdatesItsTableUnderTheNamesThatItHasThere) {
     Generated report =
         generate(u"select id as number, note as sold, big, unit_price * 2 as twice from sale order by id");
