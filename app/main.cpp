@@ -114,8 +114,8 @@ void run(const Options& options) {
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
     }
     if (options.shows)
-        report.show();
-    if (options.updates && (options.shows || options.imports.empty()))
+        report.show(options.updates);
+    else if (options.updates && options.imports.empty())
         report.update();
 }
 

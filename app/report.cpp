@@ -27,12 +27,19 @@ constexpr size_t kErrorLength = 256;
 std::string databaseError;
 int64_t pageCount = 0;
 bool isShowing = false; // somebody looks at the window, so errors belong in boxes
+bool wasEdited = false; // since the window was opened
 void (*styleChart)(RFWindow, const char16_t*) = nullptr;
 
 int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) {
     constexpr int32_t kNoMessageBox = 1;
     const int64_t* arguments = rfGetNotifyArgs(window, report);
     switch (event >> 16) {
+    case RF_TEXT_EDITED:
+    case RF_ITEM_CHANGING:
+    case RF_CLICKED:
+    case RF_BUTTON_CLICKED:
+        wasEdited = true;
+        break;
     case RF_DB_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
         if (!isShowing)
@@ -261,12 +268,32 @@ void Report::sort(const std::string& keys) {
         throw std::runtime_error("cannot sort by " + keys);
 }
 
-void Report::show() {
+// Nothing that was typed gets lost with the window: it comes back when a text is refused or the changes cannot be
+// saved. Who closes it again as it is gives them up, as the title of the message said.
+void Report::show(bool saves) {
+    const auto nameMessages = [&](const std::string& title) { modify("rowframe.message.title=" + inQuotes(title)); };
+    const std::string answer = answerTo("rowframe.message.title"), usualTitle = answer == "?" ? "" : answer;
     isShowing = true;
-    do {
+    for (bool hasFailed = false;;) {
+        wasEdited = false;
         if (rfShowWindow(m_window) < 0)
             throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
-    } while (!takesTypedText(m_window));
+        if (!takesTypedText(m_window))
+            continue;
+        if (!saves)
+            break;
+        const bool isLastTry = hasFailed && !wasEdited;
+        try {
+            nameMessages(isLastTry ? usualTitle : "Not saved. Closing again gives the changes up");
+            update();
+            break;
+        } catch (const std::runtime_error&) {
+            if (isLastTry)
+                throw;
+            hasFailed = true;
+            nameMessages(usualTitle);
+        }
+    }
     isShowing = false;
 }
 

@@ -48,7 +48,7 @@ public:
 
     // Output
     std::string definition() const; // with the rows that come from no database
-    void show();                    // until the user closes the window
+    void show(bool saves);          // until the user closes the window, and its changes are in the database
     void saveAs(const std::string& file, int type) const;
     int savePictures(const std::string& file) const; // gives the number of pages
 

@@ -37,3 +37,36 @@ start rowframe env -u QT_QPA_PLATFORM "$bin/rowframe" --db "$work/letters.db" --
   --style graph --show
 xdotool key alt+F4
 end
+
+echo "Closing the window keeps changes that cannot be saved, until somebody gives them up"
+refused="Not saved. Closing again gives the changes up"
+# close_refused TITLE: of the message that says why
+close_refused() {
+  sleep 1 # closing does not queue behind the keys
+  xdotool key alt+F4
+  until_true "the failure is shown" is_active "$1"
+  xdotool key Return
+}
+is_back() { until_true "the window is back" is_active Letters; sleep 0.5; }
+start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 1 --show --update
+sql "create trigger guard before update on letters begin select raise(abort, 'locked for today'); end"
+xdotool key ctrl+a y
+close_refused "$refused"
+is_back
+xdotool key Down ctrl+a x
+close_refused "$refused"
+is_back
+sql "drop trigger guard"
+xdotool key alt+F4
+end
+[ "$(sql "select letter from letters order by id")" = "y d x c" ] || { sql "select letter from letters order by id"; exit 1; }
+
+start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 1 --show --update
+sql "create trigger guard before update on letters begin select raise(abort, 'locked for today'); end"
+xdotool key ctrl+a w
+close_refused "$refused"
+is_back
+close_refused "Rowframe Error"
+until_true "it ends" is_gone $pid
+! wait $pid || { echo "lost changes count as success"; exit 1; }
+grep -q "locked for today" "$work/said"
