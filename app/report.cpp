@@ -28,7 +28,18 @@ std::string databaseError;
 int64_t pageCount = 0;
 bool isShowing = false; // somebody looks at the window, so errors belong in boxes
 bool wasEdited = false; // since the window was opened
+bool entersBeginLines = true;
 void (*styleChart)(RFWindow, const char16_t*) = nullptr;
+
+// Enter in an editor goes to the next row, with Shift to the one before.
+void leaveRow(RFWindow window, RFInstance* report, int64_t key, int64_t held) {
+    constexpr int64_t kEnter = 13, kShift = 1;
+    constexpr int32_t kIsDone = 1;
+    if (key != kEnter || rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0) == 0)
+        return;
+    rfSendMessage(window, held == kShift ? RFM_SCROLLPRIORROW : RFM_SCROLLNEXTROW, 0, 0);
+    rfSetRC(window, kIsDone, report);
+}
 
 int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) {
     constexpr int32_t kNoMessageBox = 1;
@@ -39,6 +50,10 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     case RF_CLICKED:
     case RF_BUTTON_CLICKED:
         wasEdited = true;
+        break;
+    case RF_KEY_PRESSED:
+        if (!entersBeginLines)
+            leaveRow(window, report, arguments[0], arguments[1]);
         break;
     case RF_DB_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
@@ -254,6 +269,10 @@ void Report::modify(const std::string& request) {
 
 void Report::styleCharts(void (*style)(RFWindow window, const char16_t* name)) {
     styleChart = style;
+}
+
+void Report::leaveRowsByEnter() {
+    entersBeginLines = false;
 }
 
 void Report::filter(const std::string& condition) {

@@ -51,6 +51,7 @@ void finishGenerated(Report& report, const Options& options, const Login& login)
         if (!isCrosstab(report)) // there they are counted
             giveAnswersTheirFormat(report, login);
         finish->layOut(report, options.title);
+        Report::leaveRowsByEnter();
     } else if (!options.title.empty() && !isLetter(report) && !isGraph(report))
         putTitleAbove(report, options.title);
 }

@@ -70,3 +70,16 @@ close_refused "Rowframe Error"
 until_true "it ends" is_gone $pid
 ! wait $pid || { echo "lost changes count as success"; exit 1; }
 grep -q "locked for today" "$work/said"
+
+echo "Enter leads from row to row in a generated grid, also in a column of long texts"
+sql "create table notes (id integer primary key, note varchar(200))"
+sql "insert into notes values (1, 'a'), (2, 'b'), (3, 'c')"
+start rowframe "$bin/rowframe" --db "$work/letters.db" --select "select id, note from notes" --show --update
+xdotool key ctrl+a type first
+xdotool key Return ctrl+a type second
+xdotool key Return ctrl+a type third
+xdotool key shift+Return End type !
+sleep 1
+xdotool key alt+F4
+end
+[ "$(sql "select note from notes order by id")" = "first second! third" ] || { sql "select note from notes order by id"; exit 1; }
