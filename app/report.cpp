@@ -98,6 +98,19 @@ bool takesTypedText(RFWindow window) {
     return rfSendMessage(editor, RF_EM_GETMODIFY, 0, 0) == 0 || rfSendMessage(window, RFM_ACCEPTTEXT, 0, 0) >= 0;
 }
 
+// The window asks only for items that somebody passed. The first one that must not stay empty, and refuses to, becomes
+// the current one, and a message says so.
+bool hasRequiredValues(RFWindow window) {
+    int32_t row = 1;
+    int16_t column = 1;
+    char16_t name[RF_NAME_LENGTH] = {};
+    const auto findNext = [&] { return rfFindRequired(window, RF_PRIMARY, &row, &column, name, 1) >= 0 && row > 0; };
+    for (; findNext(); ++column)
+        if (rfSetCurrentRowCol(window, row, column) >= 0 && rfSendMessage(window, RFM_ACCEPTTEXT, 0, 0) < 0)
+            return false;
+    return true;
+}
+
 std::string withDatabaseError(const std::string& what) {
     return databaseError.empty() ? what : what + ": " + databaseError;
 }
@@ -304,6 +317,8 @@ void Report::show(bool saves) {
         const bool isLastTry = hasFailed && !wasEdited;
         try {
             nameMessages(isLastTry ? usualTitle : "Not saved. Closing again gives the changes up");
+            if (!hasRequiredValues(m_window))
+                throw std::runtime_error("a required value is missing, so the changes were not saved");
             update();
             break;
         } catch (const std::runtime_error&) {

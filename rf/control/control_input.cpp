@@ -212,6 +212,10 @@ void RFRowframeCtrl::OnWheel(int angle, CVHeldKeys held) {
     const bool turnsPages = lines < 0 || passesAll;
     const CVScrollStep back = turnsPages ? CVScrollStep::pageBack : CVScrollStep::lineBack;
     const CVScrollStep forward = turnsPages ? CVScrollStep::pageForward : CVScrollStep::lineForward;
-    for (int step = 0; step < std::abs(notches) * (turnsPages ? 1 : lines); ++step)
+    for (int step = 0; step < std::abs(notches) * (turnsPages ? 1 : lines); ++step) {
+        // The end of a sheet is seen before the next one comes.
+        if (const RFPreview* shown = rfPreviewOf(m_instance); shown && step > 0 && shown->isAtEdge(notches < 0))
+            return;
         m_scrolling.VScroll(notches > 0 ? back : forward);
+    }
 }

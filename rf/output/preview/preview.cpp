@@ -139,7 +139,7 @@ void RFPreview::scrollBy(int32_t distance) {
     const bool isDown = distance > 0;
     const int32_t edge = isDown ? lastOffset().y : 0;
     const int next = sheet() + (isDown ? 1 : -1);
-    if (m_offset.y != edge) {
+    if (!isAtEdge(isDown)) {
         m_offset.y = std::clamp(m_offset.y + distance, 0, lastOffset().y);
     } else if (next >= 0 && next < sheetCount()) {
         turnTo(next);

@@ -41,6 +41,7 @@ public:
     void scrollDownTo(int32_t y);
     // Down or up. At the edge of the canvas it stops first; from there it goes on to the next sheet.
     void scrollBy(int32_t distance);
+    bool isAtEdge(bool isDown) const { return m_offset.y == (isDown ? lastOffset().y : 0); }
     // While the user drags the thumb, a note tells the page.
     void showPageNumber(bool isShown) { m_showsPageNumber = isShown; }
 

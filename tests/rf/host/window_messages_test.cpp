@@ -1,6 +1,7 @@
 // A host drives a window by messages and properties, and hears what comes of it.
 #include "include/rowframe/editing.h"
 #include "include/rowframe/files.h"
+#include "rf/output/preview/preview.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 #include "tests/rf/host/seen_report.h"
@@ -314,6 +315,19 @@ TEST(WindowMessages, TheWheelScrollsAndZooms) {
     for (int turn = 0; turn < 30; ++turn)
         list.send(RF_WM_MOUSEWHEEL, RF_PAIR(8, -120));
     EXPECT_EQ(list.ask(u"zoom"), 10);
+}
+
+TEST(WindowMessages, TheWheelShowsTheEndOfAPreviewedSheetBeforeTheNext) {
+    SeenReport list(::list(100));
+    list.modify(u"rowframe.print.preview=yes");
+    const RFPreview& preview = *rfPreviewOf(*list.report);
+    bool wasAtEdge = false;
+    for (int turn = 0; turn < 100 && preview.sheet() == 0; ++turn) {
+        wasAtEdge = preview.isAtEdge(true);
+        list.send(RF_WM_MOUSEWHEEL, RF_PAIR(0, -120));
+    }
+    EXPECT_EQ(preview.sheet(), 1);
+    EXPECT_TRUE(wasAtEdge);
 }
 
 TEST(WindowMessages, TheMarkOfTheCurrentRowFollowsIt) {
