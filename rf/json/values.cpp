@@ -70,7 +70,8 @@ Converted asNumber(const JsonNode& value, const RFColumnDef& column) {
     // Unsigned numbers are exported with their signed reading.
     const bool isUnsigned = column.type == RFValueType::unsignedLong;
     const std::optional<int64_t> integer = integerOf(value);
-    if (!integer || *integer < INT32_MIN || *integer > (isUnsigned ? int64_t(UINT32_MAX) : INT32_MAX))
+    if (!integer || doubleOf(value) != double(*integer) || *integer < INT32_MIN ||
+        *integer > (isUnsigned ? int64_t(UINT32_MAX) : INT32_MAX))
         return std::nullopt;
     return isUnsigned ? RFValueView::ofUnsignedLong(uint32_t(*integer)) : RFValueView::ofLong(int32_t(*integer));
 }

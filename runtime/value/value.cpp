@@ -14,14 +14,16 @@ int order(const T& a, const T& b) {
     return a < b ? -1 : b < a;
 }
 
-// A number as an integer type stores it: the fraction goes, the range counts.
+// Nothing when the type would have to change the number. What a calculation leaves behind is no fraction: 0.29 * 100 is
+// 28.999999999999996.
 template <typename Integer>
-std::optional<Integer> cutToInteger(double number) {
-    number = std::trunc(number);
-    if (!(number >= double(std::numeric_limits<Integer>::min()) &&
-          number <= double(std::numeric_limits<Integer>::max())))
+std::optional<Integer> toInteger(double number) {
+    const double whole = std::round(number);
+    const bool isWhole = std::abs(number - whole) <= 4 * std::numeric_limits<double>::epsilon() * std::abs(whole);
+    if (!isWhole || whole < double(std::numeric_limits<Integer>::min()) ||
+        whole > double(std::numeric_limits<Integer>::max()))
         return std::nullopt;
-    return Integer(number);
+    return Integer(whole);
 }
 
 std::optional<RFValue> numberAs(double number, RFValueType type) {
@@ -37,11 +39,11 @@ std::optional<RFValue> numberAs(double number, RFValueType type) {
             return std::nullopt;
         return RFValueView::ofReal(float(number));
     case RFValueType::longInteger:
-        if (auto integer = cutToInteger<int32_t>(number))
+        if (auto integer = toInteger<int32_t>(number))
             return RFValueView::ofLong(*integer);
         return std::nullopt;
     case RFValueType::unsignedLong:
-        if (auto integer = cutToInteger<uint32_t>(number))
+        if (auto integer = toInteger<uint32_t>(number))
             return RFValueView::ofUnsignedLong(*integer);
         return std::nullopt;
     default:

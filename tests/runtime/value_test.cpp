@@ -172,7 +172,8 @@ TEST(Value, OwnsItsTextAndConverts) {
     moved = RFValueView::ofNumber(1);
     EXPECT_EQ(value.view().text, std::u16string(100, u'x'));
     EXPECT_EQ(value.convertedTo(RFValueType::number), std::nullopt);
-    EXPECT_EQ(RFValue(RFValueView::ofNumber(-3.9)).convertedTo(RFValueType::longInteger)->view().longInteger, -3);
+    EXPECT_EQ(RFValue(RFValueView::ofNumber(-3)).convertedTo(RFValueType::longInteger)->view().longInteger, -3);
+    EXPECT_EQ(RFValue(RFValueView::ofNumber(-3.9)).convertedTo(RFValueType::longInteger), std::nullopt);
     EXPECT_EQ(RFValue(RFValueView::ofNumber(3e9)).convertedTo(RFValueType::longInteger), std::nullopt);
     EXPECT_EQ(RFValue(RFValueView::ofReal(0.1f)).convertedTo(RFValueType::decimal)->view().asText(), u"0.1");
     EXPECT_TRUE(RFValue(RFValueView(RFValueType::number)).convertedTo(RFValueType::decimal)->isNull());

@@ -127,6 +127,12 @@ private:
         return 0;
     }
 
+    // "1,000" is 1 in some regions, and a thousand where the file may come from.
+    bool mayMeanThousands(std::u16string_view text, RFValueType type) const {
+        const bool isWhole = type == RFValueType::longInteger || type == RFValueType::unsignedLong;
+        return isWhole && m_region.decimalPoint == u',' && text.size() > 4 && text[text.size() - 4] == u',';
+    }
+
     // Nothing when the text is no value of the column. A text stays where it is.
     std::optional<RFValueView> convert(int number, Text text) const {
         const RFColumnDef& column = table().columns[size_t(number)];
@@ -136,6 +142,8 @@ private:
             const bool fits = column.length <= 1 || text->size() < column.length;
             return fits ? std::optional(RFValueView::ofText(*text, column.type)) : std::nullopt;
         }
+        if (mayMeanThousands(*text, column.type))
+            return std::nullopt;
         // Most files are written by programs, whose plain forms are read much faster.
         std::optional<RFValue> value = RFValue::parse(*text, column.type, m_region.decimalPoint);
         if (!value)

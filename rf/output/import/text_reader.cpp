@@ -1,9 +1,14 @@
-// Lines of fields with tabs or commas between them. A field that begins with a double quote runs to the next one that
-// is not doubled, across separators and line ends.
+// Lines of fields with tabs, commas or semicolons between them. A field that begins with a double quote runs to the
+// next one that is not doubled, across separators and line ends.
 #include "rf/output/import/readers.h"
 
 #include "platform/files.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/output/import/import.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/code_page.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -16,12 +21,18 @@ public:
             ReadField();
         accept(u'\r');
         accept(u'\n');
-        return has(1) ? 0 : kEndOfData;
+        m_hasMoreRows = m_hasMoreRows || hasRowsLeft();
+        return m_hasMoreRows && has(1) ? 0 : kEndOfData;
+    }
+
+    int NextColumn(int column) override {
+        return m_nextColumns.empty() ? RFImportData::NextColumn(column) : m_nextColumns[size_t(column)];
     }
 
     RFImportField ReadField() override {
         if (isAtLineEnd())
             return {RFImportField::kEndOfRow};
+        m_hasMoreRows = false;
         if (!accept(u'"'))
             return {0, takeField()};
         m_unquoted.clear();
@@ -56,8 +67,50 @@ private:
     }
 
     int SkipToStartRow() override {
+        if (settings.flags & RF_IMPORT_CSV)
+            m_separator = findSeparator();
+        if (settings.startRow == 2 && settings.startColumn == 1 && settings.firstTarget == 1 && settings.instance)
+            readHeadings(settings.instance->columns->owner());
         const int result = RFImportData::SkipToStartRow();
         return result == 0 && !has(2) && isAtLineEnd() ? kEndOfData : result;
+    }
+
+    // Spreadsheets write semicolons where the comma is the decimal sign. The first line tells.
+    char16_t findSeparator() {
+        int commas = 0, semicolons = 0;
+        bool isQuoted = false;
+        for (size_t i = 0; has(i + 1) && (isQuoted || (m_rest[i] != u'\r' && m_rest[i] != u'\n')); ++i) {
+            const bool isInNumber = settings.region->decimalPoint == u',' && i > 0 && ShrIsDigit(m_rest[i - 1]) &&
+                                    has(i + 2) && ShrIsDigit(m_rest[i + 1]);
+            isQuoted = isQuoted != (m_rest[i] == u'"');
+            commas += !isQuoted && m_rest[i] == u',' && !isInNumber;
+            semicolons += !isQuoted && m_rest[i] == u';';
+        }
+        return semicolons > commas ? u';' : u',';
+    }
+
+    // The columns follow the headings when each of these names another one, else the order of the report.
+    void readHeadings(const RFColumnTable& table) {
+        std::vector<int> next(table.columns.size(), kNextRowBegins);
+        int last = 0;
+        for (RFImportField field = ReadField(); field.result == 0; field = ReadField()) {
+            const int column = table.numberOf(ShrTrim(field.text));
+            if (column == 0 || column == last || next[size_t(column)] != kNextRowBegins ||
+                !rfIsImportable(table.columns[size_t(column)]))
+                return;
+            last = next[size_t(last)] = column;
+        }
+        if (last != 0)
+            m_nextColumns = std::move(next);
+    }
+
+    // Where rows have several fields, lines without any at the end of the text are none.
+    bool hasRowsLeft() {
+        size_t lineEnds = 0;
+        while (settings.endColumn > settings.startColumn && has(lineEnds + 1) &&
+               (m_rest[lineEnds] == u'\r' || m_rest[lineEnds] == u'\n'))
+            ++lineEnds;
+        return has(lineEnds + 1);
     }
 
     // A long file is read on when its text runs out, which ends the views of what was taken.
@@ -92,7 +145,9 @@ private:
     }
 
     static constexpr size_t kPiece = 1 << 16;
-    const char16_t m_separator = settings.flags & RF_IMPORT_CSV ? u',' : u'\t';
+    char16_t m_separator = u'\t';
+    std::vector<int> m_nextColumns; // by column, as the headings name them
+    bool m_hasMoreRows = false;     // behind blank lines
     ShrTextPieces m_file;
     std::u16string m_text, m_unquoted;
     std::u16string_view m_rest;

@@ -4,7 +4,6 @@
 #include "runtime/text/number_input.h"
 
 #include <bit>
-#include <cmath>
 
 namespace {
 
@@ -30,15 +29,9 @@ std::optional<RFValue> rfPostedValue(const RFColumnTable& table, const RFActionC
     const RFValueType type = table.columns[size_t(item.column)].type;
     if (!item.text)
         return RFValueView(type);
-    // Without its fraction, a number would pass for another value or another row's key.
-    const bool isWhole = type == RFValueType::longInteger || type == RFValueType::unsignedLong;
-    const RFValueType readAs = isWhole ? RFValueType::number : type;
-    std::optional<RFValue> value = RFValue::parse(*item.text, readAs);
+    std::optional<RFValue> value = RFValue::parse(*item.text, type);
     if (!value)
-        value = ShrParseValue(*item.text, readAs, table.instance.formats.region());
-    if (value && isWhole && !value->isNull() && std::trunc(value->view().number) != value->view().number)
-        return std::nullopt;
-    value = value ? value->convertedTo(type) : std::nullopt;
+        value = ShrParseValue(*item.text, type, table.instance.formats.region());
     return value ? table.owner().fitToColumn(item.column, *value) : std::nullopt;
 }
 

@@ -68,6 +68,30 @@ TEST_F(Files, FieldsAndRanges) {
     }
 }
 
+TEST_F(Files, CsvOfSpreadsheetsIsRead) {
+    const ShrSettingsOverride german(u"[intl]\nsDecimal=,\nsThousand=.");
+    const struct {
+        const char16_t* text;
+        int startRow, result;
+        const char* values;
+    } cases[] = {
+        {u"a;7,25;1\r\nb;\"8,5\";2\r\n\r\n\r\n", 1, 2, "a|7.25|1\nb|8.5|2\n"},
+        {u"x;y,\"7,25\",1\n\nz", 1, 3, "x;y|7.25|1\nnull|null|null\nz|null|null\n"},
+        {u"Size;\"name\";PRICE\n1;a;7,25", 2, 1, "a|7.25|1\n"},
+        {u"size,name\n1,a\n", 2, 1, "a|null|1\n"},
+        {u"price,price,size\na,2,3", 2, 1, "a|2|3\n"},
+        {u"name,size,price\na,2,3", 1, RF_IMPORT_REJECTED, "name|null|null\n"},
+        {u"other;size;name\na;2;3", 2, 1, "a|2|3\n"},
+        {u"name;price;size\na;2;3,5", 2, RF_IMPORT_REJECTED, "a|2|null\n"},
+        {u"name;price;size\na;2;3,0\nb;2;1,000", 2, RF_IMPORT_REJECTED, "a|2|3\nb|2|null\n"},
+    };
+    for (const auto& [text, startRow, result, values] : cases) {
+        SavedReport report(tableOf(u"char(9) name, number price, long size"));
+        EXPECT_EQ(report.import(text, kCsv, {.start_row = startRow}), result) << ShrToUtf8(text);
+        EXPECT_EQ(report.values(), values) << ShrToUtf8(text);
+    }
+}
+
 // They are read in pieces, which may end anywhere in a row.
 TEST_F(Files, LongFilesGiveTheSameRowsAsTheirText) {
     const std::u16string columns = tableOf(u"char(19) a, char(19) b");

@@ -75,7 +75,8 @@ TEST(Items, SettersConvertOrRefuse) {
         std::u16string_view expected; // empty: refused, and the item stays null
     };
     const Case cases[] = {
-        {1, RFValueView::ofNumber(12.9), u"12"},
+        {1, RFValueView::ofNumber(12.9), u""},
+        {1, RFValueView::ofNumber(0.29 * 100), u"29"},
         {1, RFValueView::ofNumber(3e9), u""},
         {6, RFValueView::ofLong(-1), u"4294967295"},
         {6, RFValueView::ofNumber(-1), u"4294967295"},
