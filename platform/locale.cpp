@@ -19,6 +19,13 @@ std::u16string datePattern(const QLocale& locale, QLocale::FormatType type) {
     return textOf(locale.dateFormat(type).replace(u'M', u'm'));
 }
 
+// Marks of direction would turn the parts around when the date stands in a line of another direction.
+std::u16string shortDatePattern(const QLocale& locale) {
+    std::u16string pattern = datePattern(locale, QLocale::ShortFormat);
+    std::erase_if(pattern, [](char16_t c) { return c == u'\u200e' || c == u'\u200f' || c == u'\u061c' || c == u'\''; });
+    return pattern;
+}
+
 // The number of the form in which the locale writes an amount.
 std::u16string currencyForm(const QLocale& locale, double amount, std::span<const std::u16string_view> forms) {
     QString text = locale.toCurrencyString(amount, u"$"_qs, 0);
@@ -55,7 +62,7 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
         {u"sCurrency", textOf(locale.currencySymbol())},
         {u"iCurrency", currencyForm(locale, 1, kPositiveCurrencyForms)},
         {u"iNegCurr", currencyForm(locale, -1, kNegativeCurrencyForms)},
-        {u"sShortDate", datePattern(locale, QLocale::ShortFormat)},
+        {u"sShortDate", shortDatePattern(locale)},
         {u"sLongDate", datePattern(locale, QLocale::LongFormat)},
         {u"sTime", separator > 0 ? textOf(time.mid(separator, 1)) : u":"},
         {u"iTime", time.contains(u"ap"_qs, Qt::CaseInsensitive) ? u"0" : u"1"},

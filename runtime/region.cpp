@@ -20,9 +20,17 @@ void readNames(const Source& source, std::u16string_view key, std::array<std::u1
         names[i] = source(std::u16string(key) + ShrIntegerText(int64_t(i + 1)), names[i]);
 }
 
+std::u16string withWholeYear(std::u16string pattern) {
+    const size_t start = std::min(pattern.find_first_of(u"yY"), pattern.size());
+    const size_t end = std::min(pattern.find_first_not_of(u"yY", start), pattern.size());
+    if (start < end)
+        pattern.replace(start, end - start, u"yyyy");
+    return pattern;
+}
+
 // "iDate" and "sDate" say the same in an older way.
 std::u16string shortDateOfOrder(const Source& source) {
-    constexpr std::u16string_view orders[] = {u"m/d/yy", u"d/m/yy", u"yy/m/d"};
+    constexpr std::u16string_view orders[] = {u"m/d/y", u"d/m/y", u"y/m/d"};
     std::u16string_view order = orders[std::clamp(rfReadLeadingInteger(source(u"iDate", u"0"), 0), 0, 2)];
     std::u16string separator = source(u"sDate", u"/"), pattern;
     for (char16_t c : order)
@@ -47,7 +55,7 @@ ShrRegion regionFrom(const Source& source) {
     region.currencyDigits = std::clamp(integer(u"iCurrDigits", region.currencyDigits), 0, 9);
     region.positiveCurrency = integer(u"iCurrency", region.positiveCurrency);
     region.negativeCurrency = integer(u"iNegCurr", region.negativeCurrency);
-    region.shortDate = source(u"sShortDate", shortDateOfOrder(source));
+    region.shortDate = withWholeYear(source(u"sShortDate", shortDateOfOrder(source)));
     region.longDate = source(u"sLongDate", region.longDate);
     region.timeSeparator = source(u"sTime", region.timeSeparator);
     region.hasTwelveHours = integer(u"iTime", 1) == 0;

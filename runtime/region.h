@@ -19,7 +19,7 @@ struct ShrRegion {
     int negativeCurrency = 0;
 
     // Dates and times
-    std::u16string shortDate = u"m/d/yy";
+    std::u16string shortDate = u"m/d/yyyy"; // with the whole year, so that what is shown can be read back
     std::u16string longDate = u"mmmm d, yyyy";
     std::u16string timeSeparator = u":";
     bool hasTwelveHours = false;

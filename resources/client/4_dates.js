@@ -112,14 +112,16 @@ var RF_DateInput = {
             parts.h = parts.h % 12 + (parts.a ? 12 : 0);
         var date = [RF_Padded(parts.y, 4), RF_Padded(parts.m, 2), RF_Padded(parts.d, 2)].join("-");
         var time = [parts.h, parts.i, parts.s].map(part => RF_Padded(part, 2)).join(":") + (parts.f ? "." + RF_Padded(parts.f, 6) : "");
-        return rest.trim() ? "?" : test == RF_IsDate ? date : test == RF_IsTime ? time : date + " " + time;
+        return rest.trim() && rest.trim() != mask.replace(/^[^]*[a-z]/i, "").trim() ? "?" : test == RF_IsDate ? date : test == RF_IsTime ? time : date + " " + time;
     },
     // [date, time], the time null when there is none; or null.
     read(typed, order = RF_shortDateFormat) {
         var text = typed.trim(), weekday = /^([^\d\s\/.,:-]+)[\s\/.,-]*/.exec(text), item = "(\\d+|[^\\d\\s/.,:-]+)", gap = "[\\s/.,-]+";
         if (weekday && this.numberOf(weekday[1], RF_dateNames.days, RF_dateNames.shortDays, this.english.days))
             text = text.slice(weekday[0].length);
-        var parts = /^(\d{4})(\d\d)(\d\d)(?:(?:T|\s+)(.+))?$$/.exec(text) || new RegExp("^" + [item, item, item].join(gap) + "(?:(?:T|\\s+)(.+))?$$").exec(text);
+        var behind = RF_shortDateFormat.replace(/^.*[dmy]/i, ""); // each date, as " г." in Bulgaria
+        text = behind ? text.replace(behind, ".") : text;
+        var parts = /^(\d{4})(\d\d)(\d\d)(?:(?:T|\s+)(.+))?$$/.exec(text) || new RegExp("^" + [item, item, item].join(gap) + "\\.?(?:(?:T|\\s+)(.+))?$$").exec(text);
         var date = parts && this.date(parts.slice(1, 4), order), time = date && parts[4] ? this.time(parts[4]) : null;
         return date && (time || !parts[4]) ? [date, time] : null;
     },

@@ -56,7 +56,7 @@ private:
             if (m_settings.type == RFValueType::unsignedLong)
                 return false;
             number.isNegative = character == u'-' && !number.isNegative;
-        } else if (character == m_region.decimalPoint && takesFraction()) {
+        } else if (isPoint(character) && takesFraction()) {
             number.hasPoint = number.isInFraction = true;
             number.caret = 0;
         } else if (!ShrIsDigit(character) || !putDigit(number, character)) {
@@ -64,6 +64,11 @@ private:
         }
         m_now = write(number);
         return true;
+    }
+
+    // The keyboard's own point serves too, unless the region groups digits with it.
+    bool isPoint(char16_t character) const {
+        return character == m_region.decimalPoint || (character == u'.' && m_region.thousandsSeparator != u'.');
     }
 
     bool putDigit(Number& number, char16_t digit) const {

@@ -27,6 +27,12 @@ int nameNumber(std::u16string_view word, std::span<const std::u16string> names) 
     return 0;
 }
 
+// "." in Hungary, " г." in Bulgaria.
+std::u16string_view textBehindDates(const ShrRegion& region) {
+    const std::u16string_view pattern = region.shortDate;
+    return pattern.substr(pattern.find_last_of(u"dmyDMY") + 1);
+}
+
 class Reader {
 public:
     Reader(std::u16string_view text, const ShrRegion& region) : m_text(ShrTrim(text)), m_region(region) {}
@@ -120,6 +126,8 @@ std::optional<RFDateTime> Reader::date() {
             return std::nullopt;
         item = *read;
     }
+    if (!accept(textBehindDates(m_region)))
+        accept(u".");
     return arranged(items);
 }
 

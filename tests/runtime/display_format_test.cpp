@@ -132,8 +132,8 @@ TEST(DateTimeFormat, Patterns) {
         {u"mm:ss.00", RFValueType::time, u"04:05.12"},
         {u"m/d h:m", RFValueType::datetime, u"1/31 15:4"},
         {u"d 'de' mmmm", RFValueType::date, u"31 de January"},
-        {u"[shortdate] [time]", RFValueType::datetime, u"1/31/24 15:04:05"},
-        {u"[General]", RFValueType::datetime, u"1/31/24 15:04:05"},
+        {u"[shortdate] [time]", RFValueType::datetime, u"1/31/2024 15:04:05"},
+        {u"[General]", RFValueType::datetime, u"1/31/2024 15:04:05"},
         {u"[general]", RFValueType::time, u"15:04:05"},
         {u"[longdate]", RFValueType::date, u"January 31, 2024"},
         {u"#,##0", RFValueType::date, u"-"},
@@ -144,7 +144,7 @@ TEST(DateTimeFormat, Patterns) {
     for (auto& c : cases)
         EXPECT_EQ(shown(c.format, RFValueView::ofDateTime(moment, c.type)), c.text) << "case " << &c - cases;
 
-    EXPECT_EQ(shown(u"[general]", RFValueView::ofDateTime(moment.dateOnly().withMidnight())), u"1/31/24");
+    EXPECT_EQ(shown(u"[general]", RFValueView::ofDateTime(moment.dateOnly().withMidnight())), u"1/31/2024");
     EXPECT_EQ(shown(u"d;\"never\"", RFValueView(RFValueType::date)), u"never");
     EXPECT_EQ(shown(u"hh:mm AM/PM", RFValueView::ofDateTime(RFDateTime::time(0, 5, 0), RFValueType::time)),
               u"12:05 AM");

@@ -100,6 +100,14 @@ TEST(EditMask, FollowsTheRegionAndRefusesDaysThatDoNotExist) {
     EXPECT_EQ(day->valueText(), u"2024-04-30 10:15:00");
 }
 
+TEST(EditMask, TakesTheKeyboardsPointWhereItGroupsNoDigits) {
+    for (const char16_t* name : {u"fr_FR", u"sv_SE", u"fa_IR", u"ar_EG", u"en_US"}) {
+        const auto amount = ShrEditMask::create({u"#,##0.00", decimal}, *ShrRegion::named(name));
+        amount->type(u"12.50");
+        EXPECT_EQ(amount->value()->view().asText(), u"12.5") << ShrToUtf8(name);
+    }
+}
+
 TEST(EditMask, TakesACopiedDateInWhateverOrderItStands) {
     struct Copied {
         ShrMaskSettings settings;

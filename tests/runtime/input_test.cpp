@@ -1,6 +1,9 @@
+#include "runtime/format/display_format.h"
+#include "runtime/mask/edit_mask.h"
 #include "runtime/settings.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 
 #include <gtest/gtest.h>
@@ -88,6 +91,29 @@ TEST(DateInput, FollowsTheRegionAndGuessesNothing) {
         auto value = ShrDateTimeParse(c.text, c.kind, c.isGerman ? germany : ShrRegion());
         EXPECT_EQ(value ? rfDateTimeText(*value) : u"", c.value) << "case " << &c - cases;
     }
+}
+
+TEST(DateInput, ReadsWhatTheRegionShows) {
+    for (const char16_t* name :
+         {u"en_US", u"de_DE", u"hu_HU", u"hr_HR", u"bg_BG", u"ko_KR", u"ar_EG", u"fa_IR", u"ja_JP"}) {
+        const auto region = ShrRegion::named(name);
+        for (const RFDateTime& day : {RFDateTime::date(1926, 3, 4), RFDateTime::date(2026, 3, 4)}) {
+            SCOPED_TRACE(ShrToUtf8(name));
+            std::u16string shown;
+            ShrDisplayFormat::prepare(u"[shortdate]", RFValueType::date, *region)
+                ->format(RFValueView::ofDateTime(day, RFValueType::date), shown);
+            EXPECT_EQ(shown.find_first_of(u"\u200e\u200f'"), shown.npos);
+            const auto read = ShrDateTimeParse(shown, ShrDateTimeKind::date, *region);
+            ASSERT_TRUE(read) << ShrToUtf8(shown);
+            EXPECT_EQ(rfDateTimeText(*read), rfDateTimeText(day));
+            EXPECT_TRUE(ShrDateTimeParse(shown + u" 10:20", ShrDateTimeKind::dateTime, *region));
+
+            const auto mask = ShrEditMask::create({u"[date]", RFValueType::date}, *region);
+            mask->type(shown);
+            EXPECT_EQ(ShrToUtf8(mask->valueText()), ShrToUtf8(rfDateTimeText(day)));
+        }
+    }
+    EXPECT_EQ(ShrRegion::fromSettings(ShrSettings::parse(u"[intl]\nsShortDate=d.M.yy\n")).shortDate, u"d.M.yyyy");
 }
 
 TEST(Settings, UserFileIsReadInAnyCaseAndCanBeReplaced) {

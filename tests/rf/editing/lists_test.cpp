@@ -101,8 +101,8 @@ TEST(DropDownList, ACodeMeansItsValueHoweverItIsWritten) {
     };
     for (const Case& c : {Case{"number", "half~t0.50/one~t1/", "0.5", "1"},
                           {"decimal(2)", "half~t.5/one~t1.0/", "0.5", "1"},
-                          {"date", "half~t2026-06-30/one~t12//31//26/", "2026-06-30", "12/31/26"},
-                          {"datetime", "half~t2026-06-30/one~t2026-12-31/", "2026-06-30 00:00:00", "12/31/26"}}) {
+                          {"date", "half~t2026-06-30/one~t12//31//26/", "2026-06-30", "12/31/2026"},
+                          {"datetime", "half~t2026-06-30/one~t2026-12-31/", "2026-06-30 00:00:00", "12/31/2026"}}) {
         for (const char* style : {"ddlb.allowedit=yes", "edit.codetable=yes edit.autoselect=yes"}) {
             Form form(formOf({{"a", c.type, style, "values=\"" + std::string(c.codes) + "\""}, {"b"}},
                              "data(" + std::string(c.data) + R"(, "",))"));

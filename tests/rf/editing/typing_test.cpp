@@ -53,7 +53,7 @@ TEST(Typing, ADateIsReadInTheOrderInWhichItIsShown) {
                           {"b"}},
                          "data(2026-02-03, \"\",)"));
         form.type(std::u16string(typed) + u"\t");
-        EXPECT_EQ(form.item(1, 1), "4/5/27") << format;
+        EXPECT_EQ(form.item(1, 1), "4/5/2027") << format;
     }
 }
 
@@ -61,7 +61,7 @@ TEST(Typing, ADateIsReadInTheOrderOfItsOwnRow) {
     Form form(formOf(
         {{"due", "date", "edit.format=\"dd/mm/yyyy~tif(kind = 1, 'dd/mm/yyyy', 'mm/dd/yyyy')\""}, {"kind", "long"}},
         "data(2026-02-03, 1, 2026-02-03, 2,)"));
-    for (const char* expected : {"4/5/27", "5/4/27"}) {
+    for (const char* expected : {"4/5/2027", "5/4/2027"}) {
         const int row = form.currentRow();
         form.type(u"05/04/2027\t");
         EXPECT_EQ(form.item(row, 1), expected);

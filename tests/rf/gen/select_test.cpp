@@ -207,7 +207,7 @@ TEST_P(FromSelect, AwkwardValuesComeThroughWhole) {
     };
     const std::vector<Case> ofSqlite = {{u"timestamp", u"'2026-01-02T10:11:12Z'", "2026-01-02T10:11:12Z"},
                                         {u"datetime", u"1700000000", "1700000000"},
-                                        {u"date", u"'2026-01-02 10:30:00'", "1/2/26 10:30:00"},
+                                        {u"date", u"'2026-01-02 10:30:00'", "1/2/2026 10:30:00"},
                                         {u"int", u"2.5", "2.5"},
                                         {u"boolean", u"'true'", "true"}};
     const Case ofServer = isPostgres() ? Case{u"money", u"1234.5", "1234.5"}

@@ -11,7 +11,7 @@ TEST(DisplayFormats, FallBackToTheTypesOwnFormat) {
     formats.format(u"dd.mm.yyyy", RFValueView::ofNumber(1234.5), text);
     EXPECT_EQ(text, u"1234.5");
     formats.format(u"", RFValueView::ofDateTime(moment), text);
-    EXPECT_EQ(text, u"1/2/24 03:04:05");
+    EXPECT_EQ(text, u"1/2/2024 03:04:05");
     formats.format(u"", RFValueView::ofText(u"as it is"), text);
     EXPECT_EQ(text, u"as it is");
     formats.forEditing(RFValueType::date).format(RFValueView::ofDateTime(moment, RFValueType::date), text);

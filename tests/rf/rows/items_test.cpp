@@ -141,9 +141,9 @@ TEST(Items, TextsSayOfATimeWhatThereIs) {
         return ShrToUtf8(rfTableGetItemString(report.table(), {0, row, 1}).value + u" | " +
                          rfTableGetItemString(report.table(), {0, row, 2}).value);
     };
-    EXPECT_EQ(texts(1), "12/31/26 | 00:00:00");
-    EXPECT_EQ(texts(2), "12/31/26 10:20:30 | 10:20:30");
-    EXPECT_EQ(texts(3), "12/31/26 10:20:30.000123 | 10:20:30.500000");
+    EXPECT_EQ(texts(1), "12/31/2026 | 00:00:00");
+    EXPECT_EQ(texts(2), "12/31/2026 10:20:30 | 10:20:30");
+    EXPECT_EQ(texts(3), "12/31/2026 10:20:30.000123 | 10:20:30.500000");
 }
 
 TEST(Items, ColumnsComeAndGoUnderTheRows) {
