@@ -98,6 +98,7 @@ private:
         size_t depth;
         std::u16string instruction = {}, name = {};
         bool hasRun = false;
+        std::optional<CVRichFormat> emptyFormat = {}; // that of an empty result
     };
     using Action = void (*)(Reader&, int number);
     static const std::unordered_map<std::u16string_view, Action>& actions();
@@ -131,6 +132,8 @@ private:
             m_field->name = inputFieldName(m_field->instruction);
         if (m_field && m_field->depth == m_outer.size())
             endField();
+        else if (m_field && m_now.target == Target::text && !m_field->emptyFormat)
+            m_field->emptyFormat = currentFormat(); // the innermost group closes first
         const bool endsPart = m_outer.size() == 1 || (m_now.isWanted && !m_outer.back().isWanted);
         if (endsPart && !m_paragraph.runs.empty())
             endParagraph();
@@ -229,7 +232,7 @@ private:
         switch (m_now.target) {
         case Target::text:
             if (isShown())
-                currentRun().text += c;
+                runIn(currentFormat()).text += c;
             return;
         case Target::fonts:
             if (c != u';' && m_fonts[m_describedFont].face.size() < 64)
@@ -257,14 +260,14 @@ private:
     bool isShown() const { return m_now.isWanted && !m_now.isHidden; }
     bool isInText() const { return m_now.target == Target::text && m_now.isWanted; }
 
-    CVRichRun& currentRun() {
-        if (!m_now.runsFromTheRight)
-            return runIn(m_now.format);
+    CVRichFormat currentFormat() const {
         using enum CVTextStyle;
         CVRichFormat format = m_now.format;
-        format.styles.set(bold, m_now.isBoldFromTheRight.value_or(format.styles.has(bold)));
-        format.styles.set(italic, m_now.isItalicFromTheRight.value_or(format.styles.has(italic)));
-        return runIn(format);
+        if (m_now.runsFromTheRight) {
+            format.styles.set(bold, m_now.isBoldFromTheRight.value_or(format.styles.has(bold)));
+            format.styles.set(italic, m_now.isItalicFromTheRight.value_or(format.styles.has(italic)));
+        }
+        return format;
     }
 
     CVRichRun& runIn(const CVRichFormat& format) {
@@ -280,7 +283,7 @@ private:
 
     void endField() {
         if (!m_field->name.empty() && isShown())
-            currentRun();
+            runIn(m_field->emptyFormat.value_or(currentFormat()));
         m_field.reset();
     }
 

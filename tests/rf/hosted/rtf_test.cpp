@@ -59,6 +59,17 @@ TEST(Rtf, LettersAreRaisedOrLoweredAndNeverBoth) {
     EXPECT_EQ(text.blocks[0].paragraph.runs.back().format.styles, CVTextStyle::subscript);
 }
 
+TEST(Rtf, FieldsKeepTheLookOfTheirEmptyText) {
+    const CVRichText text = cvReadRtfFile(R"({\rtf1{\fonttbl{\f0 Arial;}{\f1 Courier;}}\f0 a)"
+                                          R"({\field{\*\fldinst MERGEFIELD n}{\fldrslt{\f1\fs60\b }}}b})");
+    for (const CVRichText& read : {text, cvReadRtfFile(cvWriteRtf(text))}) {
+        const std::vector<CVRichRun>& runs = read.blocks[0].paragraph.runs;
+        ASSERT_EQ(runs.size(), 3U);
+        EXPECT_EQ(runs[1].format, (CVRichFormat{.face = u"Courier", .halfPoints = 60, .styles = CVTextStyle::bold}));
+        EXPECT_EQ(runs[2].format, runs[0].format);
+    }
+}
+
 TEST(Rtf, WordsThatRunAgainstTheirParagraphKeepTheirOrder) {
     // Every word is a field that is named by its place in the text; the answer has them from the left.
     const auto order = [](bool isRightToLeft, std::initializer_list<std::u16string> words) {
