@@ -81,6 +81,16 @@ void saveAll(Report& report, const Options& options) {
                 save(report, output, options);
 }
 
+// What is edited in the window belongs to the files, above all when the database did not take it.
+void showBeforeSaving(Report& report, const Options& options) {
+    try {
+        report.show(options.updates);
+    } catch (const std::exception&) {
+        saveAll(report, options);
+        throw;
+    }
+}
+
 void run(const Options& options) {
     for (const Output& output : options.outputs)
         requireWritable(output.file);
@@ -106,6 +116,9 @@ void run(const Options& options) {
     if (!options.sort.empty())
         report.sort(options.sort);
 
+    if (options.shows)
+        showBeforeSaving(report, options);
+
     for (const std::string& question : options.questions)
         std::cout << report.describe(question) << '\n';
     saveAll(report, options);
@@ -113,9 +126,7 @@ void run(const Options& options) {
         report.requireRows(options.report);
         std::cout << (isatty(STDOUT_FILENO) ? rowsInColumns(report) : rowsWithTabs(report));
     }
-    if (options.shows)
-        report.show(options.updates);
-    else if (options.updates && options.imports.empty())
+    if (options.updates && !options.shows && options.imports.empty())
         report.update();
 }
 

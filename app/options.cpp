@@ -82,7 +82,7 @@ void printHelp() {
                    .xls .html .json .xml .fo .sql .dbf .dif .slk .wks .wk1
                    .emf .wmf .kvr .srf
   --no-headings    files of rows, written or imported, have no line of names
-  --show           in a window
+  --show           in a window; files of -o are written when it has closed
 
 Without -o, --describe or --show the rows are printed. After ./run, try
 

@@ -320,6 +320,7 @@ void Report::show(bool saves) {
             if (!hasRequiredValues(m_window))
                 throw std::runtime_error("a required value is missing, so the changes were not saved");
             update();
+            nameMessages(usualTitle);
             break;
         } catch (const std::runtime_error&) {
             if (isLastTry)

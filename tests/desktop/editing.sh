@@ -7,7 +7,7 @@ echo "An order is entered, refused once at closing, and saved"
 "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" -o "$work/orders.pdf" >/dev/null 2>&1
 pdftotext -layout "$work/orders.pdf" - | grep -E '501 +Fjord Supplies' >/dev/null || { echo "paper shows no customer"; exit 1; }
 
-start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update
+start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update -o "$work/edited.csv"
 click 858 105
 xdotool key alt+n type --delay 1 $'sola\tm\t202612243\t19.5\t'
 xdotool key Right Tab space shift+Tab shift+Tab shift+Tab 0
@@ -22,6 +22,7 @@ xdotool key alt+F4
 end
 saved=$(/usr/bin/python3 -c 'import sqlite3, sys
 print(*sqlite3.connect(sys.argv[1]).execute("SELECT * FROM orders WHERE id = 513").fetchone())' "$work/sales.db")
+grep -q "Monitor.*2026-12-24" "$work/edited.csv" || { echo "the file is older than the window"; exit 1; }
 [ "$saved" = "513 6 Monitor 2026-12-24 7 19.5 E Y" ] || { echo "saved: $saved"; exit 1; }
 
 echo "An Xlib host hands the keys over and gets them back"
