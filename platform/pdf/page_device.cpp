@@ -227,6 +227,12 @@ void PageDevice::placePicture(const std::string& name, const QRectF& target) {
     graphics() += "/" + name + " Do\nQ\n";
 }
 
+QSizeF PageDevice::inches(QSizeF size) const {
+    const QTransform& place = m_places.transform();
+    return {size.width() * std::hypot(place.m11(), place.m12()) / m_metrics.dpiX,
+            size.height() * std::hypot(place.m21(), place.m22()) / m_metrics.dpiY};
+}
+
 void PageDevice::fillGradient(const CVShape& shape, const CVGradient& gradient) {
     if (shape.rect.isEmpty())
         return;
@@ -247,9 +253,9 @@ void PageDevice::drawPicture(const CVPicture& picture, const CVRect& target, con
         paper.drawPicture(picture, {0, 0, size.width, size.height}, {0, 0, size.width, size.height}, transparency);
         shown = paper.picture();
     }
-    const std::string name = m_resources.pictures.add(shown);
     const double x = double(target.width()) / source.width(), y = double(target.height()) / source.height();
     const QRectF whole(target.left - source.left * x, target.top - source.top * y, size.width * x, size.height * y);
+    const std::string name = m_resources.pictures.add(shown, inches(whole.size()));
     CVSavedState saved(*this);
     if (source != CVRect{0, 0, size.width, size.height})
         clip(target);

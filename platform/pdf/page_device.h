@@ -62,7 +62,8 @@ private:
     void add(std::initializer_list<double> numbers, std::string_view operation);
     void addPath(const QPainterPath& path);
     void transform(const QTransform& transform);
-    QRectF seen() const; // the clip, in the present coordinates
+    QSizeF inches(QSizeF size) const; // of what is drawn in this size now
+    QRectF seen() const;              // the clip, in the present coordinates
     void sayClip();
     void setFill(CVColor color, int transparency);
     void setStroke(CVColor color, int transparency);

@@ -10,8 +10,9 @@ namespace cvpdf {
 namespace {
 constexpr int kSmallPicture = 4096; // pixels; below that nothing is won by leaving something out
 constexpr int kPhotographQuality = 90;
-constexpr int kFinestGradient = 1024; // pixels in either direction
-constexpr double kGlyphSize = 96;     // pixels of the em
+constexpr double kPhotographDpi = 300; // and never less than that
+constexpr int kFinestGradient = 1024;  // pixels in either direction
+constexpr double kGlyphSize = 96;      // pixels of the em
 
 std::string_view lineOf(const QImage& image, int y, int bytes) {
     return {static_cast<const char*>(static_cast<const void*>(image.constScanLine(y))), std::size_t(bytes)};
@@ -32,6 +33,22 @@ QImage onWhite(const QImage& image) {
     return ground;
 }
 
+QByteArray inJpeg(const QImage& image) {
+    QByteArray file;
+    QBuffer buffer(&file);
+    return image.save(&buffer, "JPEG", kPhotographQuality) ? file : QByteArray();
+}
+
+// Powers of two, so that a photograph in many sizes is stored a few times at most.
+int divisorFor(QSize pixels, QSizeF inches) {
+    const double width = std::max(1., inches.width() * kPhotographDpi);
+    const double height = std::max(1., inches.height() * kPhotographDpi);
+    int divisor = 1;
+    while (pixels.width() >= 2 * divisor * width && pixels.height() >= 2 * divisor * height)
+        divisor *= 2;
+    return divisor;
+}
+
 // Draws on a ground that lets through what is not covered.
 class Overlay : public CVPainterDevice {
 public:
@@ -47,17 +64,31 @@ public:
 };
 } // namespace
 
-std::string Pictures::add(const CVPicture& picture) {
-    return add(picture.qt(), picture.photograph());
+std::string Pictures::add(const CVPicture& picture, QSizeF inches) {
+    const QImage& image = picture.qt();
+    if (!picture.isPhotograph())
+        return add(image);
+    const int divisor = divisorFor(image.size(), inches);
+    std::string& name = m_byKey[{image.cacheKey(), divisor}];
+    if (!name.empty())
+        return name;
+    if (divisor == 1 && m_isColor && !picture.photograph().empty())
+        return name = store(image, picture.photograph());
+    QImage shown = image.scaled(image.size() / divisor, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (!m_isColor)
+        shown.convertTo(QImage::Format_Grayscale8);
+    const QByteArray file = inJpeg(shown);
+    return name = store(shown, {file.constData(), std::size_t(file.size())});
 }
 
-std::string Pictures::add(const QImage& image, std::string_view photograph) {
-    std::string& name = m_byKey[image.cacheKey()];
-    if (name.empty()) {
-        m_pictures.push_back(write(m_isOpaque && image.hasAlphaChannel() ? onWhite(image) : image, photograph));
-        name = "P" + std::to_string(m_pictures.size());
-    }
-    return name;
+std::string Pictures::add(const QImage& image) {
+    std::string& name = m_byKey[{image.cacheKey(), 1}];
+    return name.empty() ? name = store(m_isOpaque && image.hasAlphaChannel() ? onWhite(image) : image) : name;
+}
+
+std::string Pictures::store(const QImage& image, std::string_view photograph) {
+    m_pictures.push_back(write(image, photograph));
+    return "P" + std::to_string(m_pictures.size());
 }
 
 std::string Pictures::add(const CVGradient& gradient, CVSize size) {
@@ -69,8 +100,7 @@ std::string Pictures::add(const CVGradient& gradient, CVSize size) {
     Overlay overlay(size);
     overlay.fillGradient(CVShape::rectangle({0, 0, size.width, size.height}), gradient);
     const bool isOpaque = gradient.fromTransparency <= 0 && gradient.toTransparency <= 0;
-    const std::string name =
-        add(isOpaque ? overlay.image.convertToFormat(QImage::Format_RGB32) : overlay.image.copy(), {});
+    const std::string name = add(isOpaque ? overlay.image.convertToFormat(QImage::Format_RGB32) : overlay.image.copy());
     m_gradients.push_back({gradient, size, name});
     return name;
 }
@@ -88,7 +118,7 @@ std::string Pictures::add(const QRawFont& font, quint32 glyph) {
     run.setGlyphIndexes({glyph});
     run.setPositions({QPointF()});
     QPainter(&image).drawGlyphRun(-kGlyphBox.topLeft() * kGlyphSize, run);
-    return name = add(image, {});
+    return name = add(image);
 }
 
 int Pictures::write(const QImage& image, std::string_view photograph) {
@@ -99,8 +129,6 @@ int Pictures::write(const QImage& image, std::string_view photograph) {
                                              linesOf(image.convertToFormat(QImage::Format_Alpha8), 1));
         entries += " /SMask " + reference(mask);
     }
-    if (!m_isColor)
-        photograph = {};
     const bool isGray =
         !m_isColor || (photograph.empty() ? image.isGrayscale() : image.format() == QImage::Format_Grayscale8);
     entries += isGray ? " /ColorSpace /DeviceGray" : " /ColorSpace /DeviceRGB";
@@ -108,11 +136,9 @@ int Pictures::write(const QImage& image, std::string_view photograph) {
         return m_objects.addStream(entries + " /Filter /DCTDecode", photograph, false);
     const QImage plain = image.convertToFormat(isGray ? QImage::Format_Grayscale8 : QImage::Format_RGB888);
     if (!m_keepsExact && image.width() * image.height() > kSmallPicture) {
-        QByteArray photograph;
-        QBuffer buffer(&photograph);
-        if (plain.save(&buffer, "JPEG", kPhotographQuality))
-            return m_objects.addStream(entries + " /Filter /DCTDecode",
-                                       {photograph.constData(), std::size_t(photograph.size())}, false);
+        if (const QByteArray file = inJpeg(plain); !file.isEmpty())
+            return m_objects.addStream(entries + " /Filter /DCTDecode", {file.constData(), std::size_t(file.size())},
+                                       false);
     }
     return m_objects.addStream(entries, linesOf(plain, isGray ? 1 : 3));
 }

@@ -20,7 +20,8 @@ public:
         : m_objects(objects), m_keepsExact(keepsExact), m_isOpaque(isOpaque), m_isColor(isColor) {}
 
     // All give the name within the pages.
-    std::string add(const CVPicture& picture);
+    // A photograph with far more pixels than paper shows in this many inches loses some.
+    std::string add(const CVPicture& picture, QSizeF inches);
     std::string add(const CVGradient& gradient, CVSize size);
     // A glyph in colours. The picture covers kGlyphBox, in ems from the start of the base line.
     std::string add(const QRawFont& font, quint32 glyph);
@@ -35,12 +36,13 @@ private:
         std::string name;
     };
 
-    std::string add(const QImage& image, std::string_view photograph);
+    std::string add(const QImage& image);
+    std::string store(const QImage& image, std::string_view photograph = {});
     int write(const QImage& image, std::string_view photograph);
 
     Objects& m_objects;
     bool m_keepsExact, m_isOpaque, m_isColor;
-    std::map<qint64, std::string> m_byKey;
+    std::map<std::pair<qint64, int>, std::string> m_byKey; // of the picture, and by what its sides are divided
     std::vector<Gradient> m_gradients;
     QHash<std::pair<QRawFont, quint32>, std::string> m_glyphs;
     std::vector<int> m_pictures;

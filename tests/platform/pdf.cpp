@@ -66,6 +66,27 @@ TEST(PdfFile, LooksLikeThePicture) {
     std::filesystem::remove(path);
 }
 
+TEST(PdfFile, HoldsPhotographsAsFineAsThePaperNeeds) {
+    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_photograph.pdf";
+    const std::u16string photograph = path.u16string() + u".jpg";
+    CVPictureDevice drawn({2400, 1600});
+    ASSERT_TRUE(drawn.picture().save(photograph));
+    const CVPicture picture = CVPicture::load(photograph);
+    CVPdfOptions options;
+    options.page = {1000, 1000};
+    options.dpi = 100;
+    CVPdfFile file(path.u16string(), options);
+    CVDevice& page = *file.beginSheet();
+    for (const int width : {110, 120, 300, 900}) // the first two are near enough to share one
+        page.drawPicture(picture, {0, 0, width, width * 2 / 3}, {0, 0, 2400, 1600});
+    file.endSheet();
+    ASSERT_TRUE(file.finish());
+    EXPECT_EQ(outputOf("pdfimages -list " + path.string() + " | awk 'NR > 2 {print $4, $5, $9}' | sort -nu"),
+              "600 400 jpeg\n1200 800 jpeg\n2400 1600 jpeg\n");
+    std::filesystem::remove(path);
+    std::filesystem::remove(photograph);
+}
+
 TEST(PdfFile, HoldsTextOfEveryDirection) {
     const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_directions.pdf";
     CVPdfFile file(path.u16string(), {});

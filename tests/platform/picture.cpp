@@ -42,6 +42,12 @@ TEST_F(PictureFile, IsReadInEveryFormat) {
     EXPECT_FALSE(CVPicture::load(u""));
 }
 
+TEST_F(PictureFile, MayBeAPhotographOfATelephone) {
+    const std::u16string file = (m_folder / "large.jpg").u16string();
+    ASSERT_TRUE(sample().scaled({8160, 6120}).save(file));
+    EXPECT_EQ(CVPicture::load(file).size(), (CVSize{8160, 6120}));
+}
+
 // Names may come from the data, and reading a pipe or a device may never end.
 // A short file can ask for minutes of work by painting the same dots in thousands of scans.
 TEST_F(PictureFile, IsReadByAnotherProcessWhenItLooksLikeTooMuchWork) {

@@ -23,12 +23,14 @@ struct CVPicture::Data {
     };
     std::vector<Frame> frames;
     QByteArray photograph; // see CVPicture::photograph
+    bool isPhotograph = false;
 };
 
 namespace {
 constexpr qint64 kAnimationPixels = 64'000'000; // of all frames together; the rest of a longer film is left out
 constexpr std::size_t kRememberedFiles = 64;
 constexpr qint64 kLargestFile = 256 * 1024 * 1024;
+constexpr qint64 kRememberedPixels = 256'000'000;
 
 QString toQt(std::u16string_view text) {
     return QStringView(text).toString();
@@ -72,17 +74,27 @@ CVPicture::Data readByProgram(const QByteArray& content) {
     return data;
 }
 
+// Of its own accord Qt reads no more than 33 megapixels, and telephones take photographs of 200.
+void admitPhotographs() {
+    constexpr int kMegabytes = 1024;
+    static std::once_flag isSaid;
+    std::call_once(isSaid, [] { QImageReader::setAllocationLimit(kMegabytes); });
+}
+
 CVPicture::Data read(QByteArray content) {
     cvEnsureApplication();
+    admitPhotographs();
     QBuffer buffer(&content);
     QImageReader reader(&buffer);
-    if (const QByteArray format = reader.format(); !isReadHere(format, content))
+    const QByteArray format = reader.format();
+    if (!isReadHere(format, content))
         return format.isEmpty() ? CVPicture::Data() : readByProgram(content);
     reader.setAutoTransform(true);
     CVPicture::Data data;
     const QImage first = reader.read();
     if (first.isNull())
         return data;
+    data.isPhotograph = format == "jpeg";
     if (reader.transformation() == QImageIOHandler::TransformationNone && isPlainPhotograph(content))
         data.photograph = content;
     data.frames.push_back({first, reader.nextImageDelay()});
@@ -122,12 +134,20 @@ public:
         auto shared = std::make_shared<const CVPicture::Data>(std::move(data));
         std::lock_guard lock(m_mutex);
         m_entries.push_front({std::u16string(file), changed, info.size(), shared});
-        if (m_entries.size() > kRememberedFiles)
+        while (m_entries.size() > 1 && (m_entries.size() > kRememberedFiles || pixels() > kRememberedPixels))
             m_entries.pop_back();
         return shared;
     }
 
 private:
+    qint64 pixels() const {
+        qint64 count = 0;
+        for (const Entry& entry : m_entries)
+            for (const CVPicture::Data::Frame& frame : entry.data->frames)
+                count += qint64(frame.image.width()) * frame.image.height();
+        return count;
+    }
+
     struct Entry {
         std::u16string file;
         QDateTime changed;
@@ -165,6 +185,10 @@ CVPicture CVPicture::load(std::span<const std::byte> bytes) {
 const QImage& CVPicture::qt() const {
     static const QImage none;
     return m_data ? m_data->frames.front().image : none;
+}
+
+bool CVPicture::isPhotograph() const {
+    return m_data && m_data->isPhotograph;
 }
 
 std::string_view CVPicture::photograph() const {

@@ -36,7 +36,8 @@ public:
     bool save(std::u16string_view file) const; // the name's ending tells the format
     std::vector<std::byte> png() const;
 
-    const QImage& qt() const; // for the platform itself
+    const QImage& qt() const;  // for the platform itself
+    bool isPhotograph() const; // packed so that it has lost something already
     // The file as it was, when it is a photograph that PDF files can hold as it stands; else empty.
     std::string_view photograph() const;
     struct Data;
