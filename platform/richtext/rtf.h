@@ -7,6 +7,12 @@
 
 enum class CVRtfPart : std::int8_t { body, header, footer };
 
+// A text's own page numbers are fields, too, of names that no other field has.
+struct CVPageField {
+    std::u16string_view instruction, name;
+};
+inline constexpr CVPageField kCVPageNumber{u"PAGE", u"#page"}, kCVPageCount{u"NUMPAGES", u"#pages"};
+
 bool cvIsRtf(std::u16string_view text);
 // Never fails: of a damaged text comes what can be read, and what is no RTF at all is plain text.
 CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part = CVRtfPart::body);

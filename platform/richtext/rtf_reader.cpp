@@ -39,9 +39,14 @@ bool isLetterOrNumber(char16_t c) {
     return QChar::isLetterOrNumber(c);
 }
 
-// Of an instruction like MERGEFIELD "name" \* MERGEFORMAT. Empty for fields of other kinds.
-std::u16string inputFieldName(std::u16string_view instruction) {
+// Of an instruction like MERGEFIELD "name" \* MERGEFORMAT, or of a plain page number. Empty for fields of other kinds.
+std::u16string fieldName(std::u16string_view instruction) {
     const QString words = QStringView(instruction).toString().simplified();
+    const QString look = words.section(u' ', 1).toUpper();
+    for (const CVPageField& field : {kCVPageNumber, kCVPageCount})
+        if (words.section(u' ', 0, 0).compare(field.instruction, Qt::CaseInsensitive) == 0 &&
+            (look.isEmpty() || look == u"\\* MERGEFORMAT" || look == u"\\* ARABIC"))
+            return std::u16string(field.name);
     if (!words.startsWith(u"MERGEFIELD ", Qt::CaseInsensitive))
         return {};
     const QString rest = words.section(u' ', 1);
@@ -129,7 +134,7 @@ private:
         if (m_now.target == Target::picture && m_outer.back().target != Target::picture)
             endPicture();
         if (m_field && m_now.target == Target::instruction)
-            m_field->name = inputFieldName(m_field->instruction);
+            m_field->name = fieldName(m_field->instruction);
         if (m_field && m_field->depth == m_outer.size())
             endField();
         else if (m_field && m_now.target == Target::text && !m_field->emptyFormat)

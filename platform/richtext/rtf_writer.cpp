@@ -29,6 +29,13 @@ int numberIn(std::vector<Entry>& table, const Entry& entry) {
     return int(number);
 }
 
+std::string instructionOf(std::u16string_view field) {
+    for (const CVPageField& known : {kCVPageNumber, kCVPageCount})
+        if (field == known.name)
+            return cvEscapeRtf(known.instruction);
+    return "MERGEFIELD \"" + cvEscapeRtf(field) + '"';
+}
+
 class Writer {
 public:
     std::string write(const CVRichText& text) {
@@ -133,7 +140,7 @@ private:
         if (run.picture)
             return writePicture(*run.picture);
         if (!run.field.empty())
-            m_rtf += "{\\field{\\*\\fldinst MERGEFIELD \"" + cvEscapeRtf(run.field) + "\"}{\\fldrslt";
+            m_rtf += "{\\field{\\*\\fldinst " + instructionOf(run.field) + "}{\\fldrslt";
         m_rtf += '{';
         writeFormat(run.format);
         m_rtf += ' ' + cvEscapeRtf(run.text) + (run.field.empty() ? "}" : "}}}");

@@ -9,9 +9,12 @@
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/picture_files.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/log.h"
 
 #include <cmath>
+#include <set>
 
 namespace {
 
@@ -32,6 +35,10 @@ struct LastLayouts {
         std::shared_ptr<CVRichLayout> layout;
     };
     std::unordered_map<const RFGob*, Entry> byObject;
+};
+
+struct MissingFiles {
+    std::set<std::u16string> names; // that were told
 };
 
 bool isSwitchedOff(const RFInstance& instance) {
@@ -59,13 +66,17 @@ Content contentOf(RFInstance& instance, const RFGob& object, int row) {
     return {std::u16string(static_cast<const RFComputeGob&>(object).GetText(instance, row, buffer)), isFileName};
 }
 
-CVRichText read(const RFInstance& instance, const Content& content) {
+CVRichText read(RFInstance& instance, const Content& content) {
     if (!content.blob.empty())
         return cvReadRtfFile(content.blob);
     if (!content.isFileName || content.text.empty())
         return cvReadRtf(content.text);
-    const std::optional<std::u16string> file = cvFindFile(instance.rowframe->ResolveResourceName(content.text));
-    return cvReadRtfFile((file ? cvReadFile(*file, kLargestFile) : std::nullopt).value_or(""));
+    const std::optional<std::u16string> file =
+        cvFindFile(rfPictureFile(instance, instance.rowframe->ResolveResourceName(content.text)));
+    const std::optional<std::string> bytes = file ? cvReadFile(*file, kLargestFile) : std::nullopt;
+    if (!bytes && instance.states.of<MissingFiles>().names.insert(content.text).second)
+        ShrLog(ShrLogSeverity::warning, u"The rich text file \"" + content.text + u"\" cannot be read.");
+    return cvReadRtfFile(bytes.value_or(""));
 }
 
 } // namespace

@@ -136,6 +136,17 @@ TEST(Letters, RunOverPagesWhoseNumbersGoOn) {
     EXPECT_THAT(pages[3], HasSubstr("7.00 is due"));
 }
 
+TEST(Letters, CountTheirOwnPagesWhereAWordProcessorDoes) {
+    std::u16string text = letter({}, "\\page two");
+    text.insert(text.find(u"To "), uR"(Sheet {\field{\*\fldinst { PAGE }}{\fldrslt 9}} of )"
+                                   uR"({\field{\*\fldinst  NUMPAGES \\* MERGEFORMAT }{\fldrslt{\b 9}}} )");
+    const std::vector<std::string> pages = pdfPages(HostedReport(text));
+    ASSERT_EQ(pages.size(), 4u);
+    for (size_t page = 0; page < pages.size(); ++page)
+        EXPECT_THAT(pages[page], HasSubstr("Sheet " + std::to_string(page % 2 + 1) + " of 2 To"));
+    EXPECT_THAT(cvWriteRtf(cvReadRtf(uR"({\rtf1{\field{\*\fldinst PAGE}{\fldrslt 9}}})")), HasSubstr("fldinst PAGE}"));
+}
+
 TEST(Letters, RowsOfATableThatAreHigherThanAPageAreBrokenBetweenTheirLines) {
     const std::vector<std::string> pages =
         pdfPages(HostedReport(letter({}, "\\trowd\\cellx3000\\cellx6000\\intbl " + field("name") + "\\cell " +

@@ -9,10 +9,13 @@
 #include "rf/engine/render/paint/letter_bars.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/picture_files.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
+
+#include <set>
 
 namespace {
 
@@ -25,6 +28,7 @@ struct ReadTexts {
         CVRichText text;
     };
     std::unordered_map<const RFBand*, Entry> byBand;
+    std::set<std::u16string> unknownFields; // that were told
 };
 
 const CVRichText& textOf(RFInstance& instance, const RFBand& band) {
@@ -51,15 +55,42 @@ std::u16string withLineEnds(std::u16string_view text, char16_t lineEnd) {
     return result;
 }
 
+bool isPageNumber(std::u16string_view field) {
+    return field == kCVPageNumber.name || field == kCVPageCount.name;
+}
+
+// Each letter has pages of its own: whoever gets it knows no other.
+std::u16string pageNumber(const RFInstance& instance, std::u16string_view field, int row) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    const RFPages& pages = instance.pages;
+    if (!pages.isPaginated || !rows.isRow(row))
+        return u"1";
+    const int first = pages.pageAt(rows.layout(row).top);
+    const int last = rows.isRow(row + 1) ? pages.pageAt(rows.layout(row + 1).top) - 1 : pages.count();
+    const int count = std::max(1, last - first + 1);
+    return ShrIntegerText(
+        field == kCVPageCount.name ? count : std::clamp(pages.pageAt(instance.view.scrollY) - first + 1, 1, count));
+}
+
+void warnOfUnknownField(RFInstance& instance, std::u16string_view name) {
+    if (instance.states.of<ReadTexts>().unknownFields.emplace(name).second)
+        ShrLog(ShrLogSeverity::warning, u"The letter has a field \"" + std::u16string(name) +
+                                            u"\", but the report has no column or object of that name.");
+}
+
 // A column of the table may stand in the text without a statement.
 CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row) {
     if (instance.rowframe->settings.richText.showsInputFieldNames && !instance.units.isOnPaper())
         return {std::u16string(name)};
+    if (isPageNumber(name))
+        return {pageNumber(instance, name, row)};
     RFShownText shown;
     const RFDataGob* field = fieldNamed(instance, name);
     if (!field) {
-        if (const RFValueView item = instance.columns->primary.item(row, instance.columns->numberOf(name));
-            !item.isNull())
+        const int column = instance.columns->numberOf(name);
+        if (column == 0)
+            warnOfUnknownField(instance, name);
+        if (const RFValueView item = instance.columns->primary.item(row, column); !item.isNull())
             instance.formats.format({}, item, shown.text);
         return {withLineEnds(shown.text, u' ')};
     }
@@ -105,7 +136,8 @@ CVRichLook lookOf(RFInstance& instance, int row) {
 
 void loadInitialFile(RFRowframe& report) {
     const std::u16string name = report.settings.richText.initialFile;
-    const std::optional<std::string> file = cvReadFile(report.ResolveResourceName(name));
+    const std::optional<std::string> file =
+        cvReadFile(rfPictureFile(report.instance, report.ResolveResourceName(name)));
     if (!file)
         return ShrLog(ShrLogSeverity::warning, u"The initial file \"" + name + u"\" cannot be read.");
     const std::pair<RFBand*, CVRtfPart> parts[] = {{report.detail.get(), CVRtfPart::body},
@@ -120,8 +152,9 @@ bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
     bool isSo = false;
     CVRichText(textOf(instance, band)).fillFields([&](std::u16string_view name) {
         const RFDataGob* field = fieldNamed(instance, name);
-        isSo |= !field || field->kind == RFObjectKind::column ||
-                field->options.hasAny({RFDataOption::multiline, RFDataOption::lineRemove});
+        isSo |= field ? field->kind == RFObjectKind::column ||
+                            field->options.hasAny({RFDataOption::multiline, RFDataOption::lineRemove})
+                      : !isPageNumber(name);
         return CVRichText::FieldValue();
     });
     return isSo;
