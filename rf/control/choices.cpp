@@ -12,6 +12,8 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+
 namespace {
 
 // The letter behind the last single ampersand.
@@ -45,7 +47,7 @@ bool rfObjectMatchesMnemonic(RFInstance& instance, const RFGob& object, int row,
 
 const RFGob* findMnemonic(RFInstance& instance, RFObjectKind kind, char16_t upperKey) {
     const RFRowPass pass(*instance.columns);
-    const int row = instance.columns->currentRow;
+    const int row = std::max(0, instance.columns->currentRow); // buttons need no rows
     const RFGob* found = nullptr;
     instance.rowframe->forEachObject([&](RFGob& object) {
         if (!found && object.kind == kind && rfObjectMatchesMnemonic(instance, object, row, upperKey))
@@ -83,9 +85,10 @@ bool RFRowframeCtrl::stepRadioButtons(int direction) {
 bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
     RFRowframe& report = *m_instance.rowframe;
     const char16_t key = ShrUpper(character);
-    if (report.RowCount() == 0 || key == 0)
+    if (key == 0)
         return false;
-    if (const RFGob* object = findMnemonic(m_instance, RFObjectKind::column, key)) {
+    const bool hasRows = report.RowCount() > 0;
+    if (const RFGob* object = hasRows ? findMnemonic(m_instance, RFObjectKind::column, key) : nullptr) {
         const int number = static_cast<const RFColumnGob*>(object)->column;
         m_scrolling.Navigate(RFNavigation::column, number);
         if (const RFColumnGob* column = rfCurrentObject(report); column && column->column == number)
@@ -93,7 +96,8 @@ bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
         return true;
     }
     const RFGob* button = findMnemonic(m_instance, RFObjectKind::button, key);
-    if (button)
-        PerformButtonAction(static_cast<const RFButtonGob&>(*button), m_instance.columns->currentRow);
-    return button != nullptr;
+    if (!button || (!hasRows && button->band->kind == RFBandKind::detail)) // that one is not to be seen
+        return false;
+    PerformButtonAction(static_cast<const RFButtonGob&>(*button), m_instance.columns->currentRow);
+    return true;
 }

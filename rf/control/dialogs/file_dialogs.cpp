@@ -58,6 +58,24 @@ constexpr Encoding kEncodings[] = {{u"ANSI/DBCS", ShrEncoding::codePage},
                                    {u"UTF8", ShrEncoding::utf8}};
 constexpr int kUsualEncoding = 1;
 
+// The entry for a typed ending that is not the chosen type's: if it can be, with headings or without them as that one.
+// The newest of several forms stands last.
+int entryForEnding(const TypeList& list, const std::vector<CVFileType>& entries, const CVFileAnswer& answer) {
+    const auto isNamed = [&](int entry) {
+        const std::u16string_view file = answer.file,
+                                  ending = std::u16string_view(entries[size_t(entry)].pattern).substr(1);
+        return file.size() > ending.size() && ShrEqualsIgnoringCase(file.substr(file.size() - ending.size()), ending);
+    };
+    const auto hasHeadings = [&](int entry) { return list.types.at(size_t(entry)) < 0; };
+    if (isNamed(answer.type))
+        return answer.type;
+    for (const bool mustMatch : {true, false})
+        for (int entry = int(entries.size()) - 1; entry >= 0; --entry)
+            if (isNamed(entry) && (!mustMatch || hasHeadings(entry) == hasHeadings(answer.type)))
+                return entry;
+    return answer.type;
+}
+
 std::function<void()> helpOn(RFInstance& instance, std::u16string RFHelpSettings::*topic) {
     if (instance.rowframe->settings.help.file.empty())
         return {};
@@ -92,8 +110,13 @@ bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
     const std::optional<CVFileAnswer> answer = cvAskForFile(question);
     if (!answer)
         return false;
-    const ShrEncoding encoding = answer->choice < 0 ? ShrEncoding::none : kEncodings[answer->choice].encoding;
-    info = RFSaveAsInfo::of(answer->file, list.types.at(size_t(answer->type)), int(encoding));
+    // Who chose a type wants that, whatever the file is called.
+    const int entry =
+        answer->type == question.start.type ? entryForEnding(list, question.types, *answer) : answer->type;
+    const int type = list.types.at(size_t(entry));
+    const int choice = answer->choice < 0 ? question.start.choice : answer->choice;
+    const ShrEncoding encoding = hasEncoding(type) ? kEncodings[choice].encoding : ShrEncoding::none;
+    info = RFSaveAsInfo::of(answer->file, type, int(encoding));
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QWidget>
 
+#include <filesystem>
 #include <fstream>
 
 namespace {
@@ -166,6 +167,24 @@ TEST(FileBox, ItsProcedureCentresIt) {
         form.press("Escape");
     });
     form.send(RFM_SAVEAS);
+}
+
+TEST(FileBox, ATypedEndingNamesTheFormOfSavedRows) {
+    const std::pair<const char*, std::string> cases[] = {{"rows.pdf", "%PDF"}, {"rows.xls", "\xd0\xcf\x11\xe0"}};
+    for (const auto& [name, mark] : cases) {
+        Form form(kLetters);
+        const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / name;
+        std::filesystem::remove(file);
+        form.inNextDialog([&] {
+            form.press("Ctrl+A");
+            form.type(file.u16string());
+            form.press("Return");
+        });
+        form.send(RFM_SAVEAS);
+        std::string begin(4, 0);
+        std::ifstream(file, std::ios::binary).read(begin.data(), 4);
+        EXPECT_EQ(begin, mark) << name;
+    }
 }
 
 TEST(PrintDialog, OffersWhatThePrintJobCanDo) {

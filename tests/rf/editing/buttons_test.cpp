@@ -52,6 +52,35 @@ TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(Buttons, TheFirstRowIsAddedByKey) {
+    Form form(formOf({{"n", "long"}}, button("add", 11, "header", 60) + button("more", 11, "detail", 120)));
+    form.press("Alt+M");
+    EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), 0) << "nobody sees that button";
+    form.press("Alt+A");
+    EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), 1);
+}
+
+TEST(Buttons, SavingAsksForTheRequiredValuesOfNewRows) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE t (n INTEGER, name TEXT)");
+    const auto transaction = database.connect();
+    std::u16string definition =
+        formOf({{"n", "long", "", "key=yes"}, {"name", "char(9)", "edit.required=yes edit.nilisnull=yes"}},
+               button("add", 11, "header", 60) + button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT n, name FROM t" update="t")");
+    Form form(definition);
+    rfSetTrans(form.window, transaction.get());
+    form.press("Alt+A");
+    form.type(u"1");
+    form.press("Alt+S");
+    EXPECT_THAT(form.messages, ElementsAre("Value required for this item."));
+    EXPECT_EQ(form.at(), At(1, 2));
+    EXPECT_EQ(database.query(u"SELECT count(*) FROM t"), "0\n");
+    form.type(u"Bo");
+    form.press("Alt+S");
+    EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|Bo\n");
+}
+
 // Thirty numbers in a database, and a report on them whose one button does whatever it is told.
 class AnyButton : public testing::Test {
 protected:
