@@ -22,6 +22,7 @@ namespace {
 
 constexpr int kPictureResolution = 144;
 constexpr size_t kErrorLength = 256;
+constexpr int64_t kEnter = 13, kEscape = 27;
 
 // What events tell, and later calls or events need.
 std::string databaseError;
@@ -29,13 +30,22 @@ int64_t pageCount = 0;
 bool isShowing = false; // somebody looks at the window, so errors belong in boxes
 bool wasEdited = false; // since the window was opened
 bool entersBeginLines = true;
+bool leavesPreview = false; // by Esc: the buttons that led there are hidden
 void (*styleChart)(RFWindow, const char16_t*) = nullptr;
 
+void leavePreview(RFWindow window) {
+    char16_t* answer = rfDescribe(window, u"rowframe.print.preview");
+    const bool isPreview = answer && std::u16string_view(answer) == u"yes";
+    rfStgFree(window, answer);
+    if (isPreview)
+        rfStgFree(window, rfModify(window, u"rowframe.print.preview=no"));
+}
+
 // Enter in an editor goes to the next row, with Shift to the one before.
-void leaveRow(RFWindow window, RFInstance* report, int64_t key, int64_t held) {
-    constexpr int64_t kEnter = 13, kShift = 1;
+void leaveRow(RFWindow window, RFInstance* report, int64_t held) {
+    constexpr int64_t kShift = 1;
     constexpr int32_t kIsDone = 1;
-    if (key != kEnter || rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0) == 0)
+    if (rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0) == 0)
         return;
     rfSendMessage(window, held == kShift ? RFM_SCROLLPRIORROW : RFM_SCROLLNEXTROW, 0, 0);
     rfSetRC(window, kIsDone, report);
@@ -52,8 +62,10 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         wasEdited = true;
         break;
     case RF_KEY_PRESSED:
-        if (!entersBeginLines)
-            leaveRow(window, report, arguments[0], arguments[1]);
+        if (arguments[0] == kEnter && !entersBeginLines)
+            leaveRow(window, report, arguments[1]);
+        else if (arguments[0] == kEscape && leavesPreview)
+            leavePreview(window);
         break;
     case RF_DB_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
@@ -306,6 +318,7 @@ void Report::show(bool saves) {
     const auto nameMessages = [&](const std::string& title) { modify("rowframe.message.title=" + inQuotes(title)); };
     const std::string answer = answerTo("rowframe.message.title"), usualTitle = answer == "?" ? "" : answer;
     isShowing = true;
+    leavesPreview = answerTo("rowframe.print.preview") != "yes";
     for (bool hasFailed = false;;) {
         wasEdited = false;
         if (rfShowWindow(m_window) < 0)

@@ -84,19 +84,24 @@ xdotool key alt+F4
 end
 [ "$(sql "select note from notes order by id")" = "first second! third" ] || { sql "select note from notes order by id"; exit 1; }
 
-echo "A new row is not saved without the values that it requires"
+echo "A new row is not saved without the values that it requires, and Esc leads back from the preview"
 cat >"$work/people.srf" <<'SRF'
 release 25;
 rowframe(units=1 print.documentname="People") header(height=40) detail(height=20)
 table(column=(type=long name=id dbname="id" key=yes update=yes) column=(type=char(9) name=name dbname="name" update=yes)
   retrieve="select id, name from people" update="people")
 button(band=header text="&New" action="11" x="5" y="5" width="80" height="28" enabled=yes)
+button(band=header text="Preview" action="16" x="95" y="5" width="80" height="28" enabled=yes)
 column(band=detail id=1 x="5" y="0" width="80" height="18" tabsequence=10)
 column(band=detail id=2 x="95" y="0" width="80" height="18" tabsequence=20 edit.required=yes edit.nilisnull=yes)
 SRF
 sql "create table people (id integer, name text)"
 sql "insert into people values (1, 'Ann')"
 start People "$bin/rowframe" "$work/people.srf" --db "$work/letters.db" --show --update
+click 130 18
+sleep 1
+xdotool key Escape
+sleep 0.5
 xdotool key alt+n 2
 close_refused "$refused"
 until_true "the window is back" is_active People
