@@ -4,6 +4,7 @@
 #include "rf/engine/definition/compiler.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
+#include "runtime/log.h"
 #include "runtime/storage/bytes.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
@@ -47,13 +48,21 @@ std::optional<std::string> readFromFolder(const fs::path& folder, const std::u16
 }
 
 // Exported sources have headings before the definition, and old ones name no release.
-std::unique_ptr<RFInstance> compileSource(const RFExtensions& extensions, std::u16string text, VmContext* host) {
-    const size_t release = text.find(u"release"), report = text.find(u"rowframe");
-    if (report == text.npos)
-        return nullptr;
-    text = release < report ? text.substr(release) : u"release 12;\r\n" + text.substr(report);
+std::u16string definitionIn(const std::u16string& text) {
+    const std::u16string words = ShrLower(text);
+    const size_t release = words.find(u"release"), report = words.find(u"rowframe");
+    if (release < report)
+        return text.substr(release);
+    return report == words.npos ? text : u"release 12;\r\n" + text.substr(report);
+}
+
+std::unique_ptr<RFInstance> compileSource(const RFExtensions& extensions, const std::u16string& text,
+                                          std::u16string_view entry, VmContext* host) {
     std::u16string error;
-    return rfCompile(extensions, text, error, host);
+    auto report = rfCompile(extensions, definitionIn(text), error, host);
+    if (!report)
+        ShrLog(ShrLogSeverity::warning, std::u16string(entry) + u" does not compile: " + error);
+    return report;
 }
 
 // Nothing when the library does not hold the entry; null when that is damaged.
@@ -63,7 +72,7 @@ std::optional<std::unique_ptr<RFInstance>> loadFrom(const RFExtensions& extensio
         const auto source = readFromFolder(*folder, std::u16string(stemOf(entry)) + u".srf");
         if (!source || source->empty())
             return std::nullopt;
-        return compileSource(extensions, ShrDecodeText(*source), host);
+        return compileSource(extensions, ShrDecodeText(*source), entry, host);
     }
     const auto storage = ShrOpenStorage(library);
     const auto image = storage ? rfLibraryFindEntry(*storage, entry) : nullptr;

@@ -1,7 +1,5 @@
 // Images as entries of libraries and as files of their own.
 #include "platform/files.h"
-#include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/writer.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/library.h"
 #include "runtime/storage/bytes.h"
@@ -18,14 +16,6 @@ constexpr int kEntryFileVersion = 2200;
 
 std::atomic<int32_t> lastLength = 0;
 std::atomic<uint32_t> lastTime = 0;
-
-// The objects of a composite report change while it runs; its text does not.
-std::optional<std::string> imageOf(RFInstance& instance, int version) {
-    if (instance.presentation != RFPresentation::composite)
-        return rfImageSaveReport(instance, version);
-    const auto copy = rfCopyDefinition(instance);
-    return copy ? rfImageSaveReport(*copy, version) : std::nullopt;
-}
 
 bool saveWithEntry(ShrStorage& library, std::u16string_view file, std::u16string_view entry,
                    std::optional<std::string> image) {
@@ -62,7 +52,7 @@ std::string blocksOf(std::string_view content) {
 
 bool rfLibraryWriteEntry(RFInstance& instance, std::u16string_view file, std::u16string_view entry) {
     const auto library = ShrOpenStorage(file);
-    auto image = library ? imageOf(instance, kImageVersion) : std::nullopt;
+    auto image = library ? rfImageSaveReport(instance, kImageVersion) : std::nullopt;
     const size_t length = image ? image->size() : 0;
     if (!image || !saveWithEntry(*library, file, entry, std::move(image)))
         return false;
@@ -73,11 +63,11 @@ bool rfLibraryWriteEntry(RFInstance& instance, std::u16string_view file, std::u1
 
 bool rfLibraryWriteNew(RFInstance& instance, std::u16string_view file, std::u16string_view entry) {
     ShrStorage library(ShrStorageForm::portable, u"Temp");
-    return saveWithEntry(library, file, entry, imageOf(instance, kEntryFileVersion));
+    return saveWithEntry(library, file, entry, rfImageSaveReport(instance, kEntryFileVersion));
 }
 
 bool rfEntryFileWrite(RFInstance& instance, std::u16string_view file) {
-    const auto image = imageOf(instance, kEntryFileVersion);
+    const auto image = rfImageSaveReport(instance, kEntryFileVersion);
     if (!image)
         return false;
     std::error_code ignored; // writing tells

@@ -1,8 +1,26 @@
-#include "rf/engine/objects/settings.h"
+#include "rf/engine/objects/html_link.h"
+
+#include "runtime/text/text.h"
 
 namespace {
 
-constexpr RFAttributeCodec kArguments = {
+// As it was given, until the columns get other numbers.
+std::u16string writtenArguments(const RFSyntaxWriter& writer, const RFHtmlLink& link) {
+    if (writer.columnNumbers.empty())
+        return link.argumentText;
+    std::u16string text;
+    for (const auto& [name, value] : link.arguments) {
+        const std::u16string source = value ? value->source : u"";
+        const bool isText = !value || (value->isConstant() && !value->deferred);
+        text.append(text.empty() ? u"" : u"|").append(name).append(u"=\"");
+        text.append(rfSyntaxEscapeText(isText ? source : writer.renumbered(source))) += u'"';
+    }
+    return text;
+}
+
+} // namespace
+
+constexpr RFAttributeCodec rfHtmlLinkArguments = {
     [](RFCompileContext& context, const RFAttribute&, void* owner) {
         auto text = context.readText();
         return text && rfSyntaxParseHtmlLinkArgs(context, *text, *static_cast<RFHtmlLink*>(owner));
@@ -12,7 +30,7 @@ constexpr RFAttributeCodec kArguments = {
         context.answerText(text.empty() ? u"?" : text);
     },
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* owner) {
-        const auto& text = static_cast<const RFHtmlLink*>(owner)->argumentText;
+        const std::u16string text = writtenArguments(writer, *static_cast<const RFHtmlLink*>(owner));
         if (!text.empty())
             writer.quoted(name, text);
     },
@@ -21,9 +39,11 @@ constexpr RFAttributeCodec kArguments = {
             visit(argument.value, attribute);
     }};
 
+namespace {
+
 constexpr RFAttribute kHtmlLink[] = {
     property<&RFHtmlLink::link>(u"html.link", RFExprKind::text),
-    custom(u"html.linkargs", kArguments).spelled(u"html.linkArgs"),
+    custom(u"html.linkargs", rfHtmlLinkArguments).spelled(u"html.linkArgs"),
     property<&RFHtmlLink::target>(u"html.linktarget", RFExprKind::text).spelled(u"html.linkTarget"),
 };
 

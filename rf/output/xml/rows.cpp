@@ -16,6 +16,7 @@ using Kind = RFXMLItem::Kind;
 // What does not repeat shows the first of them.
 struct Rows {
     int first, end;
+    bool isBand = false; // a band repeats for them
 };
 
 class Walker {
@@ -73,12 +74,22 @@ private:
 
     void children(const RFXMLItem& parent, size_t from, size_t to, Rows range) {
         const size_t band = std::clamp(parent.bandStart, from, to);
-        for (size_t i = from; i < band; ++i)
-            node(parent, parent.children[i], range);
+        nodes(parent, from, band, range);
         for (Rows part = {0, range.first}; band < to && part.end < range.end;) {
-            part = {part.end, endOfGroup({part.end, range.end}, parent.bandLevel)};
-            for (size_t i = band; i < to; ++i)
-                node(parent, parent.children[i], part);
+            part = {part.end, endOfGroup({part.end, range.end}, parent.bandLevel), true};
+            nodes(parent, band, to, part);
+        }
+    }
+
+    // What a band has behind its inner rows shows the last of them.
+    void nodes(const RFXMLItem& parent, size_t from, size_t to, Rows range) {
+        Rows behind = range;
+        for (size_t i = from; i < to; ++i) {
+            const RFXMLItem& item = parent.children[i];
+            const bool hasInnerRows = range.isBand && range.end - range.first > 1 && item.holdsBand();
+            node(parent, item, hasInnerRows ? range : behind);
+            if (hasInnerRows)
+                behind.first = range.end - 1;
         }
     }
 

@@ -6,8 +6,10 @@
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/storage/image/places.h"
@@ -269,9 +271,19 @@ void restoreOrder(RFImageRecord record, RFRowframe& report) {
     }
 }
 
+// A dynamic crosstab makes columns and objects of its own, and a composite report changes its objects.
+bool hasOutgrownDefinition(const RFInstance& instance) {
+    return rfDesignCopyOf(instance) ||
+           (instance.presentation == RFPresentation::composite && instance.rowframe->isStarted());
+}
+
 } // namespace
 
 std::optional<std::string> rfImageSaveReport(RFInstance& instance, int version) {
+    if (hasOutgrownDefinition(instance)) {
+        const auto definition = rfCopyDefinition(instance);
+        return definition ? rfImageSaveReport(*definition, version) : std::nullopt;
+    }
     RFRowframe& report = *instance.rowframe;
     RFImageWriter writer(instance);
     const RFImageRecord record(writer, writer.add(kReportSize));

@@ -263,6 +263,11 @@ TEST_F(Crosstab, ImagesAndReportFilesBringItBack) {
         ShrStorage early(ShrStorageForm::portable, u"Temp");
         EXPECT_FALSE(rfKVRSaveReportToStorage(early, *host.report, true)) << "no source yet";
         sales.retrieve(host);
+        const auto retrieved = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*host.report).value(), nullptr);
+        ASSERT_TRUE(retrieved);
+        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*retrieved->rowframe)), ShrToUtf8(syntaxOf(host.window)));
+        EXPECT_EQ(retrieved->columns->count(), loaded->columns->count());
+
         ShrStorage storage(ShrStorageForm::portable, u"Temp");
         ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *host.report, true));
         const HostedReport copy(rfSyntaxOf(*rfKVRLoadReport(rfExtensions(), storage, nullptr)->rowframe));

@@ -216,6 +216,27 @@ TEST_F(Requests, NumbersOfColumnsFollowInWrittenText) {
     EXPECT_EQ(describe(u"region.id"), "1");
 }
 
+TEST_F(Requests, GroupsAndLinksFollowTheirColumnsInWrittenText) {
+    std::u16string error;
+    instance = rfCompile(uR"(release 25;
+table(column=(type=long name=a dbname="a") column=(type=long name=b dbname="b") column=(type=long name=c dbname="c"))
+group(level=1 by=("#3" "b") sort="sum(#3 for group 1) D")
+text(band=detail name=link text="x" x="1" y="2" width="9" height="9" html.linkargs="id='string(#3) + ~"!~"' | no='4'"))",
+                         error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error);
+    const std::string before = describe(u"link.html.linkargs");
+    EXPECT_EQ(modify(u"destroy column a"), "");
+    EXPECT_EQ(describe(u"link.html.linkargs"), before);
+    const std::string written = ShrToUtf8(rfSyntaxOf(*instance->rowframe));
+    EXPECT_NE(written.find(R"(by=("#2" "b" ) )"), written.npos) << written;
+    EXPECT_NE(written.find(R"(sort="sum(#2 for group 1) D")"), written.npos) << written;
+    instance = rfCompile(ShrFromUtf8(written), error);
+    ASSERT_TRUE(instance) << ShrToUtf8(error) << written;
+    EXPECT_EQ(describe(u"link.html.linkargs"), R"(id="string(#2) + ~"!~""|no="4")");
+    EXPECT_EQ(modify(u"destroy column c"), "");
+    EXPECT_TRUE(rfCompile(rfSyntaxOf(*instance->rowframe), error)) << ShrToUtf8(error);
+}
+
 // A table of calculated columns gives computed fields.
 TEST(CalculatedColumns, BecomeComputedFields) {
     std::u16string error;

@@ -145,6 +145,23 @@ TEST(Table, RefusedChangesLeaveItAlone) {
     }
 }
 
+TEST(Table, HasRoomForAThousandColumns) {
+    std::u16string columns;
+    for (int number = 1; number < 1000; ++number)
+        columns += u"column=(type=long name=c" + ShrIntegerText(number) + u" dbname=\"c\") ";
+    auto instance = compileTable(columns);
+    const auto create = [&](const char16_t* name) {
+        return !rfInstanceModify(*instance,
+                                 u"create tablecolumn(type=long dbname=\"d\" name=" + std::u16string(name) + u")");
+    };
+    EXPECT_TRUE(create(u"last"));
+    EXPECT_FALSE(create(u"more"));
+    EXPECT_FALSE(rfInstanceModify(*instance, u"destroy column c5"));
+    EXPECT_TRUE(create(u"more"));
+    std::u16string error;
+    EXPECT_TRUE(rfCompile(rfSyntaxOf(*instance->rowframe), error)) << ShrToUtf8(error);
+}
+
 TEST(Table, KeepsRowsWhenColumnsComeAndGo) {
     auto instance =
         compile(uR"(release 25; table(column=(type=long name=a dbname="a") column=(type=long name=b dbname="b")

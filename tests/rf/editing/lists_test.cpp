@@ -1,4 +1,6 @@
+#include "rf/api/assembly.h"
 #include "rf/api/entry.h"
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/report/host/host_settings.h"
@@ -110,6 +112,35 @@ TEST(DropDownList, ACodeMeansItsValueHoweverItIsWritten) {
             form.type(u"one\t");
             EXPECT_EQ(form.item(1, 1), c.stored) << c.type << style;
         }
+    }
+}
+
+TEST(Lists, ColumnsHaveTheirWordsWhateverShowsThem) {
+    std::u16string error;
+    const auto report = rfCompile(uR"(release 25;
+table(column=(type=long name=radio dbname="r" values="zoo	1/ant	2/") column=(type=long name=plain dbname="p" values="zoo	1/ant	2/")
+      column=(type=long name=hidden dbname="h" values="zoo	1/ant	2/none	null!/"))
+column(band=detail id=1 x="0" y="0" width="9" height="9" radiobuttons.columns=1)
+column(band=detail id=2 x="0" y="0" width="9" height="9" edit.limit=0)
+data(1, 1, 1, 2, 2, 2, 7, 7, null))",
+                                  error);
+    ASSERT_TRUE(report) << ShrToUtf8(error);
+    const auto shown = [&](const std::u16string& column) {
+        std::u16string words;
+        for (const char16_t* row : {u"1", u"2", u"3"})
+            words += rfInstanceDescribe(*report, u"evaluate('lookupdisplay(" + column + u")', " + row + u")") + u" ";
+        return ShrToUtf8(words);
+    };
+    EXPECT_EQ(shown(u"radio"), "zoo ant 7 ");
+    EXPECT_EQ(shown(u"plain"), "zoo ant 7 ");
+    EXPECT_EQ(shown(u"hidden"), "zoo ant none ");
+    EXPECT_EQ(report->rowframe->SetSort(u"lookupdisplay(hidden) A"), 1);
+    EXPECT_EQ(report->rowframe->Sort(), 1);
+    EXPECT_EQ(shown(u"hidden"), "ant none zoo ");
+    for (const char16_t* word : {u"ant", u"zoo"}) { // the second finds its row among those that were filtered out
+        report->rowframe->SetFilter(u"lookupdisplay(radio) = '" + std::u16string(word) + u"'");
+        report->rowframe->FilterRows();
+        EXPECT_EQ(report->rowframe->RowCount(), 1);
     }
 }
 

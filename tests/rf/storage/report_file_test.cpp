@@ -566,6 +566,16 @@ TEST_F(Library, TheFirstThatHoldsANameWins) {
     EXPECT_EQ(columnsOf({path("inner")}, u"/../Goods"), 0);
 }
 
+TEST_F(Library, ASourceIsWhateverCompiles) {
+    const std::string table = "table(column=(type=long name=id dbname=\"id\"))";
+    for (const std::string& source :
+         {"release 25; " + table, "RELEASE 25; ROWFRAME(units=1) " + table, "Rowframe(units=1) " + table,
+          "$Heading\r\nRelease 25;\r\n" + table + " data(1)"}) {
+        cvReplaceFile(path("one.srf"), std::as_bytes(std::span(source)));
+        EXPECT_TRUE(rfLibraryLoadReport(rfExtensions(), std::vector{path("")}, u"one", nullptr)) << source;
+    }
+}
+
 TEST_F(Library, AnEntryFileIsAChainOfBlocks) {
     const auto goods = compiled(kGoods);
     ASSERT_EQ(rfSaveRfoFile(goods.get(), path("new/goods.rfo").c_str(), u"goods", 0), 1);

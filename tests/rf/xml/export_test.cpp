@@ -77,6 +77,11 @@ TEST_F(Xml, BandsRepeatByRowsAndGroups) {
          u"__cvband='detail'/></z></y></x></r>",
          R"(<r><x a="A"><y><z n="3"><i/><i/><i/></z><z n="1"><i/></z></y><y><z n="1"><i/></z></y></x>)"
          R"(<x a="H"><y><z n="1"><i/></z></y></x></r>)"},
+        {1,
+         u"<r><g __cvband='group'><n>id</n><b><i __cvband='detail'>id</i></b><n>id</n>"
+         u"<sum>cumulativesum(id for group 1)</sum></g></r>",
+         "<r><g><n>1</n><b><i>1</i><i>2</i><i>3</i><i>4</i><i>5</i></b><n>5</n><sum>15</sum></g>"
+         "<g><n>6</n><b><i>6</i></b><n>6</n><sum>6</sum></g></r>"},
         {1, u"<r><g><![CDATA[a]]><i __cvband='detail'/></g></r>",
          "<r><g><![CDATA[A]]><i/><i/><i/><i/><i/></g><g><![CDATA[H]]><i/></g></r>"},
     };

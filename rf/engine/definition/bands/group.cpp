@@ -45,7 +45,7 @@ constexpr RFAttributeCodec kBreaks = {
     [](RFSyntaxWriter& writer, std::u16string_view, const RFAttribute&, const void* member) {
         writer.raw(u"by=(");
         for (const RFProperty& item : *static_cast<const std::vector<RFProperty>*>(member))
-            writer.raw(u"\"" + rfSyntaxEscapeText(item->source) + u"\" ");
+            writer.raw(u"\"" + rfSyntaxEscapeText(writer.renumbered(item->source)) + u"\" ");
         writer.raw(u") ");
     },
     [](const RFAttribute& attribute, void* member, const RFPropertyVisitor& visit) {
@@ -76,7 +76,7 @@ constexpr RFAttributeCodec kSort = {
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
         std::u16string_view sort = ShrTrim(rfattribute::ownerAs<RFGroup>(member)->sort);
         if (!sort.empty())
-            writer.quoted(name, std::u16string(sort) + (endsInDirection(sort) ? u"" : u" A"));
+            writer.quoted(name, writer.renumbered(sort) + (endsInDirection(sort) ? u"" : u" A"));
     }};
 
 // Groups have no background mode, but requests for it get an answer: none.

@@ -1,5 +1,7 @@
 #include "rf/engine/definition/output/html_gen.h"
 
+#include "rf/engine/objects/html_link.h"
+
 namespace {
 
 using Gen = RFHTMLGen;
@@ -14,25 +16,6 @@ template <auto Member>
 constexpr RFAttribute textProperty(std::u16string_view name, std::u16string_view spelling) {
     return property<Member>(name, RFExprKind::text).spelled(spelling);
 }
-
-constexpr RFAttributeCodec kLinkArguments = {
-    [](RFCompileContext& context, const RFAttribute&, void* member) {
-        auto text = context.readText();
-        return text && rfSyntaxParseHtmlLinkArgs(context, *text, *static_cast<RFHtmlLink*>(member));
-    },
-    [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-        const auto& text = static_cast<const RFHtmlLink*>(member)->argumentText;
-        context.answerText(text.empty() ? u"?" : std::u16string_view(text));
-    },
-    [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-        const auto& text = static_cast<const RFHtmlLink*>(member)->argumentText;
-        if (!text.empty())
-            writer.quoted(name, text);
-    },
-    [](const RFAttribute& attribute, void* member, const RFPropertyVisitor& visit) {
-        for (auto& argument : static_cast<RFHtmlLink*>(member)->arguments)
-            visit(argument.value, attribute);
-    }};
 
 constexpr RFKeyword kPaging[] = {{u"PostBack!", 0}, {u"Callback!", 1}, {u"XMLClientSide!", 2}};
 
@@ -60,7 +43,7 @@ constexpr RFAttribute kBeforeLink[] = {
 
 constexpr RFAttribute kLink[] = {
     textProperty<&RFHtmlLink::link>(u"selflink", u"selfLink"),
-    custom(u"selflinkargs", kLinkArguments).spelled(u"selfLinkArgs"),
+    custom(u"selflinkargs", rfHtmlLinkArguments).spelled(u"selfLinkArgs"),
 };
 
 constexpr RFAttribute kBehindLink[] = {

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr size_t kMostColumns = 1000;
 constexpr int kHighestCrosstabSlot = 32766;
 
 using namespace rftable;

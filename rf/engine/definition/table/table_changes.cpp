@@ -1,7 +1,7 @@
 // Columns that come and go while the report is in use, and a table definition that takes the place of another.
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table/table.h"
+#include "rf/engine/definition/table/table_codecs.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column_attributes.h"
@@ -113,11 +113,11 @@ bool rfModifyCreateColumn(RFModifyContext& context) {
         return false;
     if (!column || (!column->name.empty() && table.numberOf(column->name) != 0))
         return false;
-    if (!takeRowsForNewColumns(context.instance))
+    const auto slot = std::ranges::find_if(table.columns, &RFColumnDef::isDeleted);
+    const bool isFull = slot == table.columns.end() && table.columns.size() > rftable::kMostColumns;
+    if (isFull || !takeRowsForNewColumns(context.instance))
         return false;
 
-    auto slot = std::find_if(table.columns.begin(), table.columns.end(),
-                             [](const RFColumnDef& existing) { return existing.isDeleted(); });
     if (slot == table.columns.end())
         table.columns.push_back(std::move(*column));
     else

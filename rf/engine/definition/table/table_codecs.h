@@ -8,6 +8,8 @@ namespace rftable {
 
 using rfattribute::ownerAs;
 
+inline constexpr size_t kMostColumns = 1000;
+
 // Answers of some attributes follow the one before without a line break.
 inline void answerDirectly(RFDescribeContext& context, std::u16string_view text) {
     context.answer += text;

@@ -10,6 +10,7 @@
 #include "rf/engine/expr/nesting.h"
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -51,12 +52,17 @@ std::u16string_view displayText(const RFExprNode& node, RFExprEvaluator& e) {
         return kNullText;
     RFInstance& instance = e.context.instance;
     const RFColumnDef& column = e.context.table.columns[size_t(item.number)];
-    if (column.object && e.context.buffer == RFBufferKind::primary && !e.context.only) {
+    const bool isShown = column.object && e.context.buffer == RFBufferKind::primary && !e.context.only;
+    const RFValue value = rfExprEvalValue(item, e);
+    // An object puts what its drop-down report says into its own format.
+    if (!isShown || !column.object->editAs<RFDropDownSettings>())
+        if (const std::optional<std::u16string> word = rfWordForValue(instance, item.number, value))
+            return e.texts.copy(*word);
+    if (isShown) {
         RFShownText shown;
         const int row = e.context.row + item.rowOffset - column.object->rowInDetail;
         return e.texts.copy(column.object->GetText(instance, row, shown));
     }
-    const RFValue value = rfExprEvalValue(item, e);
     RFEvalContext itsRow = e.context;
     itsRow.row += item.rowOffset;
     const RFProperty format = column.object ? column.object->format : nullptr;

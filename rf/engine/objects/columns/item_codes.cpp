@@ -2,6 +2,7 @@
 
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/number_input.h"
@@ -25,12 +26,59 @@ struct CodeValues {
     std::map<int, Table> byColumn;
 };
 
+std::optional<RFValue> valueOfCode(const RFInstance& instance, int column, std::u16string_view code) {
+    const RFValueType type = instance.columns->columns[size_t(column)].type;
+    const std::optional<RFValue> value = ShrParseValue(code, type, instance.formats.region());
+    return value ? value : RFValue::parse(code, type);
+}
+
+int findCode(RFInstance& instance, int column, const RFCodeTable& table, std::u16string_view code) {
+    const int asWritten = table.findValue(code);
+    if (asWritten >= 0 || table.entries.empty() || rfIsText(instance.columns->columns[size_t(column)].type))
+        return asWritten;
+    CodeValues::Table& values = instance.states.of<CodeValues>().byColumn[column];
+    if (values.codes != table.text) {
+        values = {table.text, {}};
+        for (int index = 0; const RFCodeTableEntry& entry : table.entries) {
+            if (const auto value = valueOfCode(instance, column, entry.value))
+                values.entries.emplace(value->view().asText(), index);
+            ++index;
+        }
+    }
+    const auto value = valueOfCode(instance, column, code);
+    const auto found = value ? values.entries.find(value->view().asText()) : values.entries.end();
+    return found == values.entries.end() ? -1 : found->second;
+}
+
+// Of the columns that no object shows.
+struct HiddenCodeTables {
+    std::map<int, std::unique_ptr<const RFCodeTable>> byColumn;
+};
+
+const RFCodeTable& codeTableOf(RFInstance& instance, const RFColumnDef& definition, int column) {
+    if (definition.object)
+        return definition.object->codeTable(instance);
+    auto& table = instance.states.of<HiddenCodeTables>().byColumn[column];
+    if (!table || table->text != definition.values)
+        table = std::make_unique<const RFCodeTable>(definition.values);
+    return *table;
+}
+
 } // namespace
 
 std::optional<RFValue> rfValueOfCode(const RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
-    const RFValueType type = instance.columns->columns[size_t(column.column)].type;
-    const std::optional<RFValue> value = ShrParseValue(code, type, instance.formats.region());
-    return value ? value : RFValue::parse(code, type);
+    return valueOfCode(instance, column.column, code);
+}
+
+std::optional<std::u16string> rfWordForValue(RFInstance& instance, int column, const RFValueView& value) {
+    const RFColumnDef& definition = instance.columns->columns[size_t(column)];
+    if (RFDropDownReport* report = definition.object ? RFDropDownReport::of(instance, *definition.object) : nullptr)
+        if (const int entry = report->findData(value); entry >= 0)
+            return report->entries()[size_t(entry)].display;
+    const RFCodeTable& table = codeTableOf(instance, definition, column);
+    const int entry = value.isNull() ? table.findValue(u"null!")
+                                     : findCode(instance, column, table, rfInstanceValueDataText(instance, value));
+    return entry < 0 ? std::nullopt : std::optional(table.entries[size_t(entry)].display);
 }
 
 bool rfItemHolds(const RFInstance& instance, const RFColumnGob& column, int row, std::u16string_view code) {
@@ -44,22 +92,7 @@ bool rfItemHolds(const RFInstance& instance, const RFColumnGob& column, int row,
 }
 
 int rfFindCode(RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
-    const RFCodeTable& table = column.codeTable(instance);
-    const int asWritten = table.findValue(code);
-    if (asWritten >= 0 || table.entries.empty() || rfIsText(instance.columns->columns[size_t(column.column)].type))
-        return asWritten;
-    CodeValues::Table& values = instance.states.of<CodeValues>().byColumn[column.column];
-    if (values.codes != table.text) {
-        values = {table.text, {}};
-        for (int index = 0; const RFCodeTableEntry& entry : table.entries) {
-            if (const auto value = rfValueOfCode(instance, column, entry.value))
-                values.entries.emplace(value->view().asText(), index);
-            ++index;
-        }
-    }
-    const auto value = rfValueOfCode(instance, column, code);
-    const auto found = value ? values.entries.find(value->view().asText()) : values.entries.end();
-    return found == values.entries.end() ? -1 : found->second;
+    return findCode(instance, column.column, column.codeTable(instance), code);
 }
 
 bool rfHasImpliedList(const RFInstance& instance, const RFColumnGob& column) {

@@ -19,6 +19,8 @@ bool rfMustBeListed(const RFColumnGob&);
 // it or as definitions do everywhere: "0.5", "0,50".
 int rfFindCode(RFInstance&, const RFColumnGob&, std::u16string_view code);
 std::optional<RFValue> rfValueOfCode(const RFInstance&, const RFColumnGob&, std::u16string_view code);
+// What stands for a value of a table column in its drop-down report or code table, whatever object shows the column.
+std::optional<std::u16string> rfWordForValue(RFInstance&, int column, const RFValueView& value);
 // Whether the column's item in a row, counted from 0, has the value that the code means.
 bool rfItemHolds(const RFInstance&, const RFColumnGob&, int row, std::u16string_view code);
 // In a row counted from 0: some criteria are typed as plain texts. Nothing when the column has no such words there, or
