@@ -85,6 +85,7 @@ private:
     int bind(int parameter, const ShrDbBind& bind);
     int bindText(int parameter, std::string text);
     bool read(int column);
+    bool failValue(int column);
 
     std::shared_ptr<SqliteConnection> m_connection;
     SqliteHandle m_handle; // goes before the connection does
@@ -93,6 +94,7 @@ private:
 
     // Executing steps to the first row already, so that errors show there.
     enum class Cursor { closed, onFirstRow, open } m_cursor = Cursor::closed;
+    int64_t m_rowsFetched = 0;
 };
 
 // What the declaration of a column promises, found as the database itself finds it.
@@ -218,6 +220,7 @@ bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
         m_cursor = Cursor::onFirstRow;
     else if (status != kNoRow)
         return false;
+    m_rowsFetched = 0;
     affectedRows = sqlite3_changes64(m_connection->handle());
     // The triggers of a view write its rows, and nobody counts these.
     if (affectedRows == 0 && sqlite3_total_changes64(m_connection->handle()) != changesBefore)
@@ -247,11 +250,21 @@ bool SqliteStatement::fetch() {
     if (m_cursor == Cursor::open && !step())
         return false;
     m_cursor = Cursor::open;
+    ++m_rowsFetched;
     for (int i = 0; i < int(m_row.count()); ++i) {
         if (m_row.wanted(i).type != RFValueType::none && !read(i))
-            return failColumn(i);
+            return failValue(i);
     }
     return true;
+}
+
+bool SqliteStatement::failValue(int column) {
+    constexpr size_t kLongestQuote = 80;
+    const auto* value = reinterpret_cast<const char*>(sqlite3_column_text(m_handle.get(), column));
+    return fail(-1, u"Row " + ShrIntegerText(m_rowsFetched) + u": \"" +
+                        textOf(value ? value : "").substr(0, kLongestQuote) +
+                        u"\" does not fit the type of the column \"" +
+                        textOf(sqlite3_column_name(m_handle.get(), column)) + u"\".");
 }
 
 bool SqliteStatement::read(int column) {

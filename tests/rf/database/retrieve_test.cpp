@@ -299,6 +299,16 @@ TEST_P(Retrieve, ErrorsAreTold) {
     }
 }
 
+TEST_P(Retrieve, AValueThatDoesNotFitIsNamed) {
+    if (!isSqlite()) // servers keep to their types
+        return;
+    database.run(
+        u"create table loose (amount integer); insert into loose values (1); insert into loose values ('ten')");
+    compile(u"column=(type=decimal(0) name=n dbname=\"n\") retrieve=\"select amount from loose order by 1\"");
+    EXPECT_EQ(report().Retrieve(), -1);
+    EXPECT_THAT(messages.back(), HasSubstr("Row 2: \"ten\" does not fit the type of the column \"amount\"."));
+}
+
 TEST_P(Retrieve, WorksWithWhatIsThereAndLeavesTheRest) {
     compile(std::u16string(kColumns) + u"retrieve=\"select id, name, pay, born, id, name from emp where id = 1\"");
     EXPECT_EQ(report().Retrieve(), 1);
