@@ -2,6 +2,7 @@
 
 #include "runtime/mask/kinds.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/script_digits.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -65,7 +66,7 @@ bool ShrEditMask::type(std::u16string_view typed) {
             clear(m_now.start(), m_now.end());
         bool isTaken = false;
         for (char16_t character : typed)
-            isTaken |= put(character);
+            isTaken |= put(rfIsText(m_settings.type) ? character : shrPlainDigit(character));
         m_isFilled = isTaken && isAtEnd();
         return isTaken;
     });

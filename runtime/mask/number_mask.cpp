@@ -44,6 +44,8 @@ private:
 
     std::u16string read() const override {
         const Number number = parse();
+        if (number.isEmpty() && number.isNegative && !m_original.isNull()) // a sign alone keeps the number
+            return plainText(RFValueView::ofDecimal(negative(m_original.view().asDecimal())));
         if (number.isEmpty())
             return {};
         const std::u16string digits = (number.isNegative ? u"-0" : u"0") + number.whole + u'.' + number.fraction + u'0';
@@ -53,7 +55,7 @@ private:
     bool put(char16_t character) override {
         Number number = parse();
         if (character == u'-' || character == u'+') {
-            if (m_settings.type == RFValueType::unsignedLong)
+            if (m_settings.type == RFValueType::unsignedLong || (character == u'+' && number.isEmpty()))
                 return false;
             number.isNegative = character == u'-' && !number.isNegative;
         } else if (isPoint(character) && takesFraction()) {
@@ -64,6 +66,11 @@ private:
         }
         m_now = write(number);
         return true;
+    }
+
+    static RFDecimal negative(const RFDecimal& number) {
+        const RFDecimal zero = RFDecimal::fromInteger(0);
+        return RFDecimal::compare(number, zero) > 0 ? zero - number : number;
     }
 
     // The keyboard's own point serves too, unless the region groups digits with it.

@@ -2,6 +2,7 @@
 
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
+#include "runtime/text/script_digits.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
@@ -95,9 +96,10 @@ RFDecimal ShrDecimalFromString(std::u16string_view text) {
     return number ? RFDecimal::fromText(*number) : RFDecimal::null();
 }
 
-std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type, const ShrRegion& region) {
+std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type, const ShrRegion& region) {
     if (rfIsText(type))
-        return RFValue::parse(text, type);
+        return RFValue::parse(typed, type);
+    const std::u16string text = shrWithPlainDigits(typed);
     if (ShrTrim(text).empty())
         return RFValueView(type);
     if (rfIsNumeric(type)) {

@@ -93,6 +93,15 @@ TEST(DateInput, FollowsTheRegionAndGuessesNothing) {
     }
 }
 
+TEST(Input, TakesTheDigitsOfEveryScript) {
+    const ShrRegion region;
+    EXPECT_EQ(ShrParseValue(u"\u06f1,\u0662\u0663\u0664.\uff15", RFValueType::decimal, region)->view().asText(),
+              u"1234.5");
+    EXPECT_EQ(ShrParseValue(u"\u0663/\u0664/\u0662\u0660\u0662\u0666", RFValueType::date, region)->view().asText(),
+              u"2026-03-04");
+    EXPECT_EQ(ShrParseValue(u"\u0663", RFValueType::string, region)->view().asText(), u"\u0663");
+}
+
 TEST(DateInput, ReadsWhatTheRegionShows) {
     for (const char16_t* name :
          {u"en_US", u"de_DE", u"hu_HU", u"hr_HR", u"bg_BG", u"ko_KR", u"ar_EG", u"fa_IR", u"ja_JP"}) {
