@@ -30,6 +30,12 @@ function RF_InCase(text, change) {
 function RF_Upper(text) { return RF_InCase(text, "toUpperCase"); }
 function RF_Lower(text) { return RF_InCase(text, "toLowerCase"); }
 function RF_Padded(number, digits) { return String(number).padStart(digits, "0"); }
+// "7" for the seven of any script: the digits of each stand in a row, from its zero.
+function RF_PlainDigit(digit) {
+    for (var code = digit.codePointAt(0), zero = code; /\p{Nd}/u.test(String.fromCodePoint(zero - 1));)
+        zero--;
+    return String((code - zero) % 10);
+}
 
 // The number that somebody typed, with "." as its point and nothing around it; null when it is none.
 function RF_StripNumber(typed) {

@@ -124,6 +124,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
             var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric, this.hasCriterionBefore(row, gob.column));
             return isSound ? {value: plain == "null!" ? "" : plain} : {message: this.messages.noCriterion};
         }
+        if (!isText)
+            plain = plain.replace(/\p{Nd}/gu, RF_PlainDigit);
         var typingMask = !isCode && !entry && gob.bMasked && plain.trim() && plain.toLowerCase() != "null!" &&
             gob.patternOf(gob.typingMask || gob.editFormat, this.contextOf(row));
         if (typingMask && /Date|Time/.test(testName))

@@ -229,7 +229,8 @@ class Features(WithOrders):
                  ("date", "dd mmm yyyy", "5 Apr 2026", "2026-04-05"), ("date", "dd.mm.yy", "05.04.38", "1938-04-05"), ("time", "hhmm", "0930", "09:30:00"),
                  ("time", "h:mm am/pm", "1:45 pm", "13:45:00"), ("datetime", "hh:mm dd.mm.yyyy", "13:45 05.04.2026", "2026-04-05 13:45:00"),
                  ("datetime", "ddmmyyyy hhmm", "05042026 1345", "2026-04-05 13:45:00"), ("decimal(4)", "0.00%", "12.5", 0.125), ("decimal(2)", "#,##0.00", "1,234.5", 1234.5),
-                 ("decimal(2)", "#,##0.00 kg", "1,234.5 kg", 1234.5), ("decimal(2)", "EUR 0.00", "EUR 7.5", 7.5), ("decimal(2)", "0.00 kg", "3", 3)]
+                 ("decimal(2)", "#,##0.00 kg", "1,234.5 kg", 1234.5), ("decimal(2)", "EUR 0.00", "EUR 7.5", 7.5), ("decimal(2)", "0.00 kg", "3", 3),
+                 ("date", "dd.mm.yyyy", "۰۵.۰۴.۲۰۲۶", "2026-04-05"), ("decimal(2)", "#,##0.00", "٧.٥", 7.5)]
         names = ", ".join(f"c{index}" for index in range(len(cases)))
         held = {"date": "'1938-01-30'", "time": "'01:00:00'", "datetime": "'2000-01-01 00:00:00'"}
         self.make_database(f"create table t(id, {names}); insert into t values (1, {', '.join(held.get(case[0], '1') for case in cases)})")
