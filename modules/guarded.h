@@ -7,13 +7,14 @@
 #include <cstddef>
 
 inline void limitThisProcess() {
-    constexpr rlim_t kSeconds = 10, kMemory = rlim_t(1) << 30;
+    constexpr rlim_t kSeconds = 10;
     const auto limit = [](auto resource, rlim_t most) {
         const rlimit both{most, most};
         return setrlimit(resource, &both) == 0;
     };
     bool isLimited = limit(RLIMIT_CPU, kSeconds) && limit(RLIMIT_CORE, 0);
 #ifndef ROWFRAME_SANITIZE // which maps far more than it uses
+    constexpr rlim_t kMemory = rlim_t(1) << 30;
     isLimited = isLimited && limit(RLIMIT_AS, kMemory);
 #endif
     if (!isLimited)
