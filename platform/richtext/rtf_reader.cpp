@@ -105,6 +105,12 @@ private:
         bool hasRun = false;
         std::optional<CVRichFormat> emptyFormat = {}; // that of an empty result
     };
+    // Text in a frame of its own. It goes before the paragraph that the frame hangs on.
+    struct Box {
+        size_t depth;
+        CVParagraph around;
+        bool isInCell;
+    };
     using Action = void (*)(Reader&, int number);
     static const std::unordered_map<std::u16string_view, Action>& actions();
 
@@ -139,6 +145,8 @@ private:
             endField();
         else if (m_field && m_now.target == Target::text && !m_field->emptyFormat)
             m_field->emptyFormat = currentFormat(); // the innermost group closes first
+        if (m_box && m_box->depth == m_outer.size())
+            endBox();
         const bool endsPart = m_outer.size() == 1 || (m_now.isWanted && !m_outer.back().isWanted);
         if (endsPart && !m_paragraph.runs.empty())
             endParagraph();
@@ -332,10 +340,22 @@ private:
         return paragraph;
     }
 
+    void enterBox() {
+        if (!m_box && isInText())
+            m_box = Box{m_outer.size(), std::exchange(m_paragraph, {}), m_now.isInTable};
+    }
+
+    void endBox() {
+        if (!m_paragraph.runs.empty())
+            endParagraph();
+        m_paragraph = std::move(m_box->around);
+        m_box.reset();
+    }
+
     void endParagraph() {
         if (!isInText())
             return;
-        if (m_now.isInTable)
+        if (m_now.isInTable || (m_box && m_box->isInCell))
             return m_cell.push_back(takeParagraph());
         endRow();
         m_text.blocks.push_back({takeParagraph()});
@@ -481,6 +501,7 @@ private:
     int m_itemNumber = 0;
     CVTabStop::Kind m_tabKind = {};
     std::optional<Field> m_field;
+    std::optional<Box> m_box;
     CVRichPicture m_picture;
     CVSize m_pictureScale;
     int m_highDigit = -1;
@@ -502,6 +523,8 @@ const std::unordered_map<std::u16string_view, Reader::Action>& Reader::actions()
         {u"fonttbl", enter<Target::fonts>}, {u"colortbl", enter<Target::colors>},
         {u"pntext", enter<Target::marker>}, {u"listtext", enter<Target::marker>}, {u"pn", enter<Target::numbering>},
         {u"fldinst", enter<Target::instruction>}, {u"shppict", nothing},
+        {u"shpinst", nothing}, {u"shptxt", [](Reader& r, int) { r.enterBox(); }}, {u"shprslt", skip},
+        {u"sn", enter<Target::numbering>}, {u"sv", enter<Target::numbering>},
         {u"info", skip}, {u"stylesheet", skip}, {u"nonshppict", skip}, {u"footnote", skip}, {u"objdata", skip},
         {u"filetbl", skip}, {u"listtable", skip}, {u"revtbl", skip}, {u"xe", skip}, {u"tc", skip},
         {u"headerl", skip}, {u"headerf", skip}, {u"footerl", skip}, {u"footerf", skip},
