@@ -15,12 +15,26 @@ void RFShownRows::forget(const RFRow& row) {
         *layout = {};
 }
 
+size_t RFShownRows::bytesUsed() const {
+    size_t count = 0;
+    for (const std::vector<RFRowLayout>& block : m_blocks)
+        count += block.size();
+    return store->bytesUsed() + count * sizeof(RFRowLayout);
+}
+
 // For all rows at once: whoever lays out one does so with the others.
 void RFShownRows::makeLayouts() {
-    const size_t count = size_t(store->placeCount());
-    if (count > m_layouts.capacity()) {
-        m_layouts.reserve(std::max(count, m_layouts.capacity() * 3 / 2));
-        cvPreferLargePages(m_layouts.data(), m_layouts.capacity() * sizeof(RFRowLayout));
+    size_t missing = size_t(store->placeCount());
+    for (size_t number = 0; missing > 0; ++number) {
+        const size_t most = kFirstBlock << number;
+        if (number == m_blocks.size()) {
+            std::vector<RFRowLayout>& made = m_blocks.emplace_back();
+            made.reserve(most);
+            cvPreferLargePages(made.data(), most * sizeof(RFRowLayout));
+        }
+        const size_t count = std::min(missing, most);
+        if (count > m_blocks[number].size())
+            m_blocks[number].resize(count);
+        missing -= count;
     }
-    m_layouts.resize(count);
 }

@@ -5,6 +5,9 @@
 #include "rf/engine/rows/store/row_layout.h"
 #include "rf/engine/rows/store/row_store.h"
 
+#include <bit>
+#include <vector>
+
 class RFShownRows {
 public:
     explicit RFShownRows(std::shared_ptr<RFRowStore> store = std::make_shared<RFRowStore>());
@@ -13,26 +16,31 @@ public:
 
     const std::shared_ptr<RFRowStore> store;
 
+    // It stays where it is while other rows come.
     RFRowLayout& layout(const RFRow& row) {
-        if (size_t(row.place) >= m_layouts.size())
+        if (!findLayout(row))
             makeLayouts();
-        return m_layouts[size_t(row.place)];
+        return *findLayout(row);
     }
     // Nothing for a row that nobody has laid out yet.
     RFRowLayout* findLayout(const RFRow& row) {
-        return size_t(row.place) < m_layouts.size() ? &m_layouts[size_t(row.place)] : nullptr;
+        const size_t place = size_t(row.place) + kFirstBlock, block = size_t(std::bit_width(place / kFirstBlock)) - 1;
+        const size_t index = place - (kFirstBlock << block);
+        return block < m_blocks.size() && index < m_blocks[block].size() ? &m_blocks[block][index] : nullptr;
     }
     bool isSelected(const RFRow& row) {
         const RFRowLayout* layout = findLayout(row);
         return layout && layout->isSelected;
     }
     void forget(const RFRow& row); // it goes
-    void forgetAll() { m_layouts = std::vector<RFRowLayout>(); }
+    void forgetAll() { m_blocks.clear(); }
 
-    size_t bytesUsed() const { return store->bytesUsed() + m_layouts.size() * sizeof(RFRowLayout); }
+    size_t bytesUsed() const;
 
 private:
     void makeLayouts();
 
-    std::vector<RFRowLayout> m_layouts; // by place of the row
+    // By place of the row. Each block has room for twice as many as the one before it, and never moves.
+    static constexpr size_t kFirstBlock = 8;
+    std::vector<std::vector<RFRowLayout>> m_blocks;
 };
