@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <QPointer>
+#include <QPushButton>
 #include <QScreen>
 #include <QThread>
 #include <QWindow>
@@ -15,6 +16,22 @@
 namespace {
 std::atomic<bool> hasScriptedUser = false;
 constexpr size_t kLongestMessage = 2000; // a message may quote whatever was pasted
+
+// True for the other button than OK.
+bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u16string_view button,
+                    const CVParent& owner) {
+    QString shown = cvQtText(text.substr(0, kLongestMessage)).remove(QLatin1Char('\r'));
+    if (text.size() > kLongestMessage)
+        shown += QChar(u'…');
+    QMessageBox box(QMessageBox::Warning, cvQtText(title), shown, QMessageBox::Ok);
+    box.setTextFormat(Qt::PlainText);
+    const QAbstractButton* const other =
+        button.empty() ? nullptr : box.addButton(cvQtText(button), QMessageBox::ActionRole);
+    box.setEscapeButton(QMessageBox::Ok);
+    cvRunModal(box, owner);
+    return other && box.clickedButton() == other;
+}
+
 } // namespace
 
 bool cvIsUserPresent() {
@@ -53,13 +70,13 @@ int cvRunModal(QDialog& dialog, const CVParent& owner) {
 bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const CVParent& owner) {
     if (!cvIsUserPresent())
         return false;
-    QString shown = cvQtText(text.substr(0, kLongestMessage)).remove(QLatin1Char('\r'));
-    if (text.size() > kLongestMessage)
-        shown += QChar(u'…');
-    QMessageBox box(QMessageBox::Warning, cvQtText(title), shown, QMessageBox::Ok);
-    box.setTextFormat(Qt::PlainText);
-    cvRunModal(box, owner);
+    showMessageBox(title, text, {}, owner);
     return true;
+}
+
+bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title, std::u16string_view text,
+                          const CVParent& owner) {
+    return cvIsUserPresent() && showMessageBox(title, text, button, owner);
 }
 
 bool cvCloseMessageBox() {

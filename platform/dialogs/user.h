@@ -12,6 +12,9 @@ void cvSetUserPresent(bool isPresent);
 
 // Waits for OK, modal over the window around the owner, or over the active one. False when nobody is there.
 bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const CVParent& owner = {});
+// The same with a button beside OK. True for that one.
+bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title, std::u16string_view text,
+                          const CVParent& owner = {});
 // False for No, too, and when nobody is there.
 bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const CVParent& owner = {});
 // As OK would. False when no box is open.

@@ -126,9 +126,11 @@ constexpr RFDataAccess kDataAccess = {rfRetrieveRows,   rfRetrieveMoreRows, rfCa
                                       rfReselectOneRow, rfReplaceSelect,    rfRetrieveChild};
 
 constexpr RFUserQuestions kQuestions = {
-    rfRetrievalArgumentsDialog, [](RFInstance& instance, const std::u16string& select, CVTransaction& transaction) {
+    rfRetrievalArgumentsDialog,
+    [](RFInstance& instance, const std::u16string& select, CVTransaction& transaction) {
         return rfQueryCriteriaDialog(instance, {.select = select, .transaction = &transaction});
-    }};
+    },
+    rfRefusedRowDialog};
 
 template <typename Interface, typename Service>
 std::unique_ptr<Interface> make(RFInstance& instance) {

@@ -9,4 +9,12 @@ int rfRetrieveMoreRows(RFRowframe&, bool all);
 int rfCancelRetrieve(RFRowframe&);
 int rfUpdateRows(RFRowframe&, bool resetsStatus, bool acceptsText);
 int rfReselectOneRow(RFRowframe&, int row);
+// The same for a user, who needs no message when the database has no such row any more.
+enum class RFRowNow {
+    read,
+    gone,
+    unknown,    // the database did not answer, and the user knows
+    unreadable, // by any select that the report has
+};
+RFRowNow rfReadRowAnew(RFRowframe&, int row);
 int rfReplaceSelect(RFRowframe&, std::u16string_view select);

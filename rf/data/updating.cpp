@@ -1,5 +1,6 @@
 // Updating as the host sees it: one call, its events, and what it gives back.
 #include "rf/data/access.h"
+#include "rf/data/refused_row.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
@@ -15,6 +16,7 @@ constexpr int kMessageNotUpdatable = 87;
 constexpr int kDone = 0;
 constexpr int kFailed = -1;
 constexpr int kRefusedByHost = -9;
+constexpr int kTryAgain = -100; // without the row that the user gave up
 
 std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& rowframe) {
     for (const RFDataSource& source : rowframe.instance.extensions.dataSources)
@@ -64,6 +66,7 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     }
     RFUpdateCounts counts;
     bool isDone = false, hasChangedItems = false, isRowByRow = false;
+    std::optional<RFRefusedRow> givenUp;
     {
         const auto update = makeUpdate(rowframe);
         if (!update || !update->Prepare())
@@ -72,6 +75,8 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
         counts = update->counts();
         hasChangedItems = update->hasChangedItems();
         isRowByRow = update->savesRowByRow();
+        if (update->givenUp())
+            givenUp = *update->givenUp();
         if (resetsStatus)
             update->resetSavedRows();
     }
@@ -82,6 +87,8 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     if (isRowByRow && !isDone)
         return RFRetrieveBase::kServiceFailed;
     rowframe.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
+    if (givenUp && rfGiveUpChanges(rowframe, *givenUp))
+        return kTryAgain;
     return isDone ? kDone : kFailed;
 }
 
@@ -93,7 +100,10 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
         return kFailed;
     const UpdateMark mark(owner.instance);
     try {
-        return update(owner, resetsStatus, acceptsText);
+        int result = kTryAgain;
+        while (result == kTryAgain)
+            result = update(owner, resetsStatus, acceptsText);
+        return result;
     } catch (const RFInvalidObjectException&) {
         return kFailed;
     }

@@ -71,6 +71,18 @@ until_true "it ends" is_gone $pid
 ! wait $pid || { echo "lost changes count as success"; exit 1; }
 grep -q "locked for today" "$work/said"
 
+echo "One refused row is given up while closing, and the others are saved"
+sql "drop trigger guard"
+sql "create trigger guard before update on letters when new.letter = 'q' begin select raise(abort, 'no q'); end"
+start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 1 --show --update
+xdotool key ctrl+a q Down ctrl+a f
+sleep 1
+xdotool key alt+F4
+until_true "the refusal is shown" is_active "$refused"
+xdotool key alt+u
+end
+[ "$(sql "select letter from letters order by id")" = "y f x c" ] || { sql "select letter from letters order by id"; exit 1; }
+
 echo "Enter leads from row to row in a generated grid, also in a column of long texts"
 sql "create table notes (id integer primary key, note varchar(200))"
 sql "insert into notes values (1, 'a'), (2, 'b'), (3, 'c')"

@@ -6,6 +6,7 @@
 #include "platform/windows/parent.h"
 #include "rf/data/database/arguments.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/above/questions.h"
 
 #include <optional>
 #include <string>
@@ -27,6 +28,10 @@ struct RFExpressionQuestion {
 std::optional<std::u16string> rfExpressionDialog(RFInstance&, const RFExpressionQuestion&);
 
 std::optional<RFRetrieveArgList> rfRetrievalArgumentsDialog(RFInstance&);
+
+// The row becomes the current one, and a message says why the database did not take it. True when the user gives up
+// what was changed there.
+bool rfRefusedRowDialog(RFInstance&, const RFRefusedRow&);
 
 struct RFCriteriaQuestion {
     std::u16string select;

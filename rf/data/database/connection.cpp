@@ -94,7 +94,10 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
                                                         std::u16string_view(error.sql), error.buffer, error.row});
     if (error.isOfDriverLogin ? answer == 0 || answer == 2 : answer != 1 && answer != 3) {
         const bool hasOwnTitle = error.title == 0 || !instance.messageTitle.empty();
-        rfShowMessage(instance, error.message, hasOwnTitle ? u"" : rfLoadMessage(error.title));
+        if (error.askUser && rfMayAskUser(instance))
+            error.askUser();
+        else
+            rfShowMessage(instance, error.message, hasOwnTitle ? u"" : rfLoadMessage(error.title));
         guard.requireAlive();
     }
     if (answer != 2 && answer != 3 && transaction && transaction->notify && error.code != CVTransaction::kSilentError) {

@@ -3,6 +3,7 @@
 
 #include "runtime/database/transaction.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -38,10 +39,11 @@ struct RFDbError {
     int32_t code = 0;
     std::u16string message;
     std::u16string sql = {};
-    int buffer = 0;               // where the row stands that could not be written
-    int row = 0;                  // counted from 1, 0 for none
-    bool isOfDriverLogin = false; // then only the answers 0 and 2 leave the message box
-    int title = 0;                // number of the box's title for a report without one; 0: the usual
+    int buffer = 0;                     // where the row stands that could not be written
+    int row = 0;                        // counted from 1, 0 for none
+    bool isOfDriverLogin = false;       // then only the answers 0 and 2 leave the message box
+    int title = 0;                      // number of the box's title for a report without one; 0: the usual
+    std::function<void()> askUser = {}; // in the place of the box, when somebody can answer
 };
 
 // Tells the host, then the user, then whoever watches the transaction. The host's answer decides: 1 no message box, 2

@@ -80,7 +80,10 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
 
 class Reselect {
 public:
-    Reselect(RFRowframe& rowframe, int row) : m_rowframe(rowframe), m_table(*rowframe.instance.columns), m_row(row) {}
+    Reselect(RFRowframe& rowframe, int row, bool tellsIfGone)
+        : m_rowframe(rowframe), m_table(*rowframe.instance.columns), m_row(row), m_tellsIfGone(tellsIfGone) {}
+
+    bool isGone = false; // the database has no such row any more
 
     int run() {
         m_context = RFDbContext::open(m_rowframe);
@@ -122,7 +125,9 @@ public:
             }
         }
         if (!isFound) {
-            const bool isGone = statement->status == ShrDbOutcome::kNoRow;
+            isGone = statement->status == ShrDbOutcome::kNoRow;
+            if (isGone && !m_tellsIfGone)
+                return notFound;
             return fail(isGone ? ShrDbOutcome{CVTransaction::kRowConflict, rfLoadMessage(kMessageChangedBeforeReselect)}
                                : *statement),
                    notFound;
@@ -176,6 +181,7 @@ private:
     RFColumnTable& m_table;
     const RFRowPass m_pass{m_table}; // the row stays where it is, whatever the host does in the events
     const int m_row;
+    const bool m_tellsIfGone;
     RFDbContext m_context;
     std::u16string m_sql;
 };
@@ -198,20 +204,40 @@ void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueVie
         m_table.rows().setOriginal(row, number, value);
 }
 
+bool canSelect(const RFRowframe& owner) {
+    return owner.table->kind == RFTableKind::select && !owner.table->updateTable.empty();
+}
+
+struct Answer {
+    int result = kFailed; // as the host gets it
+    bool isGone = false;
+};
+
+Answer reselect(RFRowframe& report, int row, bool tellsIfGone) {
+    RFRowframe& owner = report.RowOwner();
+    if (!canSelect(owner) || !owner.instance.columns->primary.isRowNumber(row))
+        return {};
+    try {
+        const RFCursor patience(report.instance);
+        Reselect select(owner, row - 1, tellsIfGone);
+        const int result = select.run();
+        if (result == kReselected)
+            rfInstanceRowsChanged(owner.instance, {RFRowsChange::itemChanged, row - 1});
+        return {result, select.isGone};
+    } catch (const RFInvalidObjectException&) {
+        return {};
+    }
+}
+
 } // namespace
 
 int rfReselectOneRow(RFRowframe& report, int row) {
-    RFRowframe& owner = report.RowOwner();
-    const bool canSelect = owner.table->kind == RFTableKind::select && !owner.table->updateTable.empty();
-    if (!canSelect || row < 1 || row > owner.instance.columns->primary.rowCount())
-        return kFailed;
-    try {
-        const RFCursor patience(report.instance);
-        const int result = Reselect(owner, row - 1).run();
-        if (result == kReselected)
-            rfInstanceRowsChanged(owner.instance, {RFRowsChange::itemChanged, row - 1});
-        return result;
-    } catch (const RFInvalidObjectException&) {
-        return kFailed;
-    }
+    return reselect(report, row, true).result;
+}
+
+RFRowNow rfReadRowAnew(RFRowframe& report, int row) {
+    if (!canSelect(report.RowOwner()))
+        return RFRowNow::unreadable;
+    const Answer answer = reselect(report, row, false);
+    return answer.result == kReselected ? RFRowNow::read : answer.isGone ? RFRowNow::gone : RFRowNow::unknown;
 }

@@ -225,6 +225,7 @@ void RFUpdateDbi::undo() {
     }
     m_replaced.clear();
     clearMarks();
+    const std::optional<RFRefusedRow> refused = refusedRow();
     if (m_context.isOwn())
         ShrDbRollback(*m_context);
     else if (!ShrDbRollbackToSavepoint(*m_context))
@@ -239,7 +240,24 @@ void RFUpdateDbi::undo() {
     m_pass.reset();
     const std::u16string message =
         m_isPlainMessage ? m_errorText : rfLoadMessage(kMessageUpdateFailed, m_errorText, m_blamedSql);
-    rfReportDbError(m_rowframe, m_context.get(), {m_errorCode, message, m_blamedSql, m_blamedBuffer, m_blamedRow});
+    RFDbError error = {m_errorCode, message, m_blamedSql, m_blamedBuffer, m_blamedRow};
+    if (refused && !m_isPlainMessage)
+        error.askUser = [&] {
+            if (m_rowframe.instance.extensions.ask.givesUpRow(m_rowframe.instance, *refused))
+                m_givenUp = refused;
+        };
+    rfReportDbError(m_rowframe, m_context.get(), error);
+}
+
+std::optional<RFRefusedRow> RFUpdateDbi::refusedRow() {
+    const RFInstance& instance = m_rowframe.instance;
+    const RFDataBuffer* const rows = m_columns.buffer(m_blamedBuffer);
+    if (!rows || !rows->isRowNumber(m_blamedRow) || instance.isNestedChild || !ShrDbCheckState(*m_context))
+        return std::nullopt;
+    const bool isChanged =
+        m_errorCode == CVTransaction::kRowConflict && m_errorText == rfLoadMessage(kMessageRowChanged);
+    return RFRefusedRow{rows->GetKind(), rows->row(m_blamedRow - 1).id,
+                        isChanged ? u"Somebody else changed or deleted it after it was read here." : m_errorText};
 }
 
 bool RFUpdateDbi::keepsAllChanges() {

@@ -7,6 +7,7 @@
 #include "rf/data/database/stored_columns.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/above/questions.h"
 #include "rf/engine/rows/operations/being_saved.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
@@ -25,6 +26,7 @@ public:
     bool Run() override;
     const RFUpdateCounts& counts() const override { return m_counts; }
     bool hasChangedItems() const override { return !m_replaced.empty(); }
+    const RFRefusedRow* givenUp() const override { return m_givenUp ? &*m_givenUp : nullptr; }
 
 private:
     enum class Outcome { done, skipped, failed }; // skipped: by the host
@@ -65,6 +67,7 @@ private:
     bool checkNewKeys(RFDataBuffer& buffer);
     bool finish();
     void undo();
+    std::optional<RFRefusedRow> refusedRow(); // none when it is not the row's fault
     void clearMarks();
 
     // One row (update_row.cpp). A method of the definition takes the place of the statement.
@@ -185,4 +188,5 @@ private:
     std::u16string m_blamedSql;
     int m_blamedBuffer = 0;
     int m_blamedRow = 0; // counted from 1
+    std::optional<RFRefusedRow> m_givenUp;
 };

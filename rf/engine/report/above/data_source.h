@@ -10,6 +10,7 @@
 class RFRowframe;
 class RFTable;
 struct RFInstance;
+struct RFRefusedRow;
 struct RFRetrieveValue;
 
 // Brings rows into the primary buffer. One object lives for each retrieve; it stays as long as more rows can be had on
@@ -52,6 +53,8 @@ public:
     // A source without transactions keeps what it has got before a failure, and knows which rows those are.
     virtual bool savesRowByRow() const { return false; }
     virtual void resetSavedRows() {}
+    // The row that made it fail, when the user gives up what was changed there.
+    virtual const RFRefusedRow* givenUp() const { return nullptr; }
 };
 
 // A kind of source. It gives null for a table that it does not serve.

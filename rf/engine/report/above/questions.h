@@ -1,6 +1,8 @@
-// What a retrieve asks the user. Nothing comes back when the user gives up or is missing. Both throw when the report
-// ends meanwhile.
+// What retrieves and updates ask the user. Nothing comes back when the user gives up or is missing. They throw when the
+// report ends meanwhile.
 #pragma once
+
+#include "rf/engine/rows/store/data_buffer.h"
 
 #include <optional>
 #include <string>
@@ -10,10 +12,19 @@ class CVTransaction;
 struct RFInstance;
 struct RFRetrieveValue;
 
+// A row for which an update failed.
+struct RFRefusedRow {
+    RFBufferKind buffer;
+    int32_t id;
+    std::u16string reason; // in words
+};
+
 struct RFUserQuestions {
     std::optional<std::vector<RFRetrieveValue>> (*arguments)(RFInstance&);
     // Gives the select with the criteria.
     std::optional<std::u16string> (*criteria)(RFInstance&, const std::u16string& select, CVTransaction&);
+    // Shows the row and why it cannot be saved. True when the user gives up what was changed in it.
+    bool (*givesUpRow)(RFInstance&, const RFRefusedRow&);
 };
 
 // Held by every retrieve. After "Cancel All" nobody is asked for arguments until the outermost one is over.

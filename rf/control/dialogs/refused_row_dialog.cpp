@@ -1,0 +1,73 @@
+// What users read when the database does not take one of their rows.
+#include "platform/dialogs/user.h"
+#include "rf/control/dialogs/dialogs.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int kMessageTitle = 160;
+
+bool isNamedIn(std::u16string_view text, const RFColumnDef& column) {
+    const std::u16string_view stored = column.databaseName;
+    const std::u16string_view name = stored.substr(stored.rfind(u'.') + 1);
+    const auto isLetter = [&](size_t at) { return at < text.size() && (std::iswalnum(text[at]) || text[at] == u'_'); };
+    for (size_t at = text.find(name); !name.empty() && at != text.npos; at = text.find(name, at + 1))
+        if (!isLetter(at - 1) && !isLetter(at + name.size()))
+            return true;
+    return false;
+}
+
+// The column that the reason names, or else the first one that was changed.
+int columnToMend(const RFColumnTable& table, const RFRow& row, std::u16string_view reason) {
+    int first = 0;
+    for (int column = 1; column < table.count(); ++column) {
+        const bool isOpen = table.columns[size_t(column)].object && (row.isNew() || row.hasOriginal(column));
+        if (isOpen && isNamedIn(reason, table.columns[size_t(column)]))
+            return column;
+        if (isOpen && first == 0)
+            first = column;
+    }
+    return first;
+}
+
+// "id 7, line 2"
+std::u16string keyOf(const RFColumnTable& table, const RFDataBuffer& rows, int index) {
+    std::u16string text;
+    for (int column = 1; column < table.count(); ++column)
+        if (table.columns[size_t(column)].flags.has(RFColumnFlag::key))
+            text += (text.empty() ? u"" : u", ") + table.columns[size_t(column)].name + u" " +
+                    rows.item(index, column, true).asText();
+    return text;
+}
+
+} // namespace
+
+bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
+    const RFInstanceGuard guard(instance);
+    const RFColumnTable& table = *instance.columns;
+    const RFDataBuffer& rows = *table.buffer(int(refused.buffer));
+    const int index = rows.FindRowById(refused.id);
+    const bool isShown = refused.buffer == RFBufferKind::primary, isDeleted = refused.buffer == RFBufferKind::deleted;
+    const bool isNew = rows.row(index).isNew();
+    const std::u16string key = isNew ? u"" : keyOf(table, rows, index);
+
+    std::u16string text = isShown ? rfFormatMessage(u"Row %ld", {index + 1}) : isDeleted ? u"A row" : u"A hidden row";
+    text += (key.empty() ? u"" : u" (" + key + u")") + (isDeleted ? u" cannot be deleted" : u" cannot be saved");
+    text += u":\n\n" + refused.reason + u"\n\nNothing was saved yet. ";
+    const std::u16string_view button = isNew ? u"&Remove the Row" : isDeleted ? u"&Keep the Row" : u"&Undo Its Changes";
+    text += isNew       ? u"Without this row the others can be saved."
+            : isDeleted ? u"If it is kept, the others can be saved."
+                        : u"If this row is read anew without its changes, the others can be saved.";
+    if (isShown) {
+        rfSetCurrentItem(*instance.rowframe, index + 1, columnToMend(table, rows.row(index), refused.reason));
+        guard.requireAlive();
+    }
+    const bool givesUp = cvShowMessageBoxWith(
+        button, instance.messageTitle.empty() ? rfLoadMessage(kMessageTitle) : instance.messageTitle, text);
+    guard.requireAlive();
+    return givesUp;
+}

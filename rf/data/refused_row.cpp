@@ -1,0 +1,52 @@
+#include "rf/data/refused_row.h"
+
+#include "rf/data/access.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/operations/row_changes.h"
+
+namespace {
+
+// Back to what was retrieved, with or without those that a select reads again.
+void restoreItems(RFColumnTable& table, RFDataBuffer& rows, int index, bool withUpdatable) {
+    for (int column = 1; column < table.count(); ++column)
+        if (withUpdatable || !table.columns[size_t(column)].flags.has(RFColumnFlag::updatable))
+            rows.SetItem(index, column, RFValue(rows.item(index, column, true)));
+}
+
+bool readAnew(RFRowframe& report, RFDataBuffer& rows, int32_t id) {
+    const RFInstanceGuard guard(report.instance);
+    const int row = rows.FindRowById(id) + 1;
+    const bool isShown = rows.GetKind() == RFBufferKind::primary;
+    const RFRowNow now = isShown ? rfReadRowAnew(report, row) : RFRowNow::unreadable;
+    guard.requireAlive();
+    if (!rows.isRowNumber(row) || rows.row(row - 1).id != id)
+        return true; // the host did something about it
+    if (now == RFRowNow::gone)
+        return report.DiscardRows(row, row, int(rows.GetKind())) == 0;
+    if (now == RFRowNow::unknown)
+        return false;
+    restoreItems(*report.instance.columns, rows, row - 1, now == RFRowNow::unreadable);
+    rows.SetRowStatus(row - 1, RFRowStatus::notModified);
+    if (isShown)
+        rfInstanceRowsChanged(report.instance, {RFRowsChange::itemChanged, row - 1});
+    return true;
+}
+
+} // namespace
+
+bool rfGiveUpChanges(RFRowframe& report, const RFRefusedRow& refused) {
+    RFColumnTable& table = *report.instance.columns;
+    RFDataBuffer& rows = table.buffer(refused.buffer);
+    const int row = rows.FindRowById(refused.id) + 1;
+    if (row == 0)
+        return true; // the host was quicker
+    if (rows.row(row - 1).isNew())
+        return report.DiscardRows(row, row, int(refused.buffer)) == 0;
+    if (refused.buffer != RFBufferKind::deleted)
+        return readAnew(report, rows, refused.id);
+    const int before = std::max(rfCurrentRow(report), 1);
+    return report.MoveRows(row, row, int(refused.buffer), report.instance, before, int(RFBufferKind::primary)) == 0 &&
+           readAnew(report, table.primary, refused.id);
+}

@@ -1,0 +1,10 @@
+// When an update fails for one row, its user may give up that row's changes to save the others.
+#pragma once
+
+#include "rf/engine/report/above/questions.h"
+
+class RFRowframe;
+
+// The row shows what the database holds now; one that it does not have goes, and one that was to be deleted comes back.
+// False when the database does not tell: nothing is given up then.
+bool rfGiveUpChanges(RFRowframe&, const RFRefusedRow&);

@@ -1,0 +1,83 @@
+// One row that the database does not take, among others that it would.
+#include "tests/rf/editing/form.h"
+#include "tests/support/test_database.h"
+
+namespace {
+
+class RefusedRows : public DatabaseTest {
+protected:
+    void SetUp() override {
+        database.run(u"create table t (id integer primary key, a varchar(20) unique, b varchar(20));"
+                     u"create table line (t integer references t (id));"
+                     u"insert into t values (1, 'one', 'x'), (2, 'two', 'x'), (3, 'three', 'x'); "
+                     u"insert into line values (3)");
+        transaction = database.connect();
+        if (GetParam() == TestDatabaseKind::sqlite)
+            EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"pragma foreign_keys = on"));
+        std::u16string definition =
+            formOf({{"id", "long", "", "key=yes"}, {"a"}, {"b"}}, button("save", 13, "header", 180));
+        definition.insert(definition.find(u") column(band"),
+                          uR"(retrieve="select id, a, b from t order by id" update="t" updatewhere=1)");
+        form.emplace(definition);
+        rfSetTrans(form->window, transaction.get());
+        ASSERT_EQ(form->report->rowframe->Retrieve(), 3);
+    }
+    void fill(int row, int column, std::u16string_view text) {
+        form->click(cell(row, column));
+        form->press("Ctrl+A");
+        form->type(text);
+    }
+    std::string stored() { return database.query(u"select id, a, b from t order by id"); }
+
+    std::unique_ptr<CVTransaction> transaction;
+    std::optional<Form> form;
+};
+INSTANTIATE_TEST_SUITE_P(Database, RefusedRows,
+                         testing::Values(TestDatabaseKind::sqlite, TestDatabaseKind::postgres,
+                                         TestDatabaseKind::mariaDb),
+                         testDatabaseName);
+
+TEST_P(RefusedRows, ArePutRightOrGivenUpAlone) {
+    fill(1, 3, u"mine");
+    fill(2, 2, u"one");
+    fill(3, 3, u"mine");
+    form->press("Alt+S");
+    ASSERT_EQ(form->messages.size(), 1u);
+    EXPECT_THAT(form->messages[0], testing::StartsWith("Row 2 (id 2) cannot be saved:\n\n"));
+    EXPECT_THAT(form->messages[0], testing::Not(testing::HasSubstr("UPDATE")));
+    EXPECT_EQ(form->at(), At(2, 2));
+    EXPECT_EQ(stored(), "1|one|x\n2|two|x\n3|three|x\n");
+    form->press("Ctrl+A");
+    form->type(u"TWO");
+    form->press("Alt+S");
+    EXPECT_EQ(stored(), "1|one|mine\n2|TWO|x\n3|three|mine\n");
+
+    // Somebody else changes one row and deletes another.
+    fill(1, 3, u"a");
+    fill(2, 3, u"a");
+    fill(3, 3, u"a");
+    database.run(u"delete from t where id = 1; update t set a = 'zwei' where id = 2");
+    form->inNextMessageBox([&] { form->press("Alt+U"); });
+    form->inNextMessageBox([&] { form->press("Alt+U"); });
+    form->press("Alt+S");
+    EXPECT_THAT(form->messages.back(), testing::HasSubstr("Somebody else changed or deleted it"));
+    EXPECT_EQ(stored(), "2|zwei|x\n3|three|a\n");
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 2);
+    EXPECT_EQ(form->item(1, 2), "zwei");
+    EXPECT_EQ(form->item(1, 3), "x");
+    EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 0);
+}
+
+TEST_P(RefusedRows, ComeBackWhenTheyCannotBeDeleted) {
+    fill(1, 3, u"a");
+    rfDeleteRow(form->window, 3);
+    form->inNextMessageBox([&] { form->press("Alt+K"); });
+    form->press("Alt+S");
+    ASSERT_EQ(form->messages.size(), 1u);
+    EXPECT_THAT(form->messages[0], testing::StartsWith("A row (id 3) cannot be deleted:\n\n"));
+    EXPECT_EQ(stored(), "1|one|a\n2|two|x\n3|three|x\n");
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
+    EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 0);
+}
+
+} // namespace
