@@ -81,7 +81,7 @@ xdotool key alt+F4
 until_true "the refusal is shown" is_active "$refused"
 xdotool key alt+u
 end
-[ "$(sql "select letter from letters order by id")" = "y f x c" ] || { sql "select letter from letters order by id"; exit 1; }
+[ "$(sql "select letter from letters order by id")" = "y d f c" ] || { sql "select letter from letters order by id"; exit 1; }
 
 echo "Enter leads from row to row in a generated grid, also in a column of long texts"
 sql "create table notes (id integer primary key, note varchar(200))"
