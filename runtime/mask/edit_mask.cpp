@@ -1,6 +1,7 @@
 #include "runtime/mask/edit_mask.h"
 
 #include "runtime/mask/kinds.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/script_digits.h"
 #include "runtime/text/text.h"
@@ -61,12 +62,22 @@ bool ShrEditMask::change(Change apply) {
 }
 
 bool ShrEditMask::type(std::u16string_view typed) {
+    return insert(typed, false);
+}
+
+bool ShrEditMask::insert(std::u16string_view typed, bool isWhole) {
+    const bool isText = rfIsText(m_settings.type);
     return !m_settings.isReadOnly && change([&] {
         if (m_now.anchor != m_now.caret)
             clear(m_now.start(), m_now.end());
         bool isTaken = false;
-        for (char16_t character : typed)
-            isTaken |= put(rfIsText(m_settings.type) ? character : shrPlainDigit(character));
+        for (const char16_t typedOne : typed) {
+            const char16_t character = isText ? typedOne : shrPlainDigit(typedOne);
+            const bool fits = put(character);
+            if (isWhole && !fits && (ShrIsDigit(character) || (isText && ShrIsLetter(character))))
+                return false;
+            isTaken |= fits;
+        }
         m_isFilled = isTaken && isAtEnd();
         return isTaken;
     });
@@ -75,7 +86,7 @@ bool ShrEditMask::type(std::u16string_view typed) {
 bool ShrEditMask::paste(std::u16string_view copied) {
     const std::optional<RFValue> whole = m_settings.isReadOnly ? std::nullopt : readWhole(copied);
     if (!whole)
-        return type(copied);
+        return insert(copied, true);
     return change([&] {
         m_now = show(*whole);
         m_now.moveTo(m_now.text.size());

@@ -45,8 +45,9 @@ public:
     void select(size_t anchor, size_t caret);
 
     // As a user would. False when nothing came of it.
-    bool type(std::u16string_view typed);   // what does not fit is left out
-    bool paste(std::u16string_view copied); // a whole date or time in whatever order it stands; else as typed
+    bool type(std::u16string_view typed); // what does not fit is left out
+    // A whole date or time in whatever order it stands; anything else as typed, if all its letters and digits fit.
+    bool paste(std::u16string_view copied);
     bool eraseBack();
     bool eraseForward(); // the selection, if there is one
     bool spin(int steps);
@@ -89,6 +90,7 @@ protected:
 private:
     template <typename Change>
     bool change(Change);
+    bool insert(std::u16string_view typed, bool isWhole); // whole: with every letter and digit, or not at all
     bool erase(bool isForward);
 
     Line m_before;

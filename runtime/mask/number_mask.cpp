@@ -1,5 +1,6 @@
 // Masks of numbers. Digits before the point push the others aside, those behind it write over them; signs, separators
-// and the texts of the mask arrange themselves around the digits.
+// and the texts of the mask arrange themselves around the digits. A mask tells how a number looks, not how large it may
+// be.
 #include "runtime/format/number_format.h"
 #include "runtime/mask/kinds.h"
 #include "runtime/text/characters.h"
@@ -93,7 +94,7 @@ private:
             number.caret = 0; // zeros that only fill the mask are no digits to type in front of
         number.whole.insert(number.whole.size() - number.caret, 1, digit);
         return number.whole.size() - std::min(number.whole.find_first_not_of(u'0'), number.whole.size()) <=
-               size_t(m_form.wholePlaces);
+               size_t(kMostDigits);
     }
 
     void clear(size_t start, size_t end) override {
@@ -132,7 +133,7 @@ private:
         const Number number = parse();
         if (takesFraction())
             return number.isInFraction && number.caret == size_t(m_form.maxFraction);
-        return number.caret == 0 && significantDigits() == size_t(m_form.wholePlaces);
+        return number.caret == 0 && significantDigits() >= size_t(m_form.wholePlaces);
     }
 
     RFDecimal scale() const { return RFDecimal::fromInteger(m_form.isPercent ? 100 : 1); }

@@ -45,7 +45,7 @@ const Case kCases[] = {
     {{u"###"}, u"12345", u"x", "123", "12345"},
     {{u"###"}, u"123", u"*x", "123", "123"},
     {{u"###"}, u"123", u"*7|", "123", "123"},
-    {{u"#,##0.00", decimal}, u"", u"12345.67", "1,234.67", "1234.67", true},
+    {{u"#,##0.00", decimal}, u"", u"12345678.9", "12,345,678.90", "12345678.9"},
     {{u"#,##0.00", decimal}, u"1234.5", u"<<{-", "-134.50", "-134.5"},
     {{u"$#,##0.00", number}, u"", u"-.5", "-$0.50", "-0.5"},
     {{u"#,##0.00", number}, u"", u"5{", "", ""},
@@ -138,6 +138,28 @@ TEST(EditMask, TakesACopiedDateInWhateverOrderItStands) {
     }
 }
 
+// A part of a copied text would be another value.
+TEST(EditMask, TakesACopiedTextWholeOrNotAtAll) {
+    struct Copied {
+        ShrMaskSettings settings;
+        const char16_t* text;
+        std::string value;
+    };
+    for (const Copied& c : {Copied{{u"#,##0.00", decimal}, u"12500", "12500"},
+                            {{u"#,##0.00", decimal}, u"$ 12,500.50 USD", "12500.5"},
+                            {{u"#,##0.00", decimal}, u"1.239", "7"},
+                            {{u"(###) ###-####"}, u"555-123-4567", "5551234567"},
+                            {{u"(###) ###-####"}, u"+1 555 123 4567", "7"},
+                            {{u"!!!"}, u"abcd", "7"},
+                            {{u"##", longInteger}, u"12345678901", "12345678901"}}) {
+        const auto mask = ShrEditMask::create(c.settings, ShrRegion());
+        mask->setValue(*RFValue::parse(u"7", c.settings.type));
+        mask->select(0, mask->text().size());
+        EXPECT_EQ(mask->paste(c.text), c.value != "7");
+        EXPECT_EQ(ShrToUtf8(mask->valueText()), c.value) << ShrToUtf8(c.settings.mask + u" " + c.text);
+    }
+}
+
 TEST(EditMask, KeepsItsCaretInsideWhateverIsPressed) {
     constexpr std::u16string_view kKeys = u"0123456789.,-+ap/<><>{}^_*|";
     std::mt19937 random(1);
@@ -146,7 +168,8 @@ TEST(EditMask, KeepsItsCaretInsideWhateverIsPressed) {
         for (int i = 0; i < 1500; ++i) {
             press(*mask, kKeys.substr(random() % kKeys.size(), 1));
             ASSERT_LE(mask->caret(), mask->text().size());
-            ASSERT_TRUE(mask->value() || rfIsDateTime(c.settings.type)) << ShrToUtf8(mask->text());
+            const bool isLimited = c.settings.type == longInteger || c.settings.type == unsignedLong;
+            ASSERT_TRUE(mask->value() || isLimited || rfIsDateTime(c.settings.type)) << ShrToUtf8(mask->text());
         }
     }
 }

@@ -1,5 +1,6 @@
 // An editor with a mask: the mask has the text and decides about every key, the field only shows it.
 #include "platform/clipboard.h"
+#include "platform/dialogs/user.h"
 #include "platform/windows/calendar.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -34,7 +35,7 @@ void RFInPlaceEditor::changeMask(const std::function<bool(ShrEditMask&)>& change
     const bool isChanged = change(*m_mask);
     showMask();
     if (!isChanged)
-        return;
+        return cvBeep();
     const std::optional<RFValue> value = m_mask->value();
     const bool isNullChoice = value && value->isNull() && !m_plan.mask->settings.choices.empty();
     store(m_mask->text(), isNullChoice ? u"null!" : m_mask->valueText());
