@@ -1,6 +1,8 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/objects/nested/definition_rows.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"
@@ -72,9 +74,13 @@ private:
         for (std::u16string_view known : m_names)
             if (ShrEqualsIgnoringCase(known.substr(0, kKept), name.substr(0, kKept)))
                 return ShrEqualsIgnoringCase(known, name);
-        const WrittenDefinition written(child);
+        WrittenDefinition written(child);
         if (!written.compiled)
             return false;
+        if (const RFDefinitionRows rows(child); rows.count() > 0 && !rfDesignCopyOf(child)) {
+            rows.copyTo(*written.compiled);
+            written.source += rfSyntaxDataOf(*written.compiled->rowframe);
+        }
         m_names.emplace_back(name);
         const int id = int(m_names.size());
         writeDefinition(m_definitions, written.source, *written.compiled, id);

@@ -291,7 +291,7 @@ std::optional<std::string> rfImageSaveReport(RFInstance& instance, int version) 
     bands(record, report);
     groups(record, report);
     richTextPart(record, report);
-    rfImageTable(record.at(kTable), report, !report.isStarted());
+    rfImageTable(record.at(kTable), report);
     rest(record, report);
     record.derived(120, int32_t(writer.objects.size()));
     return writer.container(version);
@@ -308,7 +308,7 @@ std::unique_ptr<RFInstance> rfImageLoadReport(const RFExtensions& extensions, st
     numbers(record, report);
     report.SettleSettings();
     ++instance->metricsGeneration;
-    rfImageTable(record.at(kTable), report, true);
+    rfImageTable(record.at(kTable), report);
     if (!record.require(instance->columns != nullptr))
         return nullptr;
     groups(record, report);

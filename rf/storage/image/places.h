@@ -36,7 +36,7 @@ void rfImageTabSequence(RFImageRecord, int16_t& position);  // 2 bytes
 
 // Each of these begins at the reference to its record.
 uint32_t rfImageObjects(RFImageRecord, RFBand&); // gives the last of them
-void rfImageTable(RFImageRecord, RFRowframe&, bool withRows);
+void rfImageTable(RFImageRecord, RFRowframe&);
 void rfImageSortList(RFImageRecord, std::u16string& text, const std::vector<RFSortKey>& keys);
 
 // The totals of a range, and behind them, if it has a place, the list for their values. Compiling finds them again.

@@ -2,6 +2,8 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/nested/definition_rows.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -200,13 +202,13 @@ void source(RFImageRecord record, RFTable& table) {
         webService(record, 104, table.webService);
 }
 
-void item(RFImageRecord record, RFColumnTable& table, int row, int column) {
-    if (record.writer) {
-        if (const RFValueView value = table.primary.item(row, column); !value.isNull())
-            record.derived(0, rfIsText(value.type) ? record.writer->addText(value.text)
-                                                   : record.writer->addBytes(rfStoredBytes(value)));
-        return;
-    }
+void saveItem(RFImageRecord record, const RFValueView& value) {
+    if (!value.isNull())
+        record.derived(0, rfIsText(value.type) ? record.writer->addText(value.text)
+                                               : record.writer->addBytes(rfStoredBytes(value)));
+}
+
+void loadItem(RFImageRecord record, RFColumnTable& table, int row, int column) {
     RFImageReader& reader = *record.reader;
     const RFColumnDef& definition = table.columns[size_t(column)];
     const auto entry = record.read<uint32_t>(0);
@@ -220,16 +222,32 @@ void item(RFImageRecord record, RFColumnTable& table, int row, int column) {
         table.primary.SetItem(row, column, *value);
 }
 
-void rows(RFImageRecord record, RFColumnTable& table) {
-    uint32_t count = uint32_t(table.primary.rowCount());
-    record.int32(72, count);
+void saveRows(RFImageRecord record, const RFInstance& instance) {
+    const RFDataRows dataRows(instance);
+    const RFDefinitionRows rows(instance);
+    const int columns = instance.columns->count();
+    record.derived(72, uint32_t(rows.count()));
+    record.part(76, 4 * size_t(rows.count()), [&](RFImageRecord list) {
+        for (int row = 0; row < rows.count(); ++row)
+            list.part(4 * size_t(row), 4 * size_t(columns), [&](RFImageRecord items) {
+                for (int column = 1; column < columns; ++column)
+                    saveItem(items.at(4 * size_t(column)), rows.item(row, column));
+            });
+    });
+}
+
+void loadRows(RFImageRecord record, RFColumnTable& table) {
+    const auto count = record.read<uint32_t>(72);
+    const size_t size = 4 * table.columns.size();
+    table.rows().setOfDefinition();
     record.part(76, 4 * size_t(count), [&](RFImageRecord list) {
-        for (int row = 0; uint32_t(row) < count && list.require(row == table.primary.rowCount() || list.writer); ++row)
-            list.part(4 * size_t(row), 4 * table.columns.size(), [&](RFImageRecord items) {
-                if (items.isLoading() && items.require(items.loadedSize() >= 4 * table.columns.size()))
-                    table.primary.NewRow();
-                for (int column = 1; column < table.count() && row < table.primary.rowCount(); ++column)
-                    item(items.at(4 * size_t(column)), table, row, column);
+        for (int row = 0; uint32_t(row) < count && list.require(row == table.primary.rowCount()); ++row)
+            list.part(4 * size_t(row), size, [&](RFImageRecord items) {
+                if (!items.require(items.loadedSize() >= size))
+                    return;
+                table.primary.NewRow();
+                for (int column = 1; column < table.count(); ++column)
+                    loadItem(items.at(4 * size_t(column)), table, row, column);
             });
     });
 }
@@ -291,7 +309,7 @@ void rfImageTotals(RFImageRecord holder, int range, bool withValues) {
         holder.list(4, totals, 4, [](RFImageRecord, const std::shared_ptr<RFAggregate>&) {});
 }
 
-void rfImageTable(RFImageRecord holder, RFRowframe& report, bool withRows) {
+void rfImageTable(RFImageRecord holder, RFRowframe& report) {
     RFInstance& instance = report.instance;
     const size_t size = instance.columns ? kTableSize + kColumnSize * instance.columns->columns.size() : 0;
     holder.sharedPart(0, size, [&](RFImageRecord record) {
@@ -321,7 +339,9 @@ void rfImageTable(RFImageRecord holder, RFRowframe& report, bool withRows) {
         record.list(80, table.crosstabData, 4, [](RFImageRecord slot, std::u16string& text) { slot.text(0, text); });
         if (record.isLoading())
             tieLoadedTable(table, *instance.columns);
-        if (withRows)
-            rows(record, *instance.columns);
+        if (record.isLoading())
+            loadRows(record, *instance.columns);
+        else
+            saveRows(record, instance);
     });
 }

@@ -1,6 +1,7 @@
 #include "platform/files.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/image/image.h"
@@ -148,6 +149,22 @@ TEST_F(ReportFile, OfAReportThatLostAColumnLoads) {
     const auto restored = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*saved.report), nullptr);
     ASSERT_EQ(restored.result, RFRestoredAs::newReport);
     EXPECT_EQ(rowsOf(*restored.instance), "1,nail,2024-02-29,1.5, 2,,-,-, 3,-,-,0, |||");
+}
+
+TEST_F(ReportFile, GroupsThatLostTheirColumnLoad) {
+    HostedReport host(uR"rf(release 25; table(column=(type=long name=a dbname="a") column=(type=long name=b dbname="b"))
+        group(level=1 header.height=9 by=("#2") sort="#2 D") group(level=2 by=(2 "a"))
+        compute(band=header.1 name=total x="1" y="1" width="9" height="9" expression="count(a for group 1)")
+        data(1, 5, 2, 6, 3, 5))rf");
+    EXPECT_EQ(host.describe(u"evaluate('total', 1)"), "1");
+    EXPECT_EQ(host.modify(u"destroy column b"), "");
+    EXPECT_EQ(host.describe(u"evaluate('total', 1)"), "3");
+    const auto image = rfImageLoadReport(rfExtensions(), rfImageSaveReport(*host.report).value(), nullptr);
+    ASSERT_TRUE(image);
+    std::u16string error;
+    const auto text = rfCompile(rfSyntaxOf(*host.report->rowframe), error);
+    ASSERT_TRUE(text) << ShrToUtf8(error);
+    EXPECT_EQ(rfInstanceDescribe(*image, u"evaluate('total', 1)"), u"3");
 }
 
 TEST_F(ReportFile, FullStateUpdatesAsTheReportWould) {
@@ -538,6 +555,35 @@ TEST_F(ReportFile, BringsItsDropDownListsAndTheirRows) {
         EXPECT_EQ(rfLoadDataProg(path("a.kvr").c_str(), again.get()), 0);
     EXPECT_EQ(rfInstanceDescribe(*again, u"evaluate('lookupdisplay(id)', 2)"), u"two");
     EXPECT_EQ(RFDropDownReport::of(*again, *again->columns->columns[1].object)->entries().size(), 2u);
+}
+
+// A destroyed column is no longer among the stored ones, and a filter hides rows of a running report.
+TEST_F(ReportFile, RowsOfADefinitionAreStoredWithIt) {
+    const std::string list = "release 25; table(column=(type=long name=gone dbname=\"g\") column=(type=long name=code "
+                             "dbname=\"c\") column=(type=char(9) name=word dbname=\"w\")) "
+                             "data(7, 1, \"one\", 8, 2, null, 9, 3, \"three\")";
+    cvReplaceFile(path("list.srf"), std::as_bytes(std::span(list)));
+    HostedReport host(kThreeGoods + uR"(column(band=detail id=1 name=id x="0" y="0" width="9" height="9"
+                                        ddrf.name=list ddrf.datacolumn=code ddrf.displaycolumn=word)
+                                        report(band=detail dataobject="list" x="0" y="9" width="9" height="9"))");
+    host.report->libraries = {path("")};
+    const auto libraryCopyOf = [&](RFInstance& report) {
+        EXPECT_EQ(rfSaveRfoFile(&report, path("a.cvl").c_str(), u"entry", 1), 1);
+        return rfLibraryLoadReport(rfExtensions(), std::vector{path("a.cvl")}, u"entry", nullptr);
+    };
+    HostedReport running(ShrFromUtf8(list));
+    rfInstanceModify(*running.report, u"destroy column gone");
+    running.report->rowframe->SetFilter(u"code > 1");
+    running.report->rowframe->ApplyFilter();
+    EXPECT_EQ(rowsOf(*libraryCopyOf(*running.report)), "-,2,-, -,3,three, -,1,one, |||");
+    running.report->rowframe->ResetRows();
+    running.report->rowframe->InsertRow(0);
+    EXPECT_EQ(rowsOf(*libraryCopyOf(*running.report)), "|||") << "these came otherwise";
+
+    ShrStorage storage;
+    ASSERT_TRUE(rfKVRSaveReportToStorage(storage, *host.report, false));
+    const auto again = rfKVRLoadReport(rfExtensions(), storage, nullptr);
+    EXPECT_EQ(rowsOf(*rfLoadNamedReport(*again, u"list")), "7,1,one, 8,2,-, 9,3,three, |||");
 }
 
 using Library = InFolder;

@@ -82,6 +82,7 @@ bool rfSyntaxParseData(RFCompileContext& context) {
         return false; // the table comes first
     RFColumnTable& table = *context.instance.columns;
     table.rows().reset();
+    table.rows().setOfDefinition();
     std::vector<int> columns = storedColumns(table);
     if (columns.empty())
         return true;

@@ -90,7 +90,7 @@ void RFRowStore::reset() {
     m_lastId = m_placeCount = 0;
     m_freePlaces.clear();
     m_deletions.clear();
-    m_isAwaitingAnswer = false;
+    m_isAwaitingAnswer = m_isOfDefinition = false;
     m_shared.clear();
 }
 

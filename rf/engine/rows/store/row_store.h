@@ -88,6 +88,9 @@ public:
     void endPass();
     bool isInPass() const { return m_passes > 0; }
 
+    // They came with the definition and are stored with it again. A reset forgets it.
+    void setOfDefinition() { m_isOfDefinition = true; }
+    bool isOfDefinition() const { return m_isOfDefinition; }
     // No row was made since the last reset.
     bool isEmpty() const { return m_lastId == 0; }
     size_t bytesUsed() const { return m_memory.bytesUsed(); }
@@ -105,6 +108,7 @@ private:
     std::array<Rows, 3> m_rows;
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0, m_placeCount = 0;
+    bool m_isOfDefinition = false;
     std::vector<int32_t> m_freePlaces;
     std::map<int32_t, bool> m_deletions;
     bool m_isAwaitingAnswer = false;

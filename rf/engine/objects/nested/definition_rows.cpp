@@ -1,0 +1,39 @@
+#include "rf/engine/objects/nested/definition_rows.h"
+
+#include "rf/engine/objects/nested/nested_report.h"
+#include "rf/engine/rows/store/column_table.h"
+
+RFDefinitionRows::RFDefinitionRows(const RFInstance& report) : m_report(report) {
+    const RFColumnTable* table = report.columns.get();
+    const RFNestedInfo* info = report.states.find<RFNestedInfo>();
+    if (info && info->storedRows)
+        m_store = info->storedRows;
+    else if (table && table->ownsRows() && table->rows().isOfDefinition())
+        m_store = table->sharedRows();
+    if (!m_store)
+        return;
+    for (RFBufferKind kind : {RFBufferKind::primary, RFBufferKind::filtered})
+        m_rows.insert(m_rows.end(), m_store->rows(kind).begin(), m_store->rows(kind).end());
+}
+
+RFValueView RFDefinitionRows::item(int row, int column) const {
+    const std::vector<RFValueType>& types = m_store->columns();
+    return size_t(column) < types.size() ? m_rows[size_t(row)]->item(column).view(types[size_t(column)])
+                                         : RFValueView();
+}
+
+void RFDefinitionRows::copyTo(RFInstance& copy) const {
+    if (m_rows.empty())
+        return;
+    RFColumnTable& target = *copy.columns;
+    target.rows().setOfDefinition();
+    for (int row = 0; row < count(); ++row) {
+        target.primary.NewRow();
+        int written = 0;
+        for (int column = 1; column < m_report.columns->count(); ++column) {
+            const RFColumnDef& definition = m_report.columns->columns[size_t(column)];
+            if (!definition.isDeleted() && ++written < target.count() && !definition.isBlob())
+                target.primary.SetItem(row, written, item(row, column));
+        }
+    }
+}
