@@ -52,21 +52,30 @@ std::shared_ptr<RFRetrieveBase> makeRetrieve(RFRowframe& rowframe, bool tellsEve
     return nullptr;
 }
 
-int fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow) {
+struct Fetched {
+    int result = 0;
+    bool hasOldRows = false; // that were to be replaced: no new ones came
+};
+
+Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRows) {
     const auto retrieve = makeRetrieve(rowframe, tellsEveryRow);
     if (!retrieve)
-        return 0;
+        return {0, replacesRows};
+    if (replacesRows)
+        retrieve->discardOldRows = [&rowframe] { rowframe.ResetRows(); };
     const RFCursor patience(rowframe.instance);
     rowframe.table->connection.retrieve = retrieve;
     const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
     if (!retrieve->hasMoreRows() && rowframe.table->connection.retrieve == retrieve)
         rowframe.table->connection.retrieve = nullptr;
-    return result;
+    return {result, retrieve->discardOldRows != nullptr};
 }
 
 int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
     RFInstance& instance = rowframe.instance;
     const RFTableKind kind = rowframe.table->kind;
+    RFColumnTable* const columns = instance.columns.get();
+    std::vector<RFRetrievalArgument> oldArguments = columns->arguments;
     if (kind == RFTableKind::none || (arguments && !rfInstanceSetArguments(instance, *arguments)))
         return kFailed;
     const int32_t start = instance.isNestedChild ? kReplaceRows : rowframe.FireEvent(RFEventCode::retrieveStart);
@@ -86,14 +95,28 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     // The others get their lists once their statement is about to run.
     if (kind != RFTableKind::select && kind != RFTableKind::procedure)
         rfDropDownAutoRetrieve(instance);
-    if (start == kReplaceRows)
+    // The old rows of a child belong to another row of its parent. Others stay until new ones come.
+    const bool replacesLate =
+        start == kReplaceRows && kind != RFTableKind::unbound && !instance.isNestedChild && !instance.isDropDownChild;
+    if (start == kReplaceRows && !replacesLate)
         rowframe.ResetRows();
-    if (endsAnother)
+    if (endsAnother && replacesLate)
+        rowframe.FireEvent(RFEventCode::retrieveEnd, {0}); // its rows do not count any more
+    else if (endsAnother)
         tellEnd(rowframe);
-    const int result =
-        kind == RFTableKind::unbound ? retrieveUnbound(rowframe) : fetchFirstRows(rowframe, tellsEveryRow);
+    const auto [result, hasOldRows] = kind == RFTableKind::unbound
+                                          ? Fetched{retrieveUnbound(rowframe)}
+                                          : fetchFirstRows(rowframe, tellsEveryRow, replacesLate);
+    if (hasOldRows && result <= 0 && instance.columns.get() == columns)
+        columns->arguments = std::move(oldArguments); // headers may tell them
     if (result == RFRetrieveBase::kServiceFailed)
         return kFailed;
+    if (hasOldRows && result <= 0) {
+        tellEnd(rowframe);
+        return kFailed;
+    }
+    if (hasOldRows) // the host answered for the source
+        rowframe.ResetRows();
 
     rfArrangeRows(rowframe);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);

@@ -261,6 +261,7 @@ bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
     if (!m_statement->succeeded())
         return fail(kMessageSelectError, *m_statement);
     if (derivation) {
+        makeRoom(); // or the source would add to what it has
         m_source = derivation->sourceFor(result);
         m_columns = m_source->columns.get();
     }
@@ -349,6 +350,12 @@ bool RFRetrieveDbi::FetchRows(int rows) {
         if (!m_statement->fetch()) {
             if (m_statement->status != ShrDbOutcome::kNoRow)
                 return fail(kMessageSelectError, *m_statement);
+            makeRoom();
+            m_statement = nullptr;
+            break;
+        }
+        makeRoom();
+        if (isOver()) {
             m_statement = nullptr;
             break;
         }

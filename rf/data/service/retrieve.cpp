@@ -34,8 +34,10 @@ public:
             listParameters();
             const ShrSoapField* result = resultParameter();
             const ShrSoapAnswer answer = m_engine.Invoke(arguments(), waits);
-            if (keepsWaiting())
+            if (keepsWaiting()) {
+                makeRoom();
                 storeRows(answer, result);
+            }
             return 1;
         } catch (const ShrSoapCancel&) {
             return m_engine.isConnected();

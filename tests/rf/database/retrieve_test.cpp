@@ -217,6 +217,24 @@ TEST_P(Retrieve, HostDestroysTheReport) {
     }
 }
 
+TEST_P(Retrieve, LeavesTheOldRowsWhenItFails) {
+    database.run(u"create table t (id integer primary key, a integer); insert into t values (1, 1), (2, 2)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
+            u"retrieve=\"select id, a from t where id > :least order by id\" update=\"t\" "
+            u"arguments=((\"least\", number))");
+    const RFRetrieveArgList none = {{RFValueType::number, false, {RFValue(RFValueView::ofNumber(0))}}};
+    const RFRetrieveArgList one = {{RFValueType::number, false, {RFValue(RFValueView::ofNumber(1))}}};
+    ASSERT_EQ(report().Retrieve(false, &none), 2) << messages.back();
+    change(0, 2, u"7");
+    database.run(u"alter table t rename to u");
+    EXPECT_EQ(report().Retrieve(false, &one), -1);
+    EXPECT_EQ(rows(), "1|7*\n2|2\n");
+    EXPECT_EQ(table().arguments[0].values[0].view().asNumber(), 0) << "the header would tell of other rows";
+    database.run(u"alter table u rename to t");
+    EXPECT_EQ(report().Retrieve(false, &one), 1);
+    EXPECT_EQ(rows(), "2|2\n");
+}
+
 TEST_P(Retrieve, FetchesAsNeeded) {
     compileSelect(u"order by id", u"retrieve.asneeded=yes ");
     report().detail->height = 100;

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <climits>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 class RFRowframe;
@@ -31,6 +33,17 @@ public:
     // The rows that are still to come keep the database locked.
     virtual bool blocksUpdates() const { return false; }
     virtual void Cancel() = 0;
+
+    // Takes the report's present rows away. Who waits for new ones goes on seeing them, also when none come because the
+    // source fails.
+    std::function<void()> discardOldRows;
+
+protected:
+    // Once it is sure that the source answers. Hosts hear of it.
+    void makeRoom() {
+        if (discardOldRows)
+            std::exchange(discardOldRows, nullptr)();
+    }
 };
 
 struct RFUpdateCounts {
