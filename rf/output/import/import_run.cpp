@@ -8,6 +8,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -85,6 +86,7 @@ public:
         }
         if (!m_takesCriteria)
             refresh();
+        showFirstGap();
         return result == 0 || result == RFImportData::kEndOfData ? count : result;
     }
 
@@ -109,6 +111,7 @@ private:
         if (!m_takesCriteria)
             rfTableAppendInitialRow(table(), RFBufferKind::primary, RFEmptyInitial::isText)
                 .flags.set(RFRowFlag::modified);
+        m_sourceRow = m_reader.settings.startRow + count;
         m_row = m_takesCriteria ? m_reader.settings.startRow + count : table().primary.rowCount() - 1;
         if (const int result = m_reader.SkipLeadingColumns(); result != 0)
             return result;
@@ -242,9 +245,25 @@ private:
         if (answer != kRefuseQuietly && answer != kTakeAnyway)
             rfShowMessage(m_instance, complaint(column, text, message));
         m_guard.requireAlive();
+        const std::u16string place =
+            rfFormatMessage(u"Row %ld, column \"%s\": \"%s\"",
+                            {m_sourceRow, table().columns[size_t(column)].name, shown.substr(0, kLongestQuote)});
         const bool goesOn =
-            !m_instance.isQuiet && m_instance.extensions.files.askToGoOn(m_instance, rfLoadMessage(kContinueImport));
-        return isStillThere() && goesOn;
+            !m_instance.isQuiet &&
+            m_instance.extensions.files.askToGoOn(m_instance, place + u"\r\n\r\n" + rfLoadMessage(kContinueImport));
+        if (!isStillThere() || !goesOn)
+            return false;
+        // A gap is found again; a first value would pass for one of the file.
+        table().primary.SetItem(m_row, column, RFValueView(table().columns[size_t(column)].type));
+        if (m_firstGap.first == 0)
+            m_firstGap = {rowId, column};
+        return true;
+    }
+
+    void showFirstGap() const {
+        const auto [rowId, column] = m_firstGap;
+        if (const int row = rowId ? table().primary.FindRowById(rowId) : -1; row >= 0)
+            rfSetCurrentItem(m_report, row + 1, column);
     }
 
     std::u16string complaint(int column, Text text, Message message) const {
@@ -269,7 +288,8 @@ private:
     ShrRegion m_region;
     RFColumnTable* m_table = nullptr; // of the report that owns the rows
     std::vector<Target> m_targets;    // by column
-    int m_row = 0;
+    int m_row = 0, m_sourceRow = 0;
+    std::pair<int32_t, int> m_firstGap; // id of the row, and column; where users went on without a value
 };
 
 } // namespace

@@ -54,6 +54,7 @@ TEST_F(FileDialogs, ShortListsGiveTheTypeOfTheirEntry) {
 
 TEST_F(FileDialogs, TheUserPicksAFileAndDecidesAboutBadValues) {
     const std::u16string file = folder.write("rows.csv", "x,2\ny,4\n5,6\n");
+    report.modify(u"id.initial='9'"); // it must not pass for a value of the file
     user.inNextDialog([&] {
         EXPECT_EQ(user.title(), "Select Import File");
         choose(file);
@@ -61,8 +62,9 @@ TEST_F(FileDialogs, TheUserPicksAFileAndDecidesAboutBadValues) {
     for (const char* key : {"Return", "Return", "Return", "Escape"})
         user.inNextMessageBox([&, key] { user.press(key); });
     EXPECT_EQ(report.send(RFM_IMPORTFILE), RF_IMPORT_REJECTED);
-    EXPECT_EQ(user.messages.back(), "Item validation error on IMPORT. Continue IMPORT?");
-    EXPECT_EQ(report.values(), "null|2\nnull|null\n");
+    EXPECT_EQ(user.messages.back(),
+              "Row 2, column \"id\": \"y\"\r\n\r\nItem validation error on IMPORT. Continue IMPORT?");
+    EXPECT_EQ(report.values(), "null|2\n9|null\n");
 
     char16_t name[260] = {};
     RFImportRequest request = {name, -RF_IMPORT_CSV};
