@@ -20,14 +20,6 @@ void readNames(const Source& source, std::u16string_view key, std::array<std::u1
         names[i] = source(std::u16string(key) + ShrIntegerText(int64_t(i + 1)), names[i]);
 }
 
-std::u16string withWholeYear(std::u16string pattern) {
-    const size_t start = std::min(pattern.find_first_of(u"yY"), pattern.size());
-    const size_t end = std::min(pattern.find_first_not_of(u"yY", start), pattern.size());
-    if (start < end)
-        pattern.replace(start, end - start, u"yyyy");
-    return pattern;
-}
-
 // "iDate" and "sDate" say the same in an older way.
 std::u16string shortDateOfOrder(const Source& source) {
     constexpr std::u16string_view orders[] = {u"m/d/y", u"d/m/y", u"y/m/d"};
@@ -55,7 +47,7 @@ ShrRegion regionFrom(const Source& source) {
     region.currencyDigits = std::clamp(integer(u"iCurrDigits", region.currencyDigits), 0, 9);
     region.positiveCurrency = integer(u"iCurrency", region.positiveCurrency);
     region.negativeCurrency = integer(u"iNegCurr", region.negativeCurrency);
-    region.shortDate = withWholeYear(source(u"sShortDate", shortDateOfOrder(source)));
+    region.shortDate = shrWithWholeYear(source(u"sShortDate", shortDateOfOrder(source)));
     region.longDate = source(u"sLongDate", region.longDate);
     region.timeSeparator = source(u"sTime", region.timeSeparator);
     region.hasTwelveHours = integer(u"iTime", 1) == 0;
@@ -89,6 +81,14 @@ std::u16string_view formOf(const std::u16string_view (&forms)[Size], int number)
 }
 
 } // namespace
+
+std::u16string shrWithWholeYear(std::u16string pattern) {
+    const size_t start = std::min(pattern.find_first_of(u"yY"), pattern.size());
+    const size_t end = std::min(pattern.find_first_not_of(u"yY", start), pattern.size());
+    if (start < end)
+        pattern.replace(start, end - start, u"yyyy");
+    return pattern;
+}
 
 ShrRegion::ShrRegion()
     : months{u"January", u"February", u"March",     u"April",   u"May",      u"June",

@@ -39,6 +39,9 @@ struct ShrRegion {
     static std::shared_ptr<const ShrRegion> named(std::u16string_view name);
 };
 
+// The pattern of a date with all digits of its year.
+std::u16string shrWithWholeYear(std::u16string pattern);
+
 // The region of the user's settings. What it gives stays valid as long as it is held.
 std::shared_ptr<const ShrRegion> ShrUserRegion();
 

@@ -37,6 +37,11 @@ function RF_PlainDigit(digit) {
     return String((code - zero) % 10);
 }
 
+// One blank is as good as another, and so is the keyboard's apostrophe.
+function RF_SeparatesThousands(c) {
+    return c == RF_thousandsChar || [/\s/, /['\u2019]/].some(function (alike) { return alike.test(c) && alike.test(RF_thousandsChar); });
+}
+
 // The number that somebody typed, with "." as its point and nothing around it; null when it is none.
 function RF_StripNumber(typed) {
     var text = String(typed).trim();
@@ -54,10 +59,10 @@ function RF_StripNumber(typed) {
     if (!hasSign && !isInParentheses)
         text = text.replace(/^\+/, "");
     var plain = text.replace(/[^\deE+-]/g, function (c) {
-        var separates = c == RF_thousandsChar || (/\s/.test(c) && /\s/.test(RF_thousandsChar));
+        var separates = RF_SeparatesThousands(c);
         return c == RF_decimalChar || (c == "." && !separates) ? "." : separates ? "," : "?";
     });
-    if ((hasSign && isInParentheses) || !/^((\d+|\d{1,3}(,\d{2,3})*,\d{3})(\.\d*)?|\.\d+)([eE][-+]?\d+)?$$/.test(plain))
+    if ((hasSign && isInParentheses) || !/^((\d+|(?!0,)\d{1,3}(,\d{2,3})*,\d{3})(\.\d*)?|\.\d+)([eE][-+]?\d+)?$$/.test(plain))
         return null;
     plain = (hasSign || isInParentheses ? "-" : "") + plain.replace(/,/g, "");
     return !isFinite(plain) ? null : isPercent ? String(RF_Decimal(plain / 100)) : plain;
@@ -149,6 +154,10 @@ Object.assign(HTRF_GobClass.prototype, {
         return this.bMasked && this.format && this.format.name == "RF_FormatString" && this.editFormat ?
             this.patternOf(this.editFormat, exprCtx) : null;
     },
+    // Two digits of a year would come back from a field as one from 1950 to 2049.
+    textPattern(pattern, value, isEdited) {
+        return isEdited && value && (value.year < 50 || value.year > 149) ? pattern.replace(/y+/i, "yyyy") : pattern;
+    },
     textOf(value, exprCtx, isEdited) {
         RF_formatColor = null;
         var word = RF_WordOf(this.codes || this.options, value);
@@ -162,7 +171,7 @@ Object.assign(HTRF_GobClass.prototype, {
         if (isEdited && this.maskKind >= "3" && this.maskKind <= "5")
             format = this.typingMask;
         if (this.format && (format || !isEdited))
-            return isEdited && value == null ? "" : this.format(this.patternOf(format, exprCtx), value);
+            return isEdited && value == null ? "" : this.format(this.textPattern(this.patternOf(format, exprCtx), value, isEdited), value);
         return value == null ? "" : value.toEditText ? value.toEditText() :
             typeof value == "number" ? String(value).replace(".", RF_decimalChar) : value;
     }
@@ -189,7 +198,10 @@ function RF_IsCriterion(text, isNumeric, hasEarlier) {
         rest = rest.slice(found[0].length).trimStart();
         return found[0];
     }
-    function isNumber(value) { return /^\+?-?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$$/i.test(value) && isFinite(value.replace("+", "")); }
+    function isNumber(value) {
+        return (![...value].some(c => /[^-+.\deE]/.test(c) && c != RF_decimalChar && !RF_SeparatesThousands(c)) && RF_StripNumber(value) != null) ||
+            (/^\+?-?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$$/i.test(value) && isFinite(value.replace("+", "")));
+    }
     function isValue() {
         var inQuotes = take(quoted), value = inQuotes ? inQuotes.slice(1, -1) : rest;
         return (inQuotes ? rest == "" : rest != "") && (!isNumeric || isNumber(value) || /^(null|:[a-z]\w*)$$/i.test(value));
@@ -204,8 +216,6 @@ function RF_IsCriterion(text, isNumeric, hasEarlier) {
         return !!take(/^\)/) && rest == "";
     }
 
-    if (isNumeric && RF_decimalChar != "." && text.includes(RF_decimalChar) && RF_IsCriterion(text.split(RF_decimalChar).join("."), true, hasEarlier))
-        return true;
     if (take(word, "and or") && !hasEarlier)
         return false;
     if (take(word, "in"))

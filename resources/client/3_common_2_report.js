@@ -125,7 +125,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return isSound ? {value: plain == "null!" ? "" : plain} : {message: this.messages.noCriterion};
         }
         if (!isText)
-            plain = plain.replace(/\p{Nd}/gu, RF_PlainDigit);
+            plain = plain.replace(/\p{Nd}/gu, RF_PlainDigit).replace(/\u2212/g, "-");
         var typingMask = !isCode && !entry && gob.bMasked && plain.trim() && plain.toLowerCase() != "null!" &&
             gob.patternOf(gob.typingMask || gob.editFormat, this.contextOf(row));
         if (typingMask && /Date|Time/.test(testName))

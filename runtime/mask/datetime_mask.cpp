@@ -22,6 +22,7 @@ struct Field {
     Unit unit;
     size_t width;
     int lowest, highest;
+    bool isShortYear = false; // the mask writes two digits: shown are all four, and either may be typed
     size_t start = 0;
 
     size_t end() const { return start + width; }
@@ -39,12 +40,12 @@ std::optional<Field> fieldOf(const ShrDateTimeFormat::Piece& piece) {
     } kFields[] = {
         {day, day2, {Unit::day, 2, 1, 31}},
         {month, monthName, {Unit::month, 2, 1, 12}},
-        {year2, year2, {Unit::year, 2, 0, 99}},
+        {year2, year2, {Unit::year, 4, 1, 9999, true}},
         {year4, year4, {Unit::year, 4, 1, 9999}},
         {hour, hour2, {Unit::hour, 2, 0, 23}},
         {minute, minute2, {Unit::minute, 2, 0, 59}},
         {second, second2, {Unit::second, 2, 0, 59}},
-        {halfDay, halfDay, {Unit::halfDay, 2, 0, 1}},
+        {halfDay, halfDay, {Unit::halfDay, 0, 0, 1}},
         {halfDayLetter, halfDayLetter, {Unit::halfDay, 1, 0, 1}},
     };
     if (piece.code == fraction)
@@ -64,11 +65,20 @@ Parts partsOf(const RFDateTime& value) {
 class DateTimeMask final : public ShrEditMask {
 public:
     DateTimeMask(const ShrMaskSettings& settings, const ShrRegion& region, const ShrDateTimeFormat& format)
-        : ShrEditMask(settings, region) {
+        : ShrEditMask(settings, region), m_halves{region.beforeNoon, region.afterNoon} {
+        const bool hasLetter =
+            std::ranges::count(format.pieces(), Code::halfDayLetter, &ShrDateTimeFormat::Piece::code);
+        const size_t shown = hasLetter ? 1 : std::u16string::npos;
+        if (m_halves[0].substr(0, shown) == m_halves[1].substr(0, shown)) // nothing would tell them apart
+            m_halves = {u"AM", u"PM"};
+        for (std::u16string& half : m_halves)
+            half.resize(std::max(m_halves[0].size(), m_halves[1].size()), u' ');
         bool isLeftOut = false; // the name of a day, with what follows it
         for (const auto& piece : format.pieces()) {
             if (auto field = fieldOf(piece)) {
                 field->start = m_blank.size();
+                if (field->width == 0)
+                    field->width = m_halves[0].size();
                 m_blank.append(field->width, kEmpty);
                 m_fields.push_back(*field);
                 m_hasTwelveHours |= field->unit == halfDay;
@@ -77,9 +87,6 @@ public:
             }
             isLeftOut = piece.code == Code::dayName || piece.code == Code::shortDayName;
         }
-        for (Field& field : m_fields)
-            if (field.unit == hour && m_hasTwelveHours)
-                field = {hour, 2, 1, 12, field.start};
     }
 
     bool hasFields() const { return !m_fields.empty(); }
@@ -104,9 +111,9 @@ private:
         return field.unit == fraction ? parts[fraction] / powerOfTen(6 - field.width) : parts[field.unit];
     }
 
-    static void write(std::u16string& text, const Field& field, int number) {
+    void write(std::u16string& text, const Field& field, int number) const {
         if (field.unit == halfDay) {
-            text.replace(field.start, field.width, number ? u"PM" : u"AM", field.width);
+            text.replace(field.start, field.width, m_halves[size_t(number)], 0, field.width);
             return;
         }
         for (size_t at = field.end(); at-- > field.start; number /= 10)
@@ -115,7 +122,7 @@ private:
 
     int numberIn(const Field& field) const {
         if (field.unit == halfDay)
-            return m_now.text[field.start] == u'P';
+            return m_now.text.compare(field.start, field.width, m_halves[1], 0, field.width) == 0;
         int number = 0;
         for (char16_t digit : m_now.text.substr(field.start, field.width))
             if (digit != kEmpty || field.unit == fraction)
@@ -130,10 +137,9 @@ private:
         const Parts before = parts;
         for (const Field& field : m_fields) {
             const int number = numberIn(field);
-            const auto digits = std::ranges::count_if(m_now.text.substr(field.start, field.width), ShrIsDigit);
+            const size_t digits = digitsIn(field);
             if (field.unit == year && digits > 0 && digits <= 2) {
-                const bool isKept = !m_original.isNull() && number == before[year] % 100;
-                parts[year] = isKept ? before[year] : number + (number < 50 ? 2000 : 1900);
+                parts[year] = ShrWholeYear(number);
             } else if (field.unit != fraction || number != shownNumber(before, field)) {
                 parts[field.unit] = field.unit == fraction ? number * powerOfTen(6 - field.width) : number;
             }
@@ -154,7 +160,23 @@ private:
         return ShrFromUtf8(m_settings.type == RFValueType::date ? date : time);
     }
 
-    std::u16string read() const override { return m_now.text == m_blank ? u"" : textOf(typedParts()); }
+    std::u16string read() const override {
+        if (m_now.text == m_blank)
+            return {};
+        const bool isYearCut =
+            std::ranges::any_of(m_fields, [&](const Field& f) { return f.unit == year && digitsIn(f) == 3; });
+        return isYearCut ? m_now.text : textOf(typedParts());
+    }
+
+    size_t digitsIn(const Field& field) const {
+        return size_t(std::ranges::count_if(m_now.text.substr(field.start, field.width), ShrIsDigit));
+    }
+
+    // Two digits for a year of two. 19 and 20 may also begin one of four.
+    bool hasWholeShortYear(const Field& field, size_t caret) const {
+        const int number = numberIn(field);
+        return field.isShortYear && caret == field.start + 2 && digitsIn(field) == 2 && number != 19 && number != 20;
+    }
 
     // The order of the mask goes before that of the region.
     std::optional<RFValue> readWhole(std::u16string_view text) const override {
@@ -179,10 +201,9 @@ private:
 
     bool put(char16_t character) override {
         const Field* field = fieldFrom(m_now.caret);
-        const char16_t letter = ShrLower(character);
-        if (const auto half = std::ranges::find(m_fields, halfDay, &Field::unit);
-            half != m_fields.end() && (letter == u'a' || letter == u'p')) {
-            write(m_now.text, *half, letter == u'p');
+        const auto half = std::ranges::find(m_fields, halfDay, &Field::unit);
+        if (const int chosen = halfOf(character); half != m_fields.end() && chosen >= 0) {
+            write(m_now.text, *half, chosen);
             if (field == &*half)
                 leave(*field);
             return true;
@@ -193,12 +214,33 @@ private:
         if (ShrIsDigit(character))
             return putDigit(*field, at, character);
         // Any separator ends a field that has been begun.
-        if (at == field->start || ShrIsAlphabetic(character))
+        if (at == field->start || ShrIsAlphabetic(character) || (field->unit == year && digitsIn(*field) == 3))
             return false;
         std::fill(m_now.text.begin() + long(at), m_now.text.begin() + long(field->end()), kEmpty);
-        write(m_now.text, *field, field->unit == year ? typedParts()[year] : numberIn(*field));
-        leave(*field);
+        finish(*field);
         return numberIn(*field) >= field->lowest;
+    }
+
+    // 0 and 1 for the halves of the day: "a" and "p", or the first letter that differs in the region's own signs.
+    int halfOf(char16_t character) const {
+        const char16_t letter = ShrLower(character);
+        const size_t at = size_t(std::ranges::mismatch(m_halves[0], m_halves[1]).in1 - m_halves[0].begin());
+        if (letter == u'a' || letter == ShrLower(m_halves[0][at]))
+            return 0;
+        return letter == u'p' || letter == ShrLower(m_halves[1][at]) ? 1 : -1;
+    }
+
+    // All digits of what was typed, and on to the next field.
+    void finish(const Field& field) {
+        int number = field.unit == year ? typedParts()[year] : numberIn(field);
+        if (field.unit == hour && m_hasTwelveHours) {
+            const auto half = std::ranges::find(m_fields, halfDay, &Field::unit);
+            if (number == 0 || number > 12) // counted to 24
+                write(m_now.text, *half, number > 12);
+            number = (number + 11) % 12 + 1;
+        }
+        write(m_now.text, field, number);
+        leave(field);
     }
 
     bool putDigit(const Field& field, size_t at, char16_t digit) {
@@ -216,8 +258,8 @@ private:
         }
         if (!fits && field.width == 2)
             m_now.text[at + 1] = kEmpty;
-        if (isLast)
-            leave(field);
+        if (isLast || (hasWholeShortYear(field, at + 1) && fieldFrom(field.end())))
+            finish(field);
         else
             m_now.moveTo(at + 1);
         return true;
@@ -276,10 +318,14 @@ private:
     bool isPlace(size_t position) const override {
         return fieldFrom(position) && fieldFrom(position)->start <= position;
     }
-    bool isAtEnd() const override { return !fieldFrom(m_now.caret); }
+    bool isAtEnd() const override {
+        const Field* field = fieldFrom(m_now.caret);
+        return !field || (field == &m_fields.back() && hasWholeShortYear(*field, m_now.caret));
+    }
 
     std::vector<Field> m_fields;
-    std::u16string m_blank; // the text of no value
+    std::u16string m_blank;                 // the text of no value
+    std::array<std::u16string, 2> m_halves; // the region's signs for morning and afternoon, equally long
     bool m_hasTwelveHours = false;
 };
 

@@ -3,7 +3,6 @@
 #include "runtime/mask/kinds.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
-#include "runtime/text/script_digits.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -72,7 +71,7 @@ bool ShrEditMask::insert(std::u16string_view typed, bool isWhole) {
             clear(m_now.start(), m_now.end());
         bool isTaken = false;
         for (const char16_t typedOne : typed) {
-            const char16_t character = isText ? typedOne : shrPlainDigit(typedOne);
+            const char16_t character = isText ? typedOne : shrPlainSign(typedOne);
             const bool fits = put(character);
             if (isWhole && !fits && (ShrIsDigit(character) || (isText && ShrIsLetter(character))))
                 return false;

@@ -4,6 +4,7 @@
 #include "runtime/format/number_format.h"
 #include "runtime/mask/kinds.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
 
 #include <algorithm>
 
@@ -28,6 +29,7 @@ private:
         std::u16string whole, fraction;
         bool isInFraction = false;
         size_t caret = 0;
+        std::optional<size_t> begun = {}; // digits behind a typed separator of thousands, while fewer than three
 
         bool isEmpty() const { return whole.empty() && fraction.empty(); }
     };
@@ -49,6 +51,8 @@ private:
             return plainText(RFValueView::ofDecimal(negative(m_original.view().asDecimal())));
         if (number.isEmpty())
             return {};
+        if (number.begun.value_or(0) > 0) // "12.50" in Germany: as in other fields, that is no number
+            return m_now.text;
         const std::u16string digits = (number.isNegative ? u"-0" : u"0") + number.whole + u'.' + number.fraction + u'0';
         return plainText(RFValueView::ofDecimal(RFDecimal::fromText(digits) / scale()));
     }
@@ -59,9 +63,16 @@ private:
             if (m_settings.type == RFValueType::unsignedLong || (character == u'+' && number.isEmpty()))
                 return false;
             number.isNegative = character == u'-' && !number.isNegative;
-        } else if (isPoint(character) && takesFraction()) {
+        } else if (shrIsDecimalPoint(character, m_region)) {
+            if (number.begun || (number.isInFraction && number.caret > 0))
+                return false;
             number.hasPoint = number.isInFraction = true;
             number.caret = 0;
+        } else if (groupsDigits(character)) {
+            const bool isBehindDigits = !number.whole.empty() && !number.isInFraction && number.caret == 0;
+            if (!isBehindDigits || number.begun || !m_form.insets.empty())
+                return false;
+            number.begun = 0;
         } else if (!ShrIsDigit(character) || !putDigit(number, character)) {
             return false;
         }
@@ -69,14 +80,15 @@ private:
         return true;
     }
 
+    // In any region: "12,50" must not become 1250 where the comma means nothing.
+    bool groupsDigits(char16_t character) const {
+        return std::u16string_view(u".,'").find(character) != std::u16string_view::npos ||
+               shrSeparatesThousands(character, m_region);
+    }
+
     static RFDecimal negative(const RFDecimal& number) {
         const RFDecimal zero = RFDecimal::fromInteger(0);
         return RFDecimal::compare(number, zero) > 0 ? zero - number : number;
-    }
-
-    // The keyboard's own point serves too, unless the region groups digits with it.
-    bool isPoint(char16_t character) const {
-        return character == m_region.decimalPoint || (character == u'.' && m_region.thousandsSeparator != u'.');
     }
 
     bool putDigit(Number& number, char16_t digit) const {
@@ -93,6 +105,8 @@ private:
         if (number.whole.find_first_not_of(u'0') == number.whole.npos)
             number.caret = 0; // zeros that only fill the mask are no digits to type in front of
         number.whole.insert(number.whole.size() - number.caret, 1, digit);
+        if (number.begun && ++*number.begun == 3)
+            number.begun.reset();
         return number.whole.size() - std::min(number.whole.find_first_not_of(u'0'), number.whole.size()) <=
                size_t(kMostDigits);
     }
@@ -115,7 +129,7 @@ private:
     }
 
     bool isPlace(size_t position) const override {
-        return std::u16string_view(u"wf-").find(rolesOfText()[position]) != std::u16string_view::npos;
+        return std::u16string_view(u"wf-,").find(rolesOfText()[position]) != std::u16string_view::npos;
     }
 
     bool step(int steps) override {
@@ -133,7 +147,7 @@ private:
         const Number number = parse();
         if (takesFraction())
             return number.isInFraction && number.caret == size_t(m_form.maxFraction);
-        return number.caret == 0 && significantDigits() >= size_t(m_form.wholePlaces);
+        return !number.isInFraction && number.caret == 0 && significantDigits() >= size_t(m_form.wholePlaces);
     }
 
     RFDecimal scale() const { return RFDecimal::fromInteger(m_form.isPercent ? 100 : 1); }
@@ -169,9 +183,13 @@ private:
             line.text += whole[whole.size() - 1 - behind];
             if (behind >= number.caret)
                 line.moveTo(line.text.size());
-            if (behind > 0)
-                line.text += gapBefore(behind);
+            if (behind > 0 && behind > number.begun.value_or(0))
+                line.text += gapBefore(behind - number.begun.value_or(0));
+            if (behind == number.begun)
+                line.text += m_region.thousandsSeparator;
         }
+        if (!number.isInFraction && number.caret == 0)
+            line.moveTo(line.text.size());
         if (showsPoint)
             line.text += m_region.decimalPoint;
         if (number.isInFraction)
@@ -180,7 +198,8 @@ private:
         return line;
     }
 
-    // For each character: "w" a whole digit, "f" one of the fraction, "." and "-" themselves, a blank anything else.
+    // For each character: "w" a whole digit, "f" one of the fraction, "." and "-" themselves, "," a separator of
+    // thousands that was typed and has no three digits yet, a blank anything else.
     std::u16string rolesOfText() const {
         const std::u16string& text = m_now.text;
         std::u16string roles(text.size(), u' ');
@@ -195,9 +214,18 @@ private:
         size_t point = at;
         while (point > first && ShrIsDigit(text[point - 1]))
             --point;
-        if (m_form.maxFraction > 0 && point > first && text[point - 1] == m_region.decimalPoint) {
+        const bool mayHaveFraction = m_form.maxFraction > 0 || point == at;
+        if (mayHaveFraction && point > first && text[point - 1] == m_region.decimalPoint) {
             roles.replace(point, at - point, at - point, u'f');
             roles[at = point - 1] = u'.';
+        }
+        size_t begun = at;
+        while (begun > first && ShrIsDigit(text[begun - 1]))
+            --begun;
+        if (at - begun < 3 && begun > first && text[begun - 1] == m_region.thousandsSeparator &&
+            m_form.insets.empty()) {
+            roles.replace(begun, at - begun, at - begun, u'w');
+            roles[at = begun - 1] = u',';
         }
         for (size_t digits = 1; at > first; ++digits) {
             roles[--at] = u'w';
@@ -210,6 +238,8 @@ private:
     Number parse(std::u16string_view roles, size_t caret) const {
         Number number{.isNegative = roles.starts_with(u'-'), .hasPoint = roles.find(u'.') != roles.npos};
         number.isInFraction = caret > roles.find(u'.');
+        if (const size_t separator = roles.find(u','); separator != roles.npos)
+            number.begun = size_t(std::ranges::count(roles.substr(separator), u'w'));
         for (size_t at = 0; at < roles.size(); ++at) {
             if (roles[at] == u'w' || roles[at] == u'f')
                 (roles[at] == u'w' ? number.whole : number.fraction) += m_now.text[at];

@@ -160,7 +160,7 @@ std::optional<RFDateTime> Reader::arranged(std::span<const Item, 3> items) const
         if ((items[i].month != 0) != (named != items.end() && order[i] == u'm'))
             return std::nullopt;
         if (isYear)
-            year = items[i].digits == 4 ? items[i].number : items[i].number + (items[i].number < 50 ? 2000 : 1900);
+            year = items[i].digits == 4 ? items[i].number : ShrWholeYear(items[i].number);
         else if (order[i] == u'm')
             month = items[i].month ? items[i].month : items[i].number;
         else

@@ -7,6 +7,11 @@
 #include <optional>
 #include <string_view>
 
+// The year that two typed digits stand for.
+constexpr int ShrWholeYear(int twoDigits) {
+    return twoDigits + (twoDigits < 50 ? 2000 : 1900);
+}
+
 enum class ShrDateTimeKind { dateTime = 1, date = 2, time = 3 };
 
 // Reads the whole text: numbers in the region's order, month names, a year of two digits within 1950 to 2049; the year

@@ -2,9 +2,12 @@
 
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
-#include "runtime/text/script_digits.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
 
 namespace {
 
@@ -31,9 +34,10 @@ bool takeWholePart(std::u16string_view& text, const ShrRegion& region, std::u16s
             ++groupDigits;
             continue;
         }
-        bool isSeparator = c == region.thousandsSeparator || (ShrIsBlank(c) && ShrIsBlank(region.thousandsSeparator));
-        if (!isSeparator || c == region.decimalPoint)
+        if (!shrSeparatesThousands(c, region))
             break;
+        if (number.ends_with(u'0') && groups == 0 && groupDigits == 1) // "0.125" in Germany
+            return false;
         // The first group has one to three digits, the others three (two in parts of Asia, but not the last).
         bool isComplete = groups == 0 ? groupDigits >= 1 && groupDigits <= 3 : groupDigits == 2 || groupDigits == 3;
         if (!isComplete)
@@ -45,6 +49,28 @@ bool takeWholePart(std::u16string_view& text, const ShrRegion& region, std::u16s
 }
 
 } // namespace
+
+bool shrSeparatesThousands(char16_t c, const ShrRegion& region) {
+    // One blank is as good as another, and so is the keyboard's apostrophe.
+    const auto plain = [](char16_t sign) { return ShrIsBlank(sign) ? u' ' : sign == u'\u2019' ? u'\'' : sign; };
+    return c != region.decimalPoint && plain(c) == plain(region.thousandsSeparator);
+}
+
+bool shrIsDecimalPoint(char16_t c, const ShrRegion& region) {
+    return c == region.decimalPoint || (c == u'.' && !shrSeparatesThousands(c, region));
+}
+
+char16_t shrPlainSign(char16_t typed) {
+    constexpr char16_t kMinus = u'\u2212';
+    const int digit = typed < 0x80 ? -1 : u_charDigitValue(typed);
+    return digit >= 0 ? char16_t(u'0' + digit) : typed == kMinus ? u'-' : typed;
+}
+
+std::u16string shrWithPlainSigns(std::u16string_view typed) {
+    std::u16string plain(typed);
+    std::ranges::transform(plain, plain.begin(), shrPlainSign);
+    return plain;
+}
 
 std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const ShrRegion& region) {
     text = ShrTrim(text);
@@ -64,7 +90,7 @@ std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const
     size_t signLength = number.size();
     if (!takeWholePart(text, region, number))
         return std::nullopt;
-    if (text.starts_with(region.decimalPoint)) {
+    if (!text.empty() && shrIsDecimalPoint(text[0], region)) {
         number += u'.';
         text.remove_prefix(1);
     }
@@ -99,7 +125,7 @@ RFDecimal ShrDecimalFromString(std::u16string_view text) {
 std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type, const ShrRegion& region) {
     if (rfIsText(type))
         return RFValue::parse(typed, type);
-    const std::u16string text = shrWithPlainDigits(typed);
+    const std::u16string text = shrWithPlainSigns(typed);
     if (ShrTrim(text).empty())
         return RFValueView(type);
     if (rfIsNumeric(type)) {

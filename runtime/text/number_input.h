@@ -9,6 +9,15 @@
 #include <string>
 #include <string_view>
 
+// How typed numbers are read everywhere: the decimal sign is the region's own, and the keyboard's point too unless the
+// region groups digits with it.
+bool shrIsDecimalPoint(char16_t c, const ShrRegion& region);
+bool shrSeparatesThousands(char16_t c, const ShrRegion& region);
+
+// The sign on a simple keyboard for one that somebody typed: "7" for the sevens of all scripts, "-" for a minus sign.
+char16_t shrPlainSign(char16_t typed);
+std::u16string shrWithPlainSigns(std::u16string_view typed);
+
 // The number alone, with "." as its point: "-1234.5" for "(1,234.50)" or "$ -1,234.5", "0.5" for "50%". Nothing when
 // the text is no number; separators of thousands must stand where they belong.
 std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const ShrRegion& region);

@@ -57,20 +57,31 @@ const Case kCases[] = {
     {{u"dd.mm.yyyy", date}, u"", u"\u0e54.\u0967\u0968.\u0662\u0660\u0662\u0666", "04.12.2026", "2026-12-04", true},
     {{u"0.00", number}, u"1.23456", u"x", "1.23", "1.23456"},
     {{u"#0.0%", number}, u"", u"12.5", "12.5%", "0.125", true},
-    {{u"000", longInteger}, u"", u"4.2", "042", "42"},
+    {{u"000", longInteger}, u"", u"4.2", "004.", "4"},
+    {{u"#,##0.00", number}, u"", u"1,234.5", "1,234.50", "1234.5"},
+    {{u"#,##0.00", number}, u"", u"12,5", "12,5.00", "12,5.00"}, // no number anywhere: refused like in other fields
+    {{u"#,##0.00", number}, u"", u"12,5{{.5", "12.50", "12.5"},
     {{u"###-####", number}, u"", u"1234567", "123-4567", "1234567", true},
     {{u"###", unsignedLong}, u"", u"-0_", "0", "0"},
     {{u"", number}, u"", u"1.25{", "1.2", "1.2"},
     {{u"##", longInteger, false, 5, u"0~12"}, u"4", u"^^^_", "7", "7"},
     {{u"##", longInteger, true}, u"98", u"5{^^", "99", "99"},
     {{u"dd.mm.yyyy", date}, u"", u"4.7.2025", "04.07.2025", "2025-07-04", true},
-    {{u"dd.mm.yyyy", date}, u"", u"391131999", "31.11.999_", "0999-11-31"},
+    {{u"dd.mm.yyyy", date}, u"", u"391131999", "31.11.999_", "31.11.999_"},
     {{u"dd.mm.yyyy", date}, u"", u"1/1/25", "01.01.25__", "2025-01-01"},
     {{u"dd.mm.yyyy", date}, u"2024-01-31", u">>>^", "29.02.2024", "2024-02-29"},
     {{u"dd.mm.yyyy", date}, u"2024-01-31", u"*}", "__.__.____", ""},
     {{u"dd.mm.yyyy", date, false, 1, u"2024-01-30~"}, u"2024-01-31", u"___", "30.01.2024", "2024-01-30"},
-    {{u"mm/dd/yy", datetime}, u"1931-05-06 07:08:09", u"12", "12/06/31", "1931-12-06 07:08:09"},
+    {{u"mm/dd/yy", datetime}, u"1931-05-06 07:08:09", u"12", "12/06/1931", "1931-12-06 07:08:09"},
+    {{u"mm/dd/yy", date}, u"", u"12/31/1999", "12/31/1999", "1999-12-31", true},
+    {{u"mm/dd/yy", date}, u"", u"123199", "12/31/99__", "1999-12-31", true},
+    {{u"mm/dd/yy", date}, u"", u"12/31/199", "12/31/199_", "12/31/199_"},
+    {{u"yy-mm-dd", date}, u"", u"1999-12-31", "1999-12-31", "1999-12-31", true},
+    {{u"yy-mm-dd", date}, u"", u"991231", "1999-12-31", "1999-12-31", true},
     {{u"hh:mm AM/PM", RFValueType::time}, u"", u"1230a", "12:30 AM", "00:30:00", true},
+    {{u"hh:mm AM/PM", RFValueType::time}, u"", u"14:30", "02:30 PM", "14:30:00"},
+    {{u"hh:mm AM/PM", RFValueType::time}, u"", u"2:30p", "02:30 PM", "14:30:00", true},
+    {{u"hh:mm AM/PM", RFValueType::time}, u"14:30:05", u"3", "03:30 PM", "15:30:05"},
     {{u"hh:mm", RFValueType::time}, u"23:59:30", u"^", "00:59", "00:59:30"},
     {kSizes, u"S", u"s", "Slim", "X"},
     {kSizes, u"S", u"_^^", "Large", "L"},
@@ -105,11 +116,34 @@ TEST(EditMask, FollowsTheRegionAndRefusesDaysThatDoNotExist) {
     EXPECT_EQ(day->valueText(), u"2024-04-30 10:15:00");
 }
 
-TEST(EditMask, TakesTheKeyboardsPointWhereItGroupsNoDigits) {
-    for (const char16_t* name : {u"fr_FR", u"sv_SE", u"fa_IR", u"ar_EG", u"en_US"}) {
-        const auto amount = ShrEditMask::create({u"#,##0.00", decimal}, *ShrRegion::named(name));
-        amount->type(u"12.50");
-        EXPECT_EQ(amount->value()->view().asText(), u"12.5") << ShrToUtf8(name);
+TEST(EditMask, ReadsNumbersAsOtherFieldsDo) {
+    const auto textOf = [](const std::optional<RFValue>& value) {
+        return value ? ShrToUtf8(value->view().asText()) : "refused";
+    };
+    for (const char16_t* name : {u"fr_FR", u"sv_SE", u"fa_IR", u"ar_EG", u"en_US", u"de_DE", u"de_CH", u"pt_BR"}) {
+        const ShrRegion& region = *ShrRegion::named(name);
+        for (const char16_t* typed : {u"12.50", u"12,50", u"1.234", u"1.234,50", u"1,234.50", u"1 234", u"1'234"}) {
+            SCOPED_TRACE(ShrToUtf8(name) + " " + ShrToUtf8(typed));
+            const auto amount = ShrEditMask::create({u"#,##0.000", decimal}, region);
+            press(*amount, typed);
+            const auto inField = ShrParseValue(typed, decimal, region);
+            const bool isGrouped =
+                std::u16string_view(typed).substr(1).find(u"234") == 1; // with the signs of another region
+            if (inField || !isGrouped) {
+                EXPECT_EQ(textOf(amount->value()), textOf(inField));
+            }
+        }
+    }
+}
+
+TEST(EditMask, TakesTheRegionsOwnSignsForTheHalvesOfTheDay) {
+    for (const auto& [name, keys] :
+         {std::pair{u"ar_EG", u"2:30\u0645"}, {u"ko_KR", u"2:30\uc624\ud6c4"}, {u"en_US", u"2:30 PM"}}) {
+        const ShrRegion& region = *ShrRegion::named(name);
+        const auto time = ShrEditMask::create({u"hh:mm AM/PM", RFValueType::time}, region);
+        press(*time, keys);
+        EXPECT_EQ(time->valueText(), u"14:30:00") << ShrToUtf8(name);
+        EXPECT_TRUE(time->text().ends_with(region.afterNoon)) << ShrToUtf8(time->text());
     }
 }
 
@@ -168,8 +202,10 @@ TEST(EditMask, KeepsItsCaretInsideWhateverIsPressed) {
         for (int i = 0; i < 1500; ++i) {
             press(*mask, kKeys.substr(random() % kKeys.size(), 1));
             ASSERT_LE(mask->caret(), mask->text().size());
+            const bool hasBegunGroup = mask->text().find(u',') != std::u16string::npos;
             const bool isLimited = c.settings.type == longInteger || c.settings.type == unsignedLong;
-            ASSERT_TRUE(mask->value() || isLimited || rfIsDateTime(c.settings.type)) << ShrToUtf8(mask->text());
+            ASSERT_TRUE(mask->value() || isLimited || hasBegunGroup || rfIsDateTime(c.settings.type))
+                << ShrToUtf8(mask->text());
         }
     }
 }

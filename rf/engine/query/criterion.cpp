@@ -17,17 +17,17 @@ bool isReference(std::u16string_view text) {
     return text.size() > 1 && text[0] == u':' && ShrIsLetter(text[1]) && std::ranges::all_of(text.substr(1), belongs);
 }
 
-// As SQL takes it.
-std::optional<std::u16string> numberOf(std::u16string_view text, const ShrRegion& region) {
-    const std::u16string signs{u'+', u'-', u'.', u'e', u'E', region.decimalPoint, region.thousandsSeparator};
-    if (std::ranges::any_of(text, [&](char16_t c) { return !ShrIsDigit(c) && signs.find(c) == signs.npos; }))
+// As SQL takes it. Unlike a field, a criterion may also hold a number that SQL alone would read: "1.5" in Germany.
+std::optional<std::u16string> numberOf(std::u16string_view typed, const ShrRegion& region) {
+    const std::u16string text = shrWithPlainSigns(typed);
+    const auto belongs = [&](char16_t c) {
+        return ShrIsDigit(c) || std::u16string_view(u"+-eE").find(c) != std::u16string_view::npos ||
+               shrIsDecimalPoint(c, region) || shrSeparatesThousands(c, region);
+    };
+    if (!std::ranges::all_of(text, belongs))
         return {};
-    // A zero alone is no group of thousands: "0.125" has a point everywhere.
-    const bool hasSign = text.starts_with(u'-') || text.starts_with(u'+');
-    const bool isFraction = region.thousandsSeparator != region.decimalPoint &&
-                            text.substr(hasSign).starts_with(std::u16string{u'0', region.thousandsSeparator});
-    const auto number = isFraction ? std::nullopt : ShrNumberTextStrip(text, region);
-    return number || !rfReadNumber(text) ? number : std::optional(std::u16string(text));
+    const auto number = ShrNumberTextStrip(text, region);
+    return number || !rfReadNumber(text) ? number : std::optional(text);
 }
 
 // A zero would end the statement; the others stand for arguments while it is being built.

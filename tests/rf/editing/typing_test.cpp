@@ -57,6 +57,13 @@ TEST(Typing, ADateIsReadInTheOrderInWhichItIsShown) {
     }
 }
 
+TEST(Typing, ADateKeepsItsCenturyWhereItsFieldHasTwoDigitsForTheYear) {
+    Form form(formOf({{"born", "date", "edit.format=\"dd/mm/yy\""}, {"b"}}, "data(1926-03-04, \"\",)"));
+    form.press("Home, Delete, Delete");
+    form.type(u"05\t");
+    EXPECT_EQ(form.item(1, 1), "3/5/1926");
+}
+
 TEST(Typing, ADateIsReadInTheOrderOfItsOwnRow) {
     Form form(formOf(
         {{"due", "date", "edit.format=\"dd/mm/yyyy~tif(kind = 1, 'dd/mm/yyyy', 'mm/dd/yyyy')\""}, {"kind", "long"}},

@@ -64,7 +64,11 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
     std::u16string text;
     const auto* edit = column.editAs<RFEditSettings>();
     if (edit && edit->format) {
-        instance.formats.format(rfInstanceEvalStringProperty(instance, row, edit->format), value, text);
+        std::u16string format(rfInstanceEvalStringProperty(instance, row, edit->format));
+        const int year = isDateOrTime(value.type) && value.dateTime.hasDate() ? value.dateTime.year() : 2000;
+        if (year != ShrWholeYear(year % 100)) // two digits would come back as another century
+            format = shrWithWholeYear(std::move(format));
+        instance.formats.format(format, value, text);
         return text;
     }
     const bool isMasked = column.editAs<RFEditMaskSettings>();
