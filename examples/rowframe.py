@@ -12,6 +12,8 @@ import decimal
 import pathlib
 import re
 
+PLAIN = c._SimpleCData
+ADDRESSES = c.Array, c._Pointer, c._CFuncPtr, c.c_void_p, type(c.byref(c.c_int()))
 NUMBERS = {"int16_t": c.c_int16, "uint16_t": c.c_uint16, "int32_t": c.c_int32, "uint32_t": c.c_uint32,
            "int64_t": c.c_int64, "uint8_t": c.c_uint8, "double": c.c_double, "float": c.c_float, "RFWindow": c.c_uint32}
 
@@ -41,6 +43,17 @@ class DateTime(c.Structure):
         (name, c.c_uint8) for name in ("month", "day", "hour", "minute", "second", "spare")]
 
 
+    @classmethod
+    def of(cls, value):
+        """A date, a time, or both."""
+        has_date, has_time = isinstance(value, datetime.date), hasattr(value, "hour")
+        if not has_date and not has_time:
+            raise TypeError("no date and no time: %r" % (value,))
+        day = (value.year - 1900, value.month - 1, value.day) if has_date else (-32767, 0, 0)
+        clock = (value.hour, value.minute, value.second) if has_time else (255, 0, 0)
+        return cls(getattr(value, "microsecond", 0), *day, *clock)
+
+
 class Payload(c.Union):
     _fields_ = [("pointer", c.c_void_p), ("integer", c.c_int16), ("unsigned_integer", c.c_uint16),
                 ("long_integer", c.c_int32), ("unsigned_long", c.c_uint32), ("real", c.c_float)]
@@ -66,6 +79,26 @@ class Error(Exception):
         self.number = number
 
 
+def keeping(record, *what):
+    """The record, with what it points to."""
+    record.kept = what
+    return record
+
+
+def texts(values, at_least=0):
+    """An array of texts for the library; None stays null."""
+    made = [each if each is None else text(each) for each in values]
+    made += [None] * (at_least - len(made))
+    return keeping((c.c_void_p * len(made))(*(each and c.addressof(each) for each in made)), made)
+
+
+class RetrieveArgs(c.Structure):
+    _fields_ = [("values", c.POINTER(c.c_void_p)), ("count", c.c_int32)]
+
+    def __init__(self, values):
+        super().__init__(c.cast(texts(values), c.POINTER(c.c_void_p)), len(values))
+
+
 class Parameter:
     """One parameter of a declaration, such as "int32_t* result"."""
 
@@ -79,10 +112,11 @@ class Parameter:
 
 
 class Function:
-    """Takes all its arguments, or all but the out-parameters: then it gives what those received."""
+    """Takes all its arguments, or all but the out-parameters: then it gives what those received. Texts, numbers, dates,
+    lists of texts and functions go in as Python has them; what does not fit is a TypeError."""
 
-    def __init__(self, library, result, parameters, address):
-        self.library, self.result = library, result.strip()
+    def __init__(self, library, name, result, parameters, address):
+        self.library, self.name, self.result = library, name, result.strip()
         self.parameters = [Parameter(each) for each in parameters.split(",") if each.strip() not in ("", "void")]
         self.prototype = c.CFUNCTYPE(None if self.result == "void" else NUMBERS.get(self.result, c.c_void_p),
                                      *(each.ctype for each in self.parameters))
@@ -90,20 +124,62 @@ class Function:
 
     def __call__(self, *arguments):
         if len(arguments) == len(self.parameters):
-            return self.take(self.result, self.function(*map(self.give, arguments)))
+            return self.take(self.result, self.run(arguments))
         if len(arguments) != sum(not each.out for each in self.parameters):
-            raise TypeError("takes " + ", ".join(each.declaration for each in self.parameters if not each.out))
+            self.refuse([each for each in self.parameters if not each.out])
         given = iter(arguments)
         places = [each.out() if each.out else None for each in self.parameters]
-        self.function(*(self.give(next(given)) if place is None else c.byref(place) for place in places))
+        self.run([next(given) if place is None else c.byref(place) for place in places])
         results = [self.take(each.type[:-1], place.value) for each, place in zip(self.parameters, places) if each.out]
         return results[0] if len(results) == 1 else tuple(results)
 
-    @staticmethod
-    def give(argument):
-        if isinstance(argument, str):
-            return text(argument)
-        return c.byref(argument) if isinstance(argument, c.Structure) else argument
+    def calling(self, function):
+        """A function of Python's, for the library to call. Constant texts reach it as texts; without an answer it gives 0."""
+        kinds = [each.type for each in self.parameters]
+        return self.prototype(lambda *given: function(*(
+            value if kind == "char16_t*" else self.take(kind, value) for kind, value in zip(kinds, given))) or 0)
+
+    def run(self, arguments):
+        try:
+            return self.function(*(self.give(each.type, argument) for each, argument in zip(self.parameters, arguments)))
+        except c.ArgumentError:
+            self.refuse(self.parameters)
+
+    def refuse(self, parameters):
+        raise TypeError("%s takes %s" % (self.name, ", ".join(each.declaration for each in parameters)))
+
+    def give(self, kind, argument):
+        """An address that somebody made up would end the process: a plain number is one for nothing but handles."""
+        if isinstance(argument, c.Structure):
+            return c.byref(argument)
+        if not kind.endswith("*") and kind not in self.library.callbacks:
+            return argument
+        if isinstance(argument, PLAIN) and not isinstance(argument, c.c_void_p):
+            return c.byref(argument)
+        if argument is None or isinstance(argument, (Report, Interface, ADDRESSES)):
+            return argument
+        if kind in self.library.callbacks and callable(argument):
+            return self.library.kept.setdefault(argument, self.library.signatures[kind].calling(argument))
+        target = kind.removeprefix("const ").removesuffix("*")
+        is_list = isinstance(argument, (list, tuple))
+        try:
+            if isinstance(argument, str) and target in ("char16_t", "void"):
+                return text(argument)
+            if is_list and target in ("char16_t* const", "RFLogin"):
+                return texts(argument, 8 if target == "RFLogin" else 0)
+            if is_list and target == "RFRetrieveArgs":
+                return c.byref(RetrieveArgs(argument))
+            if target in NUMBERS and kind.startswith("const "):
+                return (NUMBERS[target] * len(argument))(*argument) if is_list else c.byref(NUMBERS[target](argument))
+            if target == "RFDateTimeValue":
+                return c.byref(DateTime.of(argument))
+            if target == "RFDecimalValue":
+                return self.library.decimal(argument)
+        except (TypeError, AttributeError):
+            self.refuse(self.parameters)
+        if isinstance(argument, int) and kind != "const char16_t*" and target not in (*NUMBERS, *self.library.callbacks):
+            return argument
+        self.refuse(self.parameters)
 
     def take(self, kind, value):
         if kind.endswith("char16_t*"):
@@ -120,7 +196,7 @@ class Interface:
     def __init__(self, library, slots, address):
         self._as_parameter_ = c.c_void_p(address)
         table = c.cast(address, c.POINTER(c.POINTER(c.c_void_p)))[0]
-        self.slots = {name: Function(library, result, "void* self" + parameters, table[number])
+        self.slots = {name: Function(library, name, result, "void* self" + parameters, table[number])
                       for number, (result, name, parameters) in enumerate(slots)}
 
     def __getattr__(self, name):
@@ -134,7 +210,8 @@ class Library:
 
     def __init__(self, file, headers):
         self.dll = c.CDLL(str(file))
-        self.declarations, self.callbacks, self.lists = {}, {}, {}
+        self.declarations, self.callbacks, self.signatures, self.lists = {}, {}, {}, {}
+        self.kept = {}  # functions that the library may call: Python would forget them
         for path in sorted(pathlib.Path(headers).rglob("*.*")):
             source = " ".join(re.sub(r"/\*.*?\*/", "", path.read_text(), flags=re.S).split())
             if path.parent.name == "slots":
@@ -142,7 +219,8 @@ class Library:
             for result, name, parameters in re.findall(r"RF_API ([\w *]+?) ?(\w+)\(([^)]*)\);", source):
                 self.declarations[name] = result, parameters
             for result, name, parameters in re.findall(r"typedef ([\w *]+?) \(\*(\w+)\)\(([^)]*)\);", source):
-                self.callbacks[name] = Function(self, result, parameters, None).prototype
+                self.signatures[name] = Function(self, name, result, parameters, None)
+                self.callbacks[name] = self.signatures[name].prototype
             for name, number in re.findall(r"\b(RFM?_[A-Z0-9_]+) = (-?(?:0x)?[0-9A-F]+) ?[,}]", source):
                 setattr(self, name, int(number, 0))
             for name in re.findall(r" RF_LOGIN_TEXT\((DB\w+)\)", source):
@@ -153,7 +231,7 @@ class Library:
         if name not in self.declarations:
             raise AttributeError(name)
         address = c.cast(getattr(self.dll, name), c.c_void_p).value
-        setattr(self, name, Function(self, *self.declarations[name], address))
+        setattr(self, name, Function(self, name, *self.declarations[name], address))
         return getattr(self, name)
 
     def interface(self, name, address):
@@ -162,10 +240,9 @@ class Library:
     def implement(self, name, body):
         """An interface for the library to call: its slots are the methods of `body`, and the others answer 0."""
         def slot(result, method, parameters):
-            function = Function(self, result, "void* self" + parameters, None)
-            kinds = [each.type for each in function.parameters[1:]]
             run = getattr(body, method, lambda *arguments: 0)
-            return function.prototype(lambda _, *arguments: run(*map(function.take, kinds, arguments)) or 0)
+            function = Function(self, method, result, "void* self" + parameters, None)
+            return function.calling(lambda _, *arguments: run(*arguments))
         slots = [slot(*declaration) for declaration in self.lists[name]]
         table = (c.c_void_p * len(slots))(*(c.cast(each, c.c_void_p) for each in slots))
         made = c.pointer(c.pointer(table))
@@ -195,6 +272,12 @@ class Library:
         finally:
             self.rfEndCall(record)
 
+    def decimal(self, given):
+        exact = (c.c_uint8 * 16)()
+        if not self.tools.DecimalFromText(format(decimal.Decimal(given), "f"), exact):
+            raise Error("%s has too many digits" % given)
+        return exact
+
     def to_value(self, given, kept):
         """Lists are arrays and tuples are structures. `kept` holds the memory that the value points to."""
         def pointing(kind, record, form=self.RF_FORM_POINTER):
@@ -211,10 +294,7 @@ class Library:
         if isinstance(given, int) and -2**31 <= given < 2**31:
             return Value(Payload(long_integer=given), self.RF_FORM_LONG, self.RF_TYPE_LONG)
         if isinstance(given, (int, decimal.Decimal)):
-            exact = (c.c_uint8 * 16)()
-            if not self.tools.DecimalFromText(format(decimal.Decimal(given), "f"), exact):
-                raise Error("%s has too many digits" % given)
-            return pointing(self.RF_TYPE_DECIMAL, exact)
+            return pointing(self.RF_TYPE_DECIMAL, self.decimal(given))
         if isinstance(given, float):
             return pointing(self.RF_TYPE_DOUBLE, c.c_double(given))
         if isinstance(given, str):
@@ -224,13 +304,9 @@ class Library:
             if isinstance(given, tuple):
                 return pointing(self.RF_TYPE_STRUCTURE, array)
             return pointing(self.RF_TYPE_ANY, array, self.RF_FORM_ARRAY)
-        has_date, has_time = isinstance(given, datetime.date), hasattr(given, "hour")
-        if not has_date and not has_time:
-            raise TypeError("the library has no value for %r" % (given,))
-        day = (given.year - 1900, given.month - 1, given.day) if has_date else (-32767, 0, 0)
-        clock = (given.hour, given.minute, given.second) if has_time else (255, 0, 0)
-        kind = self.RF_TYPE_TIME if not has_date else self.RF_TYPE_DATETIME if has_time else self.RF_TYPE_DATE
-        return pointing(kind, DateTime(getattr(given, "microsecond", 0), *day, *clock))
+        kind = self.RF_TYPE_DATE if not hasattr(given, "hour") else self.RF_TYPE_TIME
+        kind = self.RF_TYPE_DATETIME if isinstance(given, datetime.datetime) else kind
+        return pointing(kind, DateTime.of(given))
 
     def from_value(self, value):
         if value.form & self.RF_FORM_NULL or not value.type:
@@ -240,7 +316,7 @@ class Library:
             return [self.from_value(array.items[index]) for index in range(array.count)]
         if value.type == self.RF_TYPE_DECIMAL:
             digits = buffer(self.RF_DECIMAL_LENGTH)
-            self.tools.DecimalToText(value.pointer, digits)
+            self.tools.DecimalToText(c.c_void_p(value.pointer), digits)
             return decimal.Decimal(read_text(digits))
         if value.type in (self.RF_TYPE_DATE, self.RF_TYPE_TIME, self.RF_TYPE_DATETIME):
             at = DateTime.from_address(value.pointer)
@@ -314,7 +390,7 @@ class Report(Path):
 
     def __init__(self, library, instance):
         super().__init__(Storage(library, library.rfCreateObjectStorage(0, instance, None)))
-        vars(self).update(_library=library, _as_parameter_=c.c_void_p(instance))
+        vars(self).update(_library=library, _as_parameter_=c.c_void_p(instance), _heard=[])
 
     def __getattr__(self, name):
         for interface in self._library.methods, self._library.tools:
@@ -327,6 +403,21 @@ class Report(Path):
 
     def __exit__(self, *_):
         self._library.rfFree(self)
+        for function in self._heard:
+            self._library.kept.pop(function)
+
+    def listen(self, answer):
+        """Has a function called with the number and the arguments of each event. What it returns is the host's answer."""
+        rf = self._library
+
+        def hear(window, _message, event, _window, _host, report):
+            arguments = c.cast(rf.rfGetNotifyArgs(0, report), c.POINTER(c.c_int64))
+            given = answer(event >> 16, arguments)
+            if given is not None:
+                rf.rfSetRC(0, given, report)
+            return 0
+        self.SetNotifyFunc(hear)
+        self._heard.append(hear)
 
     def path_of(self, object_info):
         """For the object among the arguments of an event."""

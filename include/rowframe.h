@@ -113,6 +113,9 @@ RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when th
 /* What the report had to tell its users last, whether they saw it or not: why a filter does not compile, why a text was
  * refused. Empty before the first time. The text stays the report's, until its next message. */
 RF_API const char16_t* rfGetMessageText(RFWindow window);
+/* Why the last function that failed on this thread did so, whichever report it was asked for. The text stays until
+ * another function fails there; one that succeeds leaves it alone, so ask only after a failure. */
+RF_API const char16_t* rfGetFailure(void);
 /* Logs how many rows the report holds and in how much memory, marked with a number of the host's choice. */
 RF_API int16_t rfStorageDump(RFWindow window, int32_t mark);
 

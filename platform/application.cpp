@@ -2,13 +2,18 @@
 
 #include <QApplication>
 #include <QEvent>
+#include <QPointer>
 #include <QThread>
 
 #include <atomic>
+#include <clocale>
 #include <cstdio>
 #include <mutex>
+#include <string>
 
 namespace {
+std::atomic<int> endedApplications = 0;
+
 // The last one always works.
 QByteArray platformsFor(bool forWindows) {
     QByteArray platforms;
@@ -19,6 +24,27 @@ QByteArray platformsFor(bool forWindows) {
     return platforms + "offscreen";
 }
 
+// The region and the platform of the process are its host's, which Qt would set.
+class KeptProcess {
+public:
+    explicit KeptProcess(const QByteArray& platforms)
+        : m_locale(std::setlocale(LC_ALL, nullptr)), m_hasPlatform(qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
+        if (!m_hasPlatform)
+            qputenv("QT_QPA_PLATFORM", platforms);
+    }
+    ~KeptProcess() {
+        if (!m_hasPlatform)
+            qunsetenv("QT_QPA_PLATFORM");
+        std::setlocale(LC_ALL, m_locale.c_str());
+    }
+    KeptProcess(const KeptProcess&) = delete;
+    KeptProcess& operator=(const KeptProcess&) = delete;
+
+private:
+    std::string m_locale;
+    bool m_hasPlatform;
+};
+
 // Qt remarks on every font that it tries in vain for a script. What no font can show, the engine tells by itself.
 void silenceFontSearch() {
     static std::atomic<QtMessageHandler> former = nullptr;
@@ -27,30 +53,41 @@ void silenceFontSearch() {
             next(type, context, text);
     });
 }
+
+void makeApplication(bool forWindows) {
+    static int argumentCount = 1;
+    static char name[] = "rowframe";
+    static char* arguments[] = {name, nullptr};
+    // What the system lacks on a server is no news for who prints a report.
+    const QtMessageHandler before = qInstallMessageHandler([](QtMsgType type, const auto&, const QString& text) {
+        if (type == QtCriticalMsg || type == QtFatalMsg)
+            std::fputs(qPrintable(text + QLatin1Char('\n')), stderr);
+    });
+    const KeptProcess kept(platformsFor(forWindows));
+    // Lives as long as the process: fonts and pictures may outlast everything else.
+    new QApplication(argumentCount, arguments);
+    qInstallMessageHandler(before);
+    // The host goes on when the user has closed a window.
+    QGuiApplication::setQuitOnLastWindowClosed(false);
+}
 } // namespace
 
 void cvEnsureApplication(bool forWindows) {
-    static std::once_flag once;
-    std::call_once(once, [forWindows] {
-        silenceFontSearch();
-        if (QCoreApplication::instance())
-            return;
-        if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-            qputenv("QT_QPA_PLATFORM", platformsFor(forWindows));
-        static int argumentCount = 1;
-        static char name[] = "rowframe";
-        static char* arguments[] = {name, nullptr};
-        // What the system lacks on a server is no news for who prints a report.
-        const QtMessageHandler before = qInstallMessageHandler([](QtMsgType type, const auto&, const QString& text) {
-            if (type == QtCriticalMsg || type == QtFatalMsg)
-                std::fputs(qPrintable(text + QLatin1Char('\n')), stderr);
-        });
-        // Lives as long as the process: fonts and pictures may outlast everything else.
-        new QApplication(argumentCount, arguments);
-        qInstallMessageHandler(before);
-        // The host goes on when the user has closed a window.
-        QGuiApplication::setQuitOnLastWindowClosed(false);
-    });
+    static std::mutex making;
+    const std::lock_guard lock(making);
+    static std::once_flag first;
+    std::call_once(first, silenceFontSearch);
+    if (!QCoreApplication::instance())
+        makeApplication(forWindows);
+    static QPointer<QCoreApplication> known;
+    if (known == QCoreApplication::instance())
+        return;
+    known = QCoreApplication::instance();
+    QObject::connect(known, &QObject::destroyed, [] { ++endedApplications; });
+}
+
+int cvEndedApplications() {
+    return endedApplications;
 }
 
 namespace {

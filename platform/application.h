@@ -1,10 +1,13 @@
 // Text and pictures need an application object. A host with windows has one of its own; for any other, the first use
 // makes one. It uses the display only when a window is what was wanted first: reports come out of a server the same. A
-// host that has made one without graphics cannot draw.
+// host may make its own at any time, end it, and make another. One without graphics cannot draw.
 #pragma once
 
 // Call it on the thread that will show windows, if any will.
 void cvEnsureApplication(bool forWindows = false);
+
+// How many there have been before this one: fonts of an application that has ended are of no use.
+int cvEndedApplications();
 
 // Whether anybody could see a window and answer a question.
 bool cvHasDisplay();

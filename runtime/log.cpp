@@ -1,5 +1,7 @@
 #include "runtime/log.h"
 
+#include "runtime/reason.h"
+
 #include <mutex>
 #include <pthread.h>
 #include <vector>
@@ -36,6 +38,8 @@ std::u16string ShrOnOneLine(std::u16string_view text) {
 }
 
 void ShrLog(ShrLogSeverity severity, std::u16string_view text, std::source_location where) {
+    if (severity <= ShrLogSeverity::warning)
+        ShrNoteReason(text);
     std::lock_guard lock(logger().mutex);
     if (logger().appenders.empty())
         return;

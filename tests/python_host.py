@@ -2,6 +2,7 @@
 import contextlib
 import ctypes
 import datetime
+import gc
 import json
 import os
 import pathlib
@@ -60,6 +61,26 @@ class Slots(WithSales):
         self.assertEqual((rf.methods.Describe(None, "x", ctypes.byref(answer)), answer.value), (0, 5))
         self.assertEqual((rf.tools.GetColumnNumber(None, "id"), rf.tools.GetDBErrorLength(None)), (0, -5))
         self.assertEqual((rf.tools.GetColumnName(self.report, 5, ctypes.byref(answer)), answer.value), (1, 5))
+
+    def test_values_go_in_as_python_has_them(self):
+        report, window = self.report, self.report.GetWindow()
+        self.assertEqual([rf.rfSetItemLong(window, 1, 1, 5), rf.rfSetItemDecimal(window, 1, 3, Decimal("2.50")),
+                          rf.rfSetItemDateTime(window, 1, 4, datetime.date(2024, 2, 29))], [0, 0, 0])
+        self.assertEqual(report.Data[1], [[5, "Bern", Decimal("2.50"), datetime.date(2024, 2, 29)]])
+        for mistake in (lambda: report.SetFilter(5), lambda: rf.rfSetItemLong(window, 1, 1, "5"), lambda: report.SetRow("1"),
+                        lambda: report.Retrieve(0, "USA"), lambda: report.SetNotifyFunc(5), lambda: report.SetFilter(),
+                        lambda: rf.rfSetItemDateTime(window, 1, 4, 2024), lambda: rf.rfGetItemDouble(window, 1, 1, 5, 0, 0)):
+            self.assertRaises(TypeError, mistake)
+        self.assertEqual(report.Find("ctiy = 'Oslo'", 1, 3), rf.RF_UNKNOWN)
+        self.assertIn('Nothing is called "ctiy"', rf.rfGetFailure())
+
+    def test_a_function_answers_events(self):
+        def refuse_two(event, arguments):
+            return 1 if event == rf.RF_ROW_FOCUS_CHANGING and arguments[1] == 2 else None
+        self.report.listen(refuse_two)
+        del refuse_two
+        gc.collect()
+        self.assertEqual([(self.report.SetRow(row), self.report.GetRow())[1] for row in (2, 3)], [1, 3])
 
     def test_a_report_needs_no_window(self):
         with rowframe.Report(rf, rf.methods.Compile(SALES, None)) as bare:
@@ -299,7 +320,6 @@ class Criteria(unittest.TestCase):
         face, italic = rowframe.text('A "B"'), rowframe.text("1")
         font = (ctypes.c_void_p * 10)(*[None] * 3, ctypes.addressof(italic), *[None] * 5, ctypes.addressof(face))
 
-        @rf.callbacks["RFCriteriaCallback"]
         def ask(_, select, answer):
             with rf.open(report.SyntaxFromColumns(select, font)) as grid:
                 report.CopyColumnDbNames(grid)

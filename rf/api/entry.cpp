@@ -36,6 +36,33 @@ struct ReportNumber {
 
 } // namespace
 
+std::u16string_view rfReasonOfResult(int64_t result) {
+    switch (result) {
+    case RF_FAILED:
+        return u"There is no such row, or the report has not what this needs.";
+    case RF_NO_COLUMN:
+        return u"There is no such column.";
+    case RF_NO_CURRENT:
+        return u"There is no current row or item.";
+    case RF_WRONG_TYPE:
+        return u"The column has another type, or no object.";
+    case RF_UNKNOWN:
+        return u"The handle names no report, an argument is missing, or this kind of report cannot do that.";
+    case RF_NO_EXPRESSION:
+        return u"There is no such expression, or it does not compile.";
+    case RF_NO_STORAGE:
+        return u"The report file cannot be opened.";
+    case RF_REFUSED:
+        return u"The host or the user refused.";
+    case RF_NOT_AVAILABLE:
+        return u"This is not available here.";
+    case RF_NO_CODE:
+        return u"The column's list of values has no such entry.";
+    default:
+        return u"";
+    }
+}
+
 RFWindow rfHandleOf(RFInstance& report) {
     const RFWindow window = rfControlOf(report);
     return window ? window : report.states.of<ReportNumber>(report).value;

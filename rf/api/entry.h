@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/host/host_text.h"
+#include "runtime/reason.h"
 
 #include <limits>
 #include <type_traits>
@@ -35,10 +36,25 @@ RFInstance* rfReportOfHandle(RFWindow handle);
 // The report that the next argument of a script's call names, by its window or as a data store.
 RFRowframe* VmGetRowframeControl(VmCall&);
 
+// What a result says of itself, for functions that fail without giving a reason. Empty for results that are no
+// failures.
+std::u16string_view rfReasonOfResult(int64_t result);
+
+// The result of a function that the host has called. When it is a failure, its reason is kept.
+template <typename Result>
+Result rfAnswered(const ShrHostCall& call, Result result) {
+    if constexpr (std::is_integral_v<Result>) {
+        if (const std::u16string_view reason = result < 0 ? rfReasonOfResult(result) : u""; !reason.empty())
+            call.fail(reason);
+    }
+    return result;
+}
+
 template <typename Result, typename Operation>
 Result rfCaught(Operation operation) noexcept {
     try {
-        return rfHostResult<Result>(operation());
+        const ShrHostCall call;
+        return rfAnswered(call, rfHostResult<Result>(operation()));
     } catch (...) {
         // The report vanished during a call into host code, or memory ran out.
         if constexpr (std::is_pointer_v<Result>)
@@ -51,7 +67,7 @@ Result rfCaught(Operation operation) noexcept {
 template <typename Result, typename Operation>
 Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) noexcept {
     RFRowframe* report = rfLiveReport(instance);
-    return report ? rfCaught<Result>([&] { return operation(*report); }) : unknown;
+    return rfCaught<Result>([&]() -> Result { return report ? rfHostResult<Result>(operation(*report)) : unknown; });
 }
 
 template <typename Result, typename Operation>

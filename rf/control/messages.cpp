@@ -463,7 +463,7 @@ constexpr Message kMessages[] = {
     {RFM_ROWCOUNT, calls<&RFRowframe::RowCount>},
     {RFM_DELETEDCOUNT, calls<&RFRowframe::DeletedCount>},
     {RFM_FILTEREDCOUNT, calls<&RFRowframe::FilteredCount>},
-    {RFM_MODIFIEDCOUNT, [](In in) -> Answer { return rfTableModifiedCount(*in.report.instance.columns); }},
+    {RFM_MODIFIEDCOUNT, [](In in) -> Answer { return rfUnsavedRowCount(in.report); }},
     {RFM_NAVIGATE1, navigate<RFNavigation::firstItem>},
     {RFM_NAVIGATE2, navigate<RFNavigation::firstColumn>},
     {RFM_NAVIGATE3, navigate<RFNavigation::lastItem>},

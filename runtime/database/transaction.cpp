@@ -5,6 +5,7 @@
 #include "runtime/database/drivers.h"
 #include "runtime/database/exact_values.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -77,6 +78,7 @@ bool ShrDbOutcome::fail(int32_t code, std::u16string text) {
     // 0 and 1 have a meaning of their own.
     status = code == 0 || code == kNoRow ? -1 : code;
     errorText = std::move(text);
+    ShrNoteReason(errorText);
     return false;
 }
 

@@ -69,8 +69,10 @@ bool isPlainCharacter(char16_t c) {
     return std::ranges::any_of(ranges, [c](const Range& range) { return c >= range.first && c <= range.last; });
 }
 
-// Fonts belong to the thread that uses them. Those of the main thread stay: the application object may be gone before.
+// Fonts belong to the thread that uses them. Those of the main thread stay, and those of an application that has ended:
+// there is nothing left that could free them.
 struct ThreadFonts {
+    int application = cvEndedApplications();
     std::unordered_map<const CVFont::Face*, std::unique_ptr<CVGlyphs>> fonts;
     const CVFont::Face* lastFace = nullptr;
     CVGlyphs* last = nullptr;
@@ -103,6 +105,8 @@ CVGlyphs::CVGlyphs(const CVFontSpec& spec)
 
 CVGlyphs& CVGlyphs::of(const CVFont& font) {
     thread_local ThreadFontsOwner owner;
+    if (owner.fonts->application != cvEndedApplications())
+        owner.fonts = new ThreadFonts;
     ThreadFonts& known = *owner.fonts;
     const CVFont::Face* face = &font.face();
     if (known.lastFace != face) {

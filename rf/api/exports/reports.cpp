@@ -98,6 +98,10 @@ const char16_t* rfGetMessageText(RFWindow window) {
                                          [](RFRowframe& rowframe) { return rowframe.instance.lastMessage.c_str(); });
 }
 
+const char16_t* rfGetFailure() {
+    return ShrFailure().c_str();
+}
+
 int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count) {
     return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (count < 0 || (count > 0 && !libraries))

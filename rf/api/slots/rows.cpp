@@ -4,6 +4,7 @@
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/search.h"
 #include "rf/engine/rows/store/items.h"
@@ -36,8 +37,7 @@ int32_t FilteredCount(RFInstance* instance, int32_t* result) {
 }
 
 int32_t ModifiedCount(RFInstance* instance, int32_t* result) {
-    return rfSlotAnswers(instance, result,
-                         [&](RFRowframe& report) { return rfTableModifiedCount(*report.instance.columns); });
+    return rfSlotAnswers(instance, result, rfUnsavedRowCount);
 }
 
 int32_t InsertRowInBuffer(RFInstance* instance, int32_t before, int16_t rows, int32_t* result) {

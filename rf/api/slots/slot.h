@@ -56,11 +56,12 @@ int32_t rfSlotDoes(RFInstance* instance, Operation operation) {
 template <typename Result, typename Operation>
 int32_t rfSlotAnswers(RFInstance* instance, Result* result, Operation operation, int missing = RF_NOT_AVAILABLE) {
     RFRowframe* report = rfLiveReport(instance);
+    const ShrHostCall call;
     try {
         if (report)
-            rfPut(result, std::invoke(operation, *report));
+            rfPut(result, rfAnswered(call, std::invoke(operation, *report)));
         else
-            rfPut(result, missing);
+            rfPut(result, rfAnswered(call, missing));
     } catch (...) {
         rfPut(result, RF_FAILED);
     }

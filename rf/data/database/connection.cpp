@@ -8,6 +8,7 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <utility>
@@ -80,6 +81,7 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     RFTableConnection& connection = rowframe.table->connection;
     connection.errorCode = error.code;
     connection.errorText = error.message;
+    ShrNoteReason(error.message);
     // Hosts listen to the report that they made.
     const RFInstance* const parent = rfNestedParent(instance);
     const RFInstance* const owner = parent ? parent : rfDropDownOwner(instance);

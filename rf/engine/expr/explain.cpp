@@ -2,9 +2,11 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -46,10 +48,16 @@ std::u16string rfExprUnknownName(RFInstance& instance, std::u16string_view text)
     return u" Nothing is called \"" + names.unknown + u"\".";
 }
 
-void rfExprTellUnknownName(RFInstance& instance, std::u16string_view list) {
-    for (const std::u16string_view text : ShrSqlSplitList(instance.isQuiet ? u"" : list))
-        if (const std::u16string remark = rfExprUnknownName(instance, text); !remark.empty())
-            return ShrLog(ShrLogSeverity::error, ShrTrim(remark));
+void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list, std::u16string_view message) {
+    std::u16string remark;
+    for (const std::u16string_view text : ShrSqlSplitList(list))
+        if (remark.empty())
+            remark = rfExprUnknownName(owner, text);
+    const std::u16string reason = std::u16string(message) + remark;
+    if (!remark.empty() && !told.isQuiet)
+        ShrLog(ShrLogSeverity::error, ShrTrim(remark));
+    rfShowMessage(told, message);
+    ShrNoteReason(reason);
 }
 
 std::u16string rfExprExplain(RFInstance& instance, const RFPropertyExpr& property) {

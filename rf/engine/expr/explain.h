@@ -5,7 +5,7 @@
 
 // ' Nothing is called "totl".', or an empty text when the fault is another one.
 std::u16string rfExprUnknownName(RFInstance&, std::u16string_view text);
-// Logs that for a filter or a list of sort keys that was refused, unless the report is quiet.
-void rfExprTellUnknownName(RFInstance&, std::u16string_view list);
+// Tells the user that a filter or a list of sort keys is refused; whoever looks closer learns which name is unknown.
+void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list, std::u16string_view message);
 // The compiler's message, and that.
 std::u16string rfExprExplain(RFInstance&, const RFPropertyExpr& uncompiled);

@@ -3,6 +3,7 @@
 #include "platform/dialogs/user.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -60,6 +61,16 @@ std::u16string rfFormatMessage(std::u16string_view pattern, std::initializer_lis
     return text;
 }
 
+static void show(const RFInstance& instance, std::u16string_view text, std::u16string_view otherTitle) {
+    std::u16string title = instance.messageTitle.empty() ? rfLoadMessage(kDefaultTitle) : instance.messageTitle;
+    if (!otherTitle.empty())
+        title = otherTitle;
+    if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
+        handler(instance, title, text);
+    else if (instance.isDataStore || !cvShowMessageBox(title, text))
+        ShrLog(ShrLogSeverity::error, title + (title.ends_with(u':') ? u" " : u": ") + std::u16string(text));
+}
+
 std::u16string rfLoadMessageWith(int number, std::initializer_list<RFMessageArgument> arguments) {
     if (number == kNoMessage)
         return {};
@@ -71,15 +82,10 @@ std::u16string rfLoadMessageWith(int number, std::initializer_list<RFMessageArgu
 
 void rfShowMessage(RFInstance& instance, std::u16string_view text, std::u16string_view otherTitle) {
     instance.lastMessage = text;
-    if (instance.isQuiet || text.empty())
-        return;
-    std::u16string title = instance.messageTitle.empty() ? rfLoadMessage(kDefaultTitle) : instance.messageTitle;
-    if (!otherTitle.empty())
-        title = otherTitle;
-    if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
-        handler(instance, title, text);
-    else if (instance.isDataStore || !cvShowMessageBox(title, text))
-        ShrLog(ShrLogSeverity::error, title + (title.ends_with(u':') ? u" " : u": ") + std::u16string(text));
+    const std::u16string reason(text);
+    if (!instance.isQuiet && !text.empty())
+        show(instance, text, otherTitle);
+    ShrNoteReason(reason);
 }
 
 bool rfMayAskUser(const RFInstance& instance) {

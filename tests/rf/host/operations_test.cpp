@@ -6,6 +6,7 @@
 
 #include <bit>
 #include <string>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -42,6 +43,27 @@ TEST(Operations, ComputedFieldsReadLikeColumns) {
     EXPECT_EQ(rfGetItemDouble(window, 1, 1002, &value, RF_PRIMARY, 0), RF_NO_COLUMN);
     EXPECT_EQ(rfGetItemDouble(window, 1, twice, &value, 9, 0), RF_UNKNOWN);
     EXPECT_EQ(rfGetColumnType(window, 1002), RF_NO_COLUMN);
+}
+
+TEST(Operations, EveryFailureHasAReason) {
+    Report report;
+    const RFWindow window = report.window;
+    const auto reason = [](int64_t result) {
+        EXPECT_LT(result, 0);
+        return ShrToUtf8(rfGetFailure());
+    };
+    const std::string unknown = "Expression is not valid. Nothing is called \"peple\".";
+    EXPECT_EQ(reason(rfFind(window, u"people >", 1, 3)), "Expression is not valid.");
+    EXPECT_EQ(reason(rfFind(window, u"peple = 3", 1, 3)), unknown);
+    EXPECT_EQ(reason(rfSetFilter(window, u"peple = 3")), unknown);
+    EXPECT_EQ(reason(rfRetrieve(window, nullptr, 0)).substr(0, 33), "Database transaction information ");
+    rfSetDBvendor(window, u"SQLite");
+    rfSetDBdatabase(window, u"/nowhere/at.all");
+    EXPECT_EQ(reason(rfRetrieve(window, nullptr, 0)), "Cannot connect!\r\n\r\nunable to open database file");
+    EXPECT_EQ(reason(rfSavePdf(window, u"/nowhere/at.pdf")), "The file cannot be written: No such file or directory.");
+    EXPECT_EQ(reason(rfSetItemString(window, 1, 9, u"")), "There is no such column.");
+    EXPECT_EQ(reason(rfSavePdf(12345, u"at.pdf")).substr(0, 28), "The handle names no report, ");
+    std::thread([] { EXPECT_EQ(ShrToUtf8(rfGetFailure()), ""); }).join();
 }
 
 TEST(Operations, DecimalsTravelExactly) {

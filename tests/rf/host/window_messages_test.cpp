@@ -347,6 +347,19 @@ TEST(WindowMessages, TheMarkOfTheCurrentRowFollowsIt) {
     EXPECT_EQ(cvPictureDifference(plain, list.seen(), 0), 0) << "a frame is seen only with the focus";
 }
 
+TEST(WindowMessages, ATypedTextIsUnsavedWorkBeforeItReachesItsRow) {
+    SeenReport list(::list(3));
+    list.send(RF_WM_SETFOCUS);
+    rfSetCurrentRowCol(list.window, 2, 1);
+    EXPECT_EQ(list.send(RFM_MODIFIEDCOUNT), 0);
+    rfSetCurrentText(list.window, u"77");
+    list.send(RF_WM_KILLFOCUS);
+    EXPECT_EQ(list.send(RFM_MODIFIEDCOUNT), 1);
+    EXPECT_EQ(list.send(RFM_ACCEPTTEXT), 1);
+    EXPECT_EQ(list.send(RFM_MODIFIEDCOUNT), 1);
+    EXPECT_EQ(rfGetItemStatus(list.window, 2, 1, RF_PRIMARY), RF_DATA_MODIFIED);
+}
+
 TEST(WindowMessages, GridLinesTakeThePlaceOfTheFrame) {
     for (const bool hasLines : {true, false}) {
         std::u16string definition = ::list(5);

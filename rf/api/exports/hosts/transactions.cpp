@@ -92,7 +92,9 @@ int32_t rfFreeTransaction(RFTransaction* handle) {
 }
 
 int32_t rfTransactionConnect(RFTransaction* transaction) {
-    return withTransaction(transaction, [](CVTransaction& alive) { return alive.connection || ShrDbConnect(alive); });
+    return withTransaction(transaction, [](CVTransaction& alive) {
+        return (alive.connection && alive.connection->isAlive()) || ShrDbConnect(alive);
+    });
 }
 
 int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement) {

@@ -272,6 +272,13 @@ void rfForgetTypedText(RFRowframe& report) {
     report.instance.display->EditorChanged();
 }
 
+int rfUnsavedRowCount(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    const int row = rfCurrentRow(report) - 1;
+    const bool isWaiting = table.typed && row >= 0 && row < table.primary.rowCount();
+    return rfTableModifiedCount(table) + (isWaiting && !table.primary.row(row).isModified());
+}
+
 bool rfAcceptText(RFRowframe& report) {
     const RFInstance& instance = report.instance;
     const RFColumnGob* object = rfCurrentObject(report);

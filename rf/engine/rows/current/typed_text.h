@@ -16,6 +16,8 @@ std::u16string rfEditorText(const RFRowframe&); // the same with the word in pla
 // An editor, which shows the text already, also tells the value that it stands for.
 void rfTypeText(RFRowframe&, std::u16string_view text, std::optional<std::u16string> code = {});
 void rfForgetTypedText(RFRowframe&);
+// Rows with changes that no database has. A text that has not reached its row is one.
+int rfUnsavedRowCount(const RFRowframe&);
 
 // False when the text is refused: it stays for another try then. With nothing typed, an item that must not stay empty
 // is refused when it is. Throws when the host destroyed the report.

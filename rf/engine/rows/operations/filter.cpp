@@ -124,8 +124,7 @@ int RFRowframe::SetFilter(std::u16string_view text) {
     std::u16string message;
     std::optional<Condition> condition = Condition::compile(owner.instance, text, message);
     if (!condition) {
-        rfExprTellUnknownName(owner.instance, text);
-        rfShowMessage(instance, message);
+        rfExprRefuse(instance, owner.instance, text, message);
         return kRefused;
     }
     condition->use(*owner.instance.columns);

@@ -2,9 +2,11 @@
 
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/explain.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
+#include "runtime/reason.h"
 
 #include <algorithm>
 
@@ -12,6 +14,8 @@ int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, in
     std::u16string error;
     const auto expression = rfExprCompile(*instance.names, condition, RFExprKind::boolean, RFExprForm::whole, error);
     const RFDataBuffer* rows = instance.columns->buffer(buffer);
+    if (!expression)
+        ShrNoteReason(error + rfExprUnknownName(instance, condition));
     if (!expression || !rows)
         return -5;
     // Whoever searches to the last row that is known means the last of all.

@@ -93,8 +93,7 @@ int RFRowframe::SetSort(std::u16string_view text) {
     std::u16string message;
     std::vector<RFSortKey> keys = rfReadSortKeys(owner.instance, text, false, message);
     if (keys.empty() && !ShrTrim(text).empty()) {
-        rfExprTellUnknownName(owner.instance, text);
-        rfShowMessage(instance, message);
+        rfExprRefuse(instance, owner.instance, text, message);
         return kRefused;
     }
     owner.instance.columns->sortKeys = std::move(keys);

@@ -1,0 +1,26 @@
+#include "runtime/reason.h"
+
+namespace {
+struct Reasons {
+    std::u16string noted, failure;
+    unsigned count = 0;
+};
+thread_local Reasons reasons;
+} // namespace
+
+void ShrNoteReason(std::u16string_view reason) {
+    if (reason.empty())
+        return;
+    reasons.noted = reason;
+    ++reasons.count;
+}
+
+ShrHostCall::ShrHostCall() : m_before(reasons.count) {}
+
+void ShrHostCall::fail(std::u16string_view otherwise) const {
+    reasons.failure = reasons.count != m_before ? reasons.noted : otherwise;
+}
+
+const std::u16string& ShrFailure() {
+    return reasons.failure;
+}

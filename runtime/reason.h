@@ -1,0 +1,21 @@
+// Why something failed, for a host that asks afterwards. Each thread has its own reasons, as it has its own calls.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Whatever is logged as a warning or an error, or shown to a user, is a reason; all others are noted here.
+void ShrNoteReason(std::u16string_view reason);
+
+// The function that a host has called. One that fails without a word gets a general reason.
+class ShrHostCall {
+public:
+    ShrHostCall();
+    void fail(std::u16string_view otherwise) const;
+
+private:
+    unsigned m_before;
+};
+
+// Why the last call that failed did so. The text stays until another one fails on this thread.
+const std::u16string& ShrFailure();
