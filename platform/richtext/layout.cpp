@@ -42,23 +42,45 @@ void setRowHeight(Line& row, double height) {
         piece.height = height + (piece.kind == Kind::frame ? 1 : 0);
 }
 
+// A table that is wider than the text is narrowed, so that nothing of it is cut off.
+struct RowPlaces {
+    double left, share;
+
+    RowPlaces(const CVRichBlock& row, const CVRichLook& look) {
+        const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
+        const double width = pixels(row.cells.back().right - row.left), room = std::max(look.width - 1, 1);
+        const bool isNarrowed = look.wraps && width > room;
+        const CVAlignment side =
+            row.isRightToLeft && row.alignment == CVAlignment::left ? CVAlignment::right : row.alignment;
+        const double free = std::max(room - width, 0.);
+        share = isNarrowed ? room / width : 1;
+        left = side == CVAlignment::right    ? free
+               : side == CVAlignment::center ? free / 2
+                                             : std::clamp(pixels(row.left), 0., look.wraps ? free : HUGE_VAL);
+    }
+};
+
 Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
     const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
-    const double gap = pixels(block.cellGap), rim = pixels(20), shift = pixels(std::max(0, -block.left));
+    const RowPlaces places(block, look);
+    const double rim = pixels(20), end = places.left + pixels(block.cells.back().right - block.left) * places.share;
     Line row{.top = top};
-    double left = pixels(block.left) + shift;
+    double begun = 0; // by the cells so far
     for (const CVTableCell& cell : block.cells) {
-        const double right = pixels(cell.right) + shift;
+        const double width = pixels(cell.right - block.left) * places.share - begun;
+        const double left = block.isRightToLeft ? end - begun - width : places.left + begun;
+        const auto padding = [&](std::optional<int> own) { return pixels(own.value_or(block.cellGap)); };
         std::vector<Line>& lines = row.cells.emplace_back();
-        double y = rim;
+        double y = std::max(rim, pixels(cell.paddingTop.value_or(0)));
         for (const CVParagraph& paragraph : cell.paragraphs)
-            y = cvSetParagraph(paragraph, look, left + gap, right - gap, y, lines);
-        row.height = std::max(row.height, y + rim);
+            y = cvSetParagraph(paragraph, look, left + padding(cell.paddingLeft),
+                               left + width - padding(cell.paddingRight), y, lines);
+        row.height = std::max(row.height, y + std::max(rim, pixels(cell.paddingBottom.value_or(0))));
         if (cell.ground)
-            row.pieces.push_back({.kind = Kind::ground, .x = left, .width = right - left, .style = {*cell.ground}});
+            row.pieces.push_back({.kind = Kind::ground, .x = left, .width = width, .style = {*cell.ground}});
         if (cell.borders != CVBorderSides())
-            row.pieces.push_back({.kind = Kind::frame, .x = left, .width = right - left + 1, .sides = cell.borders});
-        left = right;
+            row.pieces.push_back({.kind = Kind::frame, .x = left, .width = width + 1, .sides = cell.borders});
+        begun += width;
     }
     setRowHeight(row, row.height);
     return row;

@@ -1,6 +1,7 @@
 #include "platform/richtext/qt_document.h"
 
 #include "platform/draw/qt_shapes.h"
+#include "platform/richtext/rtf.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QImage>
@@ -11,6 +12,8 @@
 #include <QUrl>
 
 #include <cmath>
+#include <map>
+#include <set>
 
 namespace {
 
@@ -18,14 +21,15 @@ namespace {
 enum Property {
     kHalfPoints = QTextFormat::UserProperty,
     kFamily,
+    kOthers,
     kField,
-    kPictureFile,
-    kCellRight,
-    kRowLeft,
-    kCellGap,
-    kMarker,
-    kFirstNumber, // of a list
-    kFieldName    // of one that stands by its name; letters that are typed beside it inherit this, too
+    kPicture,
+    kKept,
+    kRow, // of a table, without its texts
+    kList,
+    kListLevel,
+    kParagraph, // its place among those that the document was filled with
+    kLabel      // of a field, or of what is kept; letters that are typed beside it inherit this, too
 };
 constexpr int kFieldObject = QTextFormat::UserObject + 1;
 constexpr QChar kFieldMark = QChar::ObjectReplacementCharacter;
@@ -41,38 +45,33 @@ constexpr std::pair<CVBorderSide, QTextFormat::Property> kBorders[] = {
 };
 constexpr int kOneLine = 240;
 constexpr char16_t kEmptyField = u'\u200B'; // a format needs a character to hang on
+constexpr char16_t kKeptMark = u'\u0001';   // on the clipboard, before RTF in the place of a name
 
-// The marker of an item, such as 12 and ")".
-struct Numbering {
-    int number = 1;
-    QString behind = QStringLiteral(".");
+// What a document was filled with. A paragraph that is still the same keeps its place in the origin.
+struct Given {
+    std::shared_ptr<const CVRtfOrigin> origin;
+    std::shared_ptr<const CVRichLists> lists;
+    std::vector<CVParagraph> paragraphs = {};
 };
-
-// Nothing for other markers, like letters, 1.2 or endless digits, which nobody counts.
-std::optional<Numbering> numberingOf(const QString& marker) {
-    constexpr qsizetype kMostDigits = 9; // whoever counts on from there stays within an int
-    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
-    const auto end = std::ranges::find_if_not(marker, isDigit);
-    if (marker.isEmpty())
-        return Numbering();
-    const qsizetype length = end - marker.begin();
-    if (length == 0 || length > kMostDigits || std::any_of(end, marker.end(), isDigit))
-        return std::nullopt;
-    return Numbering{marker.left(length).toInt(), marker.mid(length)};
-}
+using GivenPointer = std::shared_ptr<const Given>;
+using PicturePointer = std::shared_ptr<const CVRichPicture>;
+using KeptPointer = std::shared_ptr<const std::u16string>;
+using RowPointer = std::shared_ptr<const CVRichBlock>;
+constexpr const char* kGivenProperty = "given";
 
 std::optional<CVColor> colorOf(const QBrush& brush) {
     const QColor color = brush.color();
     return brush.style() == Qt::NoBrush ? std::nullopt : std::optional(cvRgb(color.red(), color.green(), color.blue()));
 }
 
-QTextCharFormat fieldFormat(QTextCharFormat format, const QString& name) {
+void insertField(QTextCursor& cursor, QTextCharFormat format, const QString& name, const QString& label) {
     format.setObjectType(kFieldObject);
-    format.setProperty(kFieldName, name);
-    return format;
+    format.setProperty(kField, name);
+    format.setProperty(kLabel, label);
+    cursor.insertText(QString(kFieldMark), format);
 }
 
-// Draws the name of a field on a ground of its own.
+// Draws the name of a field, or what is in a frame, on a ground of its own.
 class FieldPainter final : public QObject, public QTextObjectInterface {
 public:
     using QObject::QObject;
@@ -84,44 +83,73 @@ public:
     }
     QSizeF intrinsicSize(QTextDocument* document, int, const QTextFormat& format) override {
         const QFontMetricsF font(fontOf(*document, format));
-        return {font.horizontalAdvance(format.stringProperty(kFieldName)) + 2 * kRim, font.ascent()};
+        const QStringList lines = linesOf(format);
+        double width = 0;
+        for (const QString& line : lines)
+            width = std::max(width, font.horizontalAdvance(line) + 2 * kRim);
+        return {width, font.ascent() + font.lineSpacing() * double(lines.size() - 1)};
     }
     void drawObject(QPainter* painter, const QRectF& rect, QTextDocument* document, int,
                     const QTextFormat& format) override {
         const QFont font = fontOf(*document, format);
-        painter->fillRect(rect.adjusted(0, 0, 0, QFontMetricsF(font).descent()), QColor(225, 225, 225));
+        const QFontMetricsF metrics(font);
+        painter->fillRect(rect.adjusted(0, 0, 0, metrics.descent()), QColor(225, 225, 225));
         painter->setFont(font);
         painter->setPen(Qt::black);
-        painter->drawText(rect.bottomLeft() + QPointF(kRim, 0), format.stringProperty(kFieldName));
+        QPointF baseline = rect.topLeft() + QPointF(kRim, metrics.ascent());
+        for (const QString& line : linesOf(format)) {
+            painter->drawText(baseline, line);
+            baseline.ry() += metrics.lineSpacing();
+        }
     }
 
 private:
     static constexpr int kRim = 2;
+    static QStringList linesOf(const QTextFormat& format) {
+        const QString name = format.stringProperty(kLabel);
+        return name.isEmpty() ? QStringList(QString()) : name.split(u'\n');
+    }
     static QFont fontOf(const QTextDocument& document, const QTextFormat& format) {
         return format.toCharFormat().font().resolve(document.defaultFont());
     }
 };
 
+// A picture, or what is kept as it is.
+void insertObject(QTextCursor& cursor, const CVRichRun& run, QTextCharFormat format, double pixelsPerInch) {
+    if (run.kept)
+        format.setProperty(kKept, QVariant::fromValue(run.kept));
+    if (!run.picture)
+        return insertField(cursor, format, {}, QString::fromStdU16String(run.text));
+    const CVRichPicture& picture = *run.picture;
+    QTextImageFormat image;
+    image.merge(format);
+    image.setName(QStringLiteral("picture:%1").arg(quintptr(&picture)));
+    image.setWidth(picture.size.width * pixelsPerInch / kTwipsPerInch);
+    image.setHeight(picture.size.height * pixelsPerInch / kTwipsPerInch);
+    image.setProperty(kPicture, QVariant::fromValue(run.picture));
+    cursor.document()->addResource(QTextDocument::ImageResource, QUrl(image.name()), picture.picture.qt());
+    cursor.insertImage(image);
+}
+
 class Filler {
 public:
-    Filler(QTextDocument& document, double pixelsPerInch, CVShownFields fields)
-        : m_document(document), m_pixelsPerInch(pixelsPerInch), m_fields(fields), m_cursor(&document) {}
+    Filler(QTextDocument& document, const CVRichText& text, double pixelsPerInch, CVShownFields fields)
+        : m_text(text), m_pixelsPerInch(pixelsPerInch), m_fields(fields), m_cursor(&document) {}
 
-    void fill(std::span<const CVRichBlock> blocks) {
+    void fill() {
+        std::span<const CVRichBlock> blocks = m_text.blocks;
         while (!blocks.empty()) {
-            const size_t cells = blocks[0].cells.size();
-            size_t count = 1;
-            while (cells > 0 && count < blocks.size() && blocks[count].cells.size() == cells)
-                ++count;
-            cells > 0 ? addTable(blocks.first(count)) : addParagraph(blocks[0].paragraph);
-            blocks = blocks.subspan(count);
+            const auto end = std::ranges::find_if(blocks, [](const CVRichBlock& block) { return block.cells.empty(); });
+            const size_t rows = size_t(end - blocks.begin());
+            rows > 0 ? addTable(blocks.first(rows)) : addParagraph(blocks[0].paragraph);
+            blocks = blocks.subspan(std::max<size_t>(rows, 1));
         }
     }
 
 private:
     double pixels(int twips) const { return twips * m_pixelsPerInch / kTwipsPerInch; }
 
-    QTextBlockFormat formatOf(const CVParagraph& paragraph) const {
+    QTextBlockFormat formatOf(const CVParagraph& paragraph) {
         const CVParagraphFormat& format = paragraph.format;
         QTextBlockFormat block;
         block.setAlignment(cvToQt(format.alignment));
@@ -144,8 +172,13 @@ private:
         for (const CVTabStop& tab : format.tabs)
             tabs.append({pixels(tab.position), kTabTypes[size_t(tab.kind)], u'.'});
         block.setTabPositions(tabs);
-        if (!paragraph.marker.empty())
-            block.setProperty(kMarker, QString::fromStdU16String(paragraph.marker));
+        if (!format.others.empty())
+            block.setProperty(kOthers, QString::fromStdU16String(format.others));
+        if (paragraph.marker.empty() && format.list != 0) { // an item that shows none
+            block.setProperty(kList, format.list);
+            block.setProperty(kListLevel, format.listLevel);
+        }
+        block.setProperty(kParagraph, m_paragraphs++);
         return block;
     }
 
@@ -157,102 +190,137 @@ private:
             m_cursor.block() != m_cursor.currentTable()->cellAt(m_cursor).firstCursorPosition().block())
             m_cursor.setBlockCharFormat(
                 cvToQt(paragraph.endFormat, m_pixelsPerInch)); // a cell's first block holds its format
-        joinList(paragraph.format.list, QString::fromStdU16String(paragraph.marker));
+        if (!paragraph.marker.empty())
+            joinList(paragraph.format);
         for (const CVRichRun& run : paragraph.runs)
-            run.picture ? addPicture(*run.picture) : addText(run);
+            addRun(run);
     }
 
-    // A list that begins anew, or goes on behind other text, is one of its own.
-    void joinList(CVListKind kind, const QString& marker) {
-        const int number = numberingOf(marker).value_or(Numbering()).number;
-        const bool goesOn = m_list && (kind == CVListKind::bullets || marker.isEmpty() || !numberingOf(marker) ||
-                                       number == m_list->format().intProperty(kFirstNumber) + m_list->count());
+    // Qt counts a list without levels; one that begins anew below another item is one of its own.
+    void joinList(const CVParagraphFormat& paragraph) {
+        const CVRichLists noLists;
+        const CVRichLists& known = m_text.lists ? *m_text.lists : noLists;
+        const auto found = known.find(paragraph.list);
+        if (found == known.end() || found->second.levels.empty())
+            return;
+        const size_t level = std::min(size_t(paragraph.listLevel), found->second.levels.size() - 1);
+        std::map<size_t, QTextList*>& levels = m_lists[found->second.counter];
+        levels.erase(levels.upper_bound(level), levels.end());
+        if (const auto list = levels.find(level); list != levels.end())
+            return list->second->add(m_cursor.block());
+        const CVListLevel& look = found->second.levels[level];
         QTextListFormat format;
-        format.setProperty(kFirstNumber, number);
-        format.setStyle(kind == CVListKind::numbers ? QTextListFormat::ListDecimal : QTextListFormat::ListDisc);
+        format.setProperty(kList, paragraph.list);
+        format.setProperty(kListLevel, paragraph.listLevel);
         format.setIndent(0);
-        if (kind == CVListKind::none)
-            m_list = nullptr;
-        else if (goesOn && m_list->format().style() == format.style())
-            m_list->add(m_cursor.block());
-        else
-            m_list = m_cursor.createList(format);
+        constexpr QTextListFormat::Style kStyles[] = {QTextListFormat::ListDecimal, QTextListFormat::ListUpperRoman,
+                                                      QTextListFormat::ListLowerRoman, QTextListFormat::ListUpperAlpha,
+                                                      QTextListFormat::ListLowerAlpha};
+        const bool isBullet = look.numbers == CVListLevel::bullet || look.numbers == CVListLevel::none;
+        format.setStyle(isBullet ? QTextListFormat::ListDisc : kStyles[look.numbers < 5 ? look.numbers : 0]);
+        if (const size_t number = look.text.find(char16_t(level)); number != look.text.npos) {
+            format.setNumberSuffix(QString::fromStdU16String(look.text.substr(number + 1)));
+            format.setNumberPrefix(number > 0 && look.text[number - 1] >= u' ' ? QString(QChar(look.text[number - 1]))
+                                                                               : QString());
+        }
+        levels[level] = m_cursor.createList(format);
     }
 
-    void addText(const CVRichRun& run) {
+    void addRun(const CVRichRun& run) {
         QTextCharFormat format = cvToQt(run.format, m_pixelsPerInch);
-        if (!run.field.empty() && m_fields == CVShownFields::names)
-            return m_cursor.insertText(QString(kFieldMark),
-                                       fieldFormat(std::move(format), QString::fromStdU16String(run.field)));
+        if (run.picture || run.kept)
+            return insertObject(m_cursor, run, std::move(format), m_pixelsPerInch);
         if (!run.field.empty())
-            format.setProperty(kField, QString::fromStdU16String(run.field));
+            return insertField(m_cursor, std::move(format), QString::fromStdU16String(run.field),
+                               QString::fromStdU16String(m_fields == CVShownFields::names ? run.field : run.text));
         const QString text = run.text.empty() ? QString(QChar(kEmptyField)) : QString::fromStdU16String(run.text);
         m_cursor.insertText(QString(text).replace(u'\n', QChar::LineSeparator), format);
     }
 
-    void addPicture(const CVRichPicture& picture) {
-        QTextImageFormat format;
-        format.setName(QStringLiteral("picture:%1").arg(++m_pictures));
-        format.setWidth(pixels(picture.size.width));
-        format.setHeight(pixels(picture.size.height));
-        format.setProperty(kPictureFile, QByteArray::fromStdString(picture.file));
-        m_document.addResource(QTextDocument::ImageResource, QUrl(format.name()), picture.picture.qt());
-        m_cursor.insertImage(format);
-    }
-
+    // Rows may divide a table at different places: a cell takes as many columns as any row has below it.
     void addTable(std::span<const CVRichBlock> rows) {
+        std::set<int> edges;
+        for (const CVRichBlock& row : rows)
+            for (const CVTableCell& cell : row.cells)
+                edges.insert(cell.right);
+        if (constexpr size_t kMostColumns = 100; edges.size() > kMostColumns && rows.size() > 1) {
+            addTable(rows.first(rows.size() / 2));
+            return addTable(rows.subspan(rows.size() / 2));
+        }
         QTextTableFormat format;
         QList<QTextLength> widths;
-        for (int left = rows[0].left; const CVTableCell& cell : rows[0].cells)
-            widths.append(QTextLength(QTextLength::FixedLength, pixels(cell.right - std::exchange(left, cell.right))));
+        for (int left = rows[0].left; const int edge : edges)
+            widths.append(QTextLength(QTextLength::FixedLength, pixels(std::max(edge - std::exchange(left, edge), 0))));
         format.setColumnWidthConstraints(widths);
         format.setBorderCollapse(true);
         format.setBorder(0);
         format.setCellSpacing(0);
-        const QTextTable* table = m_cursor.insertTable(int(rows.size()), int(widths.size()), format);
-        for (size_t row = 0; row < rows.size(); ++row)
-            for (size_t column = 0; column < rows[row].cells.size(); ++column)
-                fillCell(table->cellAt(int(row), int(column)), rows[row], column);
+        if (rows[0].isRightToLeft)
+            format.setLayoutDirection(Qt::RightToLeft);
+        QTextTable* table = m_cursor.insertTable(int(rows.size()), int(widths.size()), format);
+        for (size_t row = 0; row < rows.size(); ++row) {
+            auto look = std::make_shared<CVRichBlock>(rows[row]);
+            for (CVTableCell& cell : look->cells)
+                cell.paragraphs.clear();
+            int column = 0;
+            for (const CVTableCell& cell : rows[row].cells) {
+                const bool isLast = &cell == &rows[row].cells.back();
+                const int end =
+                    isLast ? int(edges.size()) : int(std::distance(edges.begin(), edges.upper_bound(cell.right)));
+                table->mergeCells(int(row), column, 1, std::max(end - column, 1));
+                fillCell(table->cellAt(int(row), column), look, cell);
+                column = std::max(end, column + 1);
+            }
+        }
         m_cursor.movePosition(QTextCursor::End);
         m_isInEmptyBlock = true;
-        m_list = nullptr;
     }
 
-    void fillCell(QTextTableCell target, const CVRichBlock& row, size_t column) {
-        const CVTableCell& cell = row.cells[column];
+    void fillCell(QTextTableCell target, const RowPointer& row, const CVTableCell& cell) {
         QTextTableCellFormat format;
-        format.setProperty(kRowLeft, row.left);
-        format.setProperty(kCellGap, row.cellGap);
-        format.setProperty(kCellRight, cell.right);
-        format.setLeftPadding(pixels(row.cellGap));
-        format.setRightPadding(pixels(row.cellGap));
+        format.setProperty(kRow, QVariant::fromValue(row));
+        format.setTopPadding(pixels(cell.paddingTop.value_or(0)));
+        format.setLeftPadding(pixels(cell.paddingLeft.value_or(row->cellGap)));
+        format.setBottomPadding(pixels(cell.paddingBottom.value_or(0)));
+        format.setRightPadding(pixels(cell.paddingRight.value_or(row->cellGap)));
         for (const auto& [side, border] : kBorders)
             format.setProperty(border, qreal(cell.borders.has(side)));
         format.setBorderStyle(QTextFrameFormat::BorderStyle_Solid);
         if (cell.ground)
             format.setBackground(cvToQt(*cell.ground));
+        if (!cell.paragraphs.empty()) // which has no other place for this
+            format.merge(cvToQt(cell.paragraphs[0].endFormat, m_pixelsPerInch));
         target.setFormat(format);
         m_cursor = target.firstCursorPosition();
         m_isInEmptyBlock = true;
-        m_list = nullptr;
         for (const CVParagraph& paragraph : cell.paragraphs)
             addParagraph(paragraph);
     }
 
-    QTextDocument& m_document;
+    const CVRichText& m_text;
     const double m_pixelsPerInch;
     const CVShownFields m_fields;
     QTextCursor m_cursor;
     bool m_isInEmptyBlock = true;
-    QTextList* m_list = nullptr;
-    int m_pictures = 0;
+    std::map<int, std::map<size_t, QTextList*>> m_lists; // the last of each level
+    int m_paragraphs = 0;
 };
+
+void forEachParagraph(auto& text, const auto& visit) {
+    for (auto& block : text.blocks) {
+        if (block.cells.empty())
+            visit(block.paragraph);
+        for (auto& cell : block.cells)
+            std::ranges::for_each(cell.paragraphs, visit);
+    }
+}
 
 class Taker {
 public:
     explicit Taker(double pixelsPerInch) : m_pixelsPerInch(pixelsPerInch) {}
 
-    CVRichText take(const QTextDocument& document) const {
+    // Each paragraph has the place of that one of the given which it may still be.
+    CVRichText take(const QTextDocument& document) {
         CVRichText text;
         for (QTextFrame::iterator at = document.rootFrame()->begin(); !at.atEnd(); ++at) {
             if (const auto* table = qobject_cast<const QTextTable*>(at.currentFrame()))
@@ -262,6 +330,8 @@ public:
         }
         return text;
     }
+    // Of each paragraph, where it stood among the given; -1 for new ones.
+    const std::vector<int>& sources() const { return m_sources; }
 
 private:
     int twips(double pixels) const { return int(std::lround(pixels * kTwipsPerInch / m_pixelsPerInch)); }
@@ -276,95 +346,120 @@ private:
                (isInTable(block.next()) || isInTable(block.previous()));
     }
 
-    static CVBorderSides bordersOf(const QTextTableCellFormat& format) {
-        CVBorderSides sides;
-        for (const auto& [side, border] : kBorders)
-            sides.set(side, format.doubleProperty(border) > 0);
-        return sides;
-    }
-
-    void addRows(CVRichText& text, const QTextTable& table) const {
+    void addRows(CVRichText& text, const QTextTable& table) {
         for (int row = 0; row < table.rows(); ++row) {
-            CVRichBlock& block = text.blocks.emplace_back();
-            for (int column = 0; column < table.columns(); ++column) {
-                const QTextTableCell source = table.cellAt(row, column);
-                const QTextTableCellFormat format = source.format().toTableCellFormat();
-                block.left = format.intProperty(kRowLeft);
-                block.cellGap = format.intProperty(kCellGap);
-                CVTableCell& cell = block.cells.emplace_back();
-                cell = {format.intProperty(kCellRight), bordersOf(format), colorOf(format.background()), {}};
+            const auto look = table.cellAt(row, 0).format().property(kRow).value<RowPointer>();
+            if (!look)
+                continue;
+            CVRichBlock& block = text.blocks.emplace_back(*look);
+            QTextTableCell source = table.cellAt(row, 0);
+            for (CVTableCell& cell : block.cells) {
                 for (QTextFrame::iterator at = source.begin(); !at.atEnd(); ++at)
                     if (at.currentBlock().isValid())
                         cell.paragraphs.push_back(paragraphOf(at.currentBlock()));
+                source = table.cellAt(row, source.column() + source.columnSpan());
             }
         }
     }
 
     CVParagraphFormat formatOf(const QTextBlockFormat& block) const {
-        const bool isMultiple = block.lineHeightType() == QTextBlockFormat::ProportionalHeight;
-        CVParagraphFormat format{
-            .alignment = cvAlignmentOf(block),
-            .leftIndent = twips(block.leftMargin()),
-            .rightIndent = twips(block.rightMargin()),
-            .firstIndent = twips(block.textIndent()),
-            .spaceBefore = twips(block.topMargin()),
-            .spaceAfter = twips(block.bottomMargin()),
-            .lineSpacing = isMultiple ? int(std::lround(block.lineHeight() * kOneLine / 100))
-                                      : twips(block.lineHeight()) *
-                                            (block.lineHeightType() == QTextBlockFormat::FixedHeight ? -1 : 1),
-            .isSpacingMultiple = isMultiple,
-            .startsPage = block.pageBreakPolicy().testFlag(QTextFormat::PageBreak_AlwaysBefore),
-            .isRightToLeft =
-                block.hasProperty(QTextFormat::LayoutDirection) && block.layoutDirection() == Qt::RightToLeft};
+        CVParagraphFormat format{.alignment = cvAlignmentOf(block),
+                                 .leftIndent = twips(block.leftMargin()),
+                                 .rightIndent = twips(block.rightMargin()),
+                                 .firstIndent = twips(block.textIndent()),
+                                 .spaceBefore = twips(block.topMargin()),
+                                 .spaceAfter = twips(block.bottomMargin())};
+        const double height = block.lineHeight();
+        switch (block.lineHeightType()) {
+        case QTextBlockFormat::ProportionalHeight:
+            format.lineSpacing = int(std::lround(height * kOneLine / 100));
+            format.isSpacingMultiple = true;
+            break;
+        case QTextBlockFormat::FixedHeight:
+        case QTextBlockFormat::MinimumHeight:
+            format.lineSpacing = twips(block.lineHeightType() == QTextBlockFormat::FixedHeight ? -height : height);
+            break;
+        }
+        format.startsPage = block.pageBreakPolicy() & QTextFormat::PageBreak_AlwaysBefore;
+        format.isRightToLeft = block.layoutDirection() == Qt::RightToLeft;
         for (const QTextOption::Tab& tab : block.tabPositions())
             format.tabs.push_back(
                 {twips(tab.position), CVTabStop::Kind(std::ranges::find(kTabTypes, tab.type) - kTabTypes)});
+        format.others = block.stringProperty(kOthers).toStdU16String();
         return format;
     }
 
-    // Numbers are counted anew; other markers stay as they came.
-    static std::u16string markerOf(const QTextBlock& block, const QTextList& list) {
-        const QString given = block.blockFormat().stringProperty(kMarker);
-        const auto numbering = numberingOf(given);
-        if (list.format().style() != QTextListFormat::ListDecimal || !numbering)
-            return (given.isEmpty() ? QString(QChar(0x2022)) : given).toStdU16String();
-        const int number = list.format().intProperty(kFirstNumber) + list.itemNumber(block);
-        return (QString::number(number) + numbering->behind).toStdU16String();
-    }
-
-    CVParagraph paragraphOf(const QTextBlock& block) const {
+    CVParagraph paragraphOf(const QTextBlock& block) {
         CVParagraph paragraph{formatOf(block.blockFormat()), {}, {}, cvFormatOf(block.charFormat())};
-        if (const QTextList* list = block.textList()) {
-            paragraph.format.list =
-                list->format().style() == QTextListFormat::ListDecimal ? CVListKind::numbers : CVListKind::bullets;
-            paragraph.marker = markerOf(block, *list);
-        }
+        if (block.charFormat().hasProperty(kRow))
+            paragraph.endFormat.ground.reset(); // it is the cell's
+        const QTextFormat item = block.textList() ? QTextFormat(block.textList()->format()) : block.blockFormat();
+        paragraph.format.list = item.intProperty(kList);
+        paragraph.format.listLevel = item.intProperty(kListLevel);
         for (QTextBlock::iterator at = block.begin(); !at.atEnd(); ++at) {
             const QTextCharFormat format = at.fragment().charFormat();
             QString text = at.fragment().text().replace(QChar::LineSeparator, u'\n').remove(QChar(kEmptyField));
-            if (format.isImageFormat())
-                paragraph.runs.insert(paragraph.runs.end(), size_t(text.size()),
-                                      {.picture = pictureOf(format.toImageFormat())});
-            else if (format.objectType() == kFieldObject)
-                paragraph.runs.insert(paragraph.runs.end(), size_t(text.size()),
-                                      {{}, cvFormatOf(format), format.stringProperty(kFieldName).toStdU16String()});
+            if (format.isImageFormat() || format.objectType() == kFieldObject)
+                paragraph.runs.insert(paragraph.runs.end(), size_t(text.size()), objectOf(format));
             else
-                paragraph.runs.push_back(
-                    {text.toStdU16String(), cvFormatOf(format), format.stringProperty(kField).toStdU16String()});
+                paragraph.runs.push_back({text.toStdU16String(), cvFormatOf(format)});
         }
+        const QTextBlockFormat format = block.blockFormat();
+        m_sources.push_back(format.hasProperty(kParagraph) ? format.intProperty(kParagraph) : -1);
         return paragraph;
     }
 
-    std::shared_ptr<const CVRichPicture> pictureOf(const QTextImageFormat& format) const {
-        const std::string file = format.property(kPictureFile).toByteArray().toStdString();
-        const CVPicture picture = CVPicture::load(std::as_bytes(std::span(file)));
-        return picture ? std::make_shared<CVRichPicture>(
-                             CVRichPicture{file, picture, {twips(format.width()), twips(format.height())}})
-                       : nullptr;
+    static CVRichRun objectOf(const QTextCharFormat& format) {
+        CVRichRun run{{}, cvFormatOf(format)};
+        run.picture = format.property(kPicture).value<PicturePointer>();
+        run.kept = format.property(kKept).value<KeptPointer>();
+        run.field = format.stringProperty(kField).toStdU16String();
+        run.text = format.stringProperty(kLabel).toStdU16String();
+        if (run.text == run.field)
+            run.text.clear(); // it stood there by its name
+        return run;
     }
 
     const double m_pixelsPerInch;
+    std::vector<int> m_sources;
 };
+
+// What stands by its number alone must be written anew when any other number of its list is.
+void forgetPlacesOfChangedLists(CVRichText& text, const std::vector<CVParagraph>& given,
+                                const std::vector<int>& sources) {
+    const auto isByMarkers = [&](const CVParagraph& paragraph) {
+        const auto list = text.lists ? text.lists->find(paragraph.format.list) : CVRichLists::const_iterator();
+        return text.lists && list != text.lists->end() && list->second.isByMarkers;
+    };
+    std::set<int> changed;
+    size_t index = 0;
+    forEachParagraph(text, [&](const CVParagraph& paragraph) {
+        const int source = sources[index++];
+        if (isByMarkers(paragraph) &&
+            (paragraph.place.end == 0 || source < 0 || given[size_t(source)].marker != paragraph.marker))
+            changed.insert(paragraph.format.list);
+    });
+    forEachParagraph(text, [&](CVParagraph& paragraph) {
+        if (isByMarkers(paragraph) && changed.contains(paragraph.format.list))
+            paragraph.place.end = 0;
+    });
+}
+
+void findPlaces(CVRichText& text, const Given& given, const std::vector<int>& sources) {
+    std::vector<bool> isFound(given.paragraphs.size());
+    size_t index = 0;
+    forEachParagraph(text, [&](CVParagraph& paragraph) {
+        const int source = sources[index++];
+        if (source < 0 || size_t(source) >= isFound.size() || isFound[size_t(source)])
+            return;
+        isFound[size_t(source)] = true;
+        const CVParagraph& before = given.paragraphs[size_t(source)];
+        paragraph.place = before.place;
+        if (paragraph.format != before.format || paragraph.runs != before.runs ||
+            paragraph.endFormat != before.endFormat)
+            paragraph.place.end = 0;
+    });
+}
 
 } // namespace
 
@@ -373,44 +468,90 @@ void cvFillDocument(QTextDocument& document, const CVRichText& text, double pixe
     document.clear();
     if (fields == CVShownFields::names && !document.documentLayout()->handlerForObject(kFieldObject))
         document.documentLayout()->registerHandler(kFieldObject, new FieldPainter(&document));
-    Filler(document, pixelsPerInch, fields).fill(text.blocks);
+    Filler(document, text, pixelsPerInch, fields).fill();
+    auto given = std::make_shared<Given>(Given{text.origin, text.lists});
+    if (text.origin) {
+        forEachParagraph(text, [&](const CVParagraph& paragraph) { given->paragraphs.push_back(paragraph); });
+        Taker taker(pixelsPerInch);
+        const CVRichText taken = taker.take(document);
+        size_t index = 0;
+        forEachParagraph(taken, [&](const CVParagraph& paragraph) {
+            const int source = taker.sources()[index++];
+            if (source < 0)
+                return;
+            CVParagraph& remembered = given->paragraphs[size_t(source)];
+            remembered.format = paragraph.format;
+            remembered.runs = paragraph.runs;
+            remembered.endFormat = paragraph.endFormat;
+        });
+    }
+    document.setProperty(kGivenProperty, QVariant::fromValue(GivenPointer(std::move(given))));
     document.setUndoRedoEnabled(true);
     document.setModified(false);
 }
 
 CVRichText cvTextOfDocument(const QTextDocument& document, double pixelsPerInch) {
-    return Taker(pixelsPerInch).take(document);
+    Taker taker(pixelsPerInch);
+    CVRichText text = taker.take(document);
+    const auto given = document.property(kGivenProperty).value<GivenPointer>();
+    if (!given)
+        return text;
+    text.origin = given->origin;
+    text.lists = given->lists;
+    cvCountItems(text);
+    findPlaces(text, *given, taker.sources());
+    forgetPlacesOfChangedLists(text, given->paragraphs, taker.sources());
+    return text;
 }
 
 QString cvMarkedFieldsOf(const QTextCursor& selection) {
     QString marked = selection.selectedText();
     bool hasFields = false;
     for (int i = int(marked.size()) - 1; i >= 0; --i) {
+        if (marked[i] != kFieldMark)
+            continue;
         QTextCursor at(selection);
         at.setPosition(selection.selectionStart() + i + 1); // a cursor has the format of what stands before it
         const QTextCharFormat format = at.charFormat();
-        if (marked[i] != kFieldMark || format.objectType() != kFieldObject)
-            continue;
-        marked.insert(i + 1, format.stringProperty(kFieldName) + kFieldMark);
-        hasFields = true;
+        if (const auto kept = format.property(kKept).value<KeptPointer>())
+            marked.insert(i + 1, QChar(kKeptMark) + QString::fromStdU16String(*kept) + kFieldMark);
+        else if (format.objectType() == kFieldObject)
+            marked.insert(i + 1, format.stringProperty(kField) + kFieldMark);
+        else
+            marked.remove(i, 1);
+        hasFields |= i < marked.size() && marked[i] == kFieldMark;
     }
     return hasFields ? marked.replace(QChar::ParagraphSeparator, u'\n').replace(QChar::LineSeparator, u'\n')
                      : QString();
 }
 
-QString cvWithoutFieldMarks(QString marked) {
-    return marked.remove(kFieldMark);
+QString cvWithoutFieldMarks(const QString& marked) {
+    QString text;
+    for (const QString& part : marked.split(kFieldMark))
+        text += part.startsWith(QChar(kKeptMark)) ? QString() : part;
+    return text;
 }
 
-void cvInsertMarkedFields(QTextCursor& cursor, const QString& marked) {
+static std::vector<CVRichRun> keptIn(const std::u16string& rtf) {
+    CVRichText text = cvReadRtf(u"{\\rtf1\\pard\\plain " + rtf + u"}", CVRtfPart::body, CVRtfUse::edit);
+    std::vector<CVRichRun> runs = text.blocks.empty() ? std::vector<CVRichRun>() : text.blocks[0].paragraph.runs;
+    std::erase_if(runs, [](const CVRichRun& run) { return !run.kept; });
+    return runs;
+}
+
+void cvInsertMarkedFields(QTextCursor& cursor, const QString& marked, double pixelsPerInch, CVShownFields fields) {
     cursor.beginEditBlock();
     cursor.removeSelectedText();
     bool isField = false;
     for (const QString& part : marked.split(kFieldMark)) {
-        if (std::exchange(isField, !isField))
-            cursor.insertText(QString(kFieldMark), fieldFormat(cursor.charFormat(), part));
-        else
+        const bool isText = !std::exchange(isField, !isField);
+        if (isText || (fields == CVShownFields::texts && !part.startsWith(QChar(kKeptMark))))
             cursor.insertText(part);
+        else if (part.startsWith(QChar(kKeptMark)))
+            for (const CVRichRun& run : keptIn(part.mid(1).toStdU16String()))
+                insertObject(cursor, run, cursor.charFormat(), pixelsPerInch);
+        else
+            insertField(cursor, cursor.charFormat(), part, part);
     }
     cursor.endEditBlock();
 }
@@ -421,7 +562,8 @@ CVRichFormat cvFormatOf(const QTextCharFormat& source) {
                         .family = CVFontFamily(source.intProperty(kFamily)),
                         .halfPoints = source.intProperty(kHalfPoints),
                         .color = colorOf(source.foreground()),
-                        .ground = colorOf(source.background())};
+                        .ground = colorOf(source.background()),
+                        .others = source.stringProperty(kOthers).toStdU16String()};
     format.styles.set(bold, source.fontWeight() >= QFont::Bold);
     format.styles.set(italic, source.fontItalic());
     format.styles.set(underlined, source.fontUnderline());
@@ -443,6 +585,8 @@ QTextCharFormat cvToQt(const CVRichFormat& source, double pixelsPerInch, RFFlags
         format.setProperty(QTextFormat::FontPixelSize,
                            std::max(1, int(std::lround(source.halfPoints * pixelsPerInch / 144))));
     }
+    if (!source.others.empty())
+        format.setProperty(kOthers, QString::fromStdU16String(source.others));
     if (source.color)
         format.setForeground(cvToQt(*source.color));
     if (source.ground)

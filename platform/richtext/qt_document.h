@@ -7,7 +7,7 @@
 #include <QTextCursor>
 #include <QTextDocument>
 
-// How input fields stand in a document: by the text that they show, or as their names, which are edited as one letter.
+// What fields show in a document, where each is edited as one letter.
 enum class CVShownFields : std::uint8_t { texts, names };
 
 // Nothing is left to undo, and the document counts as unchanged.
@@ -15,10 +15,11 @@ void cvFillDocument(QTextDocument&, const CVRichText&, double pixelsPerInch,
                     CVShownFields fields = CVShownFields::texts);
 CVRichText cvTextOfDocument(const QTextDocument&, double pixelsPerInch);
 
-// For the clipboard: names of fields stand between two marks. Without any field it is empty.
+// For the clipboard: names of fields, and what is kept as it is, stand between two marks. Without any field it is
+// empty.
 QString cvMarkedFieldsOf(const QTextCursor& selection);
-QString cvWithoutFieldMarks(QString marked);
-void cvInsertMarkedFields(QTextCursor& cursor, const QString& marked);
+QString cvWithoutFieldMarks(const QString& marked);
+void cvInsertMarkedFields(QTextCursor& cursor, const QString& marked, double pixelsPerInch, CVShownFields fields);
 
 CVRichFormat cvFormatOf(const QTextCharFormat&);
 // To be merged into what a text has: only the styles of the mask are said, and nothing that the format leaves open.

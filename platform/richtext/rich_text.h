@@ -5,6 +5,7 @@
 #include "platform/draw/pictures/picture.h"
 #include "platform/draw/text/font.h"
 #include "platform/flags.h"
+#include "platform/richtext/lists.h"
 
 #include <functional>
 #include <optional>
@@ -30,6 +31,7 @@ struct CVRichFormat {
     int halfPoints = 0;
     RFFlags<CVTextStyle> styles;
     std::optional<CVColor> color, ground;
+    std::u16string others = {}; // words of RTF that nobody here reads, such as the language
 
     bool operator==(const CVRichFormat&) const = default;
 };
@@ -45,15 +47,20 @@ struct CVRichRun {
     CVRichFormat format;
     std::u16string field = {};                         // the name of an input field; the text is what it shows
     std::shared_ptr<const CVRichPicture> picture = {}; // in place of a text
+    // RTF that nobody edits here, like a frame or a footnote. Text and picture show what is in it.
+    std::shared_ptr<const std::u16string> kept = {};
+
+    bool operator==(const CVRichRun&) const = default;
 };
 
 enum class CVAlignment : std::int8_t { left, right, center, justified };
-enum class CVListKind : std::int8_t { none, bullets, numbers };
 
 struct CVTabStop {
     enum class Kind : std::int8_t { left, right, center, decimal };
     int position = 0;
     Kind kind = Kind::left;
+
+    bool operator==(const CVTabStop&) const = default;
 };
 
 struct CVParagraphFormat {
@@ -63,15 +70,29 @@ struct CVParagraphFormat {
     int lineSpacing = 0;            // above 0 at least, below 0 exactly so much
     bool isSpacingMultiple = false; // 240 is one line then
     bool startsPage = false, isRightToLeft = false;
-    CVListKind list = CVListKind::none;
+    int list = 0, listLevel = 0; // 0 for no item of a list
     std::vector<CVTabStop> tabs;
+    std::u16string others = {}; // as those of characters
+
+    bool operator==(const CVParagraphFormat&) const = default;
 };
+
+// Where a paragraph stands in the RTF that it came from; nowhere when that does not hold its whole format. Before
+// "format" stands what belongs to no paragraph, like the end of a section.
+struct CVRtfPlace {
+    std::uint32_t begin = 0, format = 0, end = 0;
+    std::uint16_t openGroups = 0;
+
+    bool operator==(const CVRtfPlace&) const = default;
+};
+struct CVRtfOrigin;
 
 struct CVParagraph {
     CVParagraphFormat format;
     std::u16string marker; // of an item in a list: its bullet or number
     std::vector<CVRichRun> runs;
     CVRichFormat endFormat; // gives an empty paragraph its height
+    CVRtfPlace place = {};
 };
 
 enum class CVBorderSide : std::uint8_t { top = 1, left = 2, bottom = 4, right = 8 };
@@ -84,6 +105,8 @@ struct CVTableCell {
     CVBorderSides borders = {};
     std::optional<CVColor> ground;
     std::vector<CVParagraph> paragraphs;
+    // Around its texts; without any the sides have the row's.
+    std::optional<int> paddingTop = {}, paddingLeft = {}, paddingBottom = {}, paddingRight = {};
 };
 
 // A paragraph, or a row of a table when it has cells.
@@ -91,10 +114,15 @@ struct CVRichBlock {
     CVParagraph paragraph;
     std::vector<CVTableCell> cells = {};
     int left = 0, cellGap = 0;
+    CVAlignment alignment = CVAlignment::left; // of the row on the page
+    bool isRightToLeft = false;                // the first cell is the rightmost
+    std::u16string definition = {};            // the RTF that all this came from
 };
 
 struct CVRichText {
     std::vector<CVRichBlock> blocks;
+    std::shared_ptr<const CVRichLists> lists = {};
+    std::shared_ptr<const CVRtfOrigin> origin = {}; // of a text that was read to be edited
 
     static CVRichText ofPlainText(std::u16string_view text);
     // Paragraphs and rows are divided by CR LF, cells by tabs.

@@ -1,22 +1,26 @@
-// The Rich Text Format: fonts, styles, colours, alignment, indents, spacing, tabs, breaks, lists, plain tables, PNG and
-// JPEG pictures, input fields, Unicode and code pages. Everything else is passed over; no file or address that a text
-// names is ever opened.
+// The Rich Text Format: fonts, styles, colours, alignment, indents, spacing, tabs, breaks, lists, tables, pictures,
+// fields, footnotes, Unicode and code pages. Everything else is passed over; no file or address that a text names is
+// ever opened.
 #pragma once
 
 #include "platform/richtext/rich_text.h"
 
-enum class CVRtfPart : std::int8_t { body, header, footer };
+// The first page of a letter may have a header and a footer of its own.
+enum class CVRtfPart : std::int8_t { body, header, footer, firstHeader, firstFooter };
 
-// A text's own page numbers are fields, too, of names that no other field has.
-struct CVPageField {
-    std::u16string_view instruction, name;
-};
-inline constexpr CVPageField kCVPageNumber{u"PAGE", u"#page"}, kCVPageCount{u"NUMPAGES", u"#pages"};
+// Whoever edits a text writes it back. It has what nobody can edit here, as runs that are kept, and its origin.
+enum class CVRtfUse : std::int8_t { show, edit };
+
+// A field that a text fills by itself, like PAGE or DATE: its name is this mark and its instruction. No column has
+// such a name.
+inline constexpr char16_t kCVLiveField = u'#';
 
 bool cvIsRtf(std::u16string_view text);
 // Never fails: of a damaged text comes what can be read, and what is no RTF at all is plain text.
-CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part = CVRtfPart::body);
+CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part = CVRtfPart::body, CVRtfUse use = CVRtfUse::show);
 CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part = CVRtfPart::body);
+// The RTF of a file as a text, with all that is in it.
+std::u16string cvRtfOfFile(std::string_view bytes);
 // All in ASCII.
 std::string cvWriteRtf(const CVRichText& text);
 // A text as it stands between control words: nothing in it can become one.

@@ -1,4 +1,5 @@
 #include "platform/richtext/rtf.h"
+#include "platform/richtext/rtf_origin.h"
 
 #include <QByteArray>
 
@@ -20,93 +21,189 @@ constexpr std::pair<CVBorderSide, const char*> kBorders[] = {
     {CVBorderSide::right, "\\clbrdrr\\brdrs"},
 };
 
-// Its place in the table, where it is added if need be.
-template <typename Entry>
-int numberIn(std::vector<Entry>& table, const Entry& entry) {
-    const size_t number = size_t(std::ranges::find(table, entry) - table.begin());
-    if (number == table.size())
-        table.push_back(entry);
-    return int(number);
+std::string instructionOf(std::u16string_view field) {
+    return field.starts_with(kCVLiveField) ? cvEscapeRtf(field.substr(1)) : "MERGEFIELD \"" + cvEscapeRtf(field) + '"';
 }
 
-std::string instructionOf(std::u16string_view field) {
-    for (const CVPageField& known : {kCVPageNumber, kCVPageCount})
-        if (field == known.name)
-            return cvEscapeRtf(known.instruction);
-    return "MERGEFIELD \"" + cvEscapeRtf(field) + '"';
+// RTF as it was written, which may hold letters that are not ASCII.
+std::string asWritten(std::u16string_view rtf) {
+    std::string text;
+    text.reserve(rtf.size());
+    for (const char16_t c : rtf)
+        text += c < 0x80 ? std::string(1, char(c)) : "{\\uc1\\u" + std::to_string(int16_t(c)) + " ?}";
+    return text;
+}
+
+std::string hex(size_t number) {
+    return "\\'" + QByteArray::number(qulonglong(number), 16).rightJustified(2, '0').toStdString();
+}
+
+std::string definitionOf(const CVListLevel& level) {
+    std::string text, places;
+    for (size_t i = 0; i < level.text.size(); ++i) {
+        const bool isNumber = level.text[i] < u' ';
+        text += isNumber ? hex(level.text[i]) : cvEscapeRtf(level.text.substr(i, 1));
+        places += isNumber ? hex(i + 1) : "";
+    }
+    return "{\\listlevel\\levelnfc" + std::to_string(level.numbers) + "\\leveljc0\\levelstartat" +
+           std::to_string(level.start) + "\\levelfollow0{\\leveltext" + hex(level.text.size()) + text +
+           ";}{\\levelnumbers" + places + ";}}";
 }
 
 class Writer {
 public:
-    std::string write(const CVRichText& text) {
-        for (const CVRichBlock& block : text.blocks)
-            block.cells.empty() ? writeParagraph(block.paragraph, "", "\\par") : writeRow(block);
-        const std::string body = std::exchange(m_rtf, "{\\rtf1\\ansi\\ansicpg1252\\deff0\\uc1");
-        writeTables();
-        return m_rtf + body + '}';
+    explicit Writer(const CVRichText& text) : m_text(text), m_origin(text.origin.get()) {
+        if (!m_origin)
+            return;
+        m_fonts.assign(m_origin->fonts.begin(), m_origin->fonts.end());
+        m_colors = m_origin->colors.empty() ? m_colors : m_origin->colors;
+    }
+
+    std::string write() {
+        const size_t givenFonts = m_origin ? m_fonts.size() : 0, givenColors = m_origin ? m_origin->colors.size() : 0;
+        for (const CVRichBlock& block : m_text.blocks)
+            block.cells.empty() ? writeParagraph(block.paragraph, "", "\\par ") : writeRow(block);
+        const std::string body = std::exchange(m_rtf, {});
+        std::string fonts, colors, lists, listNumbers;
+        for (size_t i = givenFonts; i < m_fonts.size(); ++i)
+            fonts += "{\\f" + std::to_string(m_fonts[i].first) + "\\f" + kFamilies[size_t(m_fonts[i].second.second)] +
+                     ' ' + cvEscapeRtf(m_fonts[i].second.first) + ";}";
+        for (size_t i = givenColors; i < m_colors.size(); ++i)
+            colors += colorEntry(m_colors[i]);
+        for (const auto& [number, list] : m_text.lists ? *m_text.lists : CVRichLists())
+            if (!m_origin || list.isByMarkers)
+                addList(lists, listNumbers, number, list);
+        return headWith({{"{\\fonttbl", fonts, &CVRtfOrigin::fontsEnd},
+                         {"{\\colortbl", m_colors.size() > 1 ? colors : "", &CVRtfOrigin::colorsEnd},
+                         {"{\\*\\listtable", lists, &CVRtfOrigin::listsEnd},
+                         {"{\\*\\listoverridetable", listNumbers, &CVRtfOrigin::listNumbersEnd}}) +
+               body + (m_origin ? asWritten(m_origin->part(m_origin->tail, m_origin->end)) : "") + '}';
     }
 
 private:
+    using Font = std::pair<int, std::pair<std::u16string, CVFontFamily>>;
+    struct Table {
+        const char* begin;
+        std::string added;
+        size_t CVRtfOrigin::*end;
+    };
+
     void word(const char* name, int number) { m_rtf += '\\' + (name + std::to_string(number)); }
     void wordUnlessZero(const char* name, int number) {
         if (number != 0)
             word(name, number);
     }
     void colorWord(const char* name, std::optional<CVColor> color) {
-        if (color)
-            word(name, numberIn(m_colors, *color) + 1);
+        if (!color)
+            return;
+        const size_t number = size_t(std::find(m_colors.begin() + 1, m_colors.end(), color) - m_colors.begin());
+        if (number == m_colors.size())
+            m_colors.push_back(color);
+        word(name, int(number));
+    }
+    static std::string colorEntry(std::optional<CVColor> color) {
+        return color ? "\\red" + std::to_string(cvRed(*color)) + "\\green" + std::to_string(cvGreen(*color)) +
+                           "\\blue" + std::to_string(cvBlue(*color)) + ';'
+                     : ";";
+    }
+    void fontWord(const CVRichFormat& format) {
+        if (m_origin && format.face.empty())
+            return;
+        const std::pair wanted(format.face, format.family);
+        auto font = std::ranges::find(m_fonts, wanted, &Font::second);
+        if (font == m_fonts.end()) {
+            const int free = m_fonts.empty() ? 0 : std::ranges::max_element(m_fonts, {}, &Font::first)->first + 1;
+            font = m_fonts.insert(font, {free, wanted});
+        }
+        word("f", font->first);
     }
 
-    void writeTables() {
-        m_rtf += "{\\fonttbl";
-        for (size_t i = 0; i < m_fonts.size(); ++i)
-            m_rtf += "{\\f" + std::to_string(i) + "\\f" + kFamilies[size_t(m_fonts[i].second)] + ' ' +
-                     cvEscapeRtf(m_fonts[i].first) + ";}";
-        m_rtf += '}';
-        if (m_colors.empty())
-            return;
-        m_rtf += "{\\colortbl;";
-        for (const CVColor color : m_colors) {
-            word("red", cvRed(color));
-            word("green", cvGreen(color));
-            word("blue", cvBlue(color));
-            m_rtf += ';';
+    void addList(std::string& lists, std::string& listNumbers, int number, const CVRichList& list) const {
+        constexpr int kFirstId = 1'900'000'000; // documents choose lower ones by chance
+        const std::string id = "\\listid" + std::to_string(kFirstId + number);
+        lists += "{\\list\\listtemplateid" + std::to_string(number);
+        for (const CVListLevel& level : list.levels)
+            lists += definitionOf(level);
+        lists += id + '}';
+        listNumbers += "{\\listoverride" + id + "\\listoverridecount0\\ls" + std::to_string(number) + '}';
+    }
+
+    // The head that the text came with, and what its tables lack.
+    std::string headWith(std::vector<Table> tables) const {
+        std::erase_if(tables, [](const Table& table) { return table.added.empty(); });
+        std::string head;
+        if (!m_origin) {
+            for (const Table& table : tables)
+                head += table.begin + table.added + '}';
+            return "{\\rtf1\\ansi\\ansicpg1252\\deff0\\uc1" + head;
         }
-        m_rtf += '}';
+        const auto placeOf = [&](const Table& table) {
+            const size_t end = m_origin->*table.end;
+            return end > 0 ? end : m_origin->newTables;
+        };
+        std::ranges::stable_sort(tables, {}, placeOf);
+        size_t written = 0;
+        for (const Table& table : tables) {
+            head += asWritten(m_origin->part(written, placeOf(table)));
+            head += m_origin->*table.end > 0 ? table.added : table.begin + table.added + '}';
+            written = placeOf(table);
+        }
+        return head + asWritten(m_origin->part(written, m_origin->headEnd));
     }
 
     void writeRow(const CVRichBlock& row) {
+        row.definition.empty() ? defineRow(row) : void(m_rtf += asWritten(row.definition));
+        for (const CVTableCell& cell : row.cells) {
+            if (cell.paragraphs.empty())
+                writeParagraph({}, "\\intbl", "\\cell ");
+            for (const CVParagraph& paragraph : cell.paragraphs)
+                writeParagraph(paragraph, "\\intbl", &paragraph == &cell.paragraphs.back() ? "\\cell " : "\\par ");
+        }
+        m_rtf += "\\row\\pard "; // or else office programs may take the next paragraph for a part of the table
+    }
+
+    void defineRow(const CVRichBlock& row) {
+        constexpr const char* kRowAlignments[] = {"", "\\trqr", "\\trqc", ""};
         m_rtf += "\\trowd";
+        m_rtf += kRowAlignments[size_t(row.alignment)];
+        m_rtf += row.isRightToLeft ? "\\rtlrow" : "";
         word("trgaph", row.cellGap);
         word("trleft", row.left);
         for (const CVTableCell& cell : row.cells) {
+            // All the world takes the first two for each other.
+            for (const auto& [name, padding] :
+                 {std::pair("clpadfl3\\clpadl", cell.paddingTop), std::pair("clpadft3\\clpadt", cell.paddingLeft),
+                  std::pair("clpadfb3\\clpadb", cell.paddingBottom), std::pair("clpadfr3\\clpadr", cell.paddingRight)})
+                if (padding)
+                    word(name, *padding);
             for (const auto& [side, name] : kBorders)
                 m_rtf += cell.borders.has(side) ? name : "";
             colorWord("clcbpat", cell.ground);
             word("cellx", cell.right);
         }
-        for (const CVTableCell& cell : row.cells) {
-            if (cell.paragraphs.empty())
-                writeParagraph({}, "\\intbl", "\\cell");
-            for (const CVParagraph& paragraph : cell.paragraphs)
-                writeParagraph(paragraph, "\\intbl", &paragraph == &cell.paragraphs.back() ? "\\cell" : "\\par");
-        }
-        m_rtf += "\\row";
     }
 
     void writeParagraph(const CVParagraph& paragraph, const char* place, const char* end) {
-        m_rtf += std::string("\\pard\\plain") + place;
-        writeFormat(paragraph.format);
+        const CVRtfPlace& from = paragraph.place;
+        if (m_origin && from.end > 0) {
+            m_rtf += asWritten(m_origin->part(from.begin, from.end)) + std::string(from.openGroups, '}') + end;
+            return;
+        }
+        const std::u16string_view lead = m_origin ? m_origin->part(from.begin, from.format) : u"";
+        const bool isOnNewPage = lead.find(u"\\page") != lead.npos || lead.find(u"\\sect") != lead.npos;
+        m_rtf += asWritten(lead) + "\\pard\\plain" + place;
+        writeFormat(paragraph.format, isOnNewPage);
         if (!paragraph.marker.empty())
-            m_rtf += "{\\pntext " + cvEscapeRtf(paragraph.marker) + "\\tab}";
+            m_rtf += "{\\listtext" + substitutes() + ' ' + cvEscapeRtf(paragraph.marker) + "\\tab}";
         for (const CVRichRun& run : paragraph.runs)
             writeRun(run);
-        if (paragraph.runs.empty())
+        if (paragraph.runs.empty() || m_origin)
             writeFormat(paragraph.endFormat);
         m_rtf += end;
     }
 
-    void writeFormat(const CVParagraphFormat& format) {
+    void writeFormat(const CVParagraphFormat& format, bool isOnNewPage) {
+        m_rtf += asWritten(format.others);
         m_rtf += kAlignments[size_t(format.alignment)];
         wordUnlessZero("li", format.leftIndent);
         wordUnlessZero("ri", format.rightIndent);
@@ -115,20 +212,24 @@ private:
         wordUnlessZero("sa", format.spaceAfter);
         wordUnlessZero("sl", format.lineSpacing);
         wordUnlessZero("slmult", format.isSpacingMultiple);
-        m_rtf += format.startsPage ? "\\pagebb" : "";
+        m_rtf += format.startsPage && !isOnNewPage ? "\\pagebb" : "";
         m_rtf += format.isRightToLeft ? "\\rtlpar" : "";
         for (const CVTabStop& tab : format.tabs) {
             m_rtf += kTabKinds[size_t(tab.kind)];
             word("tx", tab.position);
         }
-        if (format.list == CVListKind::bullets)
-            m_rtf += "{\\*\\pn\\pnlvlblt{\\pntxtb\\bullet}}";
-        else if (format.list == CVListKind::numbers)
-            m_rtf += "{\\*\\pn\\pnlvlbody\\pndec\\pnstart1{\\pntxta.}}";
+        if (format.list != 0) {
+            word("ls", format.list);
+            word("ilvl", format.listLevel);
+        }
     }
 
     void writeFormat(const CVRichFormat& format) {
-        word("f", numberIn(m_fonts, {format.face, format.family}));
+        m_rtf += asWritten(format.others);
+        // Those of East Asian letters come last, and the font that follows is for the others.
+        m_rtf +=
+            format.others.find(u"\\dbch") != format.others.npos && !format.others.ends_with(u"\\loch") ? "\\loch" : "";
+        fontWord(format);
         wordUnlessZero("fs", format.halfPoints);
         for (const auto& [style, name] : kStyles)
             m_rtf += format.styles.has(style) ? name : "";
@@ -136,14 +237,18 @@ private:
         colorWord("highlight", format.ground);
     }
 
+    // What our letters count on, where the text around them has other habits.
+    std::string substitutes() const { return m_origin && m_origin->changesSubstitutes ? "\\uc1" : ""; }
+
     void writeRun(const CVRichRun& run) {
-        if (run.picture)
+        if (run.picture && !run.kept)
             return writePicture(*run.picture);
         if (!run.field.empty())
             m_rtf += "{\\field{\\*\\fldinst " + instructionOf(run.field) + "}{\\fldrslt";
-        m_rtf += '{';
+        m_rtf += '{' + substitutes();
         writeFormat(run.format);
-        m_rtf += ' ' + cvEscapeRtf(run.text) + (run.field.empty() ? "}" : "}}}");
+        m_rtf += m_rtf.ends_with('{') ? "" : " "; // which ends a word, and is a letter behind anything else
+        m_rtf += (run.kept ? asWritten(*run.kept) : cvEscapeRtf(run.text)) + (run.field.empty() ? "}" : "}}}");
     }
 
     void writePicture(const CVRichPicture& picture) {
@@ -155,15 +260,17 @@ private:
         m_rtf += ' ' + QByteArray::fromStdString(picture.file).toHex().toStdString() + '}';
     }
 
+    const CVRichText& m_text;
+    const CVRtfOrigin* const m_origin;
     std::string m_rtf;
-    std::vector<std::pair<std::u16string, CVFontFamily>> m_fonts = {{}}; // the first leaves the font open
-    std::vector<CVColor> m_colors;
+    std::vector<Font> m_fonts = {{}}; // the first leaves the font open
+    std::vector<std::optional<CVColor>> m_colors = {{}};
 };
 
 } // namespace
 
 std::string cvWriteRtf(const CVRichText& text) {
-    return Writer().write(text);
+    return Writer(text).write();
 }
 
 std::string cvEscapeRtf(std::u16string_view text) {

@@ -52,10 +52,10 @@ public:
         : QTextEdit(&parent), m_look(look), m_insert(std::move(insert)) {}
 
 private:
-    // Input fields go along, for editors that have some.
+    // Input fields and what is kept as it is go along, from one editor of rich text to another.
     static constexpr QLatin1String kMarkedFields{"application/x-rowframe-fields"};
     QMimeData* createMimeDataFromSelection() const override {
-        const QString marked = m_look.namesFields ? cvMarkedFieldsOf(textCursor()) : QString();
+        const QString marked = isRich() ? cvMarkedFieldsOf(textCursor()) : QString();
         if (marked.isEmpty())
             return QTextEdit::createMimeDataFromSelection();
         auto* data = new QMimeData; // Qt's own takes no further format
@@ -64,12 +64,14 @@ private:
         return data;
     }
     void insertFromMimeData(const QMimeData* source) override {
-        if (!m_look.namesFields || !source->hasFormat(kMarkedFields))
+        if (!isRich() || !source->hasFormat(kMarkedFields))
             return m_insert(source->text());
         QTextCursor cursor = textCursor();
-        cvInsertMarkedFields(cursor, QString::fromUtf8(source->data(kMarkedFields)));
+        cvInsertMarkedFields(cursor, QString::fromUtf8(source->data(kMarkedFields)), m_look.pixelsPerInch,
+                             m_look.namesFields ? CVShownFields::names : CVShownFields::texts);
         setTextCursor(cursor);
     }
+    bool isRich() const { return m_look.kind == CVEditorLook::Kind::rich; }
 
     const CVEditorLook& m_look;
     std::function<void(const QString&)> m_insert;

@@ -8,7 +8,7 @@
 void CVEditor::Fields::loadRichText(std::u16string_view text) {
     givenRichText = text;
     lines.clear(); // also the format in which it types
-    cvFillDocument(*lines.document(), cvReadRtf(text), look.pixelsPerInch,
+    cvFillDocument(*lines.document(), cvReadRtf(text, CVRtfPart::body, CVRtfUse::edit), look.pixelsPerInch,
                    look.namesFields ? CVShownFields::names : CVShownFields::texts);
     lines.moveCursor(QTextCursor::Start);
 }

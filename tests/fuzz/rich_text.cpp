@@ -26,5 +26,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     QTextDocument document;
     cvFillDocument(document, text, 96);
     cvTextOfDocument(document, 96);
+
+    // As when somebody opens it to edit it.
+    cvFillDocument(document, cvReadRtf(cvRtfOfFile(bytes), CVRtfPart::body, CVRtfUse::edit), 96);
+    cvReadRtfFile(cvWriteRtf(cvTextOfDocument(document, 96)));
     return 0;
 }

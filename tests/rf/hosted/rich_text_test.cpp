@@ -71,6 +71,25 @@ TEST(RichText, StaysAsItCameUntilItIsEdited) {
     EXPECT_EQ(form.edited(), "a");
 }
 
+TEST(RichText, ListsCountOnBehindANewItem) {
+    const auto item = [](const std::string& marker) { return "{\\listtext " + marker + "\\tab}item\\par "; };
+    Form form(formOf({{"note", "char(9000)", "richedit.autoselect=no"}},
+                     "data(\"{\\rtf1 " + item("1.") + item("2.") + item("a)") + item("b)") + item("3.") + "}\")", {},
+                     60));
+    form.press("Down, End, Return");
+    form.type(u"new");
+    form.send(RFM_ACCEPTTEXT);
+    const std::string written = form.item(1, 1);
+    EXPECT_EQ(ShrToUtf8(cvReadRtf(ShrFromUtf8(written)).plainText()),
+              "1.\titem\r\n2.\titem\r\n3.\tnew\r\na)\titem\r\nb)\titem\r\n4.\titem");
+    const Folder folder;
+    folder.write("list.rtf", written);
+    EXPECT_THAT(outputOf(folder,
+                         "soffice -env:UserInstallation=file://$PWD/profile --headless --convert-to pdf list.rtf "
+                         ">/dev/null && pdftotext -layout list.pdf - | tr '\\n' ' '"),
+                testing::ContainsRegex("1. +item +2. +item +3. +new +a\\) +item +b\\) +item +4. +item"));
+}
+
 TEST(RichText, SelectionIsReadAndChangedThroughTheSlots) {
     Form form(formOf({{"note", "char(900)", "richedit.autoselect=yes"}}, R"(data("{\rtf1\fs20 plain {\b\fs30 bold}}"))",
                      {}, 60));
@@ -91,11 +110,11 @@ TEST(RichText, SelectionIsReadAndChangedThroughTheSlots) {
 }
 
 TEST(RichText, ThatOutgrowsItsColumnIsTold) {
-    Form form(formOf({{"note", "char(100)", "richedit.autoselect=no"}},
+    Form form(formOf({{"note", "char(50)", "richedit.autoselect=no"}},
                      R"(data("{\rtf1 some words that nearly fill it}"))", {}, 60));
     form.type(u"x");
     form.wait();
-    EXPECT_THAT(form.messages, ElementsAre(HasSubstr("size of the column (100)")));
+    EXPECT_THAT(form.messages, ElementsAre(HasSubstr("size of the column (50)")));
     form.press("Escape");
     form.answers[3088] = 1;
     form.type(u"x");
@@ -145,6 +164,14 @@ TEST(Letters, CountTheirOwnPagesWhereAWordProcessorDoes) {
     for (size_t page = 0; page < pages.size(); ++page)
         EXPECT_THAT(pages[page], HasSubstr("Sheet " + std::to_string(page % 2 + 1) + " of 2 To"));
     EXPECT_THAT(cvWriteRtf(cvReadRtf(uR"({\rtf1{\field{\*\fldinst PAGE}{\fldrslt 9}}})")), HasSubstr("fldinst PAGE}"));
+}
+
+TEST(Letters, ShowTheDayAndRomanNumbersAsAWordProcessorDoes) {
+    std::u16string text = letter();
+    text.insert(text.find(u"To "), uR"({\field{\*\fldinst  DATE \\@~"d. MMMM yyyy~" }{\fldrslt 1. May 1999}} )"
+                                   uR"({\field{\*\fldinst PAGE \\* ROMAN}{\fldrslt 9}} )");
+    const std::string day = outputOf(Folder(), "date +'%-d. %B %Y' | tr -d '\\n'");
+    EXPECT_THAT(pdfPages(HostedReport(text))[0], HasSubstr(day + " I To"));
 }
 
 TEST(Letters, RowsOfATableThatAreHigherThanAPageAreBrokenBetweenTheirLines) {

@@ -30,6 +30,11 @@ TEST(Rtf, IsReadAsItsWords) {
         {R"({\rtf1 Dear{\shp{\*\shpinst\shpwr2{\sp{\sn shapeType}{\sv 202}}{\shptxt\pard Ann\par Ayr}}{\shprslt old}} all\par})",
          "Ann\r\nAyr\r\nDear all"},
         {R"({\rtf1\trowd\cellx900\cellx1800\intbl a{\shp{\*\shpinst{\shptxt\pard x\par}}}\cell b\cell\row})", "x a\tb"},
+        {R"({\rtf1 a{\super\chftn{\*\footnote\chftn\pard b}} c\par d{\*\footnote e}\par})", "a1 c\r\nd\r\n1 b\r\ne"},
+        {R"({\rtf1{\*\listtable{\list{\listlevel\levelnfc1\levelstartat4{\leveltext\'03(\'00);}}{\listlevel\levelnfc4)"
+         R"({\leveltext\'03\'00.\'01;}}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls2}}\ls2 a\par\ilvl1 b\par c\par)"
+         R"(\ilvl0 d\par\ilvl1 e\par})",
+         "(IV)\ta\r\nIV.a\tb\r\nIV.b\tc\r\n(V)\td\r\nV.a\te"},
         {R"({\rtf1 a\zwnj b})", "a\u200Cb"},
         {R"({\rtf1\ansi café \'e9})", "café é"},
         {"{\\rtf1\\ansicpg1251 \xC4\xE0}", "Да"},
@@ -60,6 +65,15 @@ TEST(Rtf, JapaneseIsReadWhereOtherProgramsWriteHalfALetterPlain) {
 TEST(Rtf, LettersAreRaisedOrLoweredAndNeverBoth) {
     const CVRichText text = cvReadRtfFile(R"({\rtf1 x\super 2\sub 3})");
     EXPECT_EQ(text.blocks[0].paragraph.runs.back().format.styles, CVTextStyle::subscript);
+}
+
+TEST(Rtf, StylesHaveWhatThoseSayThatTheyAreBasedOn) {
+    const CVRichText text =
+        cvReadRtfFile(R"({\rtf1{\stylesheet{\s0\fs36\qc Normal;}{\s20\sbasedon0\b Head;}}\pard\plain\s20\i a})");
+    const CVParagraph& paragraph = text.blocks[0].paragraph;
+    EXPECT_EQ(paragraph.format.alignment, CVAlignment::center);
+    EXPECT_EQ(paragraph.runs[0].format.halfPoints, 36);
+    EXPECT_EQ(paragraph.runs[0].format.styles, CVTextStyle::italic); // a paragraph repeats what its own style says
 }
 
 TEST(Rtf, FieldsKeepTheLookOfTheirEmptyText) {
@@ -186,6 +200,10 @@ TEST(RichLayout, PlacesByAlignmentIndentsAndTabs) {
     EXPECT_EQ(placeOf("\\li720\\fi-720\\tx220\\tx720{\\listtext\\tab\\bullet\\tab}").left, 48);
     EXPECT_EQ(placeOf("\\sb720").top, 48);
     EXPECT_EQ(placeOf("\\trowd\\cellx1440\\cellx2880\\intbl\\cell ").left, 96);
+    EXPECT_EQ(placeOf("\\trowd\\rtlrow\\cellx1440\\cellx2880\\intbl ").left, 299 - 96);
+    EXPECT_EQ(placeOf("\\trowd\\clpadt240\\clpadl480\\cellx1440\\intbl ").left, 16);
+    EXPECT_EQ(placeOf("\\trowd\\clpadt240\\clpadl480\\cellx1440\\intbl ").top, 32);
+    EXPECT_LT(placeOf("\\trowd\\cellx2880\\cellx9000\\intbl\\cell\\qr ").right, 300); // narrower than it says
     const CVRect behindLongWord = placeOf(" " + std::string(90, 'm') + " ");
     EXPECT_GT(behindLongWord.top, 60);
     EXPECT_LE(behindLongWord.right, 300);

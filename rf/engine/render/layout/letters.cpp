@@ -6,6 +6,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/layout/live_fields.h"
 #include "rf/engine/render/paint/letter_bars.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
@@ -55,23 +56,6 @@ std::u16string withLineEnds(std::u16string_view text, char16_t lineEnd) {
     return result;
 }
 
-bool isPageNumber(std::u16string_view field) {
-    return field == kCVPageNumber.name || field == kCVPageCount.name;
-}
-
-// Each letter has pages of its own: whoever gets it knows no other.
-std::u16string pageNumber(const RFInstance& instance, std::u16string_view field, int row) {
-    const RFDataBuffer& rows = instance.columns->primary;
-    const RFPages& pages = instance.pages;
-    if (!pages.isPaginated || !rows.isRow(row))
-        return u"1";
-    const int first = pages.pageAt(rows.layout(row).top);
-    const int last = rows.isRow(row + 1) ? pages.pageAt(rows.layout(row + 1).top) - 1 : pages.count();
-    const int count = std::max(1, last - first + 1);
-    return ShrIntegerText(
-        field == kCVPageCount.name ? count : std::clamp(pages.pageAt(instance.view.scrollY) - first + 1, 1, count));
-}
-
 void warnOfUnknownField(RFInstance& instance, std::u16string_view name) {
     if (instance.states.of<ReadTexts>().unknownFields.emplace(name).second)
         ShrLog(ShrLogSeverity::warning, u"The letter has a field \"" + std::u16string(name) +
@@ -82,8 +66,8 @@ void warnOfUnknownField(RFInstance& instance, std::u16string_view name) {
 CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row) {
     if (instance.rowframe->settings.richText.showsInputFieldNames && !instance.units.isOnPaper())
         return {std::u16string(name)};
-    if (isPageNumber(name))
-        return {pageNumber(instance, name, row)};
+    if (name.starts_with(kCVLiveField))
+        return {rfLiveFieldText(instance, name, row)};
     RFShownText shown;
     const RFDataGob* field = fieldNamed(instance, name);
     if (!field) {
@@ -154,7 +138,7 @@ bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
         const RFDataGob* field = fieldNamed(instance, name);
         isSo |= field ? field->kind == RFObjectKind::column ||
                             field->options.hasAny({RFDataOption::multiline, RFDataOption::lineRemove})
-                      : !isPageNumber(name);
+                      : !name.starts_with(kCVLiveField);
         return CVRichText::FieldValue();
     });
     return isSo;

@@ -1,0 +1,117 @@
+// What the reader notes of a text that is edited: where each paragraph stands, and what nobody here can edit.
+#include "platform/richtext/rtf_reader.h"
+#include "platform/richtext/rtf_words.h"
+
+namespace {
+
+std::u16string_view trimmed(std::u16string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(u' '), text.size()));
+    return text.substr(0, text.find_last_not_of(u' ') + 1);
+}
+
+} // namespace
+
+// Before it stands the head, with the tables of the whole text.
+void CVRtfReader::beginBody() {
+    if (!m_origin || m_origin->headEnd > 0)
+        return;
+    m_origin->headEnd = std::max<size_t>(m_topBegin, 1);
+    m_place = {};
+    m_place.isBegun = true;
+    m_place.begin = uint32_t(m_topBegin);
+}
+
+void CVRtfReader::beginFormat() {
+    if (!m_origin || m_aside || !isInText())
+        return;
+    beginBody();
+    endRowDefinition();
+    if (!std::exchange(m_place.hasFormat, true))
+        m_place.format = uint32_t(m_wordBegin);
+}
+
+// Without a format of its own a paragraph goes on with that of the last.
+void CVRtfReader::noticeContent() {
+    if (!m_origin || m_aside)
+        return;
+    beginBody();
+    endRowDefinition();
+    if (!std::exchange(m_place.hasFormat, true)) {
+        m_place.format = uint32_t(std::max<size_t>(m_topBegin, m_place.begin));
+        m_place.isWhole = false;
+    }
+    m_place.isWhole = m_place.isWhole && m_place.isBegun && m_place.isPlain;
+}
+
+void CVRtfReader::endPlace(CVParagraph& paragraph) {
+    if (!m_origin || m_aside)
+        return;
+    noticeContent();
+    const Place place = std::exchange(m_place, {});
+    if (place.isBegun)
+        paragraph.place = {place.begin, place.format, place.isWhole ? uint32_t(m_wordBegin) : 0,
+                           uint16_t(m_outer.empty() ? 0 : m_outer.size() - 1)};
+}
+
+// Behind a row another paragraph begins.
+void CVRtfReader::forgetPlace() {
+    if (!m_aside)
+        m_place = {};
+}
+
+void CVRtfReader::beginRowDefinition() {
+    if (!m_origin || m_aside || !isInText())
+        return;
+    beginBody();
+    const bool isFirst = m_place.isBegun && !m_place.hasFormat && m_paragraph.runs.empty();
+    m_rowDefinition = isFirst ? m_place.begin : m_wordBegin;
+}
+
+void CVRtfReader::endRowDefinition() {
+    if (!m_rowDefinition || m_aside)
+        return;
+    m_row.definition = m_all.substr(*m_rowDefinition, m_wordBegin - *m_rowDefinition);
+    m_rowDefinition.reset();
+    m_place = {};
+    m_place.isBegun = m_outer.size() == 1;
+    m_place.begin = uint32_t(m_wordBegin);
+}
+
+void CVRtfReader::keepWord(std::u16string_view word) {
+    constexpr size_t kLongest = 600;
+    const bool isInLead = !m_place.hasFormat && !m_aside && m_outer.size() == 1;
+    if (m_origin->headEnd == 0 || m_rowDefinition || !isInText() || isInLead)
+        return;
+    std::u16string& others = CVRtfWords::isOfParagraph(word) ? m_now.paragraph.others : m_now.format.others;
+    if (others.size() < kLongest && !others.ends_with(word))
+        others += word;
+}
+
+void CVRtfReader::keepGroup(size_t begin, std::u16string label, std::shared_ptr<const CVRichPicture> picture) {
+    const bool isInLead = !m_place.hasFormat && m_outer.size() == 2 && label.empty() && !picture;
+    if (!m_origin || m_aside || m_origin->headEnd == 0 || isInLead)
+        return;
+    noticeContent();
+    const State& around = begin < m_wordBegin ? m_outer.back() : m_now; // a group that ends, or a word
+    m_paragraph.runs.push_back({std::move(label),
+                                formatIn(around),
+                                {},
+                                std::move(picture),
+                                std::make_shared<const std::u16string>(m_all.substr(begin, position() - begin))});
+}
+
+void CVRtfReader::keepOrigin() {
+    CVRtfOrigin& origin = *m_origin;
+    beginBody();
+    origin.text = m_all;
+    const bool isClosed = m_outer.empty(); // or else the text was cut off
+    origin.end = isClosed ? position() - 1 : m_all.size();
+    origin.tail = isClosed && m_place.isBegun ? m_place.begin : origin.end;
+    const size_t firstGroup = m_all.find(u'{', 1);
+    origin.newTables = origin.fontsEnd > 0 ? origin.fontsEnd + 1 : std::min(firstGroup, origin.headEnd);
+    for (const auto& [number, font] : m_fonts)
+        if (font.charset != kSymbolCharset)
+            origin.fonts[number] = {std::u16string(trimmed(font.face)), font.family};
+    origin.colors = m_colors;
+    m_text.origin = m_origin;
+}

@@ -1,0 +1,196 @@
+// Reads RTF, word by word. rtf_reader.cpp puts the text together, and rtf_words.cpp says what each word does.
+#pragma once
+
+#include "platform/richtext/rtf.h"
+#include "platform/richtext/rtf_origin.h"
+
+#include <unordered_map>
+
+class CVRtfReader {
+public:
+    CVRtfReader(std::u16string_view text, CVRtfPart part, CVRtfUse use, bool isOfBytes);
+    CVRichText read();
+
+private:
+    friend struct CVRtfWords;
+    friend struct CVRtfActions;
+    static constexpr int kSymbolCharset = 2;
+    static constexpr size_t kMostCells = 256;
+    enum class Target : std::int8_t {
+        text,
+        skipped, // but kept in a text that is edited
+        dropped,
+        fonts,
+        colors,
+        styles,
+        lists,
+        listNumbers,
+        levelText,
+        picture,
+        instruction,
+        marker,
+        textBefore, // the number of an item
+        textBehind,
+        other
+    };
+    struct State {
+        Target target = Target::text;
+        size_t begin = 0; // of the group
+        CVRichFormat format;
+        CVParagraphFormat paragraph;
+        int style = 0, countedAs = 0; // the second is a place in m_numberings, from 1
+        int codePage = 0, substitutes = 1;
+        bool hasOwnFont = false, isInTable = false, isHidden = false, isWanted = true;
+        // Scripts that run from the right may have a look of their own, which goes before the other.
+        bool runsFromTheRight = false;
+        std::optional<bool> isBoldFromTheRight, isItalicFromTheRight;
+    };
+    struct Font {
+        std::u16string face;
+        CVFontFamily family = CVFontFamily::any;
+        int charset = 1; // that of the whole text
+    };
+    struct Style {
+        State look;
+        int basis = -1;
+    };
+    // Of an item in the way of old programs, which say it in each paragraph.
+    struct Numbering {
+        CVListLevel level;
+        std::u16string before, behind = u".";
+    };
+    struct Field {
+        size_t depth, begin;
+        std::u16string instruction = {}, name = {};
+        bool hasRun = false;
+        std::optional<CVRichFormat> emptyFormat = {}; // that of an empty result
+    };
+    struct Place : CVRtfPlace {
+        bool isBegun = false, hasFormat = false, isPlain = false, isWhole = true;
+    };
+    // Text that stands beside the others, which wait here meanwhile.
+    struct Aside {
+        enum class Kind : std::int8_t {
+            box,  // goes before the paragraph that it hangs on
+            note, // goes to the end
+            kept, // is only seen, by whoever edits the text
+        };
+        Kind kind;
+        size_t depth, begin;
+        bool isInTable;
+        CVParagraph paragraph;
+        std::vector<CVRichBlock> blocks;
+        std::vector<CVParagraph> cell;
+        std::vector<std::vector<CVParagraph>> cells;
+        CVRichBlock row;
+        Place place;
+    };
+    using Action = void (*)(CVRtfReader&, int number);
+
+    char16_t take();
+    size_t position() const { return m_all.size() - m_rest.size(); }
+    bool isEdited() const { return m_use == CVRtfUse::edit; }
+    bool isShown() const { return m_now.isWanted && !m_now.isHidden; }
+    bool isInText() const { return m_now.target == Target::text && m_now.isWanted; }
+
+    void open();
+    void close();
+    void leaveTable(Target left);
+    void readControl();
+    std::optional<int> readNumber();
+    void readSymbol(char16_t c);
+    void readBinary(int count);
+
+    bool isSubstitute() { return m_toSkip > 0 && m_toSkip-- > 0; }
+    void putByte(char16_t byte);
+    void putText(char16_t c);
+    void flushBytes();
+    void put(char16_t c);
+
+    CVRichFormat currentFormat() const { return formatIn(m_now); }
+    static CVRichFormat formatIn(const State& state);
+    CVRichRun& runIn(const CVRichFormat& format);
+    void endInstruction();
+    void endField();
+    void putPictureDigit(int digit);
+    void endPicture();
+
+    CVParagraph takeParagraph();
+    void endParagraph();
+    void endCell();
+    void endRow();
+    void breakPage();
+    void beginAside(Aside::Kind kind, size_t begin);
+    void endAside();
+    void countNote();
+    void beginNote();
+    void putPageNumber();
+
+    // Of a text that is edited
+    void beginFormat(); // of a paragraph, which is nothing's own before
+    void noticeContent();
+    void beginRowDefinition();
+    void endRowDefinition();
+    void endPlace(CVParagraph&);
+    void forgetPlace();
+    void keepWord(std::u16string_view word);
+    void beginBody();
+    void keepGroup(size_t begin, std::u16string label = {}, std::shared_ptr<const CVRichPicture> picture = {});
+    void keepOrigin();
+
+    void chooseFont(int number);
+    void resetCharacters();
+    void applyStyle(int number);
+    void inherit(const State& basis);
+    void enterPart(CVRtfPart part);
+    std::optional<CVColor> color(int number) const;
+
+    const std::u16string_view m_all;
+    std::u16string_view m_rest;
+    const CVRtfPart m_part;
+    const CVRtfUse m_use;
+    const bool m_isOfBytes;
+    State m_now;
+    std::vector<State> m_outer;
+    size_t m_wordBegin = 0, m_topBegin = 0; // of the present word, and of what it stands in outside of all groups
+    bool m_mayBeUnknown = false;
+    int m_toSkip = 0;
+    std::string m_bytes; // in the code page; a character may have several
+
+    int m_codePage = 1252, m_defaultFont = 0, m_describedFont = 0;
+    std::map<int, Font> m_fonts;
+    std::vector<std::optional<CVColor>> m_colors;
+    std::optional<CVColor> m_color;
+    std::map<int, Style> m_styles;
+
+    std::map<int, CVRichList> m_listsById;
+    CVRichLists m_lists;
+    CVRichList m_list; // that is being described
+    int m_listId = 0;
+    std::vector<int> m_otherStarts; // of a list with another number
+    std::vector<Numbering> m_numberings;
+
+    CVRichText m_text;
+    CVParagraph m_paragraph;
+    bool m_startsPage = false, m_hasTitlePage = false;
+    int m_itemNumber = 0, m_pageNumbers = CVListLevel::decimal;
+    CVTabStop::Kind m_tabKind = {};
+    std::optional<Field> m_field;
+    std::optional<Aside> m_aside;
+    std::vector<CVRichBlock> m_notes;
+    int m_noteNumber = 0;
+    size_t m_noteCall = 0; // where the last number stands
+    CVRichPicture m_picture;
+    CVSize m_pictureScale;
+    int m_highDigit = -1;
+
+    CVRichBlock m_row; // its measures
+    CVTableCell m_cellLook, m_usualCell;
+    CVBorderSides m_borderSide; // whose look comes next; none for borders of other things
+    std::vector<std::vector<CVParagraph>> m_cells;
+    std::vector<CVParagraph> m_cell;
+
+    Place m_place; // of the paragraph that is being read
+    std::optional<size_t> m_rowDefinition;
+    std::shared_ptr<CVRtfOrigin> m_origin;
+};

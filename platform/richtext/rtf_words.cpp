@@ -1,0 +1,400 @@
+#include "platform/richtext/rtf_words.h"
+
+namespace {
+
+constexpr size_t kMostTabs = 64, kMostLevels = 9;
+
+// Of a paragraph, as far as nobody here reads them. All that begin with the last few are.
+constexpr std::u16string_view kOfParagraphs[] = {
+    u"s",
+    u"ql",
+    u"ltrpar",
+    u"sb",
+    u"sa",
+    u"li",
+    u"ri",
+    u"fi",
+    u"sl",
+    u"keep",
+    u"keepn",
+    u"widctlpar",
+    u"nowidctlpar",
+    u"hyphpar",
+    u"noline",
+    u"lin",
+    u"rin",
+    u"outlinelevel",
+    u"brsp",
+    u"shading",
+    u"cbpat",
+    u"cfpat",
+    u"sbauto",
+    u"saauto",
+    u"lisb",
+    u"lisa",
+    u"cufi",
+    u"culi",
+    u"curi",
+    u"itap",
+    u"box",
+    u"spv",
+    u"adjustright",
+    u"pararsid",
+    u"aspalpha",
+    u"aspnum",
+    u"faauto",
+    u"fahang",
+    u"wrapdefault",
+    u"dropcapli",
+    u"dropcapt",
+    u"absw",
+    u"absh",
+    u"dxfrtext",
+    u"dfrmtxtx",
+    u"dfrmtxty",
+    u"contextualspace",
+    u"nocwrap",
+    u"nosnaplinegrid",
+};
+constexpr std::u16string_view kBeginningsOfParagraphs[] = {u"brdr", u"phm",    u"phpg", u"phcol", u"pvm",
+                                                           u"pvpg", u"pvpara", u"pos",  u"bg"};
+
+int length(int twips) {
+    return std::clamp(twips, -CVRtfWords::kLongest, CVRtfWords::kLongest);
+}
+
+} // namespace
+
+bool CVRtfWords::isOfParagraph(std::u16string_view word) {
+    word = word.substr(1, std::min(word.find_first_of(u"-0123456789"), word.size()) - 1);
+    return std::ranges::count(kOfParagraphs, word) > 0 ||
+           std::ranges::any_of(kBeginningsOfParagraphs,
+                               [&](std::u16string_view start) { return word.starts_with(start); });
+}
+
+bool CVRtfWords::saysMore(std::u16string_view word, int number) {
+    constexpr std::u16string_view kWords[] = {u"s", u"rtlch", u"ltrch", u"ab", u"ai", u"ql", u"ltrpar"};
+    constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
+    return std::ranges::count(kWords, word) > 0 || word.starts_with(u"brdr") ||
+           (number == 0 && std::ranges::count(kWhenZero, word) > 0);
+}
+
+// Old fonts of signs have their bullets at places of their own.
+char16_t CVRtfWords::bullet(char16_t c) {
+    return c == u'\u00B7' || (c >= 0xF000 && c < 0xF100) ? u'\u2022' : c;
+}
+
+std::u16string_view CVRtfWords::pageNumberForm(int numbers) {
+    return numbers == CVListLevel::upperRoman     ? u" \\* ROMAN"
+           : numbers == CVListLevel::lowerRoman   ? u" \\* roman"
+           : numbers == CVListLevel::upperLetters ? u" \\* ALPHABETIC"
+                                                  : u" \\* alphabetic";
+}
+
+struct CVRtfActions {
+    using Reader = CVRtfReader;
+    using Action = Reader::Action;
+    using Target = Reader::Target;
+
+    // What several words share
+    template <Target kTarget>
+    static void enter(Reader& r, int) {
+        r.m_now.target = kTarget;
+    }
+    static void beginMarker(Reader& r, int) {
+        if (r.isInText())
+            r.noticeContent();
+        r.m_now.target = Target::marker;
+    }
+    template <Reader::Aside::Kind kKind>
+    static void stepAside(Reader& r, int) {
+        r.beginAside(r.isEdited() ? Reader::Aside::Kind::kept : kKind, r.m_now.begin);
+    }
+    template <char16_t kCharacter>
+    static void type(Reader& r, int) {
+        r.putText(kCharacter);
+    }
+    template <CVTextStyle kStyle>
+    static void style(Reader& r, int isOn) {
+        r.m_now.format.styles.set(kStyle, isOn != 0);
+    }
+    // A letter is raised or lowered, never both.
+    template <CVTextStyle kStyle>
+    static void shift(Reader& r, int isOn) {
+        r.m_now.format.styles.set(CVTextStyle::superscript, false);
+        r.m_now.format.styles.set(CVTextStyle::subscript, false);
+        r.m_now.format.styles.set(kStyle, isOn != 0);
+    }
+    template <CVFontFamily kFamily>
+    static void family(Reader& r, int) {
+        r.m_fonts[r.m_describedFont].family = kFamily;
+    }
+    template <int kShift>
+    static void channel(Reader& r, int value) {
+        r.m_color = r.m_color.value_or(0) | CVColor(value & 255) << kShift;
+    }
+    template <auto kMember, auto kValue>
+    static void mark(Reader& r, int) {
+        r.m_now.paragraph.*kMember = kValue;
+    }
+    template <auto kMember>
+    static void measure(Reader& r, int twips) {
+        r.m_now.paragraph.*kMember = length(twips);
+    }
+    template <CVTabStop::Kind kKind>
+    static void tabKind(Reader& r, int) {
+        r.m_tabKind = kKind;
+    }
+    static void ground(Reader& r, int number) { r.m_now.format.ground = number ? r.color(number) : std::nullopt; }
+    static void hide(Reader& r, int isOn) { r.m_now.isHidden = isOn != 0; }
+    static void nothing(Reader&, int) {}
+
+    // Lists
+    template <int kNumbers>
+    static void numberPages(Reader& r, int) {
+        r.m_pageNumbers = kNumbers;
+    }
+    template <int kNumbers>
+    static void numberItems(Reader& r, int) {
+        if (!r.m_numberings.empty())
+            r.m_numberings.back().level.numbers = kNumbers;
+    }
+    // This stands in a group of its own, and counts for the paragraph around it.
+    template <int kNumbers>
+    static void countItem(Reader& r, int) {
+        r.m_numberings.push_back({{kNumbers, 1, {}}});
+        if (!r.m_outer.empty())
+            r.m_outer.back().countedAs = int(r.m_numberings.size());
+    }
+    static void beginLevel(Reader& r, int) {
+        if (r.m_list.levels.size() < kMostLevels)
+            r.m_list.levels.emplace_back();
+    }
+    static void startLevelAt(Reader& r, int start) {
+        if (r.m_now.target == Target::lists && !r.m_list.levels.empty())
+            r.m_list.levels.back().start = start;
+        else if (r.m_now.target == Target::listNumbers)
+            r.m_otherStarts.push_back(start);
+    }
+    static void nameList(Reader& r, int id) {
+        r.m_listId = id;
+        if (r.m_now.target != Target::lists)
+            return;
+        r.m_list.counter = int(r.m_listsById.size()) + 1;
+        for (CVListLevel& level : r.m_list.levels) // its first character is its length
+            level.text =
+                level.text.substr(std::min<size_t>(1, level.text.size()), level.text.empty() ? 0 : level.text[0]);
+        r.m_listsById[id] = std::exchange(r.m_list, {});
+    }
+    // Paragraphs name a list by its number, which may start it at another item.
+    static void joinList(Reader& r, int number) {
+        if (r.m_now.target != Target::listNumbers)
+            return void(r.m_now.paragraph.list = number);
+        const auto list = r.m_listsById.find(r.m_listId);
+        const std::vector<int> starts = std::exchange(r.m_otherStarts, {});
+        if (list == r.m_listsById.end() || number < 1)
+            return;
+        CVRichList& named = r.m_lists[number] = list->second;
+        for (size_t level = 0; level < std::min(starts.size(), named.levels.size()); ++level)
+            named.levels[level].start = starts[level];
+        if (!starts.empty())
+            named.counter = -number;
+    }
+
+    // Tables
+    static void beginRow(Reader& r, int) {
+        r.beginRowDefinition();
+        r.m_row = {};
+        r.m_cellLook = r.m_usualCell = {};
+        r.m_borderSide = {};
+    }
+    template <CVBorderSide kSide>
+    static void borderSide(Reader& r, int) {
+        r.m_borderSide = kSide;
+    }
+    static void border(Reader& r, int) { r.m_cellLook.borders = r.m_cellLook.borders | r.m_borderSide; }
+    template <auto kSide>
+    static void pad(Reader& r, int twips) {
+        r.m_cellLook.*kSide = std::max(length(twips), 0);
+    }
+    template <auto kSide>
+    static void padAll(Reader& r, int twips) {
+        r.m_cellLook.*kSide = r.m_usualCell.*kSide = std::max(length(twips), 0);
+    }
+    template <CVAlignment kAlignment>
+    static void alignRow(Reader& r, int) {
+        r.m_row.alignment = kAlignment;
+    }
+    static void endCellLook(Reader& r, int right) {
+        r.m_cellLook.right = length(right);
+        if (r.m_row.cells.size() < CVRtfReader::kMostCells)
+            r.m_row.cells.push_back(std::exchange(r.m_cellLook, r.m_usualCell));
+    }
+
+    static const std::unordered_map<std::u16string_view, Action>& table();
+};
+
+const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfActions::table() {
+    using Format = CVParagraphFormat;
+    using Aside = Reader::Aside::Kind;
+    using enum CVTextStyle;
+    constexpr Action skip = enter<Target::skipped>, drop = enter<Target::dropped>;
+    // clang-format off
+    static const std::unordered_map<std::u16string_view, Action> table = {
+        // Where text goes
+        {u"fonttbl", enter<Target::fonts>}, {u"colortbl", enter<Target::colors>}, {u"stylesheet", enter<Target::styles>},
+        {u"pntext", beginMarker}, {u"listtext", beginMarker},
+        {u"sn", enter<Target::other>}, {u"sv", enter<Target::other>}, {u"shppict", nothing}, {u"shpinst", nothing},
+        {u"shp", [](Reader& r, int) { if (r.isEdited()) r.beginAside(Aside::kept, r.m_now.begin); }},
+        {u"do", [](Reader& r, int) { if (r.isEdited()) r.beginAside(Aside::kept, r.m_now.begin); }},
+        {u"object", [](Reader& r, int) { if (r.isEdited()) r.beginAside(Aside::kept, r.m_now.begin); }},
+        {u"shptxt", stepAside<Aside::box>}, {u"dptxbxtext", stepAside<Aside::box>},
+        {u"footnote", [](Reader& r, int) { r.beginNote(); }},
+        {u"chftn", [](Reader& r, int) { r.countNote(); }},
+        {u"info", skip}, {u"objdata", skip}, {u"filetbl", skip}, {u"revtbl", skip}, {u"xe", skip}, {u"tc", skip},
+        {u"nonshppict", drop}, {u"shprslt", drop},
+        {u"titlepg", [](Reader& r, int) { r.m_hasTitlePage = true; }},
+        {u"headerl", skip}, {u"footerl", skip},
+        {u"header", [](Reader& r, int) { r.enterPart(CVRtfPart::header); }},
+        {u"headerr", [](Reader& r, int) { r.enterPart(CVRtfPart::header); }},
+        {u"headerf", [](Reader& r, int) { r.enterPart(CVRtfPart::firstHeader); }},
+        {u"footer", [](Reader& r, int) { r.enterPart(CVRtfPart::footer); }},
+        {u"footerr", [](Reader& r, int) { r.enterPart(CVRtfPart::footer); }},
+        {u"footerf", [](Reader& r, int) { r.enterPart(CVRtfPart::firstFooter); }},
+        {u"field", [](Reader& r, int) { if (!r.m_field) r.m_field = Reader::Field{r.m_outer.size(), r.m_now.begin}; }},
+        {u"fldinst", enter<Target::instruction>}, {u"fldrslt", nothing}, {u"fldedit", nothing},
+        {u"flddirty", nothing}, {u"fldlock", nothing}, {u"fldpriv", nothing}, {u"result", nothing},
+        {u"chpgn", [](Reader& r, int) { r.putPageNumber(); }},
+        {u"pgndec", numberPages<CVListLevel::decimal>}, {u"pgnucrm", numberPages<CVListLevel::upperRoman>},
+        {u"pgnlcrm", numberPages<CVListLevel::lowerRoman>}, {u"pgnucltr", numberPages<CVListLevel::upperLetters>},
+        {u"pgnlcltr", numberPages<CVListLevel::lowerLetters>},
+
+        // Fonts, colours, code pages
+        {u"ansicpg", [](Reader& r, int n) { r.m_codePage = n; }},
+        {u"mac", [](Reader& r, int) { r.m_codePage = 10000; }},
+        {u"pc", [](Reader& r, int) { r.m_codePage = 437; }},
+        {u"pca", [](Reader& r, int) { r.m_codePage = 850; }},
+        {u"deff", [](Reader& r, int n) { r.m_defaultFont = n; }},
+        {u"f", [](Reader& r, int n) { r.chooseFont(n); r.m_now.hasOwnFont = true; }},
+        {u"fcharset", [](Reader& r, int n) { r.m_fonts[r.m_describedFont].charset = n; }},
+        {u"froman", family<CVFontFamily::roman>}, {u"fswiss", family<CVFontFamily::swiss>},
+        {u"fmodern", family<CVFontFamily::modern>}, {u"fscript", family<CVFontFamily::script>},
+        {u"red", channel<0>}, {u"green", channel<8>}, {u"blue", channel<16>},
+
+        // Characters
+        {u"uc", [](Reader& r, int n) {
+             r.m_now.substitutes = std::clamp(n, 0, 8);
+             if (r.m_origin && n != 1)
+                 r.m_origin->changesSubstitutes = true;
+         }},
+        {u"u", [](Reader& r, int n) { r.put(char16_t(n)); r.m_toSkip = r.m_now.substitutes; }},
+        {u"tab", type<u'\t'>}, {u"line", type<u'\n'>}, {u"nestcell", type<u'\t'>}, {u"bullet", type<u'\u2022'>},
+        {u"emdash", type<u'\u2014'>}, {u"endash", type<u'\u2013'>}, {u"emspace", type<u'\u2003'>},
+        {u"enspace", type<u'\u2002'>}, {u"lquote", type<u'\u2018'>}, {u"rquote", type<u'\u2019'>},
+        {u"ldblquote", type<u'\u201C'>}, {u"rdblquote", type<u'\u201D'>},
+        {u"zwnj", type<u'\u200C'>}, {u"zwj", type<u'\u200D'>}, {u"ltrmark", type<u'\u200E'>}, {u"rtlmark", type<u'\u200F'>},
+        {u"plain", [](Reader& r, int) { r.resetCharacters(); r.endRowDefinition(); r.m_place.isPlain = true; }},
+        {u"rtlch", [](Reader& r, int) { r.m_now.runsFromTheRight = true; }},
+        {u"ltrch", [](Reader& r, int) { r.m_now.runsFromTheRight = false; }},
+        {u"ab", [](Reader& r, int n) { r.m_now.isBoldFromTheRight = n != 0; }},
+        {u"ai", [](Reader& r, int n) { r.m_now.isItalicFromTheRight = n != 0; }},
+        {u"b", style<bold>}, {u"i", style<italic>}, {u"strike", style<struckOut>}, {u"striked", style<struckOut>},
+        {u"ul", style<underlined>}, {u"uld", style<underlined>}, {u"uldb", style<underlined>},
+        {u"ulw", style<underlined>}, {u"ulth", style<underlined>}, {u"ulwave", style<underlined>},
+        {u"ulnone", [](Reader& r, int) { style<underlined>(r, 0); }},
+        {u"super", shift<superscript>}, {u"up", shift<superscript>}, {u"sub", shift<subscript>}, {u"dn", shift<subscript>},
+        {u"nosupersub", [](Reader& r, int) { shift<superscript>(r, 0); }},
+        {u"v", hide}, {u"deleted", hide}, // by somebody whose changes were tracked
+        {u"fs", [](Reader& r, int n) { r.m_now.format.halfPoints = std::clamp(n, 2, 1000); }},
+        {u"cf", [](Reader& r, int n) { r.m_now.format.color = r.color(n); }},
+        {u"cb", ground}, {u"highlight", ground}, {u"chcbpat", ground},
+
+        // Paragraphs
+        {u"par", [](Reader& r, int) { r.endParagraph(); }},
+        {u"page", [](Reader& r, int) { r.breakPage(); }}, {u"sect", [](Reader& r, int) { r.breakPage(); }},
+        {u"sbknone", [](Reader& r, int) { r.m_startsPage = false; }},
+        {u"pard", [](Reader& r, int) {
+             r.beginFormat();
+             r.m_now.paragraph = {};
+             r.m_now.isInTable = false;
+             r.m_now.countedAs = 0;
+         }},
+        {u"s", [](Reader& r, int n) { r.applyStyle(n); }},
+        {u"sbasedon", [](Reader& r, int n) {
+             r.m_styles[r.m_now.style].basis = n;
+             if (const auto basis = r.m_styles.find(n); basis != r.m_styles.end())
+                 r.inherit(basis->second.look);
+         }},
+        {u"ql", mark<&Format::alignment, CVAlignment::left>}, {u"qr", mark<&Format::alignment, CVAlignment::right>},
+        {u"qc", mark<&Format::alignment, CVAlignment::center>}, {u"qj", mark<&Format::alignment, CVAlignment::justified>},
+        {u"li", measure<&Format::leftIndent>}, {u"ri", measure<&Format::rightIndent>}, {u"fi", measure<&Format::firstIndent>},
+        {u"sb", measure<&Format::spaceBefore>}, {u"sa", measure<&Format::spaceAfter>}, {u"sl", measure<&Format::lineSpacing>},
+        {u"slmult", [](Reader& r, int n) { r.m_now.paragraph.isSpacingMultiple = n != 0; }},
+        {u"pagebb", mark<&Format::startsPage, true>},
+        {u"rtlpar", mark<&Format::isRightToLeft, true>}, {u"ltrpar", mark<&Format::isRightToLeft, false>},
+        {u"tqr", tabKind<CVTabStop::Kind::right>}, {u"tqc", tabKind<CVTabStop::Kind::center>},
+        {u"tqdec", tabKind<CVTabStop::Kind::decimal>},
+        {u"tx", [](Reader& r, int n) {
+             if (r.m_now.paragraph.tabs.size() < kMostTabs)
+                 r.m_now.paragraph.tabs.push_back({length(n), std::exchange(r.m_tabKind, {})});
+         }},
+
+        // Lists: as the tables of a text say, or in each paragraph
+        {u"listtable", enter<Target::lists>}, {u"listoverridetable", enter<Target::listNumbers>},
+        {u"list", [](Reader& r, int) { r.m_list = {}; }}, {u"listlevel", beginLevel}, {u"listid", nameList},
+        {u"levelnfc", [](Reader& r, int n) { if (!r.m_list.levels.empty()) r.m_list.levels.back().numbers = n; }},
+        {u"levelstartat", startLevelAt}, {u"leveltext", enter<Target::levelText>}, {u"levelnumbers", enter<Target::other>},
+        {u"listname", enter<Target::other>},
+        {u"ls", joinList}, {u"ilvl", [](Reader& r, int n) { r.m_now.paragraph.listLevel = std::clamp(n, 0, 8); }},
+        {u"pn", enter<Target::other>}, {u"pnlvlblt", countItem<CVListLevel::bullet>},
+        {u"pnlvlbody", countItem<CVListLevel::decimal>}, {u"pnlvl", countItem<CVListLevel::decimal>},
+        {u"pndec", numberItems<CVListLevel::decimal>}, {u"pnucrm", numberItems<CVListLevel::upperRoman>},
+        {u"pnlcrm", numberItems<CVListLevel::lowerRoman>}, {u"pnucltr", numberItems<CVListLevel::upperLetters>},
+        {u"pnlcltr", numberItems<CVListLevel::lowerLetters>},
+        {u"pnstart", [](Reader& r, int n) { if (!r.m_numberings.empty()) r.m_numberings.back().level.start = n; }},
+        {u"pntxtb", enter<Target::textBefore>},
+        {u"pntxta", [](Reader& r, int) {
+             r.m_now.target = Target::textBehind;
+             if (!r.m_numberings.empty())
+                 r.m_numberings.back().behind.clear();
+         }},
+
+        // Tables
+        {u"trowd", beginRow}, {u"trleft", [](Reader& r, int n) { r.m_row.left = length(n); }},
+        {u"trgaph", [](Reader& r, int n) { r.m_row.cellGap = length(std::max(n, 0)); }},
+        {u"trqc", alignRow<CVAlignment::center>}, {u"trqr", alignRow<CVAlignment::right>},
+        {u"rtlrow", [](Reader& r, int) { r.m_row.isRightToLeft = true; }},
+        {u"trpaddl", padAll<&CVTableCell::paddingLeft>}, {u"trpaddt", padAll<&CVTableCell::paddingTop>},
+        {u"trpaddr", padAll<&CVTableCell::paddingRight>}, {u"trpaddb", padAll<&CVTableCell::paddingBottom>},
+        // All the world takes these two for each other.
+        {u"clpadl", pad<&CVTableCell::paddingTop>}, {u"clpadt", pad<&CVTableCell::paddingLeft>},
+        {u"clpadr", pad<&CVTableCell::paddingRight>}, {u"clpadb", pad<&CVTableCell::paddingBottom>},
+        {u"clbrdrt", borderSide<CVBorderSide::top>}, {u"clbrdrl", borderSide<CVBorderSide::left>},
+        {u"clbrdrb", borderSide<CVBorderSide::bottom>}, {u"clbrdrr", borderSide<CVBorderSide::right>},
+        {u"brdrs", border}, {u"brdrth", border}, {u"brdrdb", border}, {u"brdrdot", border}, {u"brdrdash", border},
+        {u"brdrhair", border},
+        {u"clcbpat", [](Reader& r, int n) { r.m_cellLook.ground = r.color(n); }},
+        {u"cellx", endCellLook},
+        {u"intbl", [](Reader& r, int) { r.endRowDefinition(); r.m_now.isInTable = true; }},
+        {u"cell", [](Reader& r, int) { r.endCell(); }},
+        {u"row", [](Reader& r, int) { r.endRowDefinition(); r.endRow(); r.forgetPlace(); }},
+
+        // Pictures
+        {u"pict", [](Reader& r, int) {
+             r.m_now.target = Target::picture;
+             r.m_picture = {};
+             r.m_pictureScale = {100, 100};
+             r.m_highDigit = -1;
+         }},
+        {u"picwgoal", [](Reader& r, int n) { r.m_picture.size.width = n; }},
+        {u"pichgoal", [](Reader& r, int n) { r.m_picture.size.height = n; }},
+        {u"picscalex", [](Reader& r, int n) { r.m_pictureScale.width = n; }},
+        {u"picscaley", [](Reader& r, int n) { r.m_pictureScale.height = n; }},
+    };
+    // clang-format on
+    return table;
+}
+
+const std::unordered_map<std::u16string_view, CVRtfReader::Action>& CVRtfWords::actions() {
+    return CVRtfActions::table();
+}
