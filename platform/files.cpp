@@ -49,6 +49,7 @@ bool noted(bool isDone) {
 }
 
 constexpr size_t kRandomLetters = 10;
+constexpr int kMostNames = 100; // to try
 
 std::string randomName() {
     static constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz0123456789";
@@ -138,28 +139,40 @@ CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathO
     m_isSound = noted(m_file != nullptr);
 }
 
-void CVOutputFile::openIn(const std::string& folder, unsigned permissions) {
+// A file without a name is opened through the process's own list.
+constexpr std::string_view kOpenFiles = "/proc/self/fd/";
+
+std::string CVOutputFile::nameBeside(const std::string& folder) const {
     const std::string name = m_target.substr(folderOf(m_target).size());
     const bool hasRoom = name.size() + 1 + kRandomLetters <= NAME_MAX;
-    const std::string start = folder + (hasRoom ? name : "rowframe") + '.';
-    for (int attempt = 0; attempt < 100; ++attempt) {
-        m_path = start + randomName();
-        int descriptor = open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
-        if (descriptor >= 0) {
-            m_file = fdopen(descriptor, "wb");
-            return;
-        }
-        if (errno != EEXIST)
+    return folder + (hasRoom ? name : "rowframe") + '.' + randomName();
+}
+
+void CVOutputFile::openIn(const std::string& folder, unsigned permissions) {
+    int descriptor = open(folder.empty() ? "." : folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, permissions);
+    m_path = std::string(kOpenFiles) + std::to_string(descriptor);
+    // Some disks have only files with names, and some systems no list.
+    if (descriptor >= 0 && access(m_path.c_str(), F_OK) != 0)
+        close(std::exchange(descriptor, -1));
+    for (int attempt = 0; descriptor < 0 && attempt < kMostNames; ++attempt) {
+        m_path = nameBeside(folder);
+        descriptor = open(m_path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
+        if (descriptor < 0 && errno != EEXIST)
             return;
     }
+    m_file = descriptor < 0 ? nullptr : fdopen(descriptor, "wb");
 }
 
 CVOutputFile::~CVOutputFile() {
     if (!m_file)
         return;
     std::fclose(m_file);
-    if (m_path != m_target)
+    if (m_path != m_target && !isNameless())
         unlink(m_path.c_str());
+}
+
+bool CVOutputFile::isNameless() const {
+    return m_path.starts_with(kOpenFiles);
 }
 
 bool CVOutputFile::write(std::span<const std::byte> bytes) {
@@ -171,20 +184,45 @@ bool CVOutputFile::write(std::span<const std::byte> bytes) {
     return m_isSound;
 }
 
+// Only a file with a name can take the place of another.
+bool CVOutputFile::takeName() {
+    for (int attempt = 0; attempt < kMostNames; ++attempt) {
+        const std::string name = nameBeside(folderOf(m_target));
+        if (linkat(AT_FDCWD, m_path.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0) {
+            m_path = name;
+            return true;
+        }
+        if (errno != EEXIST)
+            return false;
+    }
+    return false;
+}
+
+bool CVOutputFile::takePlace() {
+    if (!m_isCopied && isNameless() &&
+        linkat(AT_FDCWD, m_path.c_str(), AT_FDCWD, m_target.c_str(), AT_SYMLINK_FOLLOW) == 0)
+        return true;
+    if (!m_isCopied && (!isNameless() || takeName()) && std::rename(m_path.c_str(), m_target.c_str()) == 0)
+        return true;
+    // A file that is mounted by itself cannot be replaced either.
+    const bool isDone = copyInto(m_target, m_path);
+    const int error = errno;
+    if (!isNameless())
+        unlink(m_path.c_str());
+    errno = error;
+    return isDone;
+}
+
 bool CVOutputFile::commit() {
     if (!m_file)
         return false;
-    bool isDevice = m_path == m_target;
+    const bool isDevice = m_path == m_target;
     m_isSound = m_isSound && noted(std::fflush(m_file) == 0 && (isDevice || fsync(fileno(m_file)) == 0));
-    m_isSound = noted(std::fclose(m_file) == 0) && m_isSound;
-    m_file = nullptr;
-    if (isDevice)
-        return m_isSound;
-    // A file that is mounted by itself cannot be replaced either.
-    const bool isMoved = m_isSound && !m_isCopied && std::rename(m_path.c_str(), m_target.c_str()) == 0;
-    m_isSound = m_isSound && noted(isMoved || copyInto(m_target, m_path));
-    if (!isMoved)
+    if (!isDevice && m_isSound)
+        m_isSound = noted(takePlace());
+    else if (!isDevice && !isNameless())
         unlink(m_path.c_str());
+    m_isSound = noted(std::fclose(std::exchange(m_file, nullptr)) == 0) && m_isSound;
     return m_isSound;
 }
 

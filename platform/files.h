@@ -11,9 +11,10 @@
 #include <string_view>
 #include <utility>
 
-// Writes beside the target and takes its place when everything is on the disk, with owner, group and permissions of the
-// older file. Where only that file itself can keep them, or be written at all, it gets the content in the end. Without
-// commit(), or when something failed, an older file stays as it was. Devices and pipes are written as they are.
+// Takes the place of the target when everything is on the disk, with owner, group and permissions of the older file.
+// Until then it has no name, where the disk can do that: nothing is left of it when the process ends. Where only that
+// file itself can keep them, or be written at all, it gets the content in the end. Without commit(), or when something
+// failed, an older file stays as it was. Devices and pipes are written as they are.
 class CVOutputFile {
 public:
     explicit CVOutputFile(std::u16string_view target);
@@ -31,6 +32,10 @@ public:
 
 private:
     void openIn(const std::string& folder, unsigned permissions);
+    std::string nameBeside(const std::string& folder) const;
+    bool isNameless() const;
+    bool takeName();
+    bool takePlace();
 
     std::string m_target;
     std::string m_path;

@@ -2,12 +2,15 @@
 
 #include "platform/clipboard.h"
 
+#include <csignal>
 #include <cstring>
+#include <fcntl.h>
 #include <filesystem>
 #include <grp.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -47,6 +50,26 @@ TEST_F(Files, AppearWholeOrNotAtAll) {
     EXPECT_FALSE(CVOutputFile(at("missing/file")).commit());
     EXPECT_FALSE(CVOutputFile(folder.u16string()).isOpen());
     EXPECT_FALSE(cvReadFile(at("größe.txt"), 2));
+}
+
+TEST_F(Files, LeaveNothingWhenTheProgramIsKilled) {
+    const int probe = open(folder.c_str(), O_WRONLY | O_TMPFILE, 0600);
+    if (probe < 0)
+        GTEST_SKIP() << "this disk has no files without names";
+    close(probe);
+    ASSERT_TRUE(cvReplaceFile(at("older"), std::as_bytes(std::span("older", 5))));
+    for (const char* name : {"new", "older"}) {
+        const pid_t child = fork();
+        if (child == 0) {
+            CVOutputFile file(at(name));
+            file.write("half of");
+            kill(getpid(), SIGKILL);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(count(), 1u) << name;
+    }
+    EXPECT_EQ(cvReadFile(at("older")), "older");
 }
 
 TEST_F(Files, KeepPermissionsAndLinks) {

@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/glyphs.h"
 #include "tests/platform/drawing.h"
+#include "tests/support/picture_difference.h"
 
 #include <gtest/gtest.h>
 
@@ -55,6 +56,33 @@ TEST(Text, MoreFitsIntoMoreRoom) {
             before = fitting;
         }
     }
+}
+
+TEST(Text, LinesOfALongTextAreFoundAgainWhenItChanges) {
+    const CVFont font = fontOf(u"DejaVu Sans");
+    std::u16string text(2 * kCVLongText, u'a');
+    for (const CVTextFlags flags : {CVTextFlags(), CVTextFlags(CVTextBit::kept)}) {
+        for (size_t lines = 1; lines < 5; ++lines) {
+            EXPECT_EQ(ShrMeasureText(text, 0, font, flags).height, int(lines) * font.metrics().height);
+            text[lines * 100] = u'\n';
+            cvKeptTextGoes();
+        }
+        std::ranges::replace(text, u'\n', u'a');
+        cvKeptTextGoes();
+    }
+}
+
+TEST(Text, OfALongTextOnlyWhatIsSeenIsDrawn) {
+    const CVFont font = fontOf(u"DejaVu Sans Mono");
+    const int line = font.metrics().height;
+    std::u16string text;
+    for (int i = 0; i < 10'000; ++i)
+        text += i % 2 == 0 ? u"xxxx\n" : u"\n";
+    CVPictureDevice device({160, 10 * line});
+    ShrDrawText(device, text, {0, -5000 * line, 160, 5000 * line}, font, CVTextBit::wordBreak, kBlack);
+    CVPictureDevice expected({160, 10 * line});
+    ShrDrawText(expected, u"xxxx\n\nxxxx\n\nxxxx\n\nxxxx\n\nxxxx", {0, 0, 160, 10 * line}, font, {}, kBlack);
+    EXPECT_EQ(cvPictureDifference(device.picture(), expected.picture(), 0), 0);
 }
 
 TEST(Text, WrapsToTheWidth) {

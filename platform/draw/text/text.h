@@ -5,6 +5,7 @@
 #include "platform/draw/text/font.h"
 #include "platform/flags.h"
 
+#include <optional>
 #include <string_view>
 
 class CVDevice;
@@ -24,6 +25,7 @@ enum class CVTextBit : std::uint32_t {
     endEllipsis = 1 << 10, // what does not fit ends in "..."
     rightToLeft = 1 << 11, // the reading order; text is not moved to the right by it
     externalLeading = 1 << 12,
+    kept = 1 << 13, // the text stays as it is where it is, until cvKeptTextGoes is called
 };
 using CVTextFlags = RFFlags<CVTextBit>;
 
@@ -33,6 +35,11 @@ struct CVLineBreaks {
     double scale = 1;
 };
 
+// From this length on the lines of a text are remembered. Of one that is not kept this takes a copy.
+constexpr std::size_t kCVLongText = 4096;
+// To be called before a long text goes that was drawn or measured as kept.
+void cvKeptTextGoes();
+
 // Gives the height of the text as wrapped to the rectangle's width, however much of it could be seen.
 int ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font, CVTextFlags flags,
                 CVColor color, int transparency = 0, const CVLineBreaks* breaks = nullptr);
@@ -40,6 +47,10 @@ int ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, 
 // The same height without drawing, and the width of the widest line. Without wordBreak the width does not matter.
 CVSize ShrMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
                       const CVLineBreaks* breaks = nullptr);
+
+// The first character that is drawn as a box, since no installed font can show it.
+std::optional<char32_t> ShrMissingCharacter(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
+                                            const CVLineBreaks* breaks = nullptr);
 
 // The text is laid out in the rectangle, then both are turned by the font's escapement about a point.
 int ShrDrawEscapedText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,

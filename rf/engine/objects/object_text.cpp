@@ -3,6 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/long_text.h"
 #include "rf/engine/objects/columns/text_mask.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
@@ -154,8 +155,10 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
     int32_t height = 0;
     if (!isBlank(text)) {
         const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(instance, row, font);
-        height = ShrMeasureText(text, GetWidth(instance, row), GetFont(instance, row),
-                                wrappedFlags(instance, row, *this), breaks ? &*breaks : nullptr)
+        CVTextFlags textFlags = wrappedFlags(instance, row, *this);
+        textFlags.set(CVTextBit::kept, rfLiesInItem(instance, *this, row, text));
+        height = ShrMeasureText(text, GetWidth(instance, row), GetFont(instance, row), textFlags,
+                                breaks ? &*breaks : nullptr)
                      .height;
     }
     return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance, row)) : height;

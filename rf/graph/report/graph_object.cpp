@@ -219,7 +219,7 @@ void RFGraphGob::Paint(RFInstance& instance, int row, CVDevice& device, const CV
     isPicture ? graph->Draw(device, place) : graph->DrawDirect(device, place);
     guard.requireAlive();
     for (const BGRPlacedText& text : graph->drawRoot->scene().texts())
-        rfWarnOfMissingCharacters(instance, *this, text.lettering->font(), text.shown.text);
+        rfWarnOfMissingCharacter(instance, *this, text.lettering->font().missingCharacter(text.shown.text));
 }
 
 RFGraphGob* rfFindGraphObject(const RFRowframe& report, std::u16string_view name) {

@@ -5,6 +5,7 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/objects/columns/long_text.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -91,6 +92,10 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
         return buffer.text = criterionText(instance, *this, itemRow, item);
     }
     const std::u16string_view pattern = rfInstanceEvalStringProperty(instance, itemRow, format);
+    if (rfShowsLongTextAsItIs(*this, pattern, item)) {
+        buffer.formatColor = 0;
+        return item.text;
+    }
     if (const auto* mask = editAs<RFEditMaskSettings>())
         buffer.formatColor = formatWithMask(instance, itemRow, *mask, pattern, item, buffer.text);
     else

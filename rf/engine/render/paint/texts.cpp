@@ -2,6 +2,7 @@
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/long_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/object_font.h"
@@ -127,6 +128,7 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     CVTextFlags flags = lettering.flags | alignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);
     if (lettering.isRightToLeft)
         flags.set(CVTextBit::rightToLeft);
+    flags.set(CVTextBit::kept, rfLiesInItem(m_instance, object, row, lettering.text));
     const int transparency =
         m_place.isHighlighted ? 0 : rfInstanceEvalInteger(m_instance, row, object.effects.transparency);
     CVRect rect = lettering.rect;
@@ -149,7 +151,8 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
     else
         rfRendererOf(m_instance).DrawText(m_device, text);
-    rfWarnOfMissingCharacters(m_instance, object, font, lettering.text);
+    rfWarnOfMissingCharacter(m_instance, object,
+                             ShrMissingCharacter(text.text, rect.width(), font, flags, text.breaks));
     if (isOnPaper())
         rfWarnOfCutNumber(m_instance, object, font, lettering.text, lettering.rect, flags);
 }

@@ -59,16 +59,10 @@ bool countsSheetsAcross(RFRowframe& report) {
 }
 } // namespace
 
-void rfWarnOfMissingCharacters(RFInstance& instance, const RFGob& object, const CVFont& font,
-                               std::u16string_view text) {
-    std::set<const RFGob*>& warned = instance.states.of<Warned>().ofCharacters;
-    if (warned.contains(&object))
-        return;
-    if (const std::optional<char32_t> missing = font.missingCharacter(text)) {
-        warned.insert(&object);
+void rfWarnOfMissingCharacter(RFInstance& instance, const RFGob& object, std::optional<char32_t> missing) {
+    if (missing && instance.states.of<Warned>().ofCharacters.insert(&object).second)
         warn(instance, object,
              u"No installed font can show the character " + cvCharacterName(*missing) + u"; it is a box.");
-    }
 }
 
 void rfWarnOfMissingPicture(RFInstance& instance, const RFGob& object, std::u16string_view file) {

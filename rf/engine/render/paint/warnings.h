@@ -9,7 +9,7 @@ class RFBand;
 class RFGob;
 struct RFInstance;
 
-void rfWarnOfMissingCharacters(RFInstance&, const RFGob&, const CVFont&, std::u16string_view text);
+void rfWarnOfMissingCharacter(RFInstance&, const RFGob&, std::optional<char32_t> missing);
 void rfWarnOfMissingPicture(RFInstance&, const RFGob&, std::u16string_view file);
 void rfWarnOfUnprintedColor(RFInstance&, int row, const RFBand&);
 void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);

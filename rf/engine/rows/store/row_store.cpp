@@ -1,5 +1,6 @@
 #include "rf/engine/rows/store/row_store.h"
 
+#include "platform/draw/text/text.h"
 #include "rf/engine/rows/store/blob_cell.h"
 #include "rf/engine/rows/store/shown_rows.h"
 
@@ -84,6 +85,7 @@ void RFRowStore::reset() {
         shown->forgetAll();
     for (Rows& rows : m_rows)
         Rows().swap(rows); // they need no farewell: their memory goes at once
+    cvKeptTextGoes();
     m_memory.reset();
     if (m_file)
         m_file->truncate();
@@ -119,6 +121,8 @@ void RFRowStore::releaseItem(RFItem& item, RFValueType type) {
 void RFRowStore::releaseText(std::u16string_view text) {
     if (m_file && m_file->contains(text.data()))
         return;
+    if (text.size() >= kCVLongText)
+        cvKeptTextGoes();
     auto* memory = const_cast<char16_t*>(text.data());
     m_memory.release(static_cast<std::byte*>(static_cast<void*>(memory)), text.size() * sizeof(char16_t));
 }
@@ -170,6 +174,7 @@ void RFRowStore::setOnDisk(bool onDisk) {
         if (m_file->contains(value.text.data()))
             item = rfMakeItem(m_memory, value);
     });
+    cvKeptTextGoes();
     m_file = nullptr;
 }
 
