@@ -101,24 +101,12 @@ std::vector<SelectedColumn> selectedColumns(const Report& report) {
     return columns;
 }
 
-std::string dateFormat(const Report& report) {
-    std::string format = report.answerTo("evaluate(\"string(1926-03-04, '[shortdate]')\", 0)");
-    constexpr std::array<std::array<std::string_view, 2>, 6> kParts = {
-        {{"1926", "yyyy"}, {"26", "yyyy"}, {"03", "mm"}, {"3", "m"}, {"04", "dd"}, {"4", "d"}}};
-    for (const auto& [digits, letters] : kParts)
-        if (const size_t at = format.find(digits); at != format.npos)
-            format.replace(at, digits.size(), letters);
-    return format.find_first_not_of("ymd./- ") == format.npos ? format : "[shortdate]";
-}
-
 std::string formatFor(const Report& report, const SelectedColumn& column) {
     const std::string type = report.answerTo(column.name + ".coltype"),
                       format = report.answerTo(column.name + ".format");
     const bool isPlain = format == "[general]" || format == "?";
-    if (type == "date" && (isPlain || format == "[shortdate]"))
-        return dateFormat(report);
-    if (type.starts_with("datetime") && (isPlain || format.starts_with("[shortdate]")))
-        return dateFormat(report) + (format == "[shortdate]" ? "" : " [time]");
+    if (type.starts_with("datetime") && format == "[shortdate] [time]")
+        return "[general]"; // which leaves midnight out
     if (column.isAnswer && (isPlain || format == kAnswerFormat))
         return kAnswerFormat;
     return column.isWhole && column.adds && isPlain ? "#,##0" : "";

@@ -19,6 +19,5 @@ struct SelectedColumn {
 SelectedColumn selectedColumn(const Report&, const std::string& name);
 std::vector<SelectedColumn> selectedColumns(const Report&); // those that are shown
 
-// The format for its values, or none when it has a good one. Years are written in full, as people are born in 1926.
+// The format for its values, or none when it has a good one.
 std::string formatFor(const Report&, const SelectedColumn&);
-std::string dateFormat(const Report&);

@@ -47,7 +47,7 @@ void layOutForm(Report& report, const std::string& title) {
     sheet.turn(false);
     if (const double height = addTitle(sheet, title, room); height > 0)
         sheet.setHeight("header", height);
-    sheet.setHeight("footer", addFooter(sheet, report, room));
+    sheet.setHeight("footer", addFooter(sheet, room));
     sheet.apply();
 }
 

@@ -1,6 +1,5 @@
 #include "app/finishing/frame.h"
 
-#include "app/finishing/columns.h"
 #include "app/finishing/lettering.h"
 #include "app/text.h"
 
@@ -31,11 +30,10 @@ void addPageNumber(Sheet& sheet, const Place& place, int alignment) {
                   Look{kFooterPoints, false, alignment, kGrey}.attributes());
 }
 
-double addFooter(Sheet& sheet, const Report& report, double room) {
+double addFooter(Sheet& sheet, double room) {
     constexpr double kWidth = 120;
     const double line = Lettering{kFooterPoints}.lineHeight();
-    sheet.compute("footer", "today()", {0, line, kWidth, line},
-                  Look{kFooterPoints, false, 0, kGrey}.attributes() + "format=" + inQuotes(dateFormat(report)) + " ");
+    sheet.compute("footer", "today()", {0, line, kWidth, line}, Look{kFooterPoints, false, 0, kGrey}.attributes());
     addPageNumber(sheet, {room - kWidth, line, kWidth, line}, 1);
     return 2 * line + 1;
 }

@@ -19,5 +19,5 @@ struct Look {
 
 // Give the height that they take.
 double addTitle(Sheet&, const std::string& title, double room, const std::string& band = "header");
-double addFooter(Sheet&, const Report&, double room);
+double addFooter(Sheet&, double room);
 void addPageNumber(Sheet&, const Place&, int alignment);

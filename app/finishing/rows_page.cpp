@@ -302,7 +302,7 @@ void RowsPage::layOut() {
     if (m_isGrid)
         layOutGridFooter();
     else
-        m_sheet.setHeight("footer", addFooter(m_sheet, m_report, m_sheet.room(m_fit.isLandscape)));
+        m_sheet.setHeight("footer", addFooter(m_sheet, m_sheet.room(m_fit.isLandscape)));
     m_sheet.apply();
     if (m_isGrid && !m_title.empty())
         drawUpperLine();

@@ -42,8 +42,9 @@ function RF_CheckedDate(year, month, day) {
 }
 function RF_Today() {
     var now = new Date();
-    return new RF_DatetimeClass(now.getFullYear() - 1900, now.getMonth(), now.getDate(), now.getHours(), now.getMinutes(),
-                                now.getSeconds(), now.getMilliseconds() * 1000);
+    // A date, unless a format or another time asks for its time.
+    return Object.assign(new RF_DatetimeClass(now.getFullYear() - 1900, now.getMonth(), now.getDate(), now.getHours(), now.getMinutes(),
+                                              now.getSeconds(), now.getMilliseconds() * 1000), {isToday: true});
 }
 function RF_Now() {
     var now = RF_Today();
@@ -196,9 +197,14 @@ function RF_DatePieces(items, value, pieces) {
     for (var at = 0; at < items.length; at++) {
         var item = items[at], letter = signsAt(at, 1), last = pieces[pieces.length - 1], count = 1;
         if (item.name != null) {
-            var general = !value.hasDate() ? RF_timeFormat : RF_shortDateFormat + (value.instant() ? " " + RF_timeFormat : "");
+            var general = !value.hasDate() ? RF_timeFormat : RF_shortDateFormat + (value.instant() && !value.isToday ? " " + RF_timeFormat : "");
             var named = new Map([["time", RF_timeFormat], ["longdate", RF_longDateFormat], ["shortdate", RF_shortDateFormat],
                                  ["date", RF_shortDateFormat], ["general", general]]).get(item.name);
+            if (item.name == "time" && last && value.hasDate() && !value.hasTime()) {
+                if (last == " ")
+                    pieces.pop();
+                return pieces;
+            }
             if (!named || !RF_DatePieces(RF_ReadPattern(named, 1)[0], value, pieces))
                 return null;
         } else if (item.color != null) {
@@ -227,7 +233,7 @@ function RF_FormatDate(format, value) {
     }
     var pieces = sections && RF_DatePieces(sections[0], value, []), parts = (pieces || []).filter(piece => piece.letter);
     if (!pieces || (!parts.length && /[#0@]/.test(format)))
-        return RF_FormatDate(!value.hasDate() ? "[time]" : value.hasTime() ? "[shortdate] [time]" : "[shortdate]", value);
+        return RF_FormatDate(!value.hasDate() ? "[time]" : value.hasTime() && !value.isToday ? "[shortdate] [time]" : "[shortdate]", value);
     RF_formatColor = hasColors ? pieces.color || 0 : null;
     var hour = value.hour || 0, names = RF_dateNames;
     return pieces.map(function (piece) {
@@ -268,7 +274,7 @@ function RF_DatetimeToTime(value) { return value.hasTime() ? new RF_TimeClass(va
 #s RF_RelativeDate
 function RF_RelativeDate(value, days) {
     var moved = RF_DateOfDay(value.dayNumber() + Math.trunc(days));
-    return moved && value.hasTime() ? new RF_DatetimeClass(moved, value) : moved;
+    return moved && value.hasTime() ? Object.assign(new RF_DatetimeClass(moved, value), {isToday: value.isToday}) : moved;
 }
 #es
 
@@ -280,7 +286,10 @@ function RF_RelativeTime(value, seconds) {
 #es
 
 #s RF_DatetimeCompare
-function RF_DatetimeCompare(a, b) { return Math.sign(a.dayNumber() - b.dayNumber() || a.instant() - b.instant()); }
+function RF_DatetimeCompare(a, b) {
+    var areDays = (a.isToday && !b.hasTime()) || (b.isToday && !a.hasTime());
+    return Math.sign(a.dayNumber() - b.dayNumber() || (areDays ? 0 : a.instant() - b.instant()));
+}
 #es
 
 #s RF_DateCompare

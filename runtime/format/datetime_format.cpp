@@ -80,7 +80,11 @@ bool ShrDateTimeFormat::prepareSection(std::u16string_view pattern, RFValueType 
             std::u16string named = namedPattern(item.text, type, *m_region);
             if (auto color = shrPatternColor(item.text))
                 m_color = *color;
-            else if (named.empty() || !prepareSection(named, type))
+            else if (named.empty())
+                return false;
+            else if (ShrEqualsIgnoringCase(item.text, u"time") && !m_pieces.empty()) // with the blank before it
+                m_pieces.insert(m_pieces.end() - (m_pieces.back().text == u" "), {.code = Code::timeGap});
+            if (!named.empty() && !prepareSection(named, type))
                 return false;
             // A datetime in its general form shows its time only when there is one.
             if (type == RFValueType::datetime && ShrEqualsIgnoringCase(item.text, u"general")) {
@@ -162,7 +166,8 @@ uint32_t ShrDateTimeFormat::format(const RFValueView& value, std::u16string& tex
     for (const Piece& piece : m_pieces) {
         bool isMidnight =
             !value.dateTime.hasTime() || RFDateTime::compareTimes(value.dateTime, RFDateTime::time(0, 0, 0)) == 0;
-        if (piece.code == Code::midnightGap && isMidnight)
+        if ((piece.code == Code::midnightGap && isMidnight) ||
+            (piece.code == Code::timeGap && !value.dateTime.hasTime()))
             break;
         write(piece, value.dateTime, text);
     }
@@ -230,6 +235,7 @@ void ShrDateTimeFormat::write(const Piece& piece, const RFDateTime& value, std::
         return;
     }
     case Code::midnightGap:
+    case Code::timeGap:
         return;
     }
 }
@@ -262,7 +268,7 @@ ShrDateTimeFormat ShrDateTimeFormat::editForm() const {
         if (isHalfDay && !form.m_pieces.empty() && ShrTrim(form.m_pieces.back().text).empty() &&
             form.m_pieces.back().code == Code::literal)
             form.m_pieces.pop_back(); // the blank before it
-        if (!isHalfDay && piece.code != Code::midnightGap)
+        if (!isHalfDay && piece.code < Code::midnightGap)
             form.m_pieces.push_back(std::move(piece));
     }
     return form;

@@ -39,6 +39,7 @@ public:
         halfDay,       // AM
         halfDayLetter, // A
         midnightGap,   // what follows is left out at midnight
+        timeGap,       // and here without a time
     };
     struct Piece {
         Code code;

@@ -145,6 +145,8 @@ TEST(DateTimeFormat, Patterns) {
         EXPECT_EQ(shown(c.format, RFValueView::ofDateTime(moment, c.type)), c.text) << "case " << &c - cases;
 
     EXPECT_EQ(shown(u"[general]", RFValueView::ofDateTime(moment.dateOnly().withMidnight())), u"1/31/2024");
+    EXPECT_EQ(shown(u"[shortdate] [time]", RFValueView::ofDateTime(moment.dateOnly(), RFValueType::date)),
+              u"1/31/2024");
     EXPECT_EQ(shown(u"d;\"never\"", RFValueView(RFValueType::date)), u"never");
     EXPECT_EQ(shown(u"hh:mm AM/PM", RFValueView::ofDateTime(RFDateTime::time(0, 5, 0), RFValueType::time)),
               u"12:05 AM");

@@ -95,7 +95,8 @@ RFValueView rfExprEvalValue(const RFExprNode& node, RFExprEvaluator& e) {
         RFDateTime value = code.dateTime(node, e);
         if (node.type == RFExprType::time)
             return RFValueView::ofDateTime(value, RFValueType::time);
-        return RFValueView::ofDateTime(value, value.hasTime() ? RFValueType::datetime : RFValueType::date);
+        return RFValueView::ofDateTime(value,
+                                       value.hasTime() && !rfIsToday(node) ? RFValueType::datetime : RFValueType::date);
     }
     case RFExprCode::Form::decimal:
         return RFValueView::ofDecimal(code.decimal(node, e));

@@ -109,6 +109,10 @@ struct RFExprNode {
     std::shared_ptr<const RFExprPrepared> prepared; // made once from a literal operand: a pattern, a display format
 };
 
+// TODAY brings the time of day, for formats that show it and for comparisons with other times. Where neither asks for
+// it, TODAY is a date, and so is a day counted from it.
+bool rfIsToday(const RFExprNode& node);
+
 // What a tree refers to, for refreshing objects when items change and for recompiling when names go.
 struct RFExprReferences {
     std::vector<int> columns;

@@ -163,6 +163,18 @@ TEST_F(ExprTest, DatesAndTimes) {
     });
     instance.printStart = RFDateTime::dateTime(2020, 5, 6, 7, 8, 9);
     check({{u"today()", "2020-05-06 07:08:09"}, {u"now()", "07:08:09"}});
+    // A date when it is compared with one, or shown without a format.
+    check({
+        {u"2020-05-06 = today()", "1"},
+        {u"2020-05-06 < today()", "0"},
+        {u"2020-05-05 < today()", "1"},
+        {u"date('2020-05-13') = relativedate(today(), 7)", "1"},
+        {u"2020-05-06 in (today())", "1"},
+        {u"2020-05-06 between today() and today()", "1"},
+        {u"datetime(2020-05-06, 07:00:00) < today()", "1"},
+        {u"string(today())", "5/6/2020"},
+        {u"string(today(), 'd.m. hh:mm')", "6.5. 07:08"},
+    });
 }
 
 TEST_F(ExprTest, ChoosesByConditions) {

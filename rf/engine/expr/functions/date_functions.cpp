@@ -109,6 +109,8 @@ bool isOfKind(std::u16string_view text) {
     return ShrDateTimeParse(text, Kind).has_value();
 }
 
+constexpr int kToday = 130, kRelativeDate = 129;
+
 constexpr RFExprOperation kDateFunctions[] = {
     {u"DATE", 160, "s", RFExprType::date, call<parse<ShrDateTimeKind::date>>},
     {u"DATE", 176, "d", RFExprType::date, call<dateOf>},
@@ -129,14 +131,19 @@ constexpr RFExprOperation kDateFunctions[] = {
     {u"ISDATE", 154, "s", RFExprType::boolean, call<isOfKind<ShrDateTimeKind::date>>},
     {u"ISTIME", 150, "s", RFExprType::boolean, call<isOfKind<ShrDateTimeKind::time>>},
     {u"NOW", 134, "", RFExprType::time, call<timeOfDay>},
-    {u"RELATIVEDATE", 129, "dN", RFExprType::date, call<relativeDate>},
+    {u"RELATIVEDATE", kRelativeDate, "dN", RFExprType::date, call<relativeDate>},
     {u"RELATIVETIME", 135, "tN", RFExprType::time, call<relativeTime>},
     {u"TIME", 162, "s", RFExprType::time, call<parse<ShrDateTimeKind::time>>},
     {u"TIME", 178, "d", RFExprType::time, call<timeOf>},
-    {u"TODAY", 130, "", RFExprType::date, call<today>},
+    {u"TODAY", kToday, "", RFExprType::date, call<today>},
 };
 
 } // namespace
+
+bool rfIsToday(const RFExprNode& node) {
+    const int token = node.operation->token;
+    return token == kToday || (token == kRelativeDate && rfIsToday(*node.operands[0]));
+}
 
 std::span<const RFExprOperation> rfDateFunctions() {
     return kDateFunctions;

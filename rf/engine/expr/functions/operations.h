@@ -172,6 +172,7 @@ inline std::u16string_view rfWithoutTrailingBlanks(std::u16string_view text) {
 // Operands of functions that need the date or the time of their argument: without it the result is null.
 struct RFWithDate {
     RFDateTime value;
+    bool isToday = false;
 };
 struct RFWithTime {
     RFDateTime value;
@@ -205,7 +206,9 @@ struct Read<RFDateTime> {
 };
 template <>
 struct Read<RFWithDate> {
-    static RFWithDate from(const RFExprNode& node, RFExprEvaluator& e) { return {rfExprEvalDateTime(node, e)}; }
+    static RFWithDate from(const RFExprNode& node, RFExprEvaluator& e) {
+        return {rfExprEvalDateTime(node, e), rfIsToday(node)};
+    }
 };
 template <>
 struct Read<RFWithTime> {

@@ -50,7 +50,7 @@ bool compareTimes(RFWithTime a, RFWithTime b) {
 template <typename Relation>
 bool compareDates(RFWithDate a, RFWithDate b) {
     int order = RFDateTime::compareDates(a.value, b.value);
-    if (order == 0)
+    if (order == 0 && !areDays(a, b))
         order = RFDateTime::compareTimes(a.value.withMidnight(), b.value.withMidnight());
     return Relation()(order, 0);
 }

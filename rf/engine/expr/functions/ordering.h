@@ -19,10 +19,13 @@ inline std::partial_ordering order(const RFDecimal& a, const RFDecimal& b) {
 inline std::partial_ordering order(RFWithTime a, RFWithTime b) {
     return RFDateTime::compareTimes(a.value, b.value) <=> 0;
 }
+inline bool areDays(const RFWithDate& a, const RFWithDate& b) {
+    return (a.isToday && !b.value.hasTime()) || (b.isToday && !a.value.hasTime());
+}
 // A date without a time comes before the same date with one.
 inline std::partial_ordering order(RFWithDate a, RFWithDate b) {
-    int dates = RFDateTime::compareDates(a.value, b.value);
-    return (dates != 0 ? dates : RFDateTime::compareTimes(a.value, b.value)) <=> 0;
+    const int dates = RFDateTime::compareDates(a.value, b.value);
+    return (dates != 0 || areDays(a, b) ? dates : RFDateTime::compareTimes(a.value, b.value)) <=> 0;
 }
 
 } // namespace rfexpr

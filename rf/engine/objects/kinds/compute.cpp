@@ -1,6 +1,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/node.h"
 #include "rf/engine/objects/common_attributes.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/report/instance.h"
@@ -116,7 +117,8 @@ void RFComputeGob::Join(RFCompileContext& context) {
 
 void RFComputeGob::Bind(RFCompileContext& context) {
     if (!format)
-        format = rfSyntaxDefaultDisplayFormat(context, valueType());
+        format = rfSyntaxDefaultDisplayFormat(
+            context, expression->tree && rfIsToday(*expression->tree) ? RFValueType::date : valueType());
     RFDataGob::Bind(context);
 }
 
