@@ -78,14 +78,21 @@ std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     return choice;
 }
 
-class CVProgressDialog::Window : public QProgressDialog {};
+// Nobody shall look for its button with the hourglass.
+class CVProgressDialog::Window : public QProgressDialog {
+public:
+    Window() { QGuiApplication::setOverrideCursor(Qt::ArrowCursor); }
+    ~Window() override { QGuiApplication::restoreOverrideCursor(); }
+};
 
-CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<void()> cancel) {
+CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, bool isModal) {
     cvEnsureApplication();
     m_window = std::make_unique<Window>();
     m_window->setWindowTitle(toQt(caption));
     m_window->setRange(0, 0);
     m_window->setMinimumDuration(0);
+    if (isModal)
+        m_window->setWindowModality(Qt::ApplicationModal);
     QObject::connect(m_window.get(), &QProgressDialog::canceled, std::move(cancel));
 }
 

@@ -19,10 +19,10 @@ struct CVPrintChoice {
 // Nothing when the user gives up.
 std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before);
 
-// Stays open while the job runs.
+// Stays open while a job runs. It may keep the user from all other windows meanwhile.
 class CVProgressDialog {
 public:
-    CVProgressDialog(std::u16string_view caption, std::function<void()> cancel);
+    CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, bool isModal = false);
     ~CVProgressDialog();
     void show(std::u16string_view text);
 

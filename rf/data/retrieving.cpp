@@ -4,6 +4,7 @@
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve.h"
 #include "rf/data/nested_retrieve.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
@@ -14,7 +15,6 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/raised_flag.h"
-#include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
@@ -63,7 +63,7 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
         return {0, replacesRows};
     if (replacesRows)
         retrieve->discardOldRows = [&rowframe] { rowframe.ResetRows(); };
-    const RFCursor patience(rowframe.instance);
+    const RFPatience patience(rowframe.instance, u"Retrieving");
     rowframe.table->connection.retrieve = retrieve;
     const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
     if (!retrieve->hasMoreRows() && rowframe.table->connection.retrieve == retrieve)
@@ -153,7 +153,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
         return 0;
     const RFRaisedFlag retrieving(owner.instance, owner.instance.isRetrieving);
     try {
-        const RFCursor patience(owner.instance);
+        const RFPatience patience(owner.instance, u"Retrieving");
         const bool isDone =
             retrieve->FetchRows(all ? RFRetrieveBase::kAllRows : rfInstanceRowsToFillView(owner.instance));
         owner.instance.totals->rowsChanged({RFRowsChange::inserted}); // the filter may ask for them

@@ -1,11 +1,11 @@
 // Updating as the host sees it: one call, its events, and what it gives back.
 #include "rf/data/access.h"
+#include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
-#include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
@@ -58,7 +58,7 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     if (rowframe.FireEvent(RFEventCode::updateStart) != 0)
         return kRefusedByHost;
 
-    const RFCursor patience(rowframe.instance);
+    const RFPatience patience(rowframe.instance, u"Saving changes");
     if (const auto& pending = rowframe.table->connection.retrieve; pending && pending->blocksUpdates()) {
         const RFInstanceGuard guard(rowframe.instance);
         rfRetrieveMoreRows(rowframe, true);

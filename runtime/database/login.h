@@ -15,7 +15,7 @@
 //   DisableBindWhenListInArgs=1   ... when an argument of the retrieve is an array
 //   NoCheckNullBind=1             null arguments are compared as they are, not rewritten to IS NULL
 //   DelimitIdentifier=1           every name is quoted, not only those that need it
-//   Timeout=10                    seconds to wait for a locked database or for a connection
+//   Timeout=10                    seconds to wait for locks or for a connection
 //   ReadOnly=1                    opens a file that must not change
 //
 // Everything except DBParm must have been set, if only to an empty text.

@@ -2,6 +2,7 @@
 #include "runtime/database/odbc.h"
 
 #include "runtime/database/transaction.h"
+#include "runtime/database/waiting.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -115,6 +116,8 @@ void hideSecret(std::u16string& text, std::u16string_view secret) {
 } // namespace
 
 bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle) {
+    if (ShrDbWaiting::isGivenUp())
+        return outcome.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
     std::u16string message;
     SQLINTEGER firstCode = 0;
     forEachRemark(kind, handle, [&](std::u16string_view, SQLINTEGER code, std::u16string_view text) {
@@ -186,7 +189,16 @@ bool OdbcConnection::open(CVTransaction& transaction) {
                      : nameCase == SQL_IC_UPPER ? ShrSqlNameCase::upper
                                                 : ShrSqlNameCase::kept,
                      transaction.rules);
-    return m_dialect.firstStatement.empty() || command(m_dialect.firstStatement) || transaction.fail(status, errorText);
+    return setUpSession(parameters.number(u"Timeout", 0)) || transaction.fail(status, errorText);
+}
+
+bool OdbcConnection::setUpSession(int lockTimeout) {
+    if (!m_dialect.firstStatement.empty() && !command(m_dialect.firstStatement))
+        return false;
+    std::u16string limit(lockTimeout > 0 ? m_dialect.lockTimeout : u"");
+    for (size_t at = limit.find(u"{}"); at != limit.npos; at = limit.find(u"{}"))
+        limit.replace(at, 2, ShrIntegerText(lockTimeout));
+    return limit.empty() || command(limit);
 }
 
 bool OdbcConnection::connect(std::u16string text) {

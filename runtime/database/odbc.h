@@ -3,6 +3,7 @@
 
 #include "runtime/database/drivers.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/database/waiting.h"
 
 #include <locale.h>
 #include <sqlext.h>
@@ -74,9 +75,23 @@ public:
     const ShrSqlWriter& writer() const override { return *m_writer; }
 
     SQLHANDLE handle() const { return m_handle; }
+    // A call that may wait for the server. Whoever waits at a window can cancel it.
+    template <typename Call>
+    SQLRETURN wait(SQLHANDLE statement, Call call) {
+        SQLRETURN result = SQL_ERROR;
+        ShrDbWaiting::run(
+            *this,
+            [&] {
+                const OdbcLanguage language;
+                result = call();
+            },
+            [&] { SQLCancel(statement); });
+        return result;
+    }
 
 private:
     bool connect(std::u16string text);
+    bool setUpSession(int lockTimeout); // in seconds; 0 leaves that to the server
     bool end(SQLSMALLINT how);
     bool commitEachStatement(bool isOn);
     std::u16string info(SQLUSMALLINT what);

@@ -145,8 +145,10 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
     if (m_speaksUtf8)
         text += u' '; // a driver that miscounts steps over this, not over the end
     SQLSMALLINT count = 0;
-    if (!check(SQLPrepareW(m_handle, odbcText(text), m_speaksUtf8 ? SQL_NTS : SQLINTEGER(text.size()))) ||
-        !check(SQLNumParams(m_handle, &count)))
+    const auto prepare = [&] {
+        return SQLPrepareW(m_handle, odbcText(text), m_speaksUtf8 ? SQL_NTS : SQLINTEGER(text.size()));
+    };
+    if (!check(m_connection->wait(m_handle, prepare)) || !check(SQLNumParams(m_handle, &count)))
         return false;
     m_parameters.resize(size_t(count));
     m_onlyReads = ShrSqlOnlyReads(sql);
@@ -156,7 +158,7 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
 std::vector<ShrDbColumn> OdbcStatement::describe() {
     clear();
     SQLSMALLINT count = 0;
-    if (!check(SQLNumResultCols(m_handle, &count)))
+    if (!check(m_connection->wait(m_handle, [&] { return SQLNumResultCols(m_handle, &count); })))
         return {};
     std::vector<ShrDbColumn> columns(count);
     std::u16string text(256, u'\0');
@@ -362,7 +364,8 @@ bool OdbcStatement::run(size_t first, size_t count) {
         isBound = bindParameter(SQLUSMALLINT(i + 1), m_parameters[i], first, count);
 
     // No data means that nothing was there to be changed. A warning may hide that some rows of a batch failed.
-    const SQLRETURN result = isBound ? SQLExecute(m_handle) : SQLRETURN(SQL_ERROR);
+    const SQLRETURN result =
+        isBound ? m_connection->wait(m_handle, [&] { return SQLExecute(m_handle); }) : SQLRETURN(SQL_ERROR);
     const bool isDone = isBound && (result == SQL_NO_DATA || checkWork(result));
     if (isDone && std::count(states.begin(), states.end(), SQL_PARAM_ERROR) > 0)
         odbcFail(*this, SQL_HANDLE_STMT, m_handle);

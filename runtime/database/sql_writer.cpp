@@ -66,6 +66,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .firstStatement =
             u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "
             u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES')",
+        .lockTimeout = u"set innodb_lock_wait_timeout = {}, lock_wait_timeout = {}",
         .reservedWords = kReservedByMariaDb,
         .defaultRow = u"( ) VALUES ( )",
         .asReal = u" as float)",
@@ -139,6 +140,7 @@ constexpr Dialect kDialects[] = {
      .returning = Dialect::Returning::always,
      .locksRows = true,
      .lacksEquality = true,
+     .lockTimeout = u"set lock_timeout = '{}s'",
      .reservedWords = kReservedByPostgres,
      // A sequence that no column owns stands in the default alone.
      .identityQuery =

@@ -53,7 +53,9 @@ struct ShrSqlDialect {
     bool endsWithCount = false;              // nothing comes behind the number of changed rows
     bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
     std::u16string_view firstStatement = {}; // of every connection
-    std::u16string_view reservedWords = {};  // besides those of all databases, between blanks
+    // How long its statements wait for locks, with a place for the seconds: {}
+    std::u16string_view lockTimeout = {};
+    std::u16string_view reservedWords = {};             // besides those of all databases, between blanks
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
     std::u16string_view asReal = u" as real)";          // the end of a cast
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.

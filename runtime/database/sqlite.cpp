@@ -3,11 +3,14 @@
 #include "runtime/database/drivers.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/transaction.h"
+#include "runtime/database/waiting.h"
 #include "runtime/text/text.h"
 
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 namespace {
 
@@ -21,6 +24,8 @@ using SqliteDatabase = std::unique_ptr<sqlite3, SqliteCloser>;
 using SqliteHandle = std::unique_ptr<sqlite3_stmt, SqliteCloser>;
 
 bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
+    if (ShrDbWaiting::isGivenUp())
+        return outcome.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
     return outcome.fail(sqlite3_extended_errcode(database), ShrFromUtf8(sqlite3_errmsg(database)));
 }
 
@@ -30,8 +35,17 @@ std::u16string textOf(const char* utf8) {
 
 class SqliteConnection : public ShrDbConnection {
 public:
-    SqliteConnection(SqliteDatabase database, const ShrDbRules& rules)
-        : m_database(std::move(database)), m_writer(ShrSqlDialectOf(u"SQLite"), ShrSqlNameCase::kept, rules) {}
+    SqliteConnection(SqliteDatabase database, const ShrDbRules& rules, std::chrono::seconds patience)
+        : m_database(std::move(database)), m_writer(ShrSqlDialectOf(u"SQLite"), ShrSqlNameCase::kept, rules),
+          m_patience(patience) {
+        constexpr int kStepsBetweenLooks = 10'000;
+        sqlite3_progress_handler(
+            handle(), kStepsBetweenLooks,
+            [](void* self) { return int(!ShrDbWaiting::isWanted(*static_cast<SqliteConnection*>(self))); }, this);
+        sqlite3_busy_handler(
+            handle(), [](void* self, int tries) { return int(static_cast<SqliteConnection*>(self)->waits(tries)); },
+            this);
+    }
 
     // Writers take their lock at once: two that read first and write later would wait for each other.
     bool begin() override { return isWorking() || run("begin immediate"); }
@@ -59,8 +73,22 @@ private:
         return sqlite3_exec(handle(), sql, nullptr, nullptr, nullptr) == SQLITE_OK || failWith(*this, handle());
     }
 
+    // Somebody else has locked the file.
+    bool waits(int tries) {
+        constexpr std::chrono::milliseconds kFirst(1), kLongest(50);
+        const auto now = std::chrono::steady_clock::now();
+        if (tries == 0)
+            m_lockedSince = now;
+        if (now - m_lockedSince >= m_patience || !ShrDbWaiting::isWanted(*this))
+            return false;
+        std::this_thread::sleep_for(std::min(kFirst * (tries + 1), kLongest));
+        return true;
+    }
+
     SqliteDatabase m_database;
     ShrSqlWriter m_writer;
+    const std::chrono::seconds m_patience;
+    std::chrono::steady_clock::time_point m_lockedSince;
 };
 
 class SqliteStatement : public ShrDbStatement {
@@ -344,9 +372,9 @@ std::shared_ptr<ShrDbConnection> ShrDbOpenSqlite(CVTransaction& transaction) {
         transaction.fail(error, textOf(handle ? sqlite3_errmsg(handle) : sqlite3_errstr(error)));
         return nullptr;
     }
-    sqlite3_busy_timeout(handle, parameters.number(u"Timeout", kDefaultTimeout) * 1000);
     sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_FKEY, 1, nullptr);
     // A misspelt name in double quotes is an error, not a text.
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
-    return std::make_shared<SqliteConnection>(std::move(database), transaction.rules);
+    const std::chrono::seconds patience(parameters.number(u"Timeout", kDefaultTimeout));
+    return std::make_shared<SqliteConnection>(std::move(database), transaction.rules, patience);
 }

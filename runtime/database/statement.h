@@ -21,6 +21,9 @@ struct ShrDbOutcome {
     static constexpr int32_t kNoRow = 1;
     // The connection broke in the middle of a commit: what was to be saved may be saved.
     static constexpr int32_t kUncertain = -6;
+    // Whoever waited for the statement gave up.
+    static constexpr int32_t kGivenUp = -7;
+    static constexpr std::u16string_view kGivenUpText = u"The work was cancelled.";
 
     int32_t status = 0;
     std::u16string errorText;
@@ -174,4 +177,6 @@ public:
 
     // How this database wants names and values written.
     virtual const ShrSqlWriter& writer() const = 0;
+
+    bool isBusy = false; // with a statement that somebody waits for
 };

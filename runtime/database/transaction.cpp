@@ -113,7 +113,7 @@ bool ShrDbCheckState(CVTransaction& transaction) {
     transaction.clear();
     if (!transaction.connection)
         return transaction.fail(-1, u"There is no connection to the database.");
-    return !transaction.hasRowsPending ||
+    return (!transaction.hasRowsPending && !transaction.connection->isBusy) ||
            transaction.fail(CVTransaction::kRefusedByDriver,
                             u"Only the cancel command is allowed when the rows are pending.");
 }

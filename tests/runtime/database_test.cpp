@@ -1,6 +1,7 @@
 #include "runtime/database/procedure.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/database/waiting.h"
 #include "runtime/text/text.h"
 #include "tests/support/mariadb_server.h"
 #include "tests/support/postgres_server.h"
@@ -247,6 +248,41 @@ TEST_P(Database, ALongTextInABatchTakesItsOwnMemoryOnly) {
     EXPECT_LT(mostMemory() - before, 200'000);
     ASSERT_TRUE(ShrDbCommit(*transaction));
     EXPECT_EQ(database.query(u"select count(*), sum(length(b)) from t"), "500|2002495\n");
+}
+
+// Somebody else holds the lock.
+TEST_P(Database, WaitingEndsInTimeOrWhenNobodyWaitsAnyLonger) {
+    database.run(u"create table t (id integer primary key, a integer); insert into t values (1, 1)");
+    const auto other = database.connect();
+    const auto update = [](CVTransaction& transaction) {
+        return ShrDbExecuteImmediate(transaction, u"update t set a = a + 1 where id = 1");
+    };
+    ASSERT_TRUE(update(*other));
+    const auto patient = database.connect(u"Timeout=60"), hasty = database.connect(u"Timeout=1");
+    const auto secondsOf = [](auto work) {
+        const auto begin = std::chrono::steady_clock::now();
+        work();
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+    };
+    EXPECT_LT(secondsOf([&] { EXPECT_FALSE(update(*hasty)); }), 10);
+    EXPECT_TRUE(ShrDbRollback(*hasty)) << ShrToUtf8(hasty->errorText);
+
+    int questions = 0;
+    EXPECT_LT(secondsOf([&] {
+                  const ShrDbWaiting waiting([&] {
+                      EXPECT_FALSE(ShrDbCheckState(*patient)) << "its statement is still running";
+                      return ++questions < 3;
+                  });
+                  EXPECT_FALSE(update(*patient));
+              }),
+              10);
+    EXPECT_EQ(questions, 3);
+    EXPECT_EQ(patient->status, ShrDbOutcome::kGivenUp) << ShrToUtf8(patient->errorText);
+    EXPECT_TRUE(ShrDbRollback(*patient));
+    ASSERT_TRUE(ShrDbCommit(*other));
+    EXPECT_TRUE(update(*patient)) << ShrToUtf8(patient->errorText);
+    EXPECT_TRUE(ShrDbCommit(*patient));
+    EXPECT_EQ(database.query(u"select a from t"), "3\n");
 }
 
 TEST_P(Database, StatementsOutliveTheirTransaction) {

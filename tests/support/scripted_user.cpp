@@ -14,6 +14,7 @@
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QPointer>
+#include <QProgressDialog>
 #include <QTabBar>
 #include <QTimer>
 #include <QtTest/qtestkeyboard.h>
@@ -81,6 +82,8 @@ private:
     void attend(const QPointer<QDialog>& dialog) {
         if (!dialog || !dialog->isVisible())
             return;
+        if (forDialogs.empty() && qobject_cast<QProgressDialog*>(dialog))
+            return; // the machine is slow today
         activeWindow();
         if (const auto* box = qobject_cast<QMessageBox*>(dialog)) {
             m_user.messages.push_back(box->text().toStdString());

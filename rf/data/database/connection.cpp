@@ -98,7 +98,7 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
         const bool hasOwnTitle = error.title == 0 || !instance.messageTitle.empty();
         if (error.askUser && rfMayAskUser(instance))
             error.askUser();
-        else
+        else if (error.code != ShrDbOutcome::kGivenUp) // who did it knows
             rfShowMessage(instance, error.message, hasOwnTitle ? u"" : rfLoadMessage(error.title));
         guard.requireAlive();
     }

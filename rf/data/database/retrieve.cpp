@@ -1,6 +1,7 @@
 #include "rf/data/database/retrieve.h"
 
 #include "platform/application.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
@@ -183,6 +184,7 @@ bool RFRetrieveDbi::blocksUpdates() const {
 }
 
 bool RFRetrieveDbi::fail(int message, const ShrDbOutcome& outcome) {
+    RFPatience::requireReport();
     const RFDbError error = {outcome.status, rfLoadMessage(message, outcome.errorText), m_sql};
     m_statement = nullptr;
     rfReportDbError(m_rowframe, m_context.get(), error);
@@ -241,6 +243,7 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
         return false;
     if (!m_isRunning && !m_statement->execute(sql.values))
         return fail(kMessageSelectError, *m_statement);
+    RFPatience::requireReport();
     if (!m_statement->errorText.empty()) {
         const RFInstanceGuard guard(m_rowframe.instance);
         rfShowMessage(m_rowframe.instance, m_statement->errorText);
@@ -348,7 +351,9 @@ bool RFRetrieveDbi::tellRow() {
 bool RFRetrieveDbi::FetchRows(int rows) {
     for (int fetched = 0; fetched < rows; ++fetched) {
         if (!m_statement->fetch()) {
-            if (m_statement->status != ShrDbOutcome::kNoRow)
+            // What came before the user had enough of it stays.
+            const bool hasEnough = m_statement->status == ShrDbOutcome::kGivenUp && !discardOldRows;
+            if (m_statement->status != ShrDbOutcome::kNoRow && !hasEnough)
                 return fail(kMessageSelectError, *m_statement);
             makeRoom();
             m_statement = nullptr;
@@ -362,7 +367,7 @@ bool RFRetrieveDbi::FetchRows(int rows) {
         storeRow();
         if (m_blobs && !fetchBlobs())
             return false;
-        if ((m_tellsEveryRow && !tellRow()) || isOver()) {
+        if (!RFPatience::goesOn(m_columns->primary.rowCount()) || (m_tellsEveryRow && !tellRow()) || isOver()) {
             m_statement = nullptr;
             break;
         }

@@ -1,5 +1,6 @@
 #include "rf/data/database/update.h"
 
+#include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/exceptions.h"
@@ -157,6 +158,8 @@ bool RFUpdateDbi::writeRows(RFDataBuffer& rows) {
         const Row row = {rows, index};
         if (!row.row().isModified())
             continue;
+        if (!RFPatience::goesOn(m_counts.inserted + m_counts.updated))
+            return fail({ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText)});
         if (!writeRow(row))
             return false;
         row.row().flags.set(RFRowFlag::sent);
@@ -212,6 +215,7 @@ bool RFUpdateDbi::finish() {
 
 // The rows are what they were, so that the next try does the same again.
 void RFUpdateDbi::undo() {
+    RFPatience::requireReport();
     m_saving.reset();
     m_counts = {};
     m_statements.clear();
@@ -228,8 +232,10 @@ void RFUpdateDbi::undo() {
     const std::optional<RFRefusedRow> refused = refusedRow();
     if (m_context.isOwn())
         ShrDbRollback(*m_context);
-    else if (!ShrDbRollbackToSavepoint(*m_context))
+    else if (!ShrDbRollbackToSavepoint(*m_context)) {
         m_errorText += u"\r\nThe whole transaction was taken back, with all that was done in it before.";
+        m_errorCode = -1; // to be told, whoever cancelled the work
+    }
     if (keepsAllChanges()) {
         m_errorText += u"\r\nThe table knows no transactions: what was written before the error stays. Retrieve before "
                        u"you save again.";
@@ -253,6 +259,8 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow() {
     const RFInstance& instance = m_rowframe.instance;
     const RFDataBuffer* const rows = m_columns.buffer(m_blamedBuffer);
     if (!rows || !rows->isRowNumber(m_blamedRow) || instance.isNestedChild || !ShrDbCheckState(*m_context))
+        return std::nullopt;
+    if (m_errorCode == ShrDbOutcome::kGivenUp)
         return std::nullopt;
     const bool isChanged =
         m_errorCode == CVTransaction::kRowConflict && m_errorText == rfLoadMessage(kMessageRowChanged);

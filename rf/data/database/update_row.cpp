@@ -1,6 +1,7 @@
 // The statements that write one row.
 #include "rf/data/database/retrieve.h"
 #include "rf/data/database/update.h"
+#include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/edit_rules.h"
@@ -195,6 +196,7 @@ RFUpdateDbi::Outcome RFUpdateDbi::execute(Draft& draft, const Row& row, ShrDbSta
         isDone = executeByKey(draft, row, kind);
     else
         isDone = checkAffected(statement->affectedRows);
+    RFPatience::requireReport();
     if (!m_rules.bindsValues)
         m_statements.erase(sql); // it is good for this row alone
     return outcomeOf(isDone);

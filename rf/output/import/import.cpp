@@ -1,9 +1,9 @@
 #include "rf/output/import/import.h"
 
+#include "rf/data/patience.h"
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_text.h"
-#include "rf/engine/report/wait_cursor.h"
 #include "rf/output/import/import_data.h"
 
 namespace {
@@ -15,7 +15,7 @@ RFImportRequest wholeFile(char16_t* name) {
 }
 
 int importAsRequested(RFRowframe& report, RFImportRequest& request) {
-    const RFCursor cursor(report.instance);
+    const RFPatience patience(report.instance, u"Importing");
     const RFImportChoice choice = rfChooseImportReader(request, &report.instance);
     return choice.reader ? rfImportRun(report, *choice.reader) : choice.failure;
 }

@@ -1,4 +1,5 @@
 // The loop that makes rows of a reader's texts: converted, checked as typed texts are, and stored.
+#include "rf/data/patience.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
@@ -79,7 +80,7 @@ public:
         int count = 0, result = 0;
         while (result == 0 && (!m_takesCriteria || count < m_report.RowCount() - range.startRow)) {
             result = importRow(count);
-            if (result == 0 && ++count > range.endRow - range.startRow)
+            if (result == 0 && (++count > range.endRow - range.startRow || !RFPatience::goesOn(count)))
                 break;
             if (result == 0)
                 result = m_reader.NextRow();

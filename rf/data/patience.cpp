@@ -1,0 +1,53 @@
+#include "rf/data/patience.h"
+
+#include "platform/application.h"
+#include "platform/print_dialogs.h"
+#include "rf/engine/report/messages.h"
+
+namespace {
+constexpr std::chrono::milliseconds kMoment(1000); // that nobody minds
+constexpr std::chrono::milliseconds kPause(50);    // between two looks at what the user does
+} // namespace
+
+thread_local RFPatience* RFPatience::s_outermost = nullptr;
+
+RFPatience::RFPatience(RFInstance& instance, std::u16string_view work)
+    : m_cursor(instance), m_guard(instance), m_work(work) {
+    if (s_outermost || !instance.display->isInWindow() || !rfMayAskUser(instance))
+        return;
+    s_outermost = this;
+    m_waiting.emplace([this] { return ask(); });
+}
+
+RFPatience::~RFPatience() {
+    if (s_outermost == this)
+        s_outermost = nullptr;
+}
+
+bool RFPatience::goesOn(int rows) {
+    RFPatience* const patience = s_outermost;
+    if (!patience)
+        return true;
+    patience->m_rows = rows;
+    const bool goesOn = patience->ask();
+    patience->m_guard.requireAlive();
+    return goesOn;
+}
+
+void RFPatience::requireReport() {
+    if (s_outermost && s_outermost->m_dialog)
+        s_outermost->m_guard.requireAlive();
+}
+
+bool RFPatience::ask() {
+    const auto now = std::chrono::steady_clock::now();
+    if (m_isCancelled || now < m_nextLook || now - m_begin < kMoment)
+        return !m_isCancelled;
+    if (!m_dialog)
+        m_dialog = std::make_unique<CVProgressDialog>(
+            m_work, [this] { m_isCancelled = true; }, true);
+    m_dialog->show(m_rows > 0 ? rfFormatMessage(u"%ld rows", {m_rows}) : u"Waiting for the database");
+    m_isCancelled |= !cvProcessMessages() || !m_guard.isAlive();
+    m_nextLook = std::chrono::steady_clock::now() + kPause;
+    return !m_isCancelled;
+}

@@ -1,0 +1,65 @@
+// Work that takes long can be given up at the window.
+#include "tests/rf/editing/form.h"
+#include "tests/support/test_database.h"
+
+namespace {
+
+class Patience : public DatabaseTest {
+protected:
+    Patience() {
+        database.run(u"create table t (id integer primary key, a integer); insert into t values (1, 1), (2, 2);"
+                     u"create table many (n integer); insert into many values (2)");
+        transaction = database.connect(u"Timeout=300");
+        std::u16string definition = formOf({{"id", "long", "", "key=yes"}, {"a", "long"}},
+                                           button("load", 2, "header", 100) + button("save", 13, "header", 180));
+        definition.insert(definition.find(u") column(band"),
+                          uR"(retrieve="with recursive c (id) as (select 1 union all select id + 1 from c where id < )"
+                          uR"((select n from many)) select id, id from c" update="t")");
+        form.emplace(definition);
+        rfSetTrans(form->window, transaction.get());
+    }
+    void giveUpNext() {
+        form->inNextDialog([this] { form->press("Escape"); });
+    }
+
+    std::unique_ptr<CVTransaction> transaction;
+    std::optional<Form> form;
+};
+INSTANTIATE_TEST_SUITE_P(Database, Patience,
+                         testing::Values(TestDatabaseKind::sqlite, TestDatabaseKind::postgres,
+                                         TestDatabaseKind::mariaDb),
+                         testDatabaseName);
+
+TEST_P(Patience, EndsSavingWhileSomebodyElseHasTheLock) {
+    form->press("Alt+L");
+    ASSERT_EQ(rfRowCount(form->window, RF_PRIMARY), 2);
+    form->click(cell(2, 2));
+    form->press("Ctrl+A");
+    form->type(u"7");
+    const auto other = database.connect();
+    ASSERT_TRUE(ShrDbExecuteImmediate(*other, u"update t set a = 5 where id = 2"));
+    giveUpNext();
+    form->press("Alt+S");
+    EXPECT_TRUE(form->messages.empty()) << "who gave up knows it";
+    EXPECT_EQ(form->item(2, 2), "7");
+    EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 1);
+    ASSERT_TRUE(ShrDbRollback(*other));
+    form->press("Alt+S");
+    EXPECT_EQ(database.query(u"select a from t"), "1\n7\n");
+}
+
+TEST_P(Patience, EndsARetrieveThatGoesOnForEver) {
+    if (isMariaDb())
+        GTEST_SKIP() << "it counts to 1000 only";
+    form->press("Alt+L");
+    database.run(u"update many set n = 2000000000");
+    giveUpNext();
+    form->press("Alt+L");
+    EXPECT_TRUE(form->messages.empty());
+    EXPECT_GE(rfRowCount(form->window, RF_PRIMARY), 2);
+    database.run(u"update many set n = 3");
+    form->press("Alt+L");
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
+}
+
+} // namespace
