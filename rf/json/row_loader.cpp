@@ -120,7 +120,8 @@ bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std:
         if (const auto original = ConvertValue(before, cell, index + 1, buffer.GetKind(), true)) {
             if (!buffer.isRow(index))
                 buffer.NewRow();
-            buffer.MergeItem(index, cell.column, *value, RFValue(*original));
+            buffer.SetItem(index, cell.column, *value);
+            m_table.rows().setOriginal(buffer.row(index), cell.column, *original);
         }
     }
     if (hasBareValue)

@@ -110,15 +110,13 @@ private:
 
     bool readStatus(RFRow& row) {
         row.flags = RFFlags<RFRowFlag>::fromWord(swapped<uint16_t>());
-        if (row.flags.word() == uint16_t(RFRowFlag::sent)) {
+        if (row.flags.word() == uint16_t(RFRowFlag::sent))
             row.flags = {}; // the copy that saved the row tells the others, and this one
-            row.sharing = RFRowSharing::older;
-        } else if (row.flags.word() != 0) {
-            row.sharing = row.flags.has(RFRowFlag::excluded) ? RFRowSharing::taken : RFRowSharing::copied;
-        }
         const auto id = swapped<int32_t>();
         row.peerId = swapped<int32_t>();
-        row.changes = row.peerChanges = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
+        row.changes = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
+        row.isShared = row.flags.word() != 0;
+        row.taken = row.isShared ? row.changes : RFRow::kNever;
         swapped<int32_t>(); // where the row came from: from a file now
         if (id > 0 && id <= kHighestRowId)
             m_table->rows().restoreId(row, id);

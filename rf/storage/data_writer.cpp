@@ -89,14 +89,6 @@ void writeStatus(Cursor& cursor, const RFRow& row) {
     cursor.number(int32_t(row.peerId != 0));
 }
 
-// The state may be a backup, or go to another copy that saves it.
-void noteCopied(RFRow& row) {
-    if (row.flags.word() == 0 || row.sharing >= RFRowSharing::copied)
-        return;
-    row.sharing = RFRowSharing::copied;
-    row.peerChanges = row.changes;
-}
-
 // Of an array only the number of its elements has a place.
 void writeArguments(Cursor& cursor, const std::vector<RFRetrievalArgument>& arguments) {
     cursor.number(uint16_t(arguments.size()));
@@ -137,8 +129,10 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
     for (int row = 0; row < buffer.rowCount(); ++row) {
         cursor.beginRow(row, buffer.rowCount());
         if (place.hasStatus) {
-            writeStatus(cursor, buffer.row(row));
-            noteCopied(buffer.row(row));
+            RFRow& written = buffer.row(row);
+            writeStatus(cursor, written);
+            // The state may be a backup, or go to another copy that saves it.
+            written.isShared |= (written.flags.word() & ~uint16_t(RFRowFlag::sent)) != 0;
         }
         cursor.number(kNoStoredValue); // of the row header
         for (int column : columns) {

@@ -38,7 +38,7 @@ group(level=1 by=("g") header.height=9 trailer.height=9) group(level=2 by=("s") 
 
 class Row(list):
     """Its items, and what is known of them."""
-    id, isNew, isModified, isSelected, wasSent, isDeletionSent = 0, False, False, False, False, False
+    id, isNew, isModified, isSelected, wasSent = 0, False, False, False, False
 
     def __init__(self, items, **marks):
         super().__init__(items)
@@ -123,7 +123,6 @@ class Run:
         row = rows[number]
         if status == 0:
             row.isModified, row.originals = False, {}
-        row.wasSent = row.wasSent and (row.isNew or status < 2)
         row.isNew = row.isNew if status == 0 else status >= 2
         row.isModified = row.isModified or status in (1, 3)
         return by.SetItemStatus(number + 1, 0, PRIMARY, status), 0
@@ -144,8 +143,6 @@ class Run:
             del here[first:end]
             place = before - len(moved) if here is there and before > first else before
             there[place:place] = moved
-            for row in moved if source == DELETED != target else []:
-                row.isModified, row.isDeletionSent = row.isModified or row.isDeletionSent and not row.isNew, False
         return answer, 0
 
     def copy(self, by, rows):
@@ -198,12 +195,12 @@ class Run:
         return by.ResetUpdate(), 0
 
     def send_changes(self, *_):
-        """Another copy of the report as it was at first takes over all rows that were touched."""
+        """Another copy of the report as it was at first takes over all rows that were touched, also those that are as they
+        were again: nobody has said yet that what went before is not saved."""
         block, length, count = self.report.GetChangeBlob(0)
-        touched = [[row for row in rows if row.status() or rows is self.rows[DELETED]] for rows in self.rows]
-        for buffer, rows in enumerate(touched):
-            for row in rows:
-                row.wasSent, row.isDeletionSent = True, buffer == DELETED
+        touched = [[row for row in rows if row.status() or row.wasSent or rows is self.rows[DELETED]] for rows in self.rows]
+        for row in itertools.chain(*touched):
+            row.wasSent = True
         if not count:
             return sum(map(len, touched)), 0
         with rf.open(definition(self.storage, self.start)) as other:
@@ -211,7 +208,7 @@ class Run:
             self.report.FreeBlock(block)
             for buffer, rows in enumerate(touched):
                 found = [each for each in self.rows_of(other, buffer) if each[2] or buffer == DELETED]
-                expected = [(list(row), row.before(), row.status()) for row in rows]
+                expected = [(list(row), row.before(), row.status() or int(buffer != DELETED)) for row in rows]
                 self.expect(f"changed rows, {BUFFERS[buffer]}", *(sorted(map(self.plain, each)) for each in (found, expected)))
         return count, sum(map(len, touched))
 

@@ -170,9 +170,9 @@ void Assignment::storeItem(int row, int column, const RFValue& value) {
     if (!m_table.isColumn(column))
         return;
     if (isOriginal && m_rows.row(row).originals)
-        m_rows.MergeItem(row, column, RFValue(m_rows.item(row, column)), value);
+        m_table.rows().setOriginal(m_rows.row(row), column, value);
     else if (isOriginal || m_rows.GetKind() != RFBufferKind::primary)
-        m_rows.MergeItem(row, column, value, std::nullopt);
+        m_rows.SetItem(row, column, value);
     else
         m_rows.SetItemKeepOriginal(row, column, value);
 }

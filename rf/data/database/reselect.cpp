@@ -188,9 +188,9 @@ private:
 
 void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueView> values) {
     RFRow& row = m_table.primary.row(m_row);
+    m_table.rows().beginChange(row);
     for (size_t i = 0; i < numbers.size(); ++i)
         m_table.primary.SetItem(m_row, numbers[i], values[i]);
-    ++row.changes;
 
     // A key that the user changed, but that was not read again, is still the way to find the row.
     std::vector<std::pair<int, RFValue>> keys;

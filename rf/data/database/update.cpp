@@ -277,11 +277,13 @@ bool RFUpdateDbi::keepsAllChanges() {
     return statement && statement->execute({}) && statement->fetch();
 }
 
+// Rows that an earlier update has saved stay saved.
 void RFUpdateDbi::clearMarks() {
     for (RFBufferKind kind : {RFBufferKind::deleted, RFBufferKind::primary, RFBufferKind::filtered}) {
         RFDataBuffer& rows = m_columns.buffer(kind);
         for (int index = 0; index < rows.rowCount(); ++index)
-            rows.row(index).flags.set(RFRowFlag::sent, false);
+            if (RFRow& row = rows.row(index); row.flags.word() != uint16_t(RFRowFlag::sent))
+                row.flags.set(RFRowFlag::sent, false);
     }
 }
 

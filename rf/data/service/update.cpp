@@ -31,17 +31,9 @@ public:
 
     void resetSavedRows() override {
         for (RFDataBuffer* rows : m_columns.buffers()) {
-            for (int index = rows->rowCount() - 1; index >= 0; --index) {
-                RFRow& row = rows->row(index);
-                if (!m_settled.contains(&row))
-                    continue;
-                if (rows->GetKind() == RFBufferKind::deleted) {
-                    rows->DestroyRow(index);
-                } else {
-                    row.flags.set(RFRowFlag::isNew, false);
-                    rows->SetRowStatus(index, RFRowStatus::notModified);
-                }
-            }
+            for (int index = rows->rowCount() - 1; index >= 0; --index)
+                if (m_settled.contains(&rows->row(index)))
+                    rows->SettleRow(index);
         }
     }
 
@@ -64,10 +56,13 @@ private:
     bool WriteRows(RFDataBuffer& rows) {
         const bool areDeleted = rows.GetKind() == RFBufferKind::deleted;
         for (int index = 0; index < rows.rowCount(); ++index) {
-            const RFRow& row = rows.row(index);
-            if (areDeleted && row.isNew())
-                m_settled.insert(&row); // the service never saw it
-            else if (Entry* entry = areDeleted ? &m_delete : entryFor(row); entry && !writeRow(*entry, rows, index))
+            RFRow& row = rows.row(index);
+            if (areDeleted && row.isNew()) { // the service never saw it
+                row.flags.set(RFRowFlag::sent);
+                m_settled.insert(&row);
+                continue;
+            }
+            if (Entry* entry = areDeleted ? &m_delete : entryFor(row); entry && !writeRow(*entry, rows, index))
                 return false;
         }
         return true;

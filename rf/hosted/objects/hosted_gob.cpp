@@ -51,8 +51,7 @@ void RFBlobGob::change(RFInstance& instance, int row, std::string_view bytes) co
     if (instance.isQueryMode || !columns.primary.isRow(row) || !columns.isColumn(column) ||
         !columns.columns[size_t(column)].isBlob())
         return;
-    columns.rows().keepShared(columns.primary.row(row));
-    rfChangeBlob(columns.primary.row(row), column, bytes);
+    columns.primary.ChangeBlob(row, column, bytes);
     for (const RFColumnTable* shown : columns.rows().reports()) {
         shown->instance.isLayoutStale |= shown->instance.rowframe->detail->heightAutosize;
         shown->instance.display->InvalidateAll();

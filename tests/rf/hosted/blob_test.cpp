@@ -49,9 +49,7 @@ protected:
         };
         return rfRetrieve(report->window, nullptr, 0);
     }
-    void change(int row, const std::string& bytes) {
-        rfChangeBlob(report->report->columns->primary.row(row - 1), 3, bytes);
-    }
+    void change(int row, const std::string& bytes) { report->report->columns->primary.ChangeBlob(row - 1, 3, bytes); }
     RFRowframe& rows() { return *report->report->rowframe; }
 
     std::string retrieve = kRetrieve;
@@ -239,7 +237,7 @@ TEST(BlobObjects, StatementsAreCheckedAndWrittenBack) {
 TEST(BlobObjects, TravelWithTheChangesOfTheirRows) {
     const HostedReport sender(blobReport(kPicture)), receiver(blobReport(kPicture, ")"));
     sender.report->rowframe->ResetUpdate();
-    rfChangeBlob(sender.report->columns->primary.row(1), 3, "abc");
+    sender.report->columns->primary.ChangeBlob(1, 3, "abc");
     int rowCount = 0;
     const std::vector<std::byte> changes = sender.report->rowframe->GetChangeBlob(rowCount);
     const std::string_view bytes(reinterpret_cast<const char*>(changes.data()), changes.size());

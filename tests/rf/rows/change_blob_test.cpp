@@ -329,8 +329,8 @@ TEST(ChangeBlob, ANewRowThatWasSentCanBeDeleted) {
         }
         client.rowframe().DeleteRow(5);
         EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
-        EXPECT_EQ(server.column(2), isInserted ? u"a,b,c,d,new" : u"a,b,c,d");
-        EXPECT_TRUE(isInserted || server.table().deleted.row(0).isNew()) << "the database does not know it";
+        EXPECT_EQ(server.column(2), u"a,b,c,d");
+        EXPECT_EQ(server.table().deleted.row(0).isNew(), !isInserted) << "whether the database knows it";
     }
 }
 

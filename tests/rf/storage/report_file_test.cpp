@@ -337,8 +337,12 @@ TEST_F(ReportFile, ARefusedSaveTakesBackNothingThatWasDoneMeanwhile) {
         ASSERT_EQ(report.SetChangeBlob(server.rowframe->GetChangeBlob(count)), 0);
         ASSERT_EQ(report.RowCount(), 2) << isFullState;
         EXPECT_EQ(rows.item(0, 2).text, u"second") << isFullState;
-        EXPECT_EQ(rows.row(1).status(), RFRowStatus::dataModified) << "the server is to hear that it is back";
         EXPECT_EQ(client.report->columns->deleted.item(0, 2).text, u"refused") << isFullState;
+        if (!isFullState) {
+            ASSERT_EQ(server.rowframe->SetChangeBlob(report.GetChangeBlob(count)), 0);
+            EXPECT_EQ(server.rowframe->RowCount(), 2) << "it hears that a row is back, and that another one went";
+            EXPECT_EQ(server.columns->deleted.item(0, 2).text, u"refused");
+        }
     }
 }
 

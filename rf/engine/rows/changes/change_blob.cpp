@@ -47,42 +47,21 @@ bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& st
     return true;
 }
 
-// Not everybody names deletions after an update. Those are done that went there from here, if the sender does not still
-// have them to write.
-bool isSavedThere(const RFRow& row, const RFChangeMerge& merge) {
-    const bool isGivenDeletion = row.flags.has(RFRowFlag::excluded) && row.sharing == RFRowSharing::given;
-    return merge.saved.contains(&row) || (isGivenDeletion && !merge.unsaved.contains(&row));
-}
-
-// Rows that changed or went after the sender had saved them: the next update must know what the database has.
-void noteSavedValues(RFColumnTable& table, const RFChangeMerge& merge) {
-    for (RFDataBuffer* buffer : table.buffers()) {
+// What an update has written counts as saved from now on. All other rows with changes keep them.
+void settleWritten(RFRowframe& report) {
+    std::unordered_set<const RFRow*> unsaved;
+    bool isAnyWritten = false;
+    for (const RFDataBuffer* buffer : report.instance.columns->buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
-            RFRow& row = buffer->row(index);
-            const auto saved = merge.savedOlder.find(&row);
-            if (saved == merge.savedOlder.end() || row.sharing == RFRowSharing::none)
-                continue;
-            if (const RFSharedRow* shared = table.rows().shared(row, saved->second)) {
-                buffer->SetOriginals(index, shared->values);
-            } else if (row.isNew()) {
-                row.flags.set(RFRowFlag::isNew, false);
-                for (int column = 1; column < table.count(); column++)
-                    if (!table.columns[size_t(column)].isBlob())
-                        buffer->SetColumnModified(index, column, true);
-            }
+            const RFRow& row = buffer->row(index);
+            const bool isWritten = row.flags.has(RFRowFlag::sent);
+            isAnyWritten |= isWritten && row.flags.word() != uint16_t(RFRowFlag::sent);
+            if (row.flags.word() != 0 && !isWritten)
+                unsaved.insert(&row);
         }
     }
-}
-
-// All other rows with changes keep them.
-void settle(RFRowframe& report, auto isSaved) {
-    std::unordered_set<const RFRow*> unsaved;
-    for (const RFDataBuffer* buffer : report.instance.columns->buffers()) {
-        for (int index = 0; index < buffer->rowCount(); index++)
-            if (const RFRow& row = buffer->row(index); row.flags.word() != 0 && !isSaved(row))
-                unsaved.insert(&row);
-    }
-    report.ResetUpdate(unsaved);
+    if (isAnyWritten)
+        report.ResetUpdate(unsaved);
 }
 
 } // namespace
@@ -90,29 +69,23 @@ void settle(RFRowframe& report, auto isSaved) {
 std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
-    rowCount = 0;
-    for (const Section& section : kSections)
-        rowCount += rfTableCountChangeRows(table, section.kind);
-    table.rows().setAwaitingAnswer(rowCount > 0);
-    if (rowCount == 0)
-        return {};
-
     RF_MI_DATA_BLOB stream;
     stream.WriteText(kBanner);
     stream.WriteText(kVersion);
     writeColumns(table.rows().columns(), stream);
+    rowCount = 0;
     for (const Section& section : kSections) {
         stream.WriteText(section.label);
-        stream.WriteInt32(rfTableCountChangeRows(table, section.kind));
-        rfTableWriteChangeRows(table, section.kind, stream);
+        rowCount += rfTableWriteChangeRows(table, section.kind, stream);
     }
-
-    // Once their deletion was told, all rows that were saved with them are done with.
-    bool isDeletionTold = false;
+    if (rowCount == 0)
+        return {};
+    // Deletions that were told are done with, and so are the rows that were saved with them.
     for (int row = 0; row < table.deleted.rowCount(); row++)
-        isDeletionTold |= table.deleted.row(row).flags.has(RFRowFlag::sent);
-    if (isDeletionTold)
-        settle(*this, [](const RFRow& row) { return row.flags.has(RFRowFlag::sent); });
+        if (table.deleted.row(row).flags.has(RFRowFlag::sent)) {
+            settleWritten(*this);
+            break;
+        }
     return stream.takeBytes();
 }
 
@@ -129,25 +102,19 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
     if (!readColumns(table.rows().columns(), stream))
         return stream.isGood() ? kOtherColumns : kDamaged;
 
-    RFChangeMerge merge;
-    int result = 0;
+    settleWritten(*this);
+    int rowCount = 0;
+    bool isSound = true;
     for (const Section& section : kSections) {
-        if (stream.ReadText() != section.label ||
-            !rfInstanceApplyChangeRows(table, section.kind, stream.ReadInt32(), stream, merge) || !stream.isGood()) {
-            result = kDamaged;
-            break;
-        }
+        isSound = isSound && stream.ReadText() == section.label;
+        const int count = isSound ? stream.ReadInt32() : 0;
+        const int applied = rfInstanceApplyChangeRows(table, section.kind, count, stream);
+        rowCount += applied;
+        isSound = isSound && stream.isGood() && applied == std::max(count, 0);
     }
-    if (merge.rowsApplied == 0)
-        return result;
-    table.rows().setAwaitingAnswer(false);
-
-    // The rows before a damaged one stay: they must be seen in order as well.
-    if (merge.hasSaved && result == 0) {
-        noteSavedValues(table, merge);
-        settle(*this, [&](const RFRow& row) { return isSavedThere(row, merge); });
+    if (rowCount > 0) { // the rows before a damaged one stay: they must be seen in order as well
+        rfArrangeRows(*this);
+        rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     }
-    rfArrangeRows(*this);
-    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
-    return result;
+    return isSound ? 0 : kDamaged;
 }

@@ -19,6 +19,7 @@ public:
     void WriteDateTime(const RFDateTime& value);
     // With the number of its characters before it and a zero behind it, both counted.
     void WriteText(std::u16string_view value);
+    void WriteBytes(std::span<const std::byte> bytes) { m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end()); }
 
     std::vector<std::byte> takeBytes() { return std::move(m_bytes); }
 

@@ -83,7 +83,6 @@ Selection select(RFInstance& instance, const RFExprNode* condition, const std::v
         selection.isHidden[row] = isHidden;
         if (isHidden == wasHidden)
             continue;
-        table.primary.row(row).changes++;
         (isHidden ? selection.anyHidden : selection.anyBack) = true;
     }
     return selection;

@@ -21,15 +21,19 @@ constexpr int kBadArgument = -5;
 // A row leaves its buffer. Rows that the database or another copy of the report knows wait in the delete buffer for the
 // next update.
 void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
-    const RFRow& left = buffer.row(index);
-    const bool isUnknown = left.isNew() && (left.sharing == RFRowSharing::none || left.peerId == 0);
-    if (isUnknown || !table.canUpdate()) {
-        buffer.DestroyRow(index);
-        return;
-    }
+    RFRowStore& rows = table.rows();
     RFRow* row = buffer.RemoveRowAt(index);
     table.deleted.MarkDeleted(*row);
-    table.deleted.AppendRow(row);
+    const RFRowJourney* journey = rows.journey(row->id);
+    const bool isKnown =
+        !row->isNew() || row->taken != RFRow::kNever || (journey && journey->given > journey->answered);
+    if (isKnown && table.canUpdate()) {
+        table.deleted.AppendRow(row);
+        return;
+    }
+    if (journey && table.canUpdate()) // somebody who got a full state may have inserted it
+        rows.gone()[row->id] = RFRow::kNever;
+    rows.destroyRow(row);
 }
 
 // A report in query mode gets and loses rows of criteria.
@@ -125,32 +129,9 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
     instance.states.of<RFShownChanges>().isProviderStale = true;
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
-    table.rows().setAwaitingAnswer(false);
-    for (int index = table.deleted.rowCount() - 1; index >= 0; index--) {
-        const RFRow& row = table.deleted.row(index);
-        if (unsaved.contains(&row))
-            continue;
-        if (row.flags.has(RFRowFlag::sent))
-            table.rows().deletions()[row.id] |= row.sharing >= RFRowSharing::given;
-        table.deleted.DestroyRow(index);
-    }
-    for (RFDataBuffer* buffer :
-         {static_cast<RFDataBuffer*>(&table.primary), static_cast<RFDataBuffer*>(&table.filtered)}) {
-        for (int index = 0; index < buffer->rowCount(); index++) {
-            RFRow& row = buffer->row(index);
-            if (unsaved.contains(&row))
-                continue;
-            if (row.isModified())
-                row.flags.set(RFRowFlag::isNew, false); // otherwise it was not written
-            for (int column = 1; row.isModified() && column < table.count(); column++)
-                if (RFBlobCell* cell = table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr)
-                    cell->isChanged = false;
-            buffer->SetRowStatus(index, RFRowStatus::notModified);
-            table.rows().forgetShared(row);
-            row.restoredFrom = RFRowSharing::none;
-            if (row.sharing != RFRowSharing::none) // the other copy may say more than once that it saved them
-                row.sharing = RFRowSharing::older;
-        }
-    }
+    for (RFDataBuffer* buffer : table.buffers())
+        for (int index = buffer->rowCount() - 1; index >= 0; index--)
+            if (!unsaved.contains(&buffer->row(index)))
+                buffer->SettleRow(index);
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged}); // expressions ask for the status of rows
 }

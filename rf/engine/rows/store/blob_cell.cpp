@@ -52,13 +52,3 @@ void rfFreeBlobCell(RFItem& item) {
     delete rfBlobCell(item);
     item = RFItem();
 }
-
-void rfChangeBlob(RFRow& row, int column, std::string_view bytes) {
-    RFBlobCell& cell = rfMakeBlobCell(row.item(column));
-    if (!cell.isChanged)
-        cell.stored = cell.content;
-    cell.content = RFKeptBytes(bytes);
-    cell.isChanged = true;
-    row.setModified();
-    ++row.changes;
-}

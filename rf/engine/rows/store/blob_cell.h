@@ -32,8 +32,6 @@ struct RFBlobCell {
 RFBlobCell* rfBlobCell(const RFItem& item); // null when it has none
 RFBlobCell& rfMakeBlobCell(RFItem& item);   // the one that it has, or a new one
 void rfFreeBlobCell(RFItem& item);
-// An edit: the next update writes it.
-void rfChangeBlob(RFRow& row, int column, std::string_view bytes);
 
 constexpr bool rfIsBlob(RFValueType type) {
     return type == RFValueType::blob || type == RFValueType::ink;

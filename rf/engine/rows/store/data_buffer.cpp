@@ -31,7 +31,7 @@ void RFDataBuffer::SetItem(int row, int column, const RFValueView& value) {
 
 void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView& value) {
     RFRow& row = this->row(index);
-    m_store->keepShared(row);
+    m_store->beginChange(row);
     RFItem made = m_table.makeItem(column, value);
     RFItem& item = row.item(column);
     if (!row.isNew()) {
@@ -44,8 +44,7 @@ void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView&
     else
         row.originals[column - 1] = item;
     item = made;
-    row.setModified();
-    row.changes++;
+    row.flags.set(RFRowFlag::modified);
 }
 
 void RFDataBuffer::SetItemWhileSaved(int index, int column, const RFValueView& value) {
@@ -53,7 +52,17 @@ void RFDataBuffer::SetItemWhileSaved(int index, int column, const RFValueView& v
     if (!row.isNew() && !row.hasOriginal(column))
         m_store->setOriginal(row, column, item(index, column));
     SetItem(index, column, value);
-    row.changes++;
+}
+
+void RFDataBuffer::ChangeBlob(int index, int column, std::string_view bytes) {
+    RFRow& row = this->row(index);
+    m_store->beginChange(row);
+    RFBlobCell& cell = rfMakeBlobCell(row.item(column));
+    if (!cell.isChanged)
+        cell.stored = cell.content;
+    cell.content = RFKeptBytes(bytes);
+    cell.isChanged = true;
+    row.flags.set(RFRowFlag::modified);
 }
 
 void RFDataBuffer::DropOriginal(int index, int column) {
@@ -64,24 +73,32 @@ void RFDataBuffer::DropOriginal(int index, int column) {
     row.originals[column - 1] = RFItem::notKept();
 }
 
-void RFDataBuffer::MergeItem(int index, int column, const RFValueView& value, const std::optional<RFValue>& original) {
-    SetItem(index, column, value);
+void RFDataBuffer::SetOriginals(int index, const RFRowVersion& stored) {
     RFRow& row = this->row(index);
-    row.changes++;
-    if (original)
-        m_store->setOriginal(row, column, *original);
-}
-
-void RFDataBuffer::SetOriginals(int index, const std::vector<RFValue>& values) {
-    RFRow& row = this->row(index);
-    row.flags.set(RFRowFlag::isNew, false);
+    row.flags.set(RFRowFlag::isNew, !stored.exists());
     row.flags.set(RFRowFlag::keyChanged, false);
     m_store->dropOriginals(row);
     for (int column = 1; column < m_table.count(); column++) {
-        const RFValueView value = values[size_t(column)];
-        if (m_table.columns[column].isBlob() || rfIsSameValue(value, item(index, column)))
+        if (!stored.exists()) {
+            // It will be inserted again, and somebody else's may have its number by now.
+            row.flags.set(RFRowFlag::modified);
+            if (m_table.columns[column].flags.has(RFColumnFlag::identity))
+                SetItem(index, column, RFValueView(m_store->columns()[column]));
+            continue;
+        }
+        if (m_table.columns[column].isBlob()) {
+            const auto blob = stored.blobs.find(column);
+            if (RFBlobCell* cell = rfBlobCell(row.item(column)); cell && blob != stored.blobs.end()) {
+                cell->stored = blob->second;
+                cell->isChanged = !(cell->content == blob->second);
+            }
+            continue;
+        }
+        const RFValueView value = stored.values[size_t(column)];
+        if (rfIsSameValue(value, item(index, column)))
             continue;
         m_store->setOriginal(row, column, value);
+        row.flags.set(RFRowFlag::modified);
         if (m_table.columns[column].flags.has(RFColumnFlag::key))
             row.flags.set(RFRowFlag::keyChanged);
     }
@@ -90,27 +107,46 @@ void RFDataBuffer::SetOriginals(int index, const std::vector<RFValue>& values) {
 void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
     RFRow& row = this->row(index);
     if (status != RFRowStatus::notModified)
-        m_store->keepShared(row);
+        m_store->beginChange(row);
     switch (status) {
     case RFRowStatus::notModified: // a new row stays new
         row.flags.set(RFRowFlag::modified, false);
         row.flags.set(RFRowFlag::keyChanged, false);
         m_store->dropOriginals(row);
+        m_store->settle(row);
         break;
     case RFRowStatus::dataModified:
-        row.setModified();
+        row.flags.set(RFRowFlag::modified);
         row.flags.set(RFRowFlag::isNew, false);
         break;
     case RFRowStatus::newModified:
-        row.setModified();
+        row.flags.set(RFRowFlag::modified);
         [[fallthrough]];
     case RFRowStatus::isNew:
-        if (!row.isNew()) // what others saved of it was another row
-            row.sharing = RFRowSharing::none;
+        if (!row.isNew()) // what others save of it is another row
+            m_store->settle(row);
         row.flags.set(RFRowFlag::isNew);
         row.flags.set(RFRowFlag::keyChanged, false);
         break;
     }
+}
+
+void RFDataBuffer::SettleRow(int index) {
+    RFRow& row = this->row(index);
+    if (m_kind == RFBufferKind::deleted) {
+        if (row.flags.has(RFRowFlag::sent)) {
+            m_store->settle(row);
+            m_store->gone()[row.id] = row.taken == row.changes ? row.taken : RFRow::kNever;
+        }
+        return DestroyRow(index);
+    }
+    if (row.isModified()) { // otherwise it was not written
+        row.flags.set(RFRowFlag::isNew, false);
+        for (int column = 1; column < m_table.count(); column++)
+            if (RFBlobCell* cell = m_table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr)
+                cell->isChanged = false;
+    }
+    SetRowStatus(index, RFRowStatus::notModified);
 }
 
 void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
@@ -119,9 +155,9 @@ void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
         return;
     bool isKey = m_table.columns[column].flags.has(RFColumnFlag::key);
     if (isModified) {
-        m_store->keepShared(row);
+        m_store->beginChange(row);
         m_store->setOriginal(row, column, item(index, column));
-        row.setModified();
+        row.flags.set(RFRowFlag::modified);
         if (isKey && !row.isNew())
             row.flags.set(RFRowFlag::keyChanged);
         return;
@@ -144,16 +180,8 @@ void RFDataBuffer::MarkDeleted(RFRow& row) const {
     const bool isDeleted = m_kind == RFBufferKind::deleted;
     if (isDeleted == row.flags.has(RFRowFlag::excluded))
         return;
-    m_store->keepShared(row);
+    m_store->beginChange(row);
     row.flags.set(RFRowFlag::excluded, isDeleted);
-    if (isDeleted)
-        return row.noteChange();
-    if (row.sharing < RFRowSharing::copied)
-        return;
-    row.restoredFrom = std::max(row.restoredFrom, row.sharing);
-    if (row.sharing >= RFRowSharing::given && row.flags.word() == 0)
-        row.setModified(); // so that the other copy hears of it
-    row.noteChange();
 }
 
 void RFDataBuffer::InsertRowAt(int index, RFRow* row) {

@@ -43,11 +43,13 @@ public:
     void SetItemKeepOriginal(int row, int column, const RFValueView& value);
     // What the database made of an item while its row was being saved. The retrieved value stays until the save counts.
     void SetItemWhileSaved(int row, int column, const RFValueView& value);
-    // A value from another copy of the report, with the original if it was changed there.
-    void MergeItem(int row, int column, const RFValueView& value, const std::optional<RFValue>& original);
-    // What the database has of the row by now, by column.
-    void SetOriginals(int row, const std::vector<RFValue>& values);
+    // The same for a blob. To everybody else the item stays null.
+    void ChangeBlob(int row, int column, std::string_view bytes);
+    // What the database has of the row by now. What the row is stays, and what differs counts as changed.
+    void SetOriginals(int row, const RFRowVersion& stored);
     void SetRowStatus(int row, RFRowStatus status);
+    // The database has the row as it is now. A deleted one is gone.
+    void SettleRow(int row);
     // Marks one item as changed or as the retrieved one. Its value stays.
     void SetColumnModified(int row, int column, bool isModified);
     void DropOriginal(int row, int column); // the value that is there now counts as retrieved

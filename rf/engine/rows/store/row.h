@@ -18,15 +18,6 @@ enum class RFRowFlag : uint16_t {
     isNew = 0x8000,
 };
 
-// Whether another copy of the report has the row's changes, and may save them.
-enum class RFRowSharing : uint8_t {
-    none,
-    older,  // it has the row as it was before its last change
-    copied, // perhaps: they went into a full state, which may be a backup, or came from one
-    given,  // they were sent there
-    taken,  // they came from there
-};
-
 enum class RFRowStatus : int { notModified = 0, dataModified = 1, isNew = 2, newModified = 3 };
 
 // One value of a row in 16 bytes. Only texts lie elsewhere, in the memory of the rows.
@@ -63,22 +54,14 @@ static_assert(sizeof(RFItem) == sizeof(RFDecimal));
 RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value);
 
 struct RFRow {
+    static constexpr int32_t kNever = -1; // in place of a count of changes
+
     // The items follow the row in memory. Columns count from 1.
     RFItem& item(int column) { return static_cast<RFItem*>(static_cast<void*>(this + 1))[column - 1]; }
     const RFItem& item(int column) const { return const_cast<RFRow*>(this)->item(column); }
 
     bool isNew() const { return flags.has(RFRowFlag::isNew); }
     bool isModified() const { return flags.has(RFRowFlag::modified); }
-    void setModified() {
-        flags.set(RFRowFlag::modified);
-        noteChange();
-    }
-    // Neither the database nor another copy of the report has what the row is now.
-    void noteChange() {
-        flags.set(RFRowFlag::sent, false);
-        if (sharing != RFRowSharing::none)
-            sharing = RFRowSharing::older;
-    }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
@@ -87,11 +70,10 @@ struct RFRow {
     int32_t place = 0;           // from 0, of no other row in the store: where others keep what belongs to this one
     int32_t id = 0;              // from 1; stays with the row as long as it lives
     int32_t peerId = 0;          // the row's id where its last merged changes came from
-    int32_t changes = 0;         // how often an item was changed
-    int32_t peerChanges = -1;    // the same when the row last came from another copy or went into a full state
+    int32_t changes = 0;         // how often it changed
+    int32_t taken = kNever;      // the same when it last came from another copy of the report
     RFFlags<RFRowFlag> flags;
-    RFRowSharing sharing = RFRowSharing::none;
-    RFRowSharing restoredFrom = RFRowSharing::none; // of its deletion, if it came back since
+    bool isShared = false; // another copy has it as it is now, or may have it
 };
 
 inline RFValueView RFItem::view(RFValueType type) const {

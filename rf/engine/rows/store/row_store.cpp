@@ -4,8 +4,6 @@
 #include "rf/engine/rows/store/blob_cell.h"
 #include "rf/engine/rows/store/shown_rows.h"
 
-#include <algorithm>
-
 RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value) {
     RFItem item;
     if (value.isNull())
@@ -49,6 +47,7 @@ RFRow* RFRowStore::makeRow() {
     RFRow* row = new (memory) RFRow;
     std::uninitialized_fill_n(&row->item(1), m_columns.size() - 1, RFItem());
     row->id = ++m_lastId;
+    row->changes = m_firstCount;
     if (m_freePlaces.empty()) {
         row->place = m_placeCount++;
     } else {
@@ -59,7 +58,8 @@ RFRow* RFRowStore::makeRow() {
 }
 
 void RFRowStore::destroyRow(RFRow* row) {
-    forgetShared(*row);
+    if (!m_gone.contains(row->id))
+        m_journeys.erase(row->id);
     dropOriginals(*row);
     for (RFShownRows* shown : m_shown)
         shown->forget(*row);
@@ -91,9 +91,10 @@ void RFRowStore::reset() {
         m_file->truncate();
     m_lastId = m_placeCount = 0;
     m_freePlaces.clear();
-    m_deletions.clear();
-    m_isAwaitingAnswer = m_isOfDefinition = false;
-    m_shared.clear();
+    m_isOfDefinition = false;
+    m_firstCount = m_lastCount;
+    m_journeys.clear();
+    m_gone.clear();
 }
 
 RFItem RFRowStore::makeItem(const RFValueView& value) {
@@ -203,44 +204,61 @@ void RFRowStore::setOriginal(RFRow& row, int column, const RFValueView& value) {
     row.originals[column - 1] = makeItem(value);
 }
 
-void RFRowStore::keepShared(const RFRow& row) {
-    if (row.sharing < RFRowSharing::copied)
+void RFRowStore::beginChange(RFRow& row) {
+    if (row.isShared && row.changes != row.taken) {
+        // Most full states are backups, and a program may change rows for days without saving them.
+        constexpr size_t kMostVersions = 100;
+        std::map<int32_t, RFRowVersion>& left = m_journeys[row.id].left;
+        left[row.changes] = versionOf(row);
+        if (left.size() > kMostVersions)
+            left.erase(left.begin());
+    }
+    row.isShared = false;
+    row.flags.set(RFRowFlag::sent, false);
+    m_lastCount = std::max(m_lastCount, ++row.changes);
+}
+
+void RFRowStore::settle(const RFRow& row) {
+    RFRowJourney* journey = this->journey(row.id);
+    if (!journey)
         return;
-    RFSharedRow& shared = m_shared[{row.id, row.changes}];
-    (row.flags.has(RFRowFlag::excluded) ? shared.wasDeleted : shared.wasThere) = true;
-    if (shared.sharing >= row.sharing)
-        return;
-    shared.sharing = row.sharing;
-    shared.changes = row.peerChanges;
-    shared.values.resize(m_columns.size());
+    journey->left.clear();
+    if (row.flags.has(RFRowFlag::sent))
+        journey->outdated.insert(journey->outdated.end(), journey->came.begin(), journey->came.end());
+    journey->came.clear();
+}
+
+RFRowJourney* RFRowStore::journey(int32_t id) {
+    const auto found = m_journeys.find(id);
+    return found == m_journeys.end() ? nullptr : &found->second;
+}
+
+RFRowVersion RFRowStore::versionOf(const RFRow& row) const {
+    RFRowVersion version;
+    if (row.flags.has(RFRowFlag::excluded))
+        return version;
+    version.values.resize(m_columns.size());
     for (int column = 1; column < int(m_columns.size()); column++) {
         if (!rfIsBlob(m_columns[size_t(column)]))
-            shared.values[size_t(column)] = row.item(column).view(m_columns[size_t(column)]);
+            version.values[size_t(column)] = row.item(column).view(m_columns[size_t(column)]);
         else if (const RFBlobCell* cell = rfBlobCell(row.item(column)))
-            shared.blobs[column] = cell->content;
+            version.blobs[column] = cell->content;
     }
-    // Most full states are backups, and a program may change rows for days without saving them.
-    constexpr ptrdiff_t kMostOfARow = 8;
-    const auto oldest = m_shared.lower_bound({row.id, 0});
-    if (std::distance(oldest, m_shared.lower_bound({row.id + 1, 0})) > kMostOfARow)
-        m_shared.erase(oldest);
+    return version;
 }
 
-const RFSharedRow* RFRowStore::shared(const RFRow& row, int32_t changes) const {
-    const auto found = m_shared.lower_bound({row.id, changes});
-    const bool isIt = found != m_shared.end() && found->first.first == row.id && found->second.changes <= changes;
-    return isIt ? &found->second : nullptr;
-}
-
-void RFRowStore::forgetShared(const RFRow& row) {
-    if (!m_shared.empty())
-        m_shared.erase(m_shared.lower_bound({row.id, 0}), m_shared.lower_bound({row.id + 1, 0}));
+std::optional<RFRowVersion> RFRowStore::version(const RFRow& row, int32_t changes) {
+    if (row.isShared && row.changes == changes)
+        return versionOf(row);
+    const RFRowJourney* journey = this->journey(row.id);
+    const auto found = journey ? journey->left.find(changes) : decltype(journey->left.end())();
+    return journey && found != journey->left.end() ? std::optional(found->second) : std::nullopt;
 }
 
 void RFRowStore::setColumns(std::vector<RFValueType> types) {
     if (types == m_columns)
         return;
-    m_shared.clear();
+    m_journeys.clear();
     std::vector<RFValueType> oldTypes = std::exchange(m_columns, std::move(types));
     size_t oldCount = oldTypes.size() - 1, newCount = m_columns.size() - 1;
     size_t oldRowSize = sizeof(RFRow) + oldCount * sizeof(RFItem);

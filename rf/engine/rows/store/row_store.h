@@ -7,8 +7,10 @@
 #include "rf/engine/rows/store/row.h"
 #include "rf/engine/rows/store/row_memory.h"
 
+#include <algorithm>
 #include <array>
 #include <map>
+#include <unordered_map>
 #include <vector>
 
 enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
@@ -16,13 +18,19 @@ enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
 class RFColumnTable;
 class RFShownRows;
 
-// What a row was when it went to another copy of the report, or came from one.
-struct RFSharedRow {
-    int32_t changes = 0;         // when it went. The count may have gone on without a change of values.
-    std::vector<RFValue> values; // by column
+// What a row was at one time, by column. A row that was deleted has no values.
+struct RFRowVersion {
+    std::vector<RFValue> values;
     std::map<int, RFKeptBytes> blobs;
-    RFRowSharing sharing = RFRowSharing::none;
-    bool wasThere = false, wasDeleted = false; // or one after the other
+    bool exists() const { return !values.empty(); }
+};
+
+// What other copies of the report know of a row. Its versions are named by how often it had changed.
+struct RFRowJourney {
+    std::map<int32_t, RFRowVersion> left;                    // went there, and nobody has said yet that they are saved
+    int32_t given = RFRow::kNever, answered = RFRow::kNever; // the last that went as changes; the last that is saved
+    std::vector<size_t> came, outdated; // digests of what the others take for stored: with their last changes, and
+                                        // before these were saved here, the oldest first
 };
 
 class RFRowStore {
@@ -52,23 +60,24 @@ public:
     // For a row that comes from a file or another copy of the report: later rows get higher ids.
     void restoreId(RFRow& row, int32_t id) {
         row.id = id;
-        m_lastId = id > m_lastId ? id : m_lastId;
-        m_deletions.erase(id);
+        m_lastId = std::max(m_lastId, id);
+        m_gone.erase(id);
     }
-    // The ids of rows that this report has deleted from the database, and whether another copy asked for it.
-    std::map<int32_t, bool>& deletions() { return m_deletions; }
-    // Another copy was given changes as a blob and has not answered. Full states that are made meanwhile are backups.
-    bool isAwaitingAnswer() const { return m_isAwaitingAnswer; }
-    void setAwaitingAnswer(bool isAwaiting) { m_isAwaitingAnswer = isAwaiting; }
     // Originals are made on the first change of a row and go when nothing is changed any more.
     void makeOriginals(RFRow& row);
     void setOriginal(RFRow& row, int column, const RFValueView& value);
     void dropOriginals(RFRow& row);
-    // To be kept before a shared row changes: until the other copy has answered, it is found by how often the row had
-    // been changed.
-    void keepShared(const RFRow& row);
-    const RFSharedRow* shared(const RFRow& row, int32_t changes) const;
-    void forgetShared(const RFRow& row);
+
+    // To be called before a row changes in any way: it is no longer what the database or another copy has.
+    void beginChange(RFRow& row);
+    // The database has the row as it is now. What others say of its older versions is history.
+    void settle(const RFRow& row);
+    RFRowJourney* journey(int32_t id);
+    RFRowJourney& makeJourney(int32_t id) { return m_journeys[id]; }
+    // The row as other copies know it under this count.
+    std::optional<RFRowVersion> version(const RFRow& row, int32_t changes);
+    // Deleted rows that others may still speak of, and the count under which these asked for it, if they did.
+    std::map<int32_t, int32_t>& gone() { return m_gone; }
 
     // Texts lie in a temporary file. When there is no room for it they stay in memory.
     void setOnDisk(bool onDisk);
@@ -97,6 +106,7 @@ public:
 
 private:
     void releaseText(std::u16string_view text);
+    RFRowVersion versionOf(const RFRow& row) const;
     size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
 
     // Puts every text somewhere else; the mover gives its new item.
@@ -110,9 +120,9 @@ private:
     int32_t m_lastId = 0, m_placeCount = 0;
     bool m_isOfDefinition = false;
     std::vector<int32_t> m_freePlaces;
-    std::map<int32_t, bool> m_deletions;
-    bool m_isAwaitingAnswer = false;
-    std::map<std::pair<int32_t, int32_t>, RFSharedRow> m_shared; // by the row's id and how often it had been changed
+    int32_t m_firstCount = 0, m_lastCount = 0; // of changes. They go on after a reset, so that late answers are known.
+    std::unordered_map<int32_t, RFRowJourney> m_journeys; // by the row's id
+    std::map<int32_t, int32_t> m_gone;
     std::vector<RFColumnTable*> m_reports;
     std::vector<RFShownRows*> m_shown;
     int m_passes = 0;

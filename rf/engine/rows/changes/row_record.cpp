@@ -1,0 +1,196 @@
+#include "rf/engine/rows/changes/row_record.h"
+
+#include "rf/engine/objects/blob_source.h"
+#include "rf/engine/report/instance.h"
+
+#include <algorithm>
+
+namespace {
+
+// What stands before a value, before an original value, and in place of the items of a row that was saved.
+enum class Mark : uint8_t { value = 0, null = 1, original = 2, nullOriginal = 3, noOriginal = 4, savedRow = 5 };
+
+void writeMark(RF_MI_DATA_BLOB& stream, Mark mark) {
+    stream.WriteByte(uint8_t(mark));
+}
+
+void writeValue(RF_MI_DATA_BLOB& stream, const RFValueView& value) {
+    switch (value.type) {
+    case RFValueType::string:
+        return stream.WriteText(value.text);
+    case RFValueType::number:
+        return stream.WriteDouble(value.number);
+    case RFValueType::decimal:
+        return stream.WriteDecimal(value.decimal);
+    case RFValueType::real:
+        return stream.WriteReal(value.real);
+    case RFValueType::longInteger:
+        return stream.WriteInt32(value.longInteger);
+    case RFValueType::unsignedLong:
+        return stream.WriteInt32(int32_t(value.unsignedLong));
+    default:
+        return stream.WriteDateTime(value.dateTime);
+    }
+}
+
+void writeOriginal(RF_MI_DATA_BLOB& stream, const std::optional<RFValue>& original) {
+    if (!original)
+        return writeMark(stream, Mark::noOriginal);
+    writeMark(stream, original->isNull() ? Mark::nullOriginal : Mark::original);
+    if (!original->isNull())
+        writeValue(stream, *original);
+}
+
+// Its length stands there twice: counting the second, and then with its lowest byte first. It has no original.
+void writeBlob(RF_MI_DATA_BLOB& stream, const std::optional<std::string>& bytes) {
+    writeMark(stream, bytes ? Mark::value : Mark::null);
+    if (!bytes)
+        return;
+    stream.WriteInt32(int32_t(bytes->size() + 4));
+    for (int shift = 0; shift < 32; shift += 8)
+        stream.WriteByte(uint8_t(bytes->size() >> shift));
+    for (const char byte : *bytes)
+        stream.WriteByte(uint8_t(byte));
+    stream.WriteByte(0);
+}
+
+std::optional<std::string> readBlob(RF_MI_DATA_BLOB_ITER& stream) {
+    const Mark mark = Mark(stream.ReadByte());
+    if (mark == Mark::null)
+        return std::nullopt;
+    const int64_t outerLength = stream.ReadInt32();
+    int64_t length = 0;
+    for (int shift = 0; shift < 32; shift += 8)
+        length |= int64_t(stream.ReadByte()) << shift;
+    if (mark != Mark::value || length + 4 != outerLength)
+        stream.fail();
+    std::string bytes;
+    while (stream.isGood() && std::ssize(bytes) < length)
+        bytes += char(stream.ReadByte());
+    stream.ReadByte();
+    return bytes;
+}
+
+// A date or time that no calendar and no clock knows.
+bool isSound(const RFDateTime& value) {
+    bool dateIsSound =
+        !value.hasDate() || RFDateTime::checkedDate(value.year(), value.month + 1, value.day).has_value();
+    bool timeIsSound = !value.hasTime() ||
+                       RFDateTime::checkedTime(value.hour, value.minute, value.second, value.microseconds).has_value();
+    return dateIsSound && timeIsSound;
+}
+
+RFValue readValue(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
+    switch (type) {
+    case RFValueType::string:
+        return RFValueView::ofText(stream.ReadText().value_or(u""));
+    case RFValueType::number:
+        return RFValueView::ofNumber(stream.ReadDouble());
+    case RFValueType::decimal: {
+        RFDecimal value = stream.ReadDecimal();
+        if (!value.isWellFormed())
+            stream.fail();
+        return RFValueView::ofDecimal(value);
+    }
+    case RFValueType::real:
+        return RFValueView::ofReal(stream.ReadReal());
+    case RFValueType::longInteger:
+        return RFValueView::ofLong(stream.ReadInt32());
+    case RFValueType::unsignedLong:
+        return RFValueView::ofUnsignedLong(uint32_t(stream.ReadInt32()));
+    default: {
+        RFDateTime value = stream.ReadDateTime();
+        if (!isSound(value))
+            stream.fail();
+        return RFValueView::ofDateTime(value, type);
+    }
+    }
+}
+
+RFItemRecord readItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
+    RFItemRecord item{RFValueView(type), std::nullopt};
+    switch (Mark(stream.ReadByte())) {
+    case Mark::value:
+        item.value = readValue(stream, type);
+        break;
+    case Mark::null:
+        break;
+    default:
+        stream.fail();
+    }
+    switch (Mark(stream.ReadByte())) {
+    case Mark::original:
+        item.original = readValue(stream, type);
+        break;
+    case Mark::nullOriginal:
+        item.original = RFValueView(type);
+        break;
+    case Mark::noOriginal:
+        break;
+    default:
+        stream.fail();
+    }
+    return item;
+}
+
+} // namespace
+
+bool rfTravels(RFValueType type) {
+    return type == RFValueType::string || rfIsNumeric(type) || rfIsDateTime(type);
+}
+
+std::vector<bool> rfShownBlobs(const RFColumnTable& table) {
+    std::vector<bool> isShown(table.rows().columns().size());
+    for (size_t column = 1; column < isShown.size(); column++)
+        isShown[column] =
+            rfIsBlob(table.rows().columns()[column]) && rfBlobObjectOf(*table.instance.rowframe, int(column));
+    return isShown;
+}
+
+void rfWriteItem(RF_MI_DATA_BLOB& stream, const RFValueView& value) {
+    writeMark(stream, value.isNull() ? Mark::null : Mark::value);
+    if (!value.isNull())
+        writeValue(stream, value);
+}
+
+void rfWriteRecord(RF_MI_DATA_BLOB& stream, const RFRowRecord& record, const std::vector<bool>& blobs) {
+    stream.WriteInt16(int16_t(record.flags.word()));
+    stream.WriteInt32(record.id);
+    stream.WriteInt32(record.id); // by which the reader finds it
+    stream.WriteInt32(record.changes);
+    stream.WriteInt32(0);
+    if (record.isSaved())
+        return writeMark(stream, Mark::savedRow);
+    for (size_t column = 1; column < record.items.size(); column++) {
+        const RFItemRecord& item = record.items[column];
+        if (blobs[column]) {
+            writeBlob(stream, item.blob);
+        } else if (rfTravels(item.value.type())) {
+            rfWriteItem(stream, item.value);
+            writeOriginal(stream, item.original);
+        }
+    }
+}
+
+RFRowRecord rfReadRecord(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types,
+                         const std::vector<bool>& blobs) {
+    RFRowRecord record;
+    record.flags = RFFlags<RFRowFlag>::fromWord(uint16_t(stream.ReadInt16()));
+    stream.ReadInt32(); // the same as the next
+    record.id = stream.ReadInt32();
+    record.changes = std::clamp(stream.ReadInt32(), RFRow::kNever, RFRowStore::kHighestRestoredId);
+    stream.ReadInt32();
+    if (record.isSaved()) {
+        if (Mark(stream.ReadByte()) != Mark::savedRow)
+            stream.fail();
+        return record;
+    }
+    record.items.resize(types.size());
+    for (size_t column = 1; column < types.size() && stream.isGood(); column++) {
+        if (rfTravels(types[column]))
+            record.items[column] = readItem(stream, types[column]);
+        else if (blobs[column])
+            record.items[column].blob = readBlob(stream);
+    }
+    return record;
+}

@@ -1,0 +1,221 @@
+// One copy of a report is edited at random, and others save its changes. Sends and answers come late, twice, lost or
+// out of order, and the database refuses what it likes. In the end it has what the user sees, and nothing is left to
+// save.
+#include "rf/api/assembly.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/storage/report_file.h"
+#include "runtime/text/text.h"
+#include "tests/rf/database/report.h"
+
+#include <algorithm>
+#include <random>
+#include <set>
+
+namespace {
+
+enum class Way { changes, fullStates };
+
+struct Course {
+    Way way;
+    bool sendsAgain; // before the answer came
+    bool isNumbered; // by the database
+};
+
+class Copies : public testing::TestWithParam<Course> {
+protected:
+    using Report = std::unique_ptr<RFInstance>;
+    using Blob = std::vector<std::byte>;
+
+    Copies() {
+        rfSetMessageHandler(
+            [this](const RFInstance&, std::u16string_view, std::u16string_view text) { m_message = ShrToUtf8(text); });
+        execute(u"create table t (id integer primary key autoincrement, name text, note text)");
+        execute(u"create table refused (name text)");
+        for (const std::u16string_view event : {u"insert", u"update"})
+            execute(u"create trigger before_" + std::u16string(event) + u" before " + std::u16string(event) +
+                    u" on t when new.name in (select name from refused) begin select raise(abort, 'refused'); end");
+    }
+    ~Copies() override { rfSetMessageHandler(nullptr); }
+
+    // Nothing is committed, which would take most of the time.
+    void execute(std::u16string_view statement) {
+        ASSERT_TRUE(ShrDbExecuteImmediate(*m_transaction, statement)) << ShrToUtf8(m_transaction->errorText);
+    }
+    Report open() {
+        std::u16string error;
+        const std::u16string identity = GetParam().isNumbered ? u"identity=yes " : u"";
+        Report report =
+            rfCompile(u"release 25; table(column=(type=long name=id dbname=\"id\" key=yes update=yes " + identity +
+                          u") column=(type=char(9) name=name dbname=\"name\" update=yes) column=(type=char(9) "
+                          u"name=note dbname=\"note\" update=yes) retrieve=\"select id, name, note from t "
+                          u"order by id\" update=\"t\" updatewhere=1 updatekeyinplace=yes)",
+                      error);
+        report->rowframe->SetTransaction(m_transaction.get());
+        EXPECT_EQ(report->rowframe->Retrieve(), 3);
+        return report;
+    }
+
+    static Blob changesOf(RFInstance& report) {
+        int count = 0;
+        return report.rowframe->GetChangeBlob(count);
+    }
+    void hear(const Blob& answer) {
+        if (!answer.empty()) {
+            ASSERT_EQ(m_client->rowframe->SetChangeBlob(answer), 0);
+        }
+    }
+    // Gives who is to save them.
+    std::shared_ptr<RFInstance> send() {
+        if (GetParam().way == Way::changes) {
+            if (const Blob changes = changesOf(*m_client); !changes.empty())
+                EXPECT_EQ(m_server->rowframe->SetChangeBlob(changes), 0);
+            return m_server;
+        }
+        std::shared_ptr<RFInstance> server =
+            rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*m_client), nullptr).instance;
+        server->rowframe->SetTransaction(m_transaction.get());
+        return server;
+    }
+    void edit(char action);
+    void play(unsigned seed);
+    std::multiset<std::string> seen() const;
+    std::multiset<std::string> stored();
+
+    int pick(int count) { return int(m_random() % unsigned(count)); }
+    std::u16string fresh() { return u"x" + ShrIntegerText(++m_names); }
+
+    TestDatabase m_database{TestDatabaseKind::sqlite};
+    std::unique_ptr<CVTransaction> m_transaction = m_database.connect();
+    Report m_client;
+    std::shared_ptr<RFInstance> m_server;
+    std::mt19937 m_random;
+    int m_names = 0;
+    std::string m_log, m_message;
+};
+
+std::multiset<std::string> Copies::seen() const {
+    std::multiset<std::string> rows;
+    const RFDataBuffer& buffer = m_client->columns->primary;
+    for (int row = 0; row < buffer.rowCount(); ++row) {
+        std::string text = GetParam().isNumbered ? "" : ShrToUtf8(buffer.item(row, 1).asText()) + " ";
+        for (const int column : {2, 3})
+            text += buffer.item(row, column).isNull() ? "- " : ShrToUtf8(buffer.item(row, column).asText()) + " ";
+        rows.insert(text);
+    }
+    return rows;
+}
+
+std::multiset<std::string> Copies::stored() {
+    std::multiset<std::string> rows;
+    const auto statement = ShrDbPrepare(*m_transaction, u"select id, coalesce(name, '-'), coalesce(note, '-') from t");
+    statement->fetchAs(std::vector<ShrDbWanted>(3, {RFValueType::string}));
+    EXPECT_TRUE(statement->execute({}));
+    while (statement->fetch()) {
+        std::string text;
+        for (size_t column = GetParam().isNumbered ? 1 : 0; column < 3; ++column)
+            text += ShrToUtf8(statement->row()[column].asText()) + " ";
+        rows.insert(text);
+    }
+    return rows;
+}
+
+void Copies::edit(char action) {
+    RFRowframe& report = *m_client->rowframe;
+    RFColumnTable& table = *m_client->columns;
+    if (action == 'i') {
+        const int row = report.InsertRow(0) - 1;
+        if (!GetParam().isNumbered)
+            table.primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(100 + ++m_names));
+        table.primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(fresh()));
+    } else if (action == 'u' && report.DeletedCount() > 0) {
+        const int row = 1 + pick(report.DeletedCount());
+        m_log += std::to_string(table.deleted.row(row - 1).id);
+        report.MoveRows(row, row, 1, *m_client, 1, 0);
+    } else if (action == 'd' && report.RowCount() > 0) {
+        const int row = pick(report.RowCount());
+        m_log += std::to_string(table.primary.row(row).id);
+        report.DeleteRow(row + 1);
+    } else if (action == 'e' && report.RowCount() > 0) {
+        const int row = pick(report.RowCount()), column = 2 + pick(2);
+        m_log += std::to_string(table.primary.row(row).id);
+        const bool isTakenBack = pick(4) == 0;
+        const RFValue value =
+            isTakenBack ? RFValue(table.primary.item(row, column, true)) : RFValue(RFValueView::ofText(fresh()));
+        table.primary.SetItemKeepOriginal(row, column, value);
+    }
+}
+
+void Copies::play(unsigned seed) {
+    m_random.seed(seed);
+    m_log = "history " + std::to_string(seed) + ": ";
+    execute(u"delete from t");
+    execute(u"delete from refused");
+    execute(u"insert into t values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+    m_client = open();
+    m_server = GetParam().way == Way::changes ? open() : nullptr;
+    std::vector<std::shared_ptr<RFInstance>> servers;
+    std::vector<Blob> answers;
+    bool isAwaiting = false;
+    for (int steps = 5 + pick(26); steps > 0; --steps) {
+        const char action = "eeeeiddbqbuSSUUAAr"[pick(18)];
+        m_log += std::string(" ") + action;
+        if (action == 'b') {
+            ASSERT_TRUE(rfGetFullState(*m_client)); // a backup
+        } else if (action == 'q') {
+            changesOf(*m_client); // is there anything to save?
+        } else if (action == 'r') {
+            execute(u"delete from refused");
+            if (const int rows = m_client->rowframe->RowCount(); rows > 0)
+                execute(u"insert into refused values ('" + m_client->columns->primary.item(pick(rows), 2).asText() +
+                        u"')");
+        } else if (action == 'S' && (GetParam().sendsAgain || !isAwaiting)) {
+            servers.push_back(send());
+            isAwaiting = true;
+        } else if (action == 'U' && !servers.empty()) {
+            servers.back()->rowframe->Update();
+            answers.push_back(changesOf(*servers.back()));
+        } else if (action == 'A' && !answers.empty()) {
+            hear(GetParam().sendsAgain ? answers[size_t(pick(int(answers.size())))] : answers.back());
+            isAwaiting = false;
+        } else {
+            edit(action);
+        }
+    }
+    execute(u"delete from refused");
+    for (const auto& server : servers)
+        hear(changesOf(*server));
+    for (int round = 0; round < 4; ++round) {
+        const std::shared_ptr<RFInstance> server = send();
+        ASSERT_EQ(server->rowframe->Update(), 0) << m_log << "\n" << m_message;
+        hear(changesOf(*server));
+    }
+    ASSERT_EQ(seen(), stored()) << m_log;
+    if (GetParam().way == Way::changes) {
+        ASSERT_TRUE(changesOf(*m_client).empty()) << m_log;
+    }
+    ASSERT_EQ(m_client->rowframe->DeletedCount(), 0) << m_log;
+}
+
+// Longer, over night: ROWFRAME_HISTORIES=100000 and a ROWFRAME_FIRST_HISTORY for each process.
+TEST_P(Copies, EveryHistoryEndsWithAllChangesSaved) {
+    const auto number = [](const char* name, int usual) {
+        const char* const wanted = std::getenv(name);
+        return wanted ? std::atoi(wanted) : usual;
+    };
+    const int first = number("ROWFRAME_FIRST_HISTORY", 0), count = number("ROWFRAME_HISTORIES", 400);
+    for (int seed = first; seed < first + count && !HasFailure(); ++seed)
+        play(unsigned(seed));
+}
+
+std::string nameOf(const testing::TestParamInfo<Course>& course) {
+    return std::string(course.param.way == Way::changes ? "Changes" : "FullStates") +
+           (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Ways, Copies,
+                         testing::Values(Course{Way::changes, false, false}, Course{Way::changes, true, false},
+                                         Course{Way::changes, true, true}, Course{Way::fullStates, false, false},
+                                         Course{Way::fullStates, true, false}),
+                         nameOf);
+
+} // namespace
