@@ -42,7 +42,7 @@ void save(Report& report, const Output& output, const Options& options) {
         writeFile(output.file, report.definition());
         break;
     }
-    report.requireSoundNestedReports();
+    report.requireWhole();
     sayWaitingErrors();
     Progress::say("Wrote " + output.file + remark);
 }
@@ -102,7 +102,7 @@ void run(const Options& options) {
 
     if (mustRetrieve(report, options))
         report.retrieve(options.arguments, options.shows);
-    report.requireSoundNestedReports();
+    report.requireWhole();
     if (!options.select.empty())
         finishRetrieved(report, options);
     for (const std::string& file : options.imports)

@@ -197,9 +197,11 @@ bool Report::hasNestedReports() const {
     return answerTo("rowframe.nested") == "yes";
 }
 
-void Report::requireSoundNestedReports() const {
+void Report::requireWhole() const {
     if ((hasWaitingErrors() || !databaseError.empty()) && hasNestedReports())
         throw std::runtime_error(withDatabaseError("a nested report is incomplete"));
+    if (hasWaitingErrors() && answerTo("rowframe.processing") == "7" && answerTo("rowframe.detail.text").empty())
+        throw std::runtime_error("the letters have no text");
 }
 
 bool Report::hasService() const {

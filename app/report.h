@@ -30,9 +30,10 @@ public:
     bool isComposite() const;                        // it has no select, but its nested reports come with a retrieve
     void requireRows(const std::string& what) const; // a composite has none that could be written
     bool hasNestedReports() const;
-    void requireSoundNestedReports() const; // the report goes on without one that failed; the program does not
-    bool hasSelect() const;                 // or a procedure
-    bool hasService() const;                // on the web, in the place of a database
+    void requireWhole()
+        const; // a report goes on without a nested one, or a letter's text, that failed; the program does not
+    bool hasSelect() const;  // or a procedure
+    bool hasService() const; // on the web, in the place of a database
     void connect(const Login& login);
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk); // for them, when none are given
     void update();

@@ -119,9 +119,20 @@ struct CVRichBlock {
     std::u16string definition = {};            // the RTF that all this came from
 };
 
+// Where the text stands on its sheet, as far as the document says it. Headers and footers have edges of their own.
+struct CVPageSetup {
+    std::optional<int> left, top, right, bottom;
+    int headerTop = 720, footerBottom = 720;
+    bool isFirstOther = false; // in its header and footer
+
+    bool hasMargins() const { return left || top || right || bottom; }
+};
+
 struct CVRichText {
     std::vector<CVRichBlock> blocks;
+    CVPageSetup page = {};
     std::shared_ptr<const CVRichLists> lists = {};
+    bool lacksPictures = false;                     // as their form is none that can be shown
     std::shared_ptr<const CVRtfOrigin> origin = {}; // of a text that was read to be edited
 
     static CVRichText ofPlainText(std::u16string_view text);

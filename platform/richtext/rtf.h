@@ -16,11 +16,15 @@ enum class CVRtfUse : std::int8_t { show, edit };
 inline constexpr char16_t kCVLiveField = u'#';
 
 bool cvIsRtf(std::u16string_view text);
+// True for documents of other office formats, whose bytes say nothing to people.
+bool cvIsPacked(std::string_view bytes);
 // Never fails: of a damaged text comes what can be read, and what is no RTF at all is plain text.
 CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part = CVRtfPart::body, CVRtfUse use = CVRtfUse::show);
 CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part = CVRtfPart::body);
 // The RTF of a file as a text, with all that is in it.
 std::u16string cvRtfOfFile(std::string_view bytes);
+// The header or footer of a text as one of its own, with that of the first page beside it. Empty when there is none.
+std::u16string cvRtfOfPart(std::u16string_view text, CVRtfPart part);
 // All in ASCII.
 std::string cvWriteRtf(const CVRichText& text);
 // A text as it stands between control words: nothing in it can become one.

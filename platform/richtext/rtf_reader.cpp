@@ -1,5 +1,6 @@
 #include "platform/richtext/rtf_reader.h"
 
+#include "platform/draw/pictures/metafile_bitmaps.h"
 #include "platform/encoding.h"
 #include "platform/richtext/rtf_words.h"
 
@@ -104,7 +105,7 @@ CVRichText CVRtfReader::read() {
     endRow();
     if (isEdited())
         keepOrigin();
-    if ((m_part == CVRtfPart::firstHeader || m_part == CVRtfPart::firstFooter) && !m_hasTitlePage)
+    if ((m_part == CVRtfPart::firstHeader || m_part == CVRtfPart::firstFooter) && !m_text.page.isFirstOther)
         return {};
     std::ranges::move(m_notes, std::back_inserter(m_text.blocks));
     if (!m_lists.empty())
@@ -164,6 +165,8 @@ void CVRtfReader::close() {
     const bool endsPart = m_outer.size() == 1 || (m_now.isWanted && !outer.isWanted);
     if (endsPart && !m_paragraph.runs.empty())
         endParagraph();
+    if (endsPart && m_partBegin > 0 && m_partEnd == 0)
+        m_partEnd = m_wordBegin;
     const Target left = m_now.target;
     const State last = std::exchange(m_now, std::move(m_outer.back()));
     m_outer.pop_back();
@@ -366,13 +369,22 @@ void CVRtfReader::putPictureDigit(int digit) {
         m_picture.file += char(std::exchange(m_highDigit, -1) * 16 + digit);
 }
 
+static std::string pngOf(const CVPicture& picture) {
+    const std::vector<std::byte> png = picture.png();
+    return {reinterpret_cast<const char*>(png.data()), png.size()};
+}
+
 void CVRtfReader::endPicture() {
     if (!isShown())
         return;
     if (m_picture.file.starts_with("\x89PNG") || m_picture.file.starts_with("\xFF\xD8"))
         m_picture.picture = CVPicture::load(std::as_bytes(std::span(m_picture.file)));
-    if (!m_picture.picture)
+    else if (m_isMetafile && (m_picture.picture = cvBitmapsOfMetafile(m_picture.file)))
+        m_picture.file = pngOf(m_picture.picture);
+    if (!m_picture.picture) {
+        m_text.lacksPictures = true;
         return keepGroup(m_now.begin, u"\u25A8");
+    }
     const auto side = [](int wanted, int pixels, int percent) {
         const int64_t twips = wanted > 0 ? wanted : int64_t(pixels) * kTwipsPerInch / 96;
         return int(std::clamp<int64_t>(twips * percent / 100, 1, CVRtfWords::kLongest));
@@ -567,9 +579,13 @@ void CVRtfReader::inherit(const State& basis) {
 }
 
 void CVRtfReader::enterPart(CVRtfPart part) {
+    if (m_partsBegin == 0 && isInHead())
+        m_partsBegin = m_topBegin;
     m_now.isWanted = part == m_part && m_text.blocks.empty();
     if (!m_now.isWanted)
         m_now.target = Target::skipped;
+    else if (m_partBegin == 0)
+        m_partBegin = position();
 }
 
 std::optional<CVColor> CVRtfReader::color(int number) const {
@@ -602,6 +618,10 @@ bool cvIsRtf(std::u16string_view text) {
     return text.substr(std::min(text.find_first_not_of(u" \t\r\n\uFEFF"), text.size())).starts_with(u"{\\rtf");
 }
 
+bool cvIsPacked(std::string_view bytes) {
+    return bytes.starts_with("PK\x03\x04") || bytes.starts_with("\xD0\xCF\x11\xE0");
+}
+
 CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part, CVRtfUse use) {
     if (cvIsRtf(text))
         return read(text, part, use, false);
@@ -609,10 +629,29 @@ CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part, CVRtfUse use) {
 }
 
 CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part) {
+    if (cvIsPacked(bytes))
+        return {};
     if (const std::optional<std::u16string> text = unicodeOf(bytes))
         return cvReadRtf(*text, part);
     return read(QString::fromLatin1(bytes.data(), qsizetype(bytes.size())).toStdU16String(), part, CVRtfUse::show,
                 true);
+}
+
+std::u16string cvRtfOfPart(std::u16string_view text, CVRtfPart part) {
+    if (!cvIsRtf(text))
+        return {};
+    text.remove_prefix(text.find(u'{'));
+    const bool isHeader = part == CVRtfPart::header;
+    const CVRtfPart firstPart = isHeader ? CVRtfPart::firstHeader : CVRtfPart::firstFooter;
+    CVRtfReader reader(text, part, CVRtfUse::show, false), first(text, firstPart, CVRtfUse::show, false);
+    const bool isFirstOther = reader.read().page.isFirstOther;
+    first.read();
+    if (reader.part().empty() && (!isFirstOther || first.part().empty()))
+        return {};
+    std::u16string rtf(text.substr(0, std::max(reader.partsBegin(), first.partsBegin())));
+    if (isFirstOther)
+        rtf += (isHeader ? u"\\titlepg{\\headerf " : u"\\titlepg{\\footerf ") + std::u16string(first.part()) + u'}';
+    return rtf + std::u16string(reader.part()) + u'}';
 }
 
 std::u16string cvRtfOfFile(std::string_view bytes) {

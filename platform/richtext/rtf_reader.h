@@ -10,6 +10,9 @@ class CVRtfReader {
 public:
     CVRtfReader(std::u16string_view text, CVRtfPart part, CVRtfUse use, bool isOfBytes);
     CVRichText read();
+    // After reading: what stood between the braces of the part, and where the first of all parts began.
+    std::u16string_view part() const { return m_all.substr(m_partBegin, m_partEnd - m_partBegin); }
+    size_t partsBegin() const { return m_partsBegin; }
 
 private:
     friend struct CVRtfWords;
@@ -143,6 +146,7 @@ private:
     void applyStyle(int number);
     void inherit(const State& basis);
     void enterPart(CVRtfPart part);
+    bool isInHead() const { return m_text.blocks.empty() && m_paragraph.runs.empty() && m_now.target == Target::text; }
     std::optional<CVColor> color(int number) const;
 
     const std::u16string_view m_all;
@@ -172,7 +176,8 @@ private:
 
     CVRichText m_text;
     CVParagraph m_paragraph;
-    bool m_startsPage = false, m_hasTitlePage = false;
+    bool m_startsPage = false;
+    size_t m_partsBegin = 0, m_partBegin = 0, m_partEnd = 0;
     int m_itemNumber = 0, m_pageNumbers = CVListLevel::decimal;
     CVTabStop::Kind m_tabKind = {};
     std::optional<Field> m_field;
@@ -182,6 +187,7 @@ private:
     size_t m_noteCall = 0; // where the last number stands
     CVRichPicture m_picture;
     CVSize m_pictureScale;
+    bool m_isMetafile = false;
     int m_highDigit = -1;
 
     CVRichBlock m_row; // its measures

@@ -149,6 +149,13 @@ struct CVRtfActions {
     static void hide(Reader& r, int isOn) { r.m_now.isHidden = isOn != 0; }
     static void nothing(Reader&, int) {}
 
+    // Of the first section
+    template <auto kEdge>
+    static void pageEdge(Reader& r, int twips) {
+        if (r.isInHead())
+            r.m_text.page.*kEdge = length(std::max(twips, 0));
+    }
+
     // Lists
     template <int kNumbers>
     static void numberPages(Reader& r, int) {
@@ -253,7 +260,12 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"chftn", [](Reader& r, int) { r.countNote(); }},
         {u"info", skip}, {u"objdata", skip}, {u"filetbl", skip}, {u"revtbl", skip}, {u"xe", skip}, {u"tc", skip},
         {u"nonshppict", drop}, {u"shprslt", drop},
-        {u"titlepg", [](Reader& r, int) { r.m_hasTitlePage = true; }},
+        {u"titlepg", [](Reader& r, int) { r.m_text.page.isFirstOther = true; }},
+        {u"margl", pageEdge<&CVPageSetup::left>}, {u"marglsxn", pageEdge<&CVPageSetup::left>},
+        {u"margt", pageEdge<&CVPageSetup::top>}, {u"margtsxn", pageEdge<&CVPageSetup::top>},
+        {u"margr", pageEdge<&CVPageSetup::right>}, {u"margrsxn", pageEdge<&CVPageSetup::right>},
+        {u"margb", pageEdge<&CVPageSetup::bottom>}, {u"margbsxn", pageEdge<&CVPageSetup::bottom>},
+        {u"headery", pageEdge<&CVPageSetup::headerTop>}, {u"footery", pageEdge<&CVPageSetup::footerBottom>},
         {u"headerl", skip}, {u"footerl", skip},
         {u"header", [](Reader& r, int) { r.enterPart(CVRtfPart::header); }},
         {u"headerr", [](Reader& r, int) { r.enterPart(CVRtfPart::header); }},
@@ -384,8 +396,10 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
              r.m_now.target = Target::picture;
              r.m_picture = {};
              r.m_pictureScale = {100, 100};
+             r.m_isMetafile = false;
              r.m_highDigit = -1;
          }},
+        {u"wmetafile", [](Reader& r, int) { r.m_isMetafile = true; }},
         {u"picwgoal", [](Reader& r, int n) { r.m_picture.size.width = n; }},
         {u"pichgoal", [](Reader& r, int n) { r.m_picture.size.height = n; }},
         {u"picscalex", [](Reader& r, int n) { r.m_pictureScale.width = n; }},

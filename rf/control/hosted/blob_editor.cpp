@@ -40,7 +40,7 @@ void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
                        .hasVerticalBar = blob.editOptions.has(RFBlobEditOption::vScrollBar),
                        .pixelsPerInch = pixelsPerInch});
     m_loadedBytes = *bytes;
-    m_stored = m_loaded = ShrFromUtf8(cvWriteRtf(cvReadRtfFile(*bytes)));
+    m_stored = m_loaded = cvRtfOfFile(*bytes);
     m_editor->setText(m_loaded);
     m_editor->select({0, blob.editOptions.has(RFBlobEditOption::autoSelect) ? m_loaded.size() : 0});
     m_written = cell;

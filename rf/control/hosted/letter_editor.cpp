@@ -52,7 +52,8 @@ bool RFLetterEditor::press(CVPoint point) {
     m_control.BringUpToDate();
     RFBand* band = rfInstanceHitTest(m_instance, RFViewPoint(m_instance, point).point()).band;
     std::optional<Place> place = band && rfIsLetterBand(*band) ? placeOf(*band) : std::nullopt;
-    if (!place || !place->seen.contains(point) || rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
+    if (!place || !place->seen.contains(point) || rfShowsFirstPageText(m_instance, *band) ||
+        rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
         return false;
     m_control.editor().follow();
     const RFRichTextSettings& settings = m_instance.rowframe->settings.richText;

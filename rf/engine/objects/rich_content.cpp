@@ -74,9 +74,11 @@ CVRichText read(RFInstance& instance, const Content& content) {
     const std::optional<std::u16string> file =
         cvFindFile(rfPictureFile(instance, instance.rowframe->ResolveResourceName(content.text)));
     const std::optional<std::string> bytes = file ? cvReadFile(*file, kLargestFile) : std::nullopt;
-    if (!bytes && instance.states.of<MissingFiles>().names.insert(content.text).second)
-        ShrLog(ShrLogSeverity::warning, u"The rich text file \"" + content.text + u"\" cannot be read.");
-    return cvReadRtfFile(bytes.value_or(""));
+    const bool isReadable = bytes && !cvIsPacked(*bytes);
+    if (!isReadable && instance.states.of<MissingFiles>().names.insert(content.text).second)
+        ShrLog(ShrLogSeverity::warning, u"The rich text file \"" + content.text +
+                                            (bytes ? u"\" is no RTF: save it as such." : u"\" cannot be read."));
+    return cvReadRtfFile(isReadable ? *bytes : "");
 }
 
 } // namespace
@@ -107,7 +109,9 @@ std::shared_ptr<CVRichLayout> rfLayOutRichText(RFInstance& instance, const RFGob
 }
 
 int32_t rfRichTextHeight(RFInstance& instance, const RFGob& object, int row) {
-    const int32_t height = isSwitchedOff(instance) ? 0 : rfLayOutRichText(instance, object, row)->height();
+    int32_t height = isSwitchedOff(instance) ? 0 : rfLayOutRichText(instance, object, row)->height();
+    if (height == 0 && !instance.units.isOnPaper()) // somebody may want to write in it
+        height = CVRichLayout(CVRichText::ofPlainText(u" "), rfRichLook(instance, object, row)).height();
     return object.flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, object.GetHeight(instance, row))
                                                               : height;
 }

@@ -4,6 +4,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -107,7 +108,8 @@ std::vector<std::u16string> crosstabHeadings(const RFTable& table, std::span<con
 
 class PrimaryRows final : public ShrExportSource {
 public:
-    explicit PrimaryRows(const RFColumnTable& table) : m_rows(table.primary) {
+    // Whoever opens a workbook wants to read; everything else may be read back by a program.
+    PrimaryRows(const RFColumnTable& table, bool isWorkbook) : m_table(table), m_rows(table.primary) {
         const std::vector<std::u16string> keys =
             crosstabHeadings(*table.instance.rowframe->table, std::span(table.columns).subspan(1));
         const int firstValue = table.count() - int(keys.size());
@@ -116,6 +118,8 @@ public:
             if (!isSaved(column))
                 continue;
             m_numbers.push_back(number);
+            m_words.emplace_back();
+            m_isRich.push_back(isWorkbook && column.object && rfShowsRichText(table.instance, *column.object));
             columns.push_back(
                 {.name = number < firstValue ? headingOf(column, number) : keys[size_t(number - firstValue)],
                  .type = column.type,
@@ -127,13 +131,21 @@ public:
 
     int rowCount() const override { return m_rows.rowCount(); }
     void readRow(int row, std::span<RFValueView> values) const override {
-        for (size_t i = 0; i < values.size(); ++i)
+        for (size_t i = 0; i < values.size(); ++i) {
             values[i] = m_rows.item(row, m_numbers[i]);
+            if (!m_isRich[i] || values[i].isNull())
+                continue;
+            m_words[i] = rfReportRichTextPlainText(m_table.instance, values[i].asText());
+            values[i] = RFValueView::ofText(m_words[i]);
+        }
     }
 
 private:
+    const RFColumnTable& m_table;
     const RFDataBuffer& m_rows;
     std::vector<int> m_numbers;
+    std::vector<bool> m_isRich;
+    mutable std::vector<std::u16string> m_words; // of rich texts in the last row
 };
 
 char16_t decimalPointOf(const RFInstance& instance) {
@@ -157,7 +169,9 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
         return RF_FAILED;
     const int rows = report.RowCount();
     const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, decimalPointOf(instance)};
-    if (!ShrExport(type.format, PrimaryRows(*instance.columns), options))
+    constexpr Format kWorkbooks[] = {Format::biff5, Format::biff8, Format::xlsx, Format::xlsb};
+    const bool isWorkbook = std::ranges::count(kWorkbooks, type.format) > 0;
+    if (!ShrExport(type.format, PrimaryRows(*instance.columns, isWorkbook), options))
         return RF_FAILED;
     return type.countsRows ? rows : 1;
 }

@@ -2,6 +2,8 @@
 #include "tests/rf/hosted/hosted.h"
 
 #include <filesystem>
+#include <map>
+#include <set>
 
 namespace {
 
@@ -41,6 +43,49 @@ TEST(Documents, StayAsTheyAreAroundWhatIsTyped) {
                              R"( s/(xml:id|text:date-value)="[^"]*"//g; /Rsid|<meta:/d' read/*.fodt reread/*.fodt &&)"
                              " (diff -r read reread | cut -c1-300 >differences; cat differences)");
     EXPECT_THAT(folder.read("differences"), "") << differences;
+}
+
+struct Place {
+    double x, y;
+};
+
+// Of the words in the upper half of the first page that stand there once.
+std::map<std::string, Place> placesOfWords(const Folder& folder, const std::string& pdf) {
+    std::map<std::string, Place> places;
+    std::set<std::string> several;
+    std::istringstream lines(outputOf(folder, "pdftotext -l 1 -bbox " + pdf + " -"));
+    for (std::string line; std::getline(lines, line);) {
+        Place place = {};
+        char word[100] = {};
+        if (std::sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%*f\" yMax=\"%*f\">%99[^<]", &place.x,
+                        &place.y, word) == 3 &&
+            place.y < 400 && std::strlen(word) > 1 && !places.emplace(word, place).second)
+            several.insert(word);
+    }
+    std::erase_if(places, [&](const auto& word) { return several.contains(word.first); });
+    return places;
+}
+
+TEST(Documents, StandOnPaperWhereTheOfficeProgramPutsThem) {
+    const Folder folder;
+    const std::vector<std::string> names = {"letterhead", "lists", "table", "from_right", "styles", "remarks"};
+    outputOf(folder, "python3 $ROWFRAME_SOURCES/tests/rf/hosted/documents.py && " + kOffice + "rtf *.fodt && " +
+                         kOffice + "pdf *.rtf");
+    for (const std::string& name : names) {
+        const HostedReport report(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" +
+                                  ShrFromUtf8(folder.path + "/" + name) +
+                                  u".rtf\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+        ASSERT_GE(rfSavePdf(report.window, (folder / "ours.pdf").c_str()), 0);
+        const std::map<std::string, Place> ours = placesOfWords(folder, "ours.pdf");
+        const std::map<std::string, Place> theirs = placesOfWords(folder, name + ".pdf");
+        EXPECT_GE(theirs.size(), 3u) << name;
+        for (const auto& [word, place] : theirs) {
+            const auto found = ours.find(word);
+            ASSERT_NE(found, ours.end()) << name << ": " << word;
+            EXPECT_NEAR(found->second.x, place.x, 5) << name << ": " << word;
+            EXPECT_NEAR(found->second.y, place.y, 8) << name << ": " << word;
+        }
+    }
 }
 
 } // namespace

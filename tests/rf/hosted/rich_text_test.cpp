@@ -48,6 +48,23 @@ TEST(RichText, IsPlainTextInExpressions) {
     EXPECT_EQ(report.describe(u"evaluate('striprtf(note) + len(rich)', 1)"), "bold words10");
 }
 
+TEST(RichText, IsReadInWorkbooksAndWrittenInWhereItIsEmpty) {
+    const std::string data = R"x(data("{\rtf1{\b bold} words}", null))x";
+    const std::u16string definition =
+        formOf({{"note", "char(90)", "richedit.autoselect=no height.autosize=yes"}}, data);
+    const Folder folder;
+    ASSERT_GE(rfSaveAs(HostedReport(definition).window, (folder / "a.xlsx").c_str(), 22, 0), 0);
+    EXPECT_EQ(
+        outputOf(folder,
+                 "/usr/bin/python3 -c \"import openpyxl; print(openpyxl.load_workbook('a.xlsx').active['A1'].value)\""),
+        "bold words\n");
+    Form form(definition);
+    form.click({30, 20 + 14 + 8}); // into the second
+    form.type(u"new");
+    form.send(RFM_ACCEPTTEXT);
+    EXPECT_EQ(ShrToUtf8(cvReadRtf(ShrFromUtf8(form.item(2, 1))).plainText()), "new");
+}
+
 const std::string kOdd = R"({\rtf1{\*\generator other;}plain {\b bold}})";
 
 TEST(RichText, StaysAsItCameUntilItIsEdited) {
@@ -275,6 +292,28 @@ TEST(Letters, TakeTheirTextFromTheInitialFile) {
     const HostedReport report(u"release 25; rowframe(processing=7 richtext.initialfile=\"" + file +
                               u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
     EXPECT_THAT(pdfPages(report), ElementsAre(testing::ContainsRegex("Hello Ann\\s+Below")));
+}
+
+TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
+    const Folder folder;
+    const std::u16string file = folder.write(
+        "start.rtf",
+        R"({\rtf1\margl1440\margt2880\headery1440\titlepg{\headerf Mill & Co\par York\par England\par}{\header More\par})"
+        R"({\*\secret kept}\pard\plain First\par\page Second\par})");
+    const HostedReport report(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" + file +
+                              u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+    EXPECT_EQ(report.describe(u"rowframe.print.margin.left rowframe.print.margin.top"), "96\n96");
+    EXPECT_THAT(ShrToUtf8(report.report->rowframe->detail->text), HasSubstr(R"({\*\secret kept})"));
+    rfSavePdf(report.window, (folder / "letter.pdf").c_str());
+    const std::string words = outputOf(
+        folder, "pdftotext -bbox letter.pdf - | sed -En 's/.*yMin=.([0-9]+).*>(.+)<.word>/\\2 \\1,/p' | tr '\\n' ' '");
+    int first = 0, second = 0;
+    EXPECT_THAT(words, testing::ContainsRegex(
+                           "Mill [0-9]+, &amp; [0-9]+, Co [0-9]+, York [0-9]+, England [0-9]+, First [0-9]+, More"));
+    std::sscanf(words.c_str() + words.find("First"), "First %d", &first);
+    std::sscanf(words.c_str() + words.find("Second"), "Second %d", &second);
+    EXPECT_NEAR(second, 144, 3); // two inches
+    EXPECT_NEAR(first, 144, 3);
 }
 
 TEST(Letters, WhatIsTypedIntoAFieldIsCheckedAndReachesTheRow) {

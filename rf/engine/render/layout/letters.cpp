@@ -6,6 +6,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/live_fields.h"
 #include "rf/engine/render/paint/letter_bars.h"
 #include "rf/engine/report/colors.h"
@@ -27,16 +28,28 @@ struct ReadTexts {
     struct Entry {
         std::u16string source;
         CVRichText text;
+        std::optional<CVRichText> onFirstPage = {}; // where that is another one
     };
     std::unordered_map<const RFBand*, Entry> byBand;
     std::set<std::u16string> unknownFields; // that were told
 };
 
-const CVRichText& textOf(RFInstance& instance, const RFBand& band) {
+const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     ReadTexts::Entry& entry = instance.states.of<ReadTexts>().byBand[&band];
-    if (entry.source != band.text)
-        entry = {band.text, cvReadRtf(band.text)};
-    return entry.text;
+    if (entry.source == band.text)
+        return entry;
+    entry = {band.text, cvReadRtf(band.text)};
+    if (entry.text.lacksPictures)
+        ShrLog(ShrLogSeverity::warning,
+               u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
+    if (entry.text.page.isFirstOther && band.kind != RFBandKind::detail)
+        entry.onFirstPage =
+            cvReadRtf(band.text, band.kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter);
+    return entry;
+}
+
+const CVRichText& textOf(RFInstance& instance, const RFBand& band) {
+    return readTextOf(instance, band).text;
 }
 
 // By its own name, or by that of its column.
@@ -118,18 +131,62 @@ CVRichLook lookOf(RFInstance& instance, int row) {
     return look;
 }
 
+// With all that is in it, so that whoever edits the letter keeps it.
 void loadInitialFile(RFRowframe& report) {
     const std::u16string name = report.settings.richText.initialFile;
     const std::optional<std::string> file =
         cvReadFile(rfPictureFile(report.instance, report.ResolveResourceName(name)));
     if (!file)
-        return ShrLog(ShrLogSeverity::warning, u"The initial file \"" + name + u"\" cannot be read.");
-    const std::pair<RFBand*, CVRtfPart> parts[] = {{report.detail.get(), CVRtfPart::body},
-                                                   {report.headers.front().get(), CVRtfPart::header},
-                                                   {report.footer.get(), CVRtfPart::footer}};
-    for (const auto& [band, part] : parts)
-        if (const CVRichText text = cvReadRtfFile(*file, part); band->text.empty() && !text.blocks.empty())
-            band->text = ShrFromUtf8(cvWriteRtf(text));
+        return ShrLog(ShrLogSeverity::error, u"The initial file \"" + name + u"\" cannot be read.");
+    if (cvIsPacked(*file))
+        return ShrLog(ShrLogSeverity::error, u"The initial file \"" + name + u"\" is no RTF: save it as such.");
+    const std::u16string text = cvRtfOfFile(*file);
+    report.detail->text = text;
+    for (const auto& [band, part] : {std::pair(report.headers.front().get(), CVRtfPart::header),
+                                     std::pair(report.footer.get(), CVRtfPart::footer)})
+        if (band->text.empty())
+            band->text = cvRtfOfPart(text, part);
+}
+
+// Those of the document, for a report that names none. A header begins at an edge of its own, and the text at the
+// document's margin, or below the header when that is higher.
+void takeMargins(RFRowframe& report) {
+    RFPrintSettings& print = report.settings.print;
+    const CVPageSetup& page = textOf(report.instance, *report.detail).page;
+    if (!page.hasMargins() || print.marginLeft != 0 || print.marginRight != 0 || print.marginTop != 0 ||
+        print.marginBottom != 0)
+        return;
+    RFUnits units = report.instance.units;
+    units.isPrinting = true;
+    units.zoom = 0;
+    units.printerX = units.printerY = kTwipsPerInch;
+    const auto marginWith = [&](RFBand& band, int margin, int edge) {
+        if (band.text.empty() || edge >= margin)
+            return units.fromPixelsY(band.text.empty() ? margin : edge);
+        band.height = std::max(band.height, units.fromPixelsY(margin - edge));
+        return units.fromPixelsY(edge);
+    };
+    print.marginLeft = units.fromPixelsX(page.left.value_or(0));
+    print.marginRight = units.fromPixelsX(page.right.value_or(0));
+    print.marginTop = marginWith(*report.headers.front(), page.top.value_or(0), page.headerTop);
+    print.marginBottom = marginWith(*report.footer, page.bottom.value_or(0), page.footerBottom);
+}
+
+std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int row) {
+    text.fillFields([&](std::u16string_view name) { return valueOf(instance, name, row); });
+    return std::make_unique<CVRichLayout>(std::move(text), lookOf(instance, row));
+}
+
+// Below what the first page's header needs more than the others.
+void breakOverPages(RFInstance& instance, RFLetter& letter, int row) {
+    const RFBand& header = *instance.rowframe->headers.front();
+    const std::optional<CVRichText>& onFirstPage = readTextOf(instance, header).onFirstPage;
+    if (onFirstPage && instance.rowframe->settings.richText.hasHeaderFooter) {
+        letter.headerOfFirstPage = filled(instance, *onFirstPage, row);
+        letter.corner.y = std::max(0, letter.headerOfFirstPage->height() - rfBandHeightInPixels(instance, header));
+    }
+    if (const int32_t pageHeight = instance.pages.pageHeight; pageHeight > 0)
+        letter.text->breakOverPages(std::max(pageHeight - letter.corner.y, 1), pageHeight);
 }
 
 bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
@@ -149,6 +206,7 @@ bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
 void rfPrepareLetters(RFRowframe& report) {
     if (report.detail->text.empty() && !report.settings.richText.initialFile.empty())
         loadInitialFile(report);
+    takeMargins(report);
     for (RFBand* band : {report.headers.front().get(), report.detail.get(), report.footer.get()})
         band->heightAutosize = true;
     report.instance.isLayoutStale = true;
@@ -156,22 +214,26 @@ void rfPrepareLetters(RFRowframe& report) {
 
 RFLetter rfLayOutLetter(RFInstance& instance, const RFBand& band, int row) {
     const RFRowPass pass(*instance.columns);
+    const ReadTexts::Entry& read = readTextOf(instance, band);
     const bool isDetail = band.kind == RFBandKind::detail;
-    CVRichText text =
-        isDetail || instance.rowframe->settings.richText.hasHeaderFooter ? textOf(instance, band) : CVRichText();
-    text.fillFields([&](std::u16string_view name) { return valueOf(instance, name, row); });
-    RFLetter letter{std::make_unique<CVRichLayout>(std::move(text), lookOf(instance, row))};
-    const int32_t pageHeight = instance.pages.pageHeight;
+    if (!isDetail && !instance.rowframe->settings.richText.hasHeaderFooter)
+        return {std::make_unique<CVRichLayout>(CVRichText(), lookOf(instance, row)), {}};
+    const bool isOther = read.onFirstPage && rfPageOfLetter(instance, row) == 1;
+    RFLetter letter{filled(instance, isOther ? *read.onFirstPage : read.text, row)};
     if (!instance.units.isOnPaper())
         letter.corner = {kLetterRim, (band.kind == RFBandKind::header ? rfLetterBarsHeight(band) : 0) +
                                          (letter.text->height() > 0 ? kLetterRim : 0)};
-    else if (isDetail && pageHeight > 0)
-        letter.text->breakOverPages(pageHeight, pageHeight);
+    else if (isDetail)
+        breakOverPages(instance, letter, row);
     return letter;
 }
 
 int32_t rfLetterBandHeight(RFInstance& instance, const RFBand& band, int row) {
+    const bool hasHeaderFooter = instance.rowframe->settings.richText.hasHeaderFooter;
+    const bool isHeaderOnPaper = band.kind == RFBandKind::header && instance.units.isOnPaper();
     const auto bottomIn = [&](int shown) {
+        if (isHeaderOnPaper && hasHeaderFooter) // a higher one of the first page goes on in the detail
+            return filled(instance, textOf(instance, band), shown)->height();
         const RFLetter letter = rfLayOutLetter(instance, band, shown);
         return letter.corner.y + letter.text->height();
     };
@@ -182,9 +244,12 @@ int32_t rfLetterBandHeight(RFInstance& instance, const RFBand& band, int row) {
     const int rows = dependsOnColumns(instance, band) ? instance.columns->primary.rowCount() : 0;
     for (int other = 0; other < rows; ++other)
         height = std::max(height, bottomIn(other));
-    height = std::max(height,
-                      instance.rowframe->settings.richText.hasHeaderFooter ? instance.units.toPixelsY(band.height) : 0);
+    height = std::max(height, hasHeaderFooter ? instance.units.toPixelsY(band.height) : 0);
     return height + (band.kind == RFBandKind::footer ? rfLetterBarsHeight(band) : 0);
+}
+
+bool rfShowsFirstPageText(RFInstance& instance, const RFBand& band) {
+    return readTextOf(instance, band).onFirstPage.has_value();
 }
 
 int32_t rfUsualLetterWidth(RFInstance& instance) {

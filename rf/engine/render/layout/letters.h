@@ -20,10 +20,14 @@ void rfPrepareLetters(RFRowframe&);
 // The text of a band with the values of a row; on paper a detail is broken over its pages.
 struct RFLetter {
     std::unique_ptr<CVRichLayout> text;
-    CVPoint corner; // in the band
+    CVPoint corner = {};                                  // in the band
+    std::unique_ptr<CVRichLayout> headerOfFirstPage = {}; // in a detail on paper, above whose corner it ends
 };
 RFLetter rfLayOutLetter(RFInstance&, const RFBand&, int row);
 int32_t rfLetterBandHeight(RFInstance&, const RFBand&, int row);
+
+// True for a header or footer whose first page has a text of its own: it is what a window shows, and is not edited.
+bool rfShowsFirstPageText(RFInstance&, const RFBand&);
 
 // With its rims, where neither a window nor paper says how wide it is.
 int32_t rfUsualLetterWidth(RFInstance&);

@@ -7,7 +7,6 @@
 
 namespace {
 
-// Each letter has pages of its own: whoever gets it knows no other.
 struct LetterPages {
     int page = 1, count = 1;
 
@@ -48,6 +47,10 @@ std::u16string timeText(RFInstance& instance, std::u16string_view instruction) {
 }
 
 } // namespace
+
+int rfPageOfLetter(const RFInstance& instance, int row) {
+    return LetterPages(instance, row).page;
+}
 
 std::u16string rfLiveFieldText(RFInstance& instance, std::u16string_view name, int row) {
     const std::u16string_view instruction = name.substr(1);

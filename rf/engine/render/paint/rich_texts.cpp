@@ -32,6 +32,10 @@ void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& ban
     const RFRowframe& report = *instance.rowframe;
     if (!instance.units.isOnPaper() || report.settings.print.hasBackground)
         device.fillRect(rect, rfResolveColor(uint32_t(report.settings.richText.backColor)));
-    draw(device, *letter.text, {origin.x + letter.corner.x, origin.y + letter.corner.y}, rect, std::nullopt);
+    const CVPoint corner{origin.x + letter.corner.x, origin.y + letter.corner.y};
+    draw(device, *letter.text, corner, rect, std::nullopt);
+    if (letter.headerOfFirstPage && letter.corner.y > 0)
+        draw(device, *letter.headerOfFirstPage, {corner.x, corner.y - letter.headerOfFirstPage->height()},
+             {rect.left, origin.y, rect.right, corner.y}, std::nullopt);
     rfPaintLetterBars(device, band, rect, origin.x + letter.corner.x);
 }
