@@ -11,9 +11,10 @@
  *     rfFree(report);
  *
  * Texts are UTF-16 and end with a zero. Rows count from 1, columns from 1, computed fields from 1001. Functions answer
- * 0 or 1 or a count when they did what was asked, and one of the RF_... codes below 0 when they did not. A window or an
- * instance that is gone or never was gives RF_UNKNOWN. One report is used by one thread at a time, and so are reports
- * that share their rows.
+ * 0 when they did what was asked; where they answer 1 or a count instead, their comment says so. When they did not,
+ * they answer one of the RF_... codes below 0, and rfGetFailure tells why. A window or an instance that is gone or
+ * never was gives RF_UNKNOWN. A const char16_t* that a function gives stays the library's; a char16_t* is yours, for
+ * rfStgFree. One report is used by one thread at a time, and so are reports that share their rows.
  *
  * The chapters: Reports, Database, Rows, Columns, Items, What people look at, Windows, Output, Events, Messages, and
  * Texts, web pages and embedded objects.
@@ -38,11 +39,11 @@ enum {
     RF_NO_COLUMN = -2,
     RF_NO_CURRENT = -3, /* no current row or item */
     RF_WRONG_TYPE = -4,
-    RF_UNKNOWN = -5, /* the handle names no report, or an argument is missing */
-    RF_NULL = -6,    /* the value is null */
-    RF_NO_EXPRESSION = -7,
-    RF_NO_STORAGE = -8, /* a report file cannot be opened */
-    RF_REFUSED = -9,    /* by the host's answer to an event, or by a user */
+    RF_UNKNOWN = -5,       /* the handle names no report, an argument is missing, or rfFind has a faulty condition */
+    RF_NULL = -6,          /* the value is null */
+    RF_NO_EXPRESSION = -7, /* it does not compile */
+    RF_NO_STORAGE = -8,    /* a report file cannot be opened */
+    RF_REFUSED = -9,       /* by the host's answer to an event, or by a user */
     RF_NOT_AVAILABLE = -13,
     RF_NO_CODE = -15 /* the column's list of values has no such entry */
 };
@@ -92,9 +93,9 @@ typedef struct {
 
 /* ---- Reports ---- */
 
-/* Null when the definition does not compile; the error then holds up to 255 characters that say why. Without a place
- * for it a message box says so. The host is a context (rowframe/call.h), or any pointer that shall come back with
- * events. */
+/* A report, which is yours until rfFree. Null when the definition does not compile; the error then holds up to 255
+ * characters that say why. Without a place for it a message box says so. The host is a context (rowframe/call.h), or
+ * any pointer that shall come back with events. */
 RF_API RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host);
 /* Gives the report its rows and puts it in order; the host hears all events from now on. Most functions take the
  * window. Class and module are ignored; the parent is 0 or comes from rfAdoptWindow (rowframe/editing.h); the menu is a
@@ -106,9 +107,10 @@ RF_API RFWindow rfCreateWindow(const char16_t* window_class, const char16_t* nam
 /* Ends the report and its window. 1, or 0 when there is no such report any more. */
 RF_API int32_t rfFree(RFInstance* report);
 RF_API void DS_Destroy(RFInstance* report); /* the same without an answer */
-/* Where the report looks for those that it names: libraries or folders (rowframe/storage.h), the first one first. */
+/* Where the report looks for those that it names: libraries or folders (rowframe/storage.h), the first one first. The
+ * texts are copied. */
 RF_API int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count);
-RF_API RFInstance* rfGetProgram(RFWindow window);
+RF_API RFInstance* rfGetProgram(RFWindow window);                   /* its report; null for a window that has none */
 RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when the report shows no message boxes */
 /* What the report had to tell its users last, whether they saw it or not: why a filter does not compile, why a text was
  * refused. Empty before the first time. The text stays the report's, until its next message. */
@@ -123,6 +125,7 @@ RF_API int16_t rfStorageDump(RFWindow window, int32_t mark);
  * each, ending in "!" at the first that it does not know; Modify answers null, or what was wrong. Free both answers. */
 RF_API char16_t* rfDescribe(RFWindow window, const char16_t* request);
 RF_API char16_t* rfModify(RFWindow window, const char16_t* request);
+/* Frees a text or a block that the library gave away. The window is not looked at, and null does no harm. */
 RF_API void rfStgFree(RFWindow window, char16_t* text);
 /* The same for a block of bytes, such as a change blob. 0, or -5 when there is no such window: then it stays. */
 RF_API int16_t rfFreeBlob(RFWindow window, void* block);
@@ -134,9 +137,9 @@ RF_API int16_t rfGroupCalc(RFWindow window);
 
 /* ---- Database ---- */
 
-/* How a report with a select or a procedure logs in when it has no transaction. The getters fill a buffer of `capacity`
- * characters and put a zero behind the text only when there is room: ask for the length first. Passwords are never
- * given back. */
+/* How a report with a select or a procedure logs in when it has no transaction; others give RF_UNKNOWN. The getters
+ * fill a buffer of `capacity` characters and put a zero behind the text only when there is room: ask for the length
+ * first. Passwords are never given back. */
 #define RF_LOGIN_TEXT(name)                                                                                            \
     RF_API int16_t rfSet##name(RFWindow window, const char16_t* text);                                                 \
     RF_API int16_t rfGet##name(RFWindow window, char16_t* buffer, int16_t capacity);                                   \
@@ -151,22 +154,27 @@ RF_LOGIN_TEXT(DBdatabasepass)
 RF_LOGIN_TEXT(DBparm)
 #undef RF_LOGIN_TEXT
 
-/* The report works on a transaction of the host instead (rowframe/transaction.h); null ends that. */
+/* The report works on a transaction of the host instead (rowframe/transaction.h), who commits; null ends that. */
 RF_API int16_t rfSetTrans(RFWindow window, void* transaction);
-RF_API int16_t rfResetTrans(RFWindow window); /* ends a retrieve that has more rows to come */
+RF_API int16_t rfResetTrans(RFWindow window); /* ends it too, and a retrieve that has more rows to come */
 
-/* The arguments of the select as texts, null for null. Gives the number of rows. A retrieve that
- * fails once it has started has dropped the earlier rows all the same, with their unsaved changes. */
+/* Brings the rows of the database in the place of those that are there, whose unsaved changes are lost then: look at
+ * RFM_MODIFIEDCOUNT before. The arguments of the select are texts, null for null; when they are missing the user is
+ * asked. Gives the number of rows that are shown; RF_FAILED, RF_REFUSED by the host, or -2 while the report retrieves
+ * or saves. When it fails before the first row has come, the old ones stay. */
 RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count);
-RF_API int16_t rfDBCancel(RFWindow window);
-/* Writes all changes back in one piece. 0, or below 0 when the database is as it was and the rows keep their changes.
- * In the events of its statements, items and statuses cannot be set. */
+RF_API int16_t rfDBCancel(RFWindow window); /* ends one that runs or has more rows to come: 1, or -3 without one */
+/* Accepts what was typed and writes all changes back in one piece. 0, or below 0 when the database is as it was and the
+ * rows keep their changes. Otherwise they count as saved, even if the host then rolls back its own transaction: one
+ * that may do so calls RFM_UPDATE with 1 as the second parameter and, after the commit, rfClearOriginalValues. In the
+ * events of its statements, items and statuses cannot be set. */
 RF_API int16_t rfUpdate(RFWindow window);
-/* The text of the last error, which stays until the next one. Gives its code, 0 before the first. */
+/* The text of the last error of the database, which stays until the next one. Gives its code, 0 before the first. */
 RF_API int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity);
 RF_API int16_t rfGetDBErrorLength(RFWindow window);
-/* The statement that is about to run, during the event RF_SQL_PREVIEW only: the host may put another one in its place.
- * The row and its buffer are those that an update writes; RF_UNKNOWN when the statement is for no row. */
+/* The statement that is about to run, during RF_SQL_PREVIEW, when the host may put another one in its place, or that
+ * has failed, during RF_DB_ERROR; null at any other time. The row and its buffer are those that an update writes;
+ * RF_UNKNOWN when the statement is for no row. */
 RF_API const char16_t* rfSQLGetSyntax(RFWindow window);
 RF_API int16_t rfSQLSetSyntax(RFWindow window, const char16_t* statement);
 RF_API int32_t rfUpdateSQLGetRow(RFWindow window);
@@ -174,19 +182,24 @@ RF_API int16_t rfUpdateSQLGetQ(RFWindow window);
 
 /* ---- Rows ---- */
 
-RF_API int32_t rfRowCount(RFWindow window, int16_t buffer);
-RF_API int32_t rfInsertRow(RFWindow window, int32_t before); /* 0: at the end. Gives the new row. */
-/* 0: the current row. Gives 1. A row that the database knows waits among the deleted ones for the next update. */
+RF_API int32_t rfRowCount(RFWindow window, int16_t buffer); /* how many rows a buffer has */
+/* A row with the first values of its columns; 0: at the end. Gives its number. */
+RF_API int32_t rfInsertRow(RFWindow window, int32_t before);
+/* 0: the current row. Gives 1, or RF_FAILED for no such row. A row that the database knows waits among the deleted ones
+ * for the next update. */
 RF_API int32_t rfDeleteRow(RFWindow window, int32_t row);
-/* The rows are gone, and no update hears of them. */
+/* The rows are gone, and no update hears of them: the database keeps its own. */
 RF_API int16_t rfRowsDiscard(RFWindow window, int32_t first, int32_t last, int16_t buffer);
 /* Within a report rows keep their status and original values. Copies, and rows that go to another report, are new and
  * modified; that report needs columns of the same types. When the current row leaves, the one before it takes over. */
 enum { RF_MOVE = 1, RF_COPY = 2 };
 RF_API int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer, RFWindow target, int32_t before,
                           int16_t target_buffer, int16_t mode);
-RF_API int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer); /* 0 when there is none */
-RF_API int16_t rfClearOriginalValues(RFWindow window);                               /* as after an update */
+/* Gives the next changed row behind one, 0 when there is none. */
+RF_API int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer);
+/* All changed rows count as saved, and no update writes them any more: for the host that has just committed an update
+ * which kept their status. RF_FAILED while rows are being saved. */
+RF_API int16_t rfClearOriginalValues(RFWindow window);
 
 /* The report gives up its own rows and shows those of the owner, which needs columns of the same types. Whichever of
  * the two changes, filters, sorts, retrieves or updates them does it for both, by the definition of the owner. */
@@ -198,8 +211,8 @@ RF_API int16_t rfShareDataOff(RFWindow window);
 RF_API int16_t rfSetDetailHeight(RFWindow window, int32_t first, int32_t last, int32_t height);
 
 /* Both act at once and go back to the first row. An empty text ends the filter or the order. A text that does not
- * compile changes nothing and gives RF_FAILED; rfGetMessageText says why. The filter gives the number of rows that it
- * hides. */
+ * compile changes nothing and gives RF_FAILED. The filter gives the number of rows that it hides; the order gives 1, or
+ * 0 when there is nothing to sort by. Null asks the user. */
 RF_API int32_t rfSetFilter(RFWindow window, const char16_t* condition);
 RF_API int32_t rfSetSort(RFWindow window, const char16_t* keys); /* "region a, amount d" */
 /* -1 when the first row comes first, 1 when the other one does, by the report's sort or by that of its groups; 0 when
@@ -223,9 +236,12 @@ typedef struct {
     const void* value; /* const char16_t*, const double*, const RFDateTimeValue* or const RFDecimalValue* */
 } RFRankedValue;
 RF_API int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value, const RFRankedValue* other);
-/* The first row from `start` to `end` for which the condition holds, backwards when `end` is smaller; 0 for none. */
+/* Gives the first row from `start` to `end` for which the condition holds, backwards when `end` is smaller; 0 for none,
+ * RF_UNKNOWN when it does not compile. In a text that a user typed, write ~~ for ~ and ~' for ', and put it between
+ * quotes: name = 'O~'Brien'. So it is in all conditions. */
 RF_API int32_t rfFind(RFWindow window, const char16_t* condition, int32_t start, int32_t end);
-/* The first row from `start` on with which a group begins: one of this level (from 1) or an outer one. 0 for none. */
+/* Gives the first row from `start` on with which a group begins: one of this level (from 1) or an outer one. 0 for
+ * none. */
 RF_API int32_t rfFindGroupChange(RFWindow window, int32_t start, int16_t level);
 /* The next empty item that must not be empty, from a row and column on. Row and column become 0 when there is none. The
  * name needs room for RF_NAME_LENGTH characters. */
@@ -237,13 +253,14 @@ RF_API int16_t rfExprValidate(RFWindow window, const char16_t* expression);
 
 /* ---- Columns ---- */
 
-/* Of a column, or of the object that shows it or computes a value. 0 when there is none. */
+/* Gives the number of a column by its name, or by that of an object that shows one or computes a value; 0 for none. */
 RF_API int16_t rfGetColumnNumber(RFWindow window, const char16_t* name);
-/* 1 text, 2 double, 3 date and time, 4 date, 5 time, 10 decimal, 11 real, 12 long, 13 unsigned long */
+/* Gives 1 text, 2 double, 3 date and time, 4 date, 5 time, 10 decimal, 11 real, 12 long, 13 unsigned long */
 RF_API int16_t rfGetColumnType(RFWindow window, int16_t column);
 RF_API int16_t rfGetItemType(RFWindow window, int16_t column); /* also 6 timestamp, which is a text, and 7, 8 blobs */
 
-/* How the column shows its values. */
+/* How the column shows its values; RF_WRONG_TYPE when nothing shows it. No zero stands behind a text that fills the
+ * buffer, here and below: ask for the length first. */
 RF_API int16_t rfGetColumnFormat(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity);
 RF_API int16_t rfGetColumnFormatLength(RFWindow window, int16_t column);
 RF_API int16_t rfSetColumnFormat(RFWindow window, int16_t column, const char16_t* format);
@@ -251,7 +268,8 @@ RF_API int16_t rfSetColumnFormat(RFWindow window, int16_t column, const char16_t
 RF_API int16_t rfGetColumnValidation(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity);
 RF_API int16_t rfGetColumnValidationLength(RFWindow window, int16_t column);
 RF_API int16_t rfSetColumnValidation(RFWindow window, int16_t column, const char16_t* rule);
-/* The column's list of values, from 1: what people see, a tab, what is stored. An entry behind the last is added. */
+/* The column's list of values, from 1: what people see, a tab, what is stored. An entry behind the last is added.
+ * RF_WRONG_TYPE when there is no list, RF_NO_CODE when it has no such entry. */
 RF_API int16_t rfGetColumnValue(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity, int16_t index);
 RF_API int16_t rfGetColumnValueLength(RFWindow window, int16_t column, int16_t index);
 RF_API int16_t rfSetColumnValue(RFWindow window, int16_t column, const char16_t* value, int16_t index);
@@ -262,7 +280,8 @@ RF_API int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_
 
 /* ---- Items ---- */
 
-/* `rows` is a buffer of rows; `original` not 0 reads the value that was retrieved. Any item can be read as a text,
+/* These read an item: 0, or RF_FAILED, RF_NO_COLUMN and RF_WRONG_TYPE for no such row, no such column and another type.
+ * `rows` is a buffer of rows; `original` not 0 reads the value that was retrieved. Any item can be read as a text,
  * which is cut to the capacity and always ends with a zero. A null item gives RF_NULL and an empty text. */
 RF_API int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int16_t capacity,
                                int16_t rows, int16_t original);
@@ -283,7 +302,7 @@ RF_API int16_t rfGetItemDecimal(RFWindow window, int32_t row, int16_t column, RF
                                 int16_t original);
 RF_API int16_t rfGetItemDateTime(RFWindow window, int32_t row, int16_t column, RFDateTimeValue* value, int16_t rows,
                                  int16_t original);
-/* Of an item 1 when it was changed, else 0. Column 0 gives the status of the row. */
+/* Gives of an item 1 when it was changed, else 0; with column 0 the status of the row. */
 RF_API int16_t rfGetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows);
 
 /* For shown rows. A null pointer sets the item to null. Numbers go into any column of numbers that they fit into, else
@@ -295,15 +314,18 @@ RF_API int16_t rfSetItemULong(RFWindow window, int32_t row, int16_t column, cons
 RF_API int16_t rfSetItemReal(RFWindow window, int32_t row, int16_t column, const float* value);
 RF_API int16_t rfSetItemDecimal(RFWindow window, int32_t row, int16_t column, const RFDecimalValue* value);
 RF_API int16_t rfSetItemDateTime(RFWindow window, int32_t row, int16_t column, const RFDateTimeValue* value);
-/* Column 0 sets the status of the row. */
+/* An item was changed (1) or not (0). Column 0 sets the status of the row, by which an update decides what to write. */
 RF_API int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t status);
 
 /* ---- What people look at ---- */
 
+/* RF_NO_CURRENT without a current row; both are 0 then. */
 RF_API int16_t rfGetCurrentRowCol(RFWindow window, int32_t* row, int16_t* column);
 RF_API int64_t rfGetCurrentCol(RFWindow window, int16_t as_name); /* its number, or the address of its name */
-/* Column 0 keeps the column. An item that is protected or hidden hands on to the next one of its row; RF_WRONG_TYPE for
- * a column that the tab key passes over. 0 also when the host's answer to an event kept the row. */
+/* Makes an item the current one, but does not scroll: RFM_SCROLLTOROW brings its row into sight. Column 0 keeps the
+ * column. An item that is protected or hidden hands on to the next one of its row; RF_WRONG_TYPE for a column that the
+ * tab key passes over, RF_FAILED when a typed text is refused. 0 also when the host's answer to an event kept the row.
+ */
 RF_API int16_t rfSetCurrentRowCol(RFWindow window, int32_t row, int16_t column);
 
 /* The current item as a text to edit, or what was put in its place; RF_NULL for an empty one that stands for null. */
@@ -312,7 +334,8 @@ RF_API int16_t rfGetCurrentTextLength(RFWindow window);
 /* Types a text into the current item as a user would; "null!" is null. It reaches the row when it is accepted: by
  * RFM_ACCEPTTEXT, or before the current item changes and before rows are inserted, moved, filtered, sorted or saved. It
  * must then be a value of the column and meet its rules (else RF_ITEM_REFUSED), and the host may still turn it down
- * (RF_ITEM_CHANGING). A refused text stays, and all of these but inserting fail until it is mended. */
+ * (RF_ITEM_CHANGING). A refused text stays, and all of these but inserting fail until it is mended. Until it is in its
+ * row, RFM_MODIFIEDCOUNT counts it as unsaved; a retrieve drops it. */
 RF_API int64_t rfSetCurrentText(RFWindow window, const char16_t* text);
 
 /* Points count in pixels from the upper left corner of the window. The first gives 1 when a row is there, with its
@@ -352,7 +375,8 @@ RF_API int32_t rfSetDataStoreHWndBehavior(int32_t gives_windows);
 RF_API void WEP(void); /* for hosts that say goodbye to a library: does nothing */
 /* Shows the window and returns when the user has closed it; it can be shown again. RF_NOT_AVAILABLE for a data store
  * and without a display. Make a window that is to be seen before anything is drawn or printed: a program that begins
- * with that runs without a display from then on. */
+ * with that runs without a display from then on. A Qt host makes its QApplication before it uses the library; it may
+ * end it and go on. */
 RF_API int32_t rfShowWindow(RFWindow window);
 /* Gives the window other styles; a data store stays one. */
 RF_API int64_t rfStyleChange(RFWindow window, uint32_t style);
@@ -373,7 +397,7 @@ RF_API int32_t rfDestroyWindow(RFWindow window);
 
 /* ---- Output ---- */
 
-/* The file appears only when it is complete. Without a name it is "temp.pdf". */
+/* The pages as a PDF file, which appears only when it is complete. Without a name it is "temp.pdf". Gives 1. */
 RF_API int32_t rfSavePdf(RFWindow window, const char16_t* file);
 /* One PNG file a page: "sales.png" becomes "sales-1.png", "sales-2.png" ... when there are several. Gives their number.
  */
@@ -425,7 +449,7 @@ enum {
     RF_MOVED_UP_OUT = 2306, /* Up in the first row */
     RF_MOVED_DOWN_OUT = 2307,
     RF_ENTER_PRESSED = 2308, /* 1: the key does nothing */
-    RF_FOCUS_LOST = 2309,
+    RF_FOCUS_LOST = 2309,    /* a typed text may still wait: RFM_ACCEPTTEXT */
     RF_FOCUS_GOT = 2310,
     RF_MOUSE_MOVED = 2311,
     RF_MOUSE_RELEASED = 2313, /* 1: what was dragged stays as it was */
@@ -470,7 +494,8 @@ enum {
 /* Called when something happens in a report, and when it asks whether it may go on. The event's number stands in the
  * upper 16 bits of `event`, that of the window in the lower. The host answers with rfSetRC, and may do anything
  * meanwhile, even end the report: the function that raised the event gives RF_FAILED then. Only rows that are being
- * saved or read again stay as they are. The message is always 273; `host` is what rfCompile was given. */
+ * saved or read again stay as they are. What the function returns is not looked at. The message is always 273; `host`
+ * is what rfCompile was given. */
 typedef int64_t (*RFNotify)(RFWindow window, uint32_t message, uint32_t event, RFWindow same_window, void* host,
                             RFInstance* report);
 RF_API int32_t DS_SetNotifyFunc(RFInstance* report, RFNotify callback);
@@ -494,6 +519,7 @@ enum { RF_WANTS_DB_ERROR = 1 << 29 }; /* of the first mask */
 RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInstance* report);
 /* Eight arguments of the event that is running: numbers, and addresses of texts that live as long as the event. */
 RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report);
+/* The answer to that event, as the list of events tells it. Nothing else answers one. */
 RF_API int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report);
 
 /* Takes what the library logs: 1 fatal, 2 error, 3 warning, 4 and more for those who look closer. Unlike an event it
@@ -575,21 +601,45 @@ typedef struct {
     int32_t count;
 } RFRetrieveArgs;
 
-/* Messages of reports. */
+/* Messages of reports, as (first, second): the answer. Those that ask give what they ask for, all others 0 unless
+ * something else is told. A slot of the same name in ICV_RF_SemanticFunctions does the same, and says more about it. */
 enum {
-    RFM_REINITIALIZE = 1025,  /* lays the report out anew */
-    RFM_RESETEDITTEXT = 1302, /* forgets what was typed and not accepted */
-    RFM_PRINT = 1303,         /* (1 shows the progress + 16 asks the user how, RFHostPrinter* or 0) as rfPrintObject */
-    RFM_UPDATE = 1304,        /* (1 does not accept what was typed, 1 keeps the status of the rows) */
-    RFM_RETRIEVE = 1306,      /* (1 raises RF_RETRIEVE_ROW, RFRetrieveArgs* or 0) */
-    RFM_DELETEROW = 1307,     /* (0, row) */
-    RFM_SORT = 1308,
-    RFM_SETSORT = 1309, /* (0, keys) for the next RFM_SORT */
-    RFM_FILTER = 1310,
-    RFM_SETFILTER = 1311, /* (0, condition) for the next RFM_FILTER */
-    RFM_INSERTROW = 1312, /* (0, before) */
+    /* The database */
+    RFM_RETRIEVE = 1306,    /* (1 raises RF_RETRIEVE_ROW, RFRetrieveArgs* or 0): the number of rows, as rfRetrieve */
+    RFM_RESELECTROW = 1342, /* (0, row): 1 when it has been read again, and its changes are gone */
+    /* (1 leaves out a typed text, 1 keeps the rows marked as changed, for a host that commits by itself): 0 */
+    RFM_UPDATE = 1304,
+    RFM_GETSQLSELECT = 1339,    /* (0, char16_t**): 0, and a text for rfStgFree */
+    RFM_SETSQLSELECT = 1341,    /* (0, select): 1 */
+    RFM_TRANSACTIONGONE = 1350, /* (0, transaction): the report no longer uses it */
+
+    /* Rows */
+    RFM_ROWCOUNT = 1320,
+    RFM_DELETEDCOUNT = 1321,
+    RFM_FILTEREDCOUNT = 1322,
+    RFM_MODIFIEDCOUNT = 1323,  /* shown and filtered rows with unsaved changes, a typed text included */
+    RFM_INSERTROW = 1312,      /* (0, before; 0 for the end): its number */
+    RFM_DELETEROW = 1307,      /* (0, row; 0 for the current one): 1 */
+    RFM_RESET = 1329,          /* all rows are gone, and their changes: 1 */
+    RFM_SETFILTER = 1311,      /* (0, condition) for the next RFM_FILTER: 0 */
+    RFM_FILTER = 1310,         /* how many rows are hidden then */
+    RFM_QUICKFILTER = 1376,    /* (name of a column, text): only rows that contain it; without a text, all again */
+    RFM_SETSORT = 1309,        /* (0, keys) for the next RFM_SORT: 1 */
+    RFM_SORT = 1308,           /* 1; 0 when there is nothing to sort by */
+    RFM_SELECTROW = 1333,      /* (1 or 0, row or 0 for all) */
+    RFM_ISSELECTED = 1337,     /* (0, row): 1 or 0 */
+    RFM_GETSELECTEDROW = 1334, /* (0, after): the next selected row, 0 for none */
+
+    /* The current item */
     RFM_GETROW = 1313,
     RFM_GETCOLUMN = 1314, /* (1 for the address of its name) */
+    /* What was typed is checked and reaches its row: 1, or RF_FAILED when it is refused and stays. */
+    RFM_ACCEPTTEXT = 1338,
+    RFM_RESETEDITTEXT = 1302,   /* forgets what was typed and not accepted */
+    RFM_GETEDITORWINDOW = 1353, /* of the current item, for rowframe/editing.h; 0 for none */
+    RFM_HIDEDROPDOWN = 1346,
+    RFM_GETCHILDHWND = 1355,         /* (0, name): the window of the report that a column drops down; 0 for none */
+    RFM_SETROWFOCUSINDICATOR = 1345, /* (0 none, 1 a frame, 2 a hand; RF_PAIR(x, y) from the row's corner): 1 */
 
     /* These move the current item, scroll until it is seen, and give the first row in view. */
     RFM_SCROLLTOROW = 1315, /* (0, row) */
@@ -603,50 +653,41 @@ enum {
     RFM_NAVIGATE4 = 1327, /* the last column of this row */
     RFM_NAVIGATE = 1348,  /* (column) */
 
-    RFM_ROWCOUNT = 1320,
-    RFM_DELETEDCOUNT = 1321,
-    RFM_FILTEREDCOUNT = 1322,
-    RFM_MODIFIEDCOUNT = 1323,
-    RFM_RESET = 1329,            /* all rows are gone */
-    RFM_SETTABORDER = 1330,      /* (column, place) */
-    RFM_SELECTROW = 1333,        /* (1 or 0, row or 0 for all) */
-    RFM_GETSELECTEDROW = 1334,   /* (0, after) */
-    RFM_GETCLICKEDCOLUMN = 1335, /* like the next one during an event of the mouse; else 0 */
-    RFM_GETCLICKEDROW = 1336,
-    RFM_ISSELECTED = 1337, /* (0, row) */
-    RFM_ACCEPTTEXT = 1338,
-    RFM_GETSQLSELECT = 1339,         /* (0, char16_t**): a text for rfStgFree */
-    RFM_SETSQLSELECT = 1341,         /* (0, select) */
-    RFM_RESELECTROW = 1342,          /* (0, row) */
-    RFM_GETBORDERSTYLE = 1343,       /* (column) */
-    RFM_SETBORDERSTYLE = 1344,       /* (column, style) */
-    RFM_SETROWFOCUSINDICATOR = 1345, /* (0 none, 1 a frame, 2 a hand; RF_PAIR(x, y) from the row's corner) */
-    RFM_HIDEDROPDOWN = 1346,
-    RFM_GETSYSKEY = 1347,       /* the character of RF_WM_SYSCHAR, during its event */
-    RFM_MNEMONIC = 1349,        /* (character): 1 when an object has that letter; the report takes the focus then */
-    RFM_TRANSACTIONGONE = 1350, /* (0, transaction): the report no longer uses it */
-    RFM_PRINTCANCEL = 1351,     /* 1, or RF_FAILED when the report is not being printed */
-    RFM_GETGRAPH = 1354,        /* (0, name): the chart of a graph object, for rowframe/graph.h; 0 for none */
-    RFM_GETEDITORWINDOW = 1353, /* of the current item, for rowframe/editing.h; 0 for none */
-    RFM_GETCHILDHWND = 1355,    /* (0, name): the window of the report that a column drops down; 0 for none */
-    RFM_MATCHDROPDOWN = 1356,   /* (0, name): 1 from a drop-down report of that name, or one inside it */
-    RFM_SETFONTMETRICS = 1361,  /* accepted; reports measure with their own fonts */
-    RFM_GETLASTTEXT = 1364,     /* (capacity, buffer): the name of the button pushed last; gives its row */
-    RFM_ISCLICKEDCOLUMNFLAGGED = 1371, /* 1 when the clicked column has criteria.required */
-    RFM_QUICKFILTER = 1376, /* (name of a column, text): only rows that contain it; without a text, all again */
-    RFM_PAINTPARENTBACKGROUND = 2060, /* these two go to the parent */
-    RFM_CHILDNOTIFY = 2061,
+    /* What users did */
+    RFM_GETCLICKEDROW = 1336, /* like the next two during an event of the mouse; else 0 */
+    RFM_GETCLICKEDCOLUMN = 1335,
+    RFM_ISCLICKEDCOLUMNFLAGGED = 1371, /* 1 when the column has criteria.required */
+    RFM_GETLASTTEXT = 1364,            /* (capacity, buffer): the name of the button pushed last; gives its row */
+    RFM_GETSYSKEY = 1347,              /* the character of RF_WM_SYSCHAR, during its event */
+    RFM_MNEMONIC = 1349, /* (character): 1 when an object has that letter; the report takes the focus then */
+
+    /* Columns and objects */
     RFM_GETCOLUMNCOUNT = 1357, /* of those that are shown */
-    RFM_SAVEAS = 1305,         /* (0, RFSaveAsRequest*), or (type, 0) to ask the user; see rowframe/files.h */
-    RFM_IMPORTFILE = 1328,     /* (0, RFImportRequest*), or (0, 0) to ask the user */
-    RFM_LOADTYPEDROWS = 1359,  /* (0, RFTypedRows*) */
-    RFM_ISDROPDOWNSTYLE = 1365,
-    RFM_PRINTDIALOG = 1366,             /* asks the user how, and prints */
+    RFM_SETTABORDER = 1330,    /* (column, place; 0 for none): the place that it had */
+    RFM_GETBORDERSTYLE = 1343, /* (column): 0 to 6 */
+    RFM_SETBORDERSTYLE = 1344, /* (column, style) */
+    RFM_GETGRAPH = 1354,       /* (0, name): the chart of a graph object, for rowframe/graph.h; 0 for none */
+    RFM_REINITIALIZE = 1025,   /* lays the report out anew */
+
+    /* Paper and files */
+    RFM_PRINT = 1303,         /* (1 shows the progress + 16 asks the user how, RFHostPrinter* or 0) as rfPrintObject */
+    RFM_PRINTDIALOG = 1366,   /* asks the user how, and prints */
+    RFM_PRINTCANCEL = 1351,   /* 1, or RF_FAILED when the report is not being printed */
+    RFM_SAVEAS = 1305,        /* (0, RFSaveAsRequest*), or (type, 0) to ask the user: see rowframe/files.h */
+    RFM_IMPORTFILE = 1328,    /* (0, RFImportRequest*), or (0, 0) to ask the user: the number of rows */
+    RFM_LOADTYPEDROWS = 1359, /* (0, RFTypedRows*) */
+    RFM_SAVEROWSAS = 1362,    /* (kind) serves a request that stands in a file: see docs/searching.md */
+
+    /* The host's data tables, its windows, and what is left */
     RFM_DATATABLERETRIEVELINKED = 1373, /* (0, table), like the next one: see rowframe/interfaces.h */
     RFM_DATATABLERETRIEVE = 1374,
-    RFM_PARENTBACKGROUNDCHANGED = 2062,
-    RFM_STORENESTEDROWS = 1340, /* answers -1: the rows of nested reports are always stored */
-    RFM_SAVEROWSAS = 1362
+    RFM_ISDROPDOWNSTYLE = 1365,       /* 1 for a window with RF_DROP_DOWN */
+    RFM_MATCHDROPDOWN = 1356,         /* (0, name): 1 from a drop-down report of that name, or one inside it */
+    RFM_PAINTPARENTBACKGROUND = 2060, /* these two go to the parent: see rowframe/editing.h */
+    RFM_CHILDNOTIFY = 2061,
+    RFM_PARENTBACKGROUNDCHANGED = 2062, /* what shines through the report must be painted again */
+    RFM_SETFONTMETRICS = 1361,          /* accepted; reports measure with their own fonts */
+    RFM_STORENESTEDROWS = 1340          /* answers -1: the rows of nested reports are always stored */
 };
 
 /* ---- Texts, web pages and embedded objects ---- */

@@ -1,5 +1,5 @@
 /* Typed values, and the functions that take them: for hosts with a script language, and for those that want to offer
- * functions of their own to expressions. docs/hosts.md says who frees what. */
+ * functions of their own to expressions. docs/interfaces.md says who frees what. */
 #ifndef ROWFRAME_CALL_H
 #define ROWFRAME_CALL_H
 

@@ -73,13 +73,15 @@ enum {
     RF_OBJECT_WPF = 16
 };
 
+/* The first fills the context, the last frees all that the records point to. */
 RF_API void rfInfoBegin(RFInstance* report, RFInfoContext* context);
 RF_API void rfInfoEnd(RFInfoContext* context);
 
+/* The report as a whole, and its table. */
 RF_API void rfInfoRowframe(RFInfoContext* context, RFRowframeInfo* info);
 RF_API void rfInfoTable(RFInfoContext* context, RFTableInfo* info);
 RF_API const char16_t* rfInfoSparse(RFInfoContext* context);
-RF_API uint16_t rfInfoProcessType(RFInstance* report);
+RF_API uint16_t rfInfoProcessType(RFInstance* report);     /* `processing` of the definition */
 RF_API const void* rfInfoTableExtract(RFInstance* report); /* stands for its columns; nothing to look into */
 /* The report file that the definition came from. The first name counts. */
 RF_API void rfInfoSetKVRFileName(RFInstance* report, const char16_t* file);

@@ -81,11 +81,12 @@ RF_API int32_t ZIV_CreateSampleData(RFGraph graph, int32_t three_series);
 RF_API int32_t ZIV_DumpStorage(RFGraph graph, int32_t mark); /* logs its size */
 
 RF_API int32_t ZIV_UpdateGraph(RFGraph graph, const RFCanvas* ignored); /* makes the picture that the next one copies */
+/* Draw the chart onto the host's pixels: the first from that picture, the second anew. */
 RF_API int32_t ZIV_ShowGraph(RFGraph graph, const RFCanvas* canvas, int32_t x, int32_t y, int32_t width,
                              int32_t height);
 RF_API int32_t ZIV_ShowGraphDirect(RFGraph graph, const RFCanvas* ignored, const RFCanvas* canvas, int32_t x, int32_t y,
                                    int32_t width, int32_t height);
-RF_API int32_t ZIV_Clipboard(RFGraph graph);
+RF_API int32_t ZIV_Clipboard(RFGraph graph); /* copies its picture there */
 RF_API void ZIV_ResetDirectXInstaller(void); /* a missing 3-D module is looked for again */
 
 /* What was drawn at x and y, counted from the corner of the chart. Kinds: 0 nothing, 1 a series, 2 a point, 3 a
@@ -130,7 +131,9 @@ RF_API int32_t ZIV_Import(RFGraph graph, RFImportRequest* request);
 
 /* ---- The chart as a whole ---- */
 
-RF_API int32_t ZIV_SetGraphType(RFGraph graph, int32_t type); /* also sets the 3-D view anew */
+/* One of ZIV_AREA to ZIV_LINE_3D. It decides anew about the 3-D view, solid bodies, and series that stand on each
+ * other; the next functions change these afterwards. */
+RF_API int32_t ZIV_SetGraphType(RFGraph graph, int32_t type);
 RF_API int32_t ZIV_GetGraphType(RFGraph graph);
 RF_API int32_t ZIV_Set3D(RFGraph graph, int32_t on); /* on only for the 3-D types */
 RF_API int32_t ZIV_Get3D(RFGraph graph);
@@ -138,9 +141,9 @@ RF_API int32_t ZIV_Set3DObjects(RFGraph graph, int32_t on);
 RF_API int32_t ZIV_Get3DObjects(RFGraph graph);
 RF_API int32_t ZIV_SetStacked(RFGraph graph, int32_t on);
 RF_API int32_t ZIV_GetStacked(RFGraph graph);
-RF_API int32_t ZIV_SetBorder(RFGraph graph, int32_t on);
+RF_API int32_t ZIV_SetBorder(RFGraph graph, int32_t on); /* around the chart */
 RF_API int32_t ZIV_GetBorder(RFGraph graph);
-RF_API int32_t ZIV_SetXisString(RFGraph graph, int32_t on);
+RF_API int32_t ZIV_SetXisString(RFGraph graph, int32_t on); /* only kept */
 RF_API int32_t ZIV_GetXisString(RFGraph graph);
 /* These three setters always answer 1. */
 RF_API int32_t ZIV_SetNew3DRendering(RFGraph graph, int32_t on);
@@ -166,6 +169,7 @@ RF_API int32_t ZIV_GetRotation(RFGraph graph);
 RF_API int32_t ZIV_SetPerspective(RFGraph graph, int32_t distance); /* 1 to 100 */
 RF_API int32_t ZIV_GetPerspective(RFGraph graph);
 
+/* Foreground, background, shade and fill of the chart. The two for all also make made-up data anew. */
 RF_API int32_t ZIV_SetColor(RFGraph graph, uint32_t color);
 RF_API int32_t ZIV_SetAllColors(RFGraph graph, uint32_t color);
 RF_API int32_t ZIV_SetBkColor(RFGraph graph, uint32_t color);
@@ -177,6 +181,7 @@ RF_API uint32_t ZIV_GetBkColor(RFGraph graph);
 RF_API uint32_t ZIV_GetShadeColor(RFGraph graph);
 RF_API int32_t ZIV_GetFill(RFGraph graph);
 
+/* The order of series and categories: ZIV_UNSORTED, ZIV_ASCENDING or ZIV_DESCENDING. */
 RF_API int32_t ZIV_SetSeriesSort(RFGraph graph, int32_t sort);
 RF_API int32_t ZIV_GetSeriesSort(RFGraph graph, int32_t* sort);
 RF_API int32_t ZIV_SetCategorySort(RFGraph graph, int32_t sort);
@@ -191,6 +196,7 @@ RF_API int32_t ZIV_SetValueDataType(RFGraph graph, int32_t type);
 RF_API int32_t ZIV_GetValueDataType(RFGraph graph, int32_t* type);
 RF_API int32_t ZIV_ValidItemDataType(RFGraph graph, int32_t axis, int32_t type); /* 1: the axis has it now */
 
+/* How one of the texts ZIV_TITLE to ZIV_PIE_LABELS looks. Records are copied. */
 RF_API int32_t ZIV_SetDisplayAttributes(RFGraph graph, int32_t text, const RFGraphText* record);
 RF_API int32_t ZIV_GetDisplayAttributes(RFGraph graph, int32_t text, RFGraphText* record);
 RF_API int32_t ZIV_SetFontHeight(RFGraph graph, int32_t text, int32_t height);
@@ -263,7 +269,7 @@ RF_API int32_t ZIV_SetItemNull(RFGraph graph, int32_t series, int32_t point);
 RF_API int32_t ZIV_DeleteItem(RFGraph graph, int32_t series,
                               int32_t point); /* the later points of this series move up */
 
-RF_API int32_t ZIV_GetItemCount(RFGraph graph, int32_t series);
+RF_API int32_t ZIV_GetItemCount(RFGraph graph, int32_t series);              /* how many points it has */
 RF_API int32_t ZIV_ItemIsNull(RFGraph graph, int32_t series, int32_t point); /* 1 also when there is none */
 /* What is no number reads as the number of its point. */
 RF_API double ZIV_GetItemNumber(RFGraph graph, int32_t series, int32_t point, int32_t what);
@@ -299,6 +305,7 @@ RF_API int32_t ZIV_GetItemTransparency(RFGraph graph, int32_t series, int32_t po
 
 /* ---- Axes ---- */
 
+/* All that is set for an axis as one record, which is copied, and its title. */
 RF_API int32_t ZIV_GetAxisValues(RFGraph graph, int32_t axis, RFGraphAxisSettings* record);
 RF_API int32_t ZIV_SetAxisValues(RFGraph graph, int32_t axis, const RFGraphAxisSettings* record);
 RF_API const char16_t* ZIV_GetAxisLabel(RFGraph graph, int32_t axis);
@@ -330,6 +337,7 @@ RF_API int32_t ZIV_SetAxisRoundTo(RFGraph graph, int32_t axis, double amount);
 RF_API int32_t ZIV_GetAxisRoundToUnit(RFGraph graph, int32_t axis, int32_t* unit);
 RF_API int32_t ZIV_SetAxisRoundToUnit(RFGraph graph, int32_t axis, int32_t unit);
 
+/* Steps of an axis and what lies between two of them, and which labels are shown: every one, every second ... */
 RF_API int32_t ZIV_GetAxisMajorDivs(RFGraph graph, int32_t axis); /* 0: automatic */
 RF_API int32_t ZIV_SetAxisMajorDivs(RFGraph graph, int32_t axis, int32_t count);
 RF_API int32_t ZIV_GetAxisMinorDivs(RFGraph graph, int32_t axis);
@@ -340,6 +348,7 @@ RF_API int32_t ZIV_GetAxisValueType(RFGraph graph, int32_t axis); /* 0 actual, 1
 RF_API int32_t ZIV_SetAxisValueType(RFGraph graph, int32_t axis, int32_t type);
 RF_API int32_t ZIV_GetAxisScaleType(RFGraph graph, int32_t axis); /* 0 linear, 1 log 10, 2 log e */
 RF_API int32_t ZIV_SetAxisScaleType(RFGraph graph, int32_t axis, int32_t type);
+/* Lines of an axis, in the styles ZIV_SOLID to ZIV_NO_LINE; then its marks, and the edge behind it. */
 RF_API int32_t ZIV_GetAxisFrame(RFGraph graph, int32_t axis);
 RF_API int32_t ZIV_SetAxisFrame(RFGraph graph, int32_t axis, int32_t style);
 RF_API int32_t ZIV_GetAxisPrimaryLine(RFGraph graph, int32_t axis);

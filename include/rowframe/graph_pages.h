@@ -87,6 +87,7 @@ typedef struct {
 RF_API int16_t ZIV_GetPropertyPages(GraphPropertyRequest* request);
 RF_API int16_t ZIV_FreePropertyPages(GraphPropertyRequest* request);
 
+/* The procedures of these pages: for the graph, an axis and a text. */
 RF_API int16_t CVBGraphDefDlgProc(RFWindow window, uint32_t message, int64_t first, int64_t second);
 RF_API int16_t CVBGraphAXDlgProc(RFWindow window, uint32_t message, int64_t first, int64_t second);
 RF_API int16_t CVBGraphTextDlgProc(RFWindow window, uint32_t message, int64_t first, int64_t second);

@@ -137,10 +137,12 @@ enum {
 RF_API RFOleControlInfo* rfOleGetControlInfo(RFWindow window); /* null before the first control */
 /* 1 when no control is open any more; 0 when none was, or when it is busy. */
 RF_API int32_t rfOleDeactivate(RFWindow window, int32_t is_retry, RFWindow window_to_close);
+/* These tell the open control that the host's frame is active or not, or has another size. */
 RF_API void rfOleIPactivate(RFWindow window, int32_t code);
 RF_API int32_t rfOleIPResize(RFWindow window);
 /* OLE objects get their rows anew, or lose their controls. Not 0 when the report has none. */
 RF_API int32_t rfOleReset(RFWindow window, int32_t releases);
+/* What an RFControlSite gives to its control. */
 RF_API int32_t RF_ole_control_notify(RFControlNotice* notice, void* record);
 
 #ifdef __cplusplus

@@ -1,5 +1,5 @@
-/* The interfaces through which a host reaches every method of a report (docs/hosts.md). Their slots stand in the lists
- * of slots/:
+/* The interfaces through which a host reaches every method of a report (docs/interfaces.md). Their slots stand in the
+ * lists of slots/:
  *
  *     ICV_RF_SemanticFunctions* methods = CreateSemanticFunctions();
  *     int32_t count;

@@ -1,5 +1,5 @@
 /* Property paths: `report.amount.Primary[3]` is one call for each step, from an object that stands for the report. Each
- * step before the last gives a new object; the last one reads or writes a value. docs/hosts.md has the words. */
+ * step before the last gives a new object; the last one reads or writes a value. docs/interfaces.md has the words. */
 #ifndef ROWFRAME_PATHS_H
 #define ROWFRAME_PATHS_H
 

@@ -135,9 +135,9 @@ RF_API int32_t rfrte_column_updateable(void* ignored, const void* objects, int16
 RF_API int32_t rfrte_compute(void* ignored, RFInstance* report, const void* request, void* record);
 RF_API int32_t rfrte_delete_row(void* ignored, RFInstance* report, int32_t row, int32_t* result);
 RF_API int32_t rfrte_expr_compute(void* ignored, RFInstance* report, const void* expression, int32_t row,
-                                  int32_t option, void* value);
-RF_API int32_t rfrte_format_column(void* ignored, RFInstance* report, const char16_t* name, int16_t column, int32_t row,
-                                   void* value, char16_t** text);
+                                  int32_t marks_pages, void* value);
+RF_API int32_t rfrte_format_column(void* ignored, RFInstance* report, const char16_t* format, int16_t column,
+                                   int32_t row, void* length, char16_t** text);
 RF_API int32_t rfrte_get_initial_value(void* ignored, RFInstance* report, int16_t column, void* entry);
 RF_API int32_t rfrte_insert_row(void* ignored, RFInstance* report, int32_t row, int32_t* result);
 RF_API int32_t rfrte_next_column(void* ignored, const void* position, void** next);
@@ -152,13 +152,13 @@ RF_API int32_t rfrte_print_preview_set(void* ignored, RFInstance* report, int32_
 RF_API int32_t rfrte_retrieve_as_required(void* ignored, RFInstance* report, int32_t* flag);
 RF_API int32_t rfrte_retrieve_pending(void* ignored, RFInstance* report, int32_t* result);
 RF_API int32_t rfrte_set_notifyarg(void* ignored, RFInstance* report, int32_t index, int64_t value, int32_t* result);
-RF_API int32_t rfrte_set_notifyarg_rfo(void* ignored, RFInstance* report, int32_t index, const void* object,
-                                       int32_t option, int32_t* result);
-RF_API int32_t rfrte_set_units(void* ignored, RFInstance* report, int32_t units);
+RF_API int32_t rfrte_set_notifyarg_rfo(void* ignored, RFInstance* report, int32_t index, const void* objects,
+                                       int32_t column, int32_t* result);
+RF_API int32_t rfrte_set_units(void* ignored, RFInstance* report, int32_t units_per_inch);
 RF_API int32_t rfrte_terminate_check(void* ignored, RFInstance* report, void* scratch, int32_t* result);
 RF_API int32_t rfrte_terminate_save(void* ignored, RFInstance* report, const void* scratch);
 RF_API int32_t rfrte_update_inputfield(void* ignored, RFInstance* report, int32_t row, int16_t column,
-                                       const char16_t* text, const void* object, int32_t first, int32_t second,
+                                       const char16_t* text, const void* objects, int32_t tells_host, int32_t clears,
                                        int32_t* result);
 
 #ifdef __cplusplus

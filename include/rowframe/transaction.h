@@ -23,11 +23,15 @@ typedef struct RFLogin {
     const char16_t* parameters;
 } RFLogin;
 
+/* One that is not connected yet; the host's until rfFreeTransaction. Null without a login. */
 RF_API RFTransaction* rfCreateTransaction(const RFLogin* login);
 /* Rolls back what was not committed. Reports that used it log in by themselves again. 1, or 0 when there is none. */
 RF_API int32_t rfFreeTransaction(RFTransaction* transaction);
 
-/* These give 0, RF_FAILED when the database refuses, or RF_UNKNOWN. Work begins with the first change. */
+/* These give 0, RF_FAILED when the database refuses, or RF_UNKNOWN. Work begins with the first change.
+ *
+ * Connect does nothing while there is a connection, and makes a new one when the old one is dead. What was not
+ * committed is lost then; rows that kept their status (RFM_UPDATE) can be saved again. */
 RF_API int32_t rfTransactionConnect(RFTransaction* transaction);
 RF_API int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement);
 RF_API int32_t rfTransactionCommit(RFTransaction* transaction);
