@@ -3,29 +3,12 @@
  *
  *     host examples/sales.srf out/sales.db out/from-c.pdf
  */
+#include "utf16.h"
+
 #include <rowframe.h>
 #include <rowframe/engine.h>
 
 #include <locale.h>
-#include <stdio.h>
-#include <stdlib.h>
-#include <string.h>
-#include <wchar.h>
-
-/* The library speaks UTF-16. */
-static char16_t* utf16(const char* text) {
-    char16_t* result = calloc(strlen(text) + 1, sizeof(char16_t));
-    char16_t* end = result;
-    mbstate_t state = {0};
-    for (const char* stop = text + strlen(text); text < stop;) {
-        size_t used = mbrtoc16(end, text, (size_t)(stop - text), &state);
-        if (used > (size_t)(stop - text) && used != (size_t)-3)
-            break;
-        text += used == (size_t)-3 ? 0 : used;
-        ++end;
-    }
-    return result;
-}
 
 static char16_t* readDefinition(const char* name) {
     FILE* file = fopen(name, "rb");

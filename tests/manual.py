@@ -69,6 +69,17 @@ def check_python(code):
         run(f"python3 shown.py # {squeezed(code)[:60]}")
 
 
+def check_session(session):
+    """What follows "> " is typed. The hosts in C and in Python answer alike."""
+    typed = "".join(re.findall("^> (.*\n)", session, re.M))
+    answers = re.sub("^> .*\n", "> ", session, flags=re.M) + "> \n"
+    hosts = ["example-shop", "python3 examples/shop/shop.py build/release/bin/librowframe.so include"]
+    for host in hosts[:1 if "ROWFRAME_NO_PYTHON" in os.environ else 2]:
+        subprocess.run(["python3", "examples/make_sales.py", "out/session.db"], check=True)
+        done = subprocess.run(f"{host} examples/shop out/session.db", shell=True, text=True, capture_output=True, input=typed)
+        check(host, (done.returncode, done.stdout) == (0, answers), done.stdout + done.stderr)
+
+
 def check_server(command):
     """It says where it serves."""
     if "ROWFRAME_NO_PYTHON" not in os.environ:
@@ -87,6 +98,10 @@ def check_page(page, examples):
             run(f"rowframe shown.srf --describe rowframe.units # {page.name}: {squeezed(code)[:60]}")
         elif language == "srf":
             check(f"{page.name} quotes an example", squeezed(code) in examples, code)
+        elif language == "session":
+            check_session(code)
+        elif language in ("c", "python") and squeezed(code) in examples:
+            continue # it runs with its host
         elif language == "c" or code.startswith("RF"):
             check_c(code)
         elif language == "python":
@@ -133,7 +148,8 @@ with tempfile.TemporaryDirectory() as work:
     examples = sorted((source / "examples").rglob("*.srf"))
     for example in examples:
         check_example(example)
-    quotable = squeezed(" ".join(example.read_text() for example in examples))
+    hosts = sorted((source / "examples/shop").glob("shop.*"))
+    quotable = squeezed(" ".join(example.read_text() for example in [*examples, *hosts]))
     for page in [source / "README.md", *sorted((source / "docs").glob("*.md"))]:
         check_page(page, quotable)
     check_map()
