@@ -8,6 +8,7 @@
 #include "tests/rf/rows/report.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -203,6 +204,50 @@ TEST(Groups, OrderedByTextsInTheSameOrderEverywhere) {
     report.group(u"region", u"max(region for group 1) a");
     report.ordered();
     EXPECT_EQ(report.column(1), u"C,a,b");
+}
+
+TEST(Totals, AfterAnyEditAreWhatAFullCalculationGives) {
+    constexpr int kRows = 5000, kRegion = 2100, kCity = 7;
+    std::mt19937 random(1);
+    const auto upTo = [&](int end) { return int(random() % unsigned(end)); };
+    const auto number = [&] { return ShrFromUtf8(std::to_string(upTo(1000) / 10.0)); };
+    const auto name = [](int i) { return std::u16string(1, char16_t(u'a' + i % 26)); };
+    Sales report;
+    for (int row = 0; row < kRows; row++)
+        report.add({name(row / kRegion), name(row / kCity), number(), number(), u"2024-01-02"});
+    report.group(u"region");
+    report.group(u"upper(city)");
+    report.ordered();
+
+    std::vector<std::pair<std::u16string, RFProperty>> totals;
+    for (const std::u16string_view total :
+         {u"sum(n", u"sum(price", u"avg(n", u"count(n", u"max(n", u"min(city", u"last(price", u"first(n", u"median(n",
+          u"cumulativesum(n", u"cumulativesum(price", u"large(city, n, 2", u"stdev(n", u"sum(n * getrow()"})
+        for (const std::u16string_view range : {u")", u" for group 1)", u" for group 2)", u" for all distinct)"})
+            if (const std::u16string text = std::u16string(total).append(range);
+                !text.starts_with(u"large") || !text.ends_with(u"distinct)"))
+                totals.emplace_back(text, report.compile(text));
+    const auto valuesAt = [&](int row) {
+        std::vector<std::string> values;
+        for (const auto& [text, total] : totals) {
+            const RFValue value = rfExprEvaluate(*total, {report.instance, report.table(), row});
+            values.push_back(ShrToUtf8(text) + " = " + (value.isNull() ? "-" : ShrToUtf8(value.view().asText())));
+        }
+        return values;
+    };
+    for (int check = 0; check < 40; check++) {
+        const int row = upTo(kRows);
+        valuesAt(row);
+        for (int edits = 1 + upTo(4); edits > 0; edits--) {
+            const int at = upTo(2) ? row : upTo(kRows), column = 1 + upTo(4);
+            const RFValue value =
+                *RFValue::parse(column < 3 ? name(upTo(4)) : number(), report.table().columns[size_t(column)].type);
+            rfTableSetItemTyped(report.table(), {0, at + 1, column}, upTo(4) ? value.view() : RFValueView());
+        }
+        const std::vector<std::string> values = valuesAt(row);
+        report.instance.totals->rowsChanged({RFRowsChange::moved});
+        ASSERT_EQ(values, valuesAt(row)) << "row " << row;
+    }
 }
 
 TEST(Totals, CannotDependOnThemselves) {

@@ -26,7 +26,8 @@ bool isAsWideAsItsValues(const RFGob& object) {
 // A new value may give rows another place, or columns another width.
 bool valuesPlaceRows(const RFRowframe& report) {
     const RFInstance& instance = report.instance;
-    if (instance.isNestedChild || !report.groups.empty() || !report.nestedReports.empty() ||
+    const bool mayHaveOtherGroups = !report.groups.empty() && instance.totals->mayHaveOtherGroups();
+    if (instance.isNestedChild || mayHaveOtherGroups || report.tree || !report.nestedReports.empty() ||
         instance.presentation == RFPresentation::crosstab || instance.presentation == RFPresentation::richText)
         return true;
     bool grows = false;

@@ -16,9 +16,21 @@ struct RFRowRange {
     int end = 0; // one past the last
 };
 
+// What some rows come to in a total.
+struct RFTotalPart {
+    RFValue value = {};
+    int count = 0;
+    RFValue before = {}; // of a running sum: what all parts before this one come to
+};
+using RFTotalParts = std::vector<RFTotalPart>;
+
 // Several totals in one pass: reading the rows takes longer than adding them up.
 class RFTotalsPass {
 public:
+    // Long ranges are added up in stretches of so many rows, so that a change in one of them leaves the others as they
+    // are.
+    static constexpr int kStretch = 1024;
+
     RFTotalsPass(RFInstance& instance, std::span<const RFAggregate* const> totals);
     ~RFTotalsPass();
 
@@ -26,13 +38,23 @@ public:
     void run(RFRowRange rows, std::span<const int> list = {});
     // Of the last run. Null when there is no value to give.
     RFValue result(size_t total);
-    // Of a running sum: the sums up to each row of the last run. A row about to be deleted takes no place, so that they
-    // stand right once it is gone.
-    std::vector<RFItem> rowValues(size_t total);
+    // Of the last run, stretch by stretch; empty for kinds that need all rows at once.
+    RFTotalParts& parts(size_t total) { return m_parts[total]; }
+    RFValue addUp(size_t total, RFTotalParts& parts);
+    // Of a running sum: the sums up to each row of the last run, from the beginning of the row's stretch. A row about
+    // to be deleted takes no place, so that they stand right once it is gone.
+    std::vector<RFItem>& rowValues(size_t total) { return m_rowValues[total]; }
 
 private:
+    bool runStretches(int first, int count, std::span<const int> list, int length);
+    bool addRows(int first, int begin, int end, std::span<const int> list);
+    RFValue finish(RFTotal& total);
+
     RFExprEvaluator m_evaluator;
     RFReadAhead m_readAhead;
     RFRowRange m_range;
     std::vector<std::unique_ptr<RFTotal>> m_totals;
+    std::vector<RFTotalParts> m_parts;
+    std::vector<std::vector<RFItem>> m_rowValues;
+    bool m_hasRunningSum = false, m_hasRowsWithoutPlace = false;
 };

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -28,6 +29,11 @@ public:
         return true;
     }
     RFValue result(RFExprEvaluator&) override { return Arithmetic::result(m_sum); }
+    std::optional<RFTotalPart> part() const override { return RFTotalPart{Arithmetic::result(m_sum), m_count}; }
+    void addPart(const RFTotalPart& part) override {
+        m_sum = m_sum + Arithmetic::of(part.value);
+        m_count += part.count;
+    }
 
 protected:
     typename Arithmetic::Value m_sum = Arithmetic::of(0);
@@ -45,7 +51,7 @@ public:
     void endRow() override { m_sums.push_back(current()); }
     std::vector<RFItem> rowValues(size_t rows) override {
         m_sums.resize(rows, current());
-        return std::move(m_sums);
+        return std::exchange(m_sums, {});
     }
 
 private:
@@ -74,6 +80,8 @@ public:
         return true;
     }
     RFValue result(RFExprEvaluator&) override { return Arithmetic::result(Arithmetic::of(m_count)); }
+    std::optional<RFTotalPart> part() const override { return RFTotalPart{{}, m_count}; }
+    void addPart(const RFTotalPart& part) override { m_count += part.count; }
 
 private:
     int m_count = 0;
@@ -163,14 +171,18 @@ public:
     using RFTotal::RFTotal;
     void start() override { m_best = RFValue(); }
     bool add(RFExprEvaluator& evaluator) override {
-        RFValueView candidate = value(evaluator);
-        if (!candidate.isNull() && (m_best.isNull() || compare(candidate, m_best) * direction > 0))
-            m_best = candidate;
+        take(value(evaluator));
         return true;
     }
     RFValue result(RFExprEvaluator&) override { return std::move(m_best); }
+    std::optional<RFTotalPart> part() const override { return RFTotalPart{m_best}; }
+    void addPart(const RFTotalPart& part) override { take(part.value); }
 
 private:
+    void take(const RFValueView& candidate) {
+        if (!candidate.isNull() && (m_best.isNull() || compare(candidate, m_best) * direction > 0))
+            m_best = candidate;
+    }
     // Texts count by their code units here, not in the user's order.
     static int compare(const RFValueView& a, const RFValueView& b) {
         return rfIsText(a.type) ? a.text.compare(b.text) : rfCompareValues(a, b);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/totals/aggregate.h"
 #include "rf/engine/rows/totals/distinct.h"
 
 #include <memory>
@@ -16,6 +17,10 @@ public:
     // The evaluator stands on the next row. False when later ones change nothing.
     virtual bool add(RFExprEvaluator& evaluator) = 0;
     virtual RFValue result(RFExprEvaluator& evaluator) = 0;
+    // Kinds that can be put together from stretches of rows say what the rows since the start came to, and take that
+    // in again.
+    virtual std::optional<RFTotalPart> part() const { return std::nullopt; }
+    virtual void addPart(const RFTotalPart&) {}
     // Of a running sum: called after every row, also after those that were left out for a repeated value.
     virtual void endRow() {}
     virtual std::vector<RFItem> rowValues(size_t) { return {}; }
@@ -41,6 +46,7 @@ struct RFNumberArithmetic {
     static Value read(const RFTotal& total, RFExprEvaluator& evaluator) { return total.value(evaluator).asNumber(); }
     static bool isNull(Value value) { return value == kNullNumber || value != value; }
     static Value of(int count) { return count; }
+    static Value of(const RFValue& sum) { return sum.view().asNumber(); }
     static RFValue result(Value value) { return RFValueView::ofNumber(value); }
 };
 
@@ -49,5 +55,6 @@ struct RFDecimalArithmetic {
     static Value read(const RFTotal& total, RFExprEvaluator& evaluator) { return total.value(evaluator).asDecimal(); }
     static bool isNull(const Value& value) { return value.isNull(); }
     static Value of(int count) { return RFDecimal::fromInteger(count); }
+    static Value of(const RFValue& sum) { return sum.view().asDecimal(); }
     static RFValue result(const Value& value) { return RFValueView::ofDecimal(value); }
 };

@@ -4,6 +4,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/read_ahead.h"
+#include "rf/engine/rows/totals/deciding_columns.h"
 #include "rf/engine/rows/totals/totals.h"
 
 #include <algorithm>
@@ -41,6 +42,17 @@ private:
     RFValue m_previous;
 };
 
+// The outermost level at which a row differs from the one before it, as far as the number of levels.
+int outermostChange(std::vector<GroupKey>& keys, const RFDataBuffer& rows, int row, RFExprEvaluator& evaluator,
+                    int levels) {
+    int outermost = row == 0 ? 0 : levels;
+    for (GroupKey& key : keys) {
+        if (key.hasChanged(rows, row, evaluator))
+            outermost = std::min(outermost, key.level);
+    }
+    return outermost;
+}
+
 std::vector<GroupKey> groupKeys(const RFRowframe& rowframe) {
     std::vector<GroupKey> keys;
     for (size_t level = 0; level < rowframe.groups.size(); level++) {
@@ -65,11 +77,15 @@ void RFTotals::findGroups() {
     RFDataBuffer& rows = m_instance.columns->primary;
     size_t levels = m_instance.rowframe->groups.size();
     m_groupStarts.assign(levels, {});
+    std::vector<GroupKey> keys = groupKeys(*m_instance.rowframe);
+    std::vector<const RFExprNode*> trees;
+    for (const GroupKey& key : keys)
+        trees.push_back(&key.tree);
+    m_groupColumns = rfDecidingColumns(trees);
     if (rows.rowCount() == 0)
         return;
 
     RFRowPass pass(*m_instance.columns);
-    std::vector<GroupKey> keys = groupKeys(*m_instance.rowframe);
     RFExprEvaluator evaluator({m_instance, *m_instance.columns});
     RFReadAhead readAhead(rows);
     for (const GroupKey& key : keys)
@@ -78,11 +94,7 @@ void RFTotals::findGroups() {
         readAhead.at(row);
         if (RFRowLayout* layout = rows.findLayout(row))
             layout->groupBreak.reset();
-        int outermost = row == 0 ? 0 : int(levels);
-        for (GroupKey& key : keys) {
-            if (key.hasChanged(rows, row, evaluator))
-                outermost = std::min(outermost, key.level);
-        }
+        const int outermost = outermostChange(keys, rows, row, evaluator, int(levels));
         if (outermost == int(levels))
             continue;
         breakAt(rows, row).firstBeginning = outermost;
@@ -92,6 +104,30 @@ void RFTotals::findGroups() {
             m_groupStarts[level].push_back(row);
     }
     breakAt(rows, rows.rowCount() - 1).firstEnding = 0;
+}
+
+// An item changed. Where groups begin can be another place only at its row and the next one.
+bool RFTotals::hasOtherGroups(int row, int column) {
+    const int levels = int(m_groupStarts.size());
+    if (levels == 0)
+        return false;
+    if (!m_groupColumns || !m_instance.columns->primary.isRow(row))
+        return true;
+    if (std::ranges::count(*m_groupColumns, column) == 0)
+        return false;
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    const RFRowPass pass(*m_instance.columns);
+    std::vector<GroupKey> keys = groupKeys(*m_instance.rowframe);
+    RFExprEvaluator evaluator({m_instance, *m_instance.columns});
+    if (row > 0)
+        outermostChange(keys, rows, row - 1, evaluator, levels); // the keys remember its values
+    for (int at = row; at <= row + 1 && rows.isRow(at); at++) {
+        const RFRowLayout* layout = rows.findLayout(at);
+        const int before = layout && layout->groupBreak ? layout->groupBreak->firstBeginning : -1;
+        if (outermostChange(keys, rows, at, evaluator, levels) != (before < 0 ? levels : before))
+            return true;
+    }
+    return false;
 }
 
 void RFTotals::rebuildGroups(GroupOrder order) {

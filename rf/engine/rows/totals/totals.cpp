@@ -2,8 +2,10 @@
 
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/totals/deciding_columns.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 RFTotals::RFTotals(RFInstance& instance) : m_instance(instance) {}
@@ -13,6 +15,28 @@ RFTotals::~RFTotals() = default;
 void RFTotals::Results::markStale() {
     for (Slot& slot : slots)
         slot.state = State::stale;
+}
+
+void RFTotals::Results::itemChanged(int row, int column) {
+    constexpr size_t kMostRows = 1000; // then all of them are read as soon
+    for (Slot& slot : slots) {
+        if (slot.state != State::ready || !slot.columns || slot.changedRows.size() >= kMostRows)
+            slot.state = State::stale;
+        else if (std::ranges::count(*slot.columns, column))
+            slot.changedRows.push_back(row);
+    }
+}
+
+void RFTotals::Slot::setValue(size_t index, const RFValue& value) {
+    if (index == values.size())
+        values.emplace_back();
+    RFItem& item = values[index];
+    if (rfIsText(type) && !item.isNull() && item.size > 0)
+        texts.release(static_cast<std::byte*>(static_cast<void*>(const_cast<char16_t*>(item.textAddress()))),
+                      item.size * sizeof(char16_t));
+    if (!value.isNull())
+        type = value.type();
+    item = rfMakeItem(texts, value);
 }
 
 void RFTotals::markStale() {
@@ -26,9 +50,11 @@ void RFTotals::pageChanged() {
     m_page.markStale();
 }
 
-void RFTotals::setPagesOnSheet(int pages) {
-    if (std::exchange(m_pagesOnSheet, pages) != pages)
+bool RFTotals::setPagesOnSheet(int pages) {
+    const bool isNew = std::exchange(m_pagesOnSheet, pages) != pages;
+    if (isNew)
         pageChanged();
+    return isNew;
 }
 
 void RFTotals::setObjectRows(std::span<const int> rows) {
@@ -37,6 +63,14 @@ void RFTotals::setObjectRows(std::span<const int> rows) {
 }
 
 void RFTotals::rowsChanged(const RFRowsEvent& event) {
+    if (event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0) {
+        m_page.markStale();
+        m_report.itemChanged(event.row, event.column);
+        for (Results& level : m_groups)
+            level.itemChanged(event.row, event.column);
+        m_groupsAreStale = m_groupsAreStale || hasOtherGroups(event.row, event.column);
+        return;
+    }
     markStale();
     // The order of the rows was made with care: groups follow it at once. Single changes wait for whoever looks next,
     // so that a program may change a thousand items for the price of one.
@@ -95,6 +129,10 @@ std::vector<RFRowRange> RFTotals::rangesOf(int range) const {
     }
 }
 
+int RFTotals::rangeOfRow(int range, int row) const {
+    return range >= 0 ? groupOfRow(range, row) : 0;
+}
+
 RFValueView RFTotals::value(const RFAggregate& total, int row) {
     if (total.range >= 0)
         refreshGroups(GroupOrder::keep);
@@ -109,32 +147,37 @@ RFValueView RFTotals::value(const RFAggregate& total, int row) {
         return {};
     if (!slot.isCurrent(total))
         compute(known, total, results);
+    else if (!slot.changedRows.empty())
+        takeChangedRows(total, slot);
 
-    size_t index = 0;
-    if (total.kind == RFAggregateKind::runningSum && total.range == kOverObject && !m_objectRows.empty())
-        index = size_t(std::ranges::find(m_objectRows, row) - m_objectRows.begin());
-    else if (total.kind == RFAggregateKind::runningSum)
-        index = size_t(row - slot.firstRow);
-    else if (total.range >= 0)
-        index = size_t(groupOfRow(total.range, row));
-    if (index < slot.values.size())
-        return slot.values[index].view(slot.type);
-    return total.kind == RFAggregateKind::runningSum ? RFValueView(slot.type) : RFValueView();
+    if (total.kind == RFAggregateKind::runningSum)
+        return runningSum(total, slot, row);
+    const size_t index = size_t(rangeOfRow(total.range, row));
+    return index < slot.values.size() ? slot.values[index].view(slot.type) : RFValueView();
+}
+
+RFValueView RFTotals::runningSum(const RFAggregate& total, const Slot& slot, int row) const {
+    const bool hasList = total.range == kOverObject && !m_objectRows.empty();
+    const size_t index =
+        hasList ? size_t(std::ranges::find(m_objectRows, row) - m_objectRows.begin()) : size_t(row - slot.firstRow);
+    if (index >= slot.values.size())
+        return RFValueView(slot.type);
+    const RFValueView sum = slot.values[index].view(slot.type);
+    const int range = slot.parts.empty() ? 0 : rangeOfRow(total.range, row);
+    const auto parts = slot.parts.find(range);
+    if (parts == slot.parts.end())
+        return sum;
+    const int first = total.range >= 0 ? group(total.range, range).first : slot.firstRow;
+    const RFValueView before = parts->second[size_t((row - first) / RFTotalsPass::kStretch)].before;
+    return slot.type == RFValueType::decimal ? RFValueView::ofDecimal(before.asDecimal() + sum.asDecimal())
+                                             : RFValueView::ofNumber(before.asNumber() + sum.asNumber());
 }
 
 namespace {
 
-// Whether nothing but items of the row decides about the total. Others may ask for each other.
-bool isSelfContained(const RFAggregate& total) {
-    auto readsItemsOnly = [](const std::unique_ptr<RFExprNode>& tree) {
-        if (!tree)
-            return true;
-        RFExprReferences found = rfExprCollectReferences(*tree);
-        return found.computedFields.empty() && found.userFunctions.empty() && !found.hasAggregate &&
-               !found.hasCrosstabFunction;
-    };
-    return readsItemsOnly(total.argument) && readsItemsOnly(total.order) && readsItemsOnly(total.position) &&
-           std::all_of(total.distinctBy.begin(), total.distinctBy.end(), readsItemsOnly);
+std::optional<std::vector<int>> decidingColumns(const RFAggregate& total) {
+    const std::vector<RFExprNode*> expressions = total.expressions();
+    return rfDecidingColumns(std::vector<const RFExprNode*>(expressions.begin(), expressions.end()));
 }
 
 } // namespace
@@ -142,10 +185,10 @@ bool isSelfContained(const RFAggregate& total) {
 void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& wanted, Results& results) {
     // Others of the same range will be asked for soon: they are added up along the way.
     std::vector<std::shared_ptr<const RFAggregate>> totals = {known[wanted.slot]};
-    if (isSelfContained(wanted)) {
+    if (decidingColumns(wanted)) {
         for (const auto& other : known) {
             if (other.get() != &wanted && other.use_count() > 1 && !results.slots[other->slot].isCurrent(*other) &&
-                results.slots[other->slot].state != State::computing && isSelfContained(*other))
+                results.slots[other->slot].state != State::computing && decidingColumns(*other))
                 totals.push_back(other);
         }
     }
@@ -160,31 +203,63 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
         slot.type = total->type == RFExprType::decimal ? RFValueType::decimal : RFValueType::none;
         slot.values.clear();
         slot.texts.reset();
+        slot.parts.clear();
+        slot.changedRows.clear();
+        slot.columns = decidingColumns(*total);
         computed.push_back(total.get());
     }
 
     RFRowPass pass(*m_instance.columns);
     RFTotalsPass work(m_instance, computed);
-    for (RFRowRange range : ranges) {
-        work.run(range, wanted.range == kOverObject ? m_objectRows : std::span<const int>());
+    for (size_t index = 0; index < ranges.size(); index++) {
+        work.run(ranges[index], wanted.range == kOverObject ? m_objectRows : std::span<const int>());
         for (size_t i = 0; i < computed.size(); i++) {
             Slot& slot = results.slots[computed[i]->slot];
+            const RFValue value = work.result(i);
             if (computed[i]->kind == RFAggregateKind::runningSum) {
-                std::vector<RFItem> sums = work.rowValues(i);
+                const std::vector<RFItem>& sums = work.rowValues(i);
                 slot.values.insert(slot.values.end(), sums.begin(), sums.end());
                 slot.type = computed[i]->type == RFExprType::decimal ? RFValueType::decimal : RFValueType::number;
-                continue;
+            } else {
+                slot.setValue(index, value);
             }
-            RFValue value = work.result(i);
-            if (!value.isNull())
-                slot.type = value.type();
-            slot.values.push_back(rfMakeItem(slot.texts, value));
+            if (work.parts(i).size() > 1)
+                slot.parts[int(index)] = std::move(work.parts(i));
         }
     }
     for (const RFAggregate* total : computed) {
         Slot& slot = results.slots[total->slot];
         if (slot.state == State::computing) // host code may have changed rows meanwhile
             slot.state = State::ready;
+    }
+}
+
+// Reads the stretches of rows again in which items changed.
+void RFTotals::takeChangedRows(const RFAggregate& total, Slot& slot) {
+    const RFRowPass pass(*m_instance.columns);
+    const RFAggregate* const totals[] = {&total};
+    RFTotalsPass work(m_instance, totals);
+    std::set<int> done; // the first rows of the stretches
+    for (const int row : std::exchange(slot.changedRows, {})) {
+        const int index = rangeOfRow(total.range, row);
+        RFRowRange rows =
+            total.range >= 0 ? group(total.range, index) : RFRowRange{0, m_instance.columns->primary.rowCount()};
+        const auto parts = slot.parts.find(index);
+        const size_t stretch = parts == slot.parts.end() ? 0 : size_t((row - rows.first) / RFTotalsPass::kStretch);
+        if (parts != slot.parts.end()) {
+            rows.first += int(stretch) * RFTotalsPass::kStretch;
+            rows.end = std::min(rows.end, rows.first + RFTotalsPass::kStretch);
+        }
+        if (!done.insert(rows.first).second)
+            continue;
+        work.run(rows);
+        if (total.kind == RFAggregateKind::runningSum)
+            std::ranges::copy(work.rowValues(0), slot.values.begin() + (rows.first - slot.firstRow));
+        if (parts != slot.parts.end())
+            parts->second[stretch] = std::move(work.parts(0).front());
+        const RFValue value = parts == slot.parts.end() ? work.result(0) : work.addUp(0, parts->second);
+        if (total.kind != RFAggregateKind::runningSum)
+            slot.setValue(size_t(index), value);
     }
 }
 

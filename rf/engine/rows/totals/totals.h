@@ -8,7 +8,9 @@
 #include "rf/engine/rows/totals/aggregate.h"
 
 #include <deque>
+#include <optional>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 struct RFInstance;
@@ -24,9 +26,10 @@ public:
 
     void markStale();
     void rowsChanged(const RFRowsEvent& event);
-    void pageChanged(); // other rows are on the page now
+    bool mayHaveOtherGroups() const { return m_groupsAreStale; } // since somebody looked
+    void pageChanged();                                          // other rows are on the page now
     // Newspaper columns are pages that share a sheet. What stands on it only once goes over all of them.
-    void setPagesOnSheet(int pages);
+    bool setPagesOnSheet(int pages);               // gives true when that is something new
     void setObjectRows(std::span<const int> rows); // see RFObjectRows
 
     // Finds where groups begin and end and notes it in the layout of the rows. With sorting, groups that have an order
@@ -49,19 +52,30 @@ private:
         std::vector<RFItem> values; // one for each range of rows; of a running sum one for each row
         int firstRow = 0;
         RFRowMemory texts;
+        std::unordered_map<int, RFTotalParts> parts; // of each range that is long enough to have several
+
+        // When only items of columns decide about it, changed rows wait here until somebody asks again.
+        std::optional<std::vector<int>> columns;
+        std::vector<int> changedRows;
 
         bool isCurrent(const RFAggregate& of) const { return state == State::ready && total.lock().get() == &of; }
+        void setValue(size_t index, const RFValue& value);
     };
     // The totals of one kind of range. Computing one may ask for others.
     struct Results {
         std::deque<Slot> slots;
         void markStale();
+        void itemChanged(int row, int column);
     };
 
     Results& resultsOf(int range);
     std::vector<RFRowRange> rangesOf(int range) const;
+    int rangeOfRow(int range, int row) const; // among rangesOf(range)
     void compute(const RFAggregateLists::List& known, const RFAggregate& total, Results& results);
+    void takeChangedRows(const RFAggregate& total, Slot& slot);
+    RFValueView runningSum(const RFAggregate& total, const Slot& slot, int row) const;
     void findGroups();
+    bool hasOtherGroups(int row, int column);
     void sortGroups();
 
     RFInstance& m_instance;
@@ -69,6 +83,7 @@ private:
     std::deque<Results> m_groups;
     int m_pagesOnSheet = 1;
     std::span<const int> m_objectRows;
-    std::vector<std::vector<int>> m_groupStarts; // by level: the first row of each group
+    std::vector<std::vector<int>> m_groupStarts;    // by level: the first row of each group
+    std::optional<std::vector<int>> m_groupColumns; // that alone decide where groups begin
     bool m_groupsAreStale = true;
 };
