@@ -231,6 +231,38 @@ bool cvReplaceFile(std::u16string_view file, std::span<const std::byte> content)
     return target.write(content) && target.commit();
 }
 
+CVScratchFile::CVScratchFile() {
+    std::string path = temporaryFolder() + "/rowframeXXXXXX";
+    const int descriptor = mkostemp(path.data(), O_CLOEXEC);
+    if (!noted(descriptor >= 0))
+        return;
+    unlink(path.c_str());
+    m_file = fdopen(descriptor, "w+b");
+}
+
+CVScratchFile::~CVScratchFile() {
+    if (m_file)
+        std::fclose(m_file);
+}
+
+bool CVScratchFile::write(std::string_view bytes) {
+    return m_file && noted(std::fwrite(bytes.data(), 1, bytes.size(), m_file) == bytes.size());
+}
+
+bool CVScratchFile::moveTo(CVOutputFile& file) {
+    if (!m_file || !noted(std::fflush(m_file) == 0))
+        return false;
+    std::rewind(m_file);
+    std::string piece(size_t(1) << 20, '\0');
+    size_t count = 0;
+    while ((count = std::fread(piece.data(), 1, piece.size(), m_file)) > 0)
+        if (!file.write(std::string_view(piece).substr(0, count)))
+            return false;
+    const bool isWhole = noted(std::ferror(m_file) == 0);
+    std::rewind(m_file);
+    return noted(ftruncate(fileno(m_file), 0) == 0) && isWhole;
+}
+
 std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit) {
     std::unique_ptr<std::FILE, decltype(&std::fclose)> stream(std::fopen(pathOf(file).c_str(), "rb"), std::fclose);
     if (!stream)

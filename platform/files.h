@@ -46,6 +46,21 @@ private:
 
 bool cvReplaceFile(std::u16string_view file, std::span<const std::byte> content);
 
+// What is too long to wait in memory until its place in a file is known. It lies on the disk and has no name.
+class CVScratchFile {
+public:
+    CVScratchFile();
+    ~CVScratchFile();
+    CVScratchFile(const CVScratchFile&) = delete;
+
+    // Both are false when something failed.
+    bool write(std::string_view bytes);
+    bool moveTo(CVOutputFile& file); // behind what that one has
+
+private:
+    std::FILE* m_file = nullptr;
+};
+
 // The whole content. Nothing when the file cannot be read or is longer than the limit.
 std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit = UINT32_MAX);
 bool cvFileExists(std::u16string_view file);

@@ -17,7 +17,7 @@
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/html/positioned_renderer.h"
 #include "rf/output/html/table_renderer.h"
-#include "runtime/export/encoded_text.h"
+#include "rf/output/web/page_file.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 
@@ -126,8 +126,10 @@ int render(RFHTMLGenArgs args, std::u16string& output, const RFSGMLTableRenderer
     return renderer->GetContentHeight();
 }
 
-void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u16string& output) {
+void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u16string& output,
+                   RFPageFile* file = nullptr) {
     RFHTMLGenArgs args(instance);
+    args.file = file;
     if (isTable)
         args.isLive = args.inputForm = false;
     if (!rfRetrieveRemainingRows(instance))
@@ -169,9 +171,11 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
     std::u16string text = isPage ? u"<HTML>\n<BODY>\n" : u"";
     if (isPage && info.encoding == ShrEncoding::utf8) // browsers would take it for a code page
         text += u"<meta charset=\"utf-8\">\n";
-    WriteHTMLPage(report.instance, !isPage, isPage, text);
+    RFPageFile page(file, info.encoding);
+    WriteHTMLPage(report.instance, !isPage, isPage, text, &page);
     text += isPage ? u"\n</BODY>\n</HTML>\n" : u"";
-    return file.write(ShrEncodedText(text, info.encoding)) && file.commit() ? report.RowCount() : RF_FAILED;
+    page.write(text);
+    return page.isSound() && file.commit() ? report.RowCount() : RF_FAILED;
 }
 
 std::optional<std::u16string> rfGenerateHTMLFormText(RFRowframe& report, const RFHTMLFormRequest& request) {

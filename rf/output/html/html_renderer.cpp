@@ -9,6 +9,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/page_context.h"
+#include "rf/output/web/page_file.h"
 #include "rf/output/web/web_pictures.h"
 #include "runtime/text/text.h"
 
@@ -158,6 +159,13 @@ void RFHTMLRenderer::BeginDocument() {
 
 // The first lines tell how long the page will be, so that it need not move while it grows.
 void RFHTMLRenderer::BeginBlock(int row, bool isOuter) {
+    if (args.file) {
+        if (m_out.view().size() < RFPageFile::kPiece)
+            return;
+        args.file->keepBody(m_out.view());
+        m_out.clear();
+        return;
+    }
     constexpr int kSampleLines = 64;
     constexpr size_t kMostReserved = size_t(1) << 28;
     if (isOuter || m_linesBegun++ != kSampleLines)

@@ -2,6 +2,7 @@
 
 #include "include/rowframe/web.h"
 #include "platform/draw/color.h"
+#include "rf/output/web/page_file.h"
 
 namespace {
 
@@ -59,6 +60,11 @@ void RFHTML32::Finish(std::u16string& output) {
     RFMarkup front;
     writeScripts(front << output, m_scripts[0]);
     writeScripts(body << tail, m_scripts[1]);
+    if (m_args.file) {
+        m_args.file->writeTop((front << head).view());
+        output = body.release();
+        return;
+    }
     // The body is nearly all of a long page, and fresh memory for a copy costs more than writing it did.
     body.reserve(body.view().size() + (front << head).view().size());
     output = body.release();

@@ -8,6 +8,8 @@
 
 struct RFInstance;
 
+class RFPageFile;
+
 struct RFWebGenState {
     static RFWebGenState& of(RFInstance&);
 
@@ -50,7 +52,8 @@ struct RFWebGenArgs : RFHtmlGenRuntimeOptions {
     bool hasDocumentModel() const { return browser.isNetscape() ? browser.version > 4 : scriptLevel4; }
 
     RFInstance* instance = nullptr;
-    std::u16string objectName; // of the page's client object: an identifier
+    RFPageFile* file = nullptr; // that the page goes to; none when somebody wants its text
+    std::u16string objectName;  // of the page's client object: an identifier
     std::u16string resourceBase;
     std::array<std::u16string, 5> scriptFiles; // resolved, by RFScriptFile; empty: the script stands in the page
     RFWebBrowser browser;

@@ -2,7 +2,9 @@
 #include "include/rowframe/files.h"
 #include "platform/files.h"
 #include "rf/output/bands/render_driver.h"
+#include "rf/output/web/page_file.h"
 #include "rf/output/web/regional_formats.h"
+#include "runtime/export/encoded_text.h"
 #include "tests/rf/web/web_report.h"
 
 #include <filesystem>
@@ -180,6 +182,22 @@ TEST(HtmlFile, AppearsWholeOrNotAtAll) {
     EXPECT_EQ(rfSaveAs(rfHandleOf(*report.instance), u"/dev/full", RF_SAVE_HTML_PAGE, RF_UTF8), RF_FAILED);
     EXPECT_EQ(rfSaveAs(rfHandleOf(*report.instance), (file.name() + u"/x").c_str(), RF_SAVE_HTML_PAGE, RF_UTF8),
               RF_FAILED);
+}
+
+// Its rows wait on the disk until the rules at the top are known.
+TEST(HtmlFile, OfManyRowsHoldsWhatThePageHas) {
+    const CVTempFile file(u".html");
+    WebReport report(kPeople, "rowframe.htmlrf=no");
+    for (int row = 3; row < 30'000; ++row)
+        report.instance->columns->primary.PutItem(row, 2, RFValueView::ofText(u"Zoë " + ShrIntegerText(row)));
+    for (const auto& [encoding, kind] : {std::pair(int(RF_UTF8), ShrEncoding::utf8), {8, ShrEncoding::utf16LowFirst}}) {
+        ASSERT_EQ(rfSaveAs(rfHandleOf(*report.instance), file.name().c_str(), RF_SAVE_HTML_PAGE, encoding), 30'000);
+        const std::u16string page = ShrFromUtf8(report.page());
+        ASSERT_GT(page.size(), 3 * RFPageFile::kPiece);
+        const std::u16string start =
+            encoding == RF_UTF8 ? u"<HTML>\n<BODY>\n<meta charset=\"utf-8\">\n" : u"<HTML>\n<BODY>\n";
+        EXPECT_TRUE(cvReadFile(file.name()) == ShrEncodedText(start + page + u"\n</BODY>\n</HTML>\n", kind));
+    }
 }
 
 } // namespace
