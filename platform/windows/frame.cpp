@@ -104,8 +104,12 @@ void CVFrame::makeImage() {
 }
 
 void CVFrame::invalidate(const QRegion& area) {
+    constexpr int kMostParts = 32; // adding to a region takes as long as it has parts
     m_invalid += area;
-    QWidget::update(area.translated(m_picture.topLeft()));
+    const bool isOne = m_invalid.rectCount() > kMostParts;
+    if (isOne)
+        m_invalid = m_invalid.boundingRect();
+    QWidget::update((isOne ? m_invalid : area).translated(m_picture.topLeft()));
 }
 
 void CVFrame::refresh() {

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -73,6 +74,7 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
     int last = range.first - range.step;
     for (int row = range.first, end = 0; row < range.end; last = row, row = end) {
         end = rfEndOfLine(report, row, range);
+        const RFSharedFields fields(m_instance, row);
         m_renderer.BeginBlock(row, false);
         m_renderer.BeginRow();
         const size_t beginning = row == range.first ? 0 : rfFirstGroupAt(report, row, &RFGroupBreak::firstBeginning);

@@ -1,6 +1,7 @@
 #include "tests/rf/expr/fixture.h"
 
 #include "rf/api/assembly.h"
+#include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/report/exceptions.h"
 
 TEST_F(ExprTest, ComputedFields) {
@@ -28,6 +29,21 @@ TEST_F(ExprTest, RingsOfComputedFieldsAreNull) {
     for (int i = 1; i < 20'000; ++i)
         names->add(u"f" + ShrIntegerText(i), u"abs(f" + ShrIntegerText(i - 1) + u")");
     check({{u"f500", "1"}, {u"f19999", "null"}});
+}
+
+TEST_F(ExprTest, ComputedFieldsAreSharedWithinARowAlone) {
+    names->add(u"total", u"amount * 2");
+    names->add(u"more", u"total + 1");
+    names->add(u"label", u"'#' + id");
+    const auto all = [&] {
+        check({{u"more", "26"}, {u"total", "25"}, {u"label + '!'", "#1!"}, {u"label", "#1"}, {u"total", "null", 2}});
+    };
+    const RFSharedFields fields(instance, 0);
+    all();
+    all();
+    names->add(u"total", u"7");
+    RFSharedFields::forget();
+    check({{u"more", "8"}});
 }
 
 TEST_F(ExprTest, RetrievalArguments) {

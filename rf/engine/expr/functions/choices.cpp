@@ -1,6 +1,7 @@
 // IF and CASE, and calls of the host's functions.
 #include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/expr/functions/ordering.h"
+#include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "vm/call.h"
@@ -106,6 +107,7 @@ VmValue callHost(const RFExprNode& node, RFExprEvaluator& e) {
     if (e.context.instance.columns.get() != columns) // the host gave the report another table
         throw RFInvalidObjectException(-1);
     e.findRow();
+    RFSharedFields::forget();
     return std::move(*result);
 }
 

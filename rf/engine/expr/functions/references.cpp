@@ -3,6 +3,7 @@
 
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/nesting.h"
+#include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -113,6 +114,34 @@ const RFPropertyExpr* fieldOf(const RFExprNode& node, const RFExprEvaluator& e) 
 }
 
 template <typename Value>
+std::optional<Value> sharedValue(const RFPropertyExpr& field, RFExprEvaluator& e) {
+    const RFSharedFields* shared = RFSharedFields::of(e.context);
+    const RFSharedFields::Value* known = shared ? shared->find(field) : nullptr;
+    if constexpr (std::is_same_v<Value, std::u16string_view>) {
+        if (known && std::holds_alternative<std::monostate>(*known))
+            return kNullText;
+        const auto* text = known ? std::get_if<std::u16string>(known) : nullptr;
+        return text ? std::optional(text->empty() ? Value(u"") : e.texts.copy(*text)) : std::nullopt;
+    } else {
+        const auto* value = known ? std::get_if<Value>(known) : nullptr;
+        return value ? std::optional(*value) : std::nullopt;
+    }
+}
+
+template <typename Value>
+void share(const RFPropertyExpr& field, const Value& value, const RFExprEvaluator& e) {
+    RFSharedFields* shared = RFSharedFields::of(e.context);
+    if (!shared)
+        return;
+    if constexpr (!std::is_same_v<Value, std::u16string_view>)
+        shared->keep(field, value);
+    else if (rfIsNull(value))
+        shared->keep(field, std::monostate());
+    else
+        shared->keep(field, std::u16string(value));
+}
+
+template <typename Value>
 Value computedField(const RFExprNode& node, RFExprEvaluator& e) {
     const RFPropertyExpr* field = fieldOf(node, e);
     if (!field || !field->tree)
@@ -121,9 +150,16 @@ Value computedField(const RFExprNode& node, RFExprEvaluator& e) {
         if (known.field == field && std::holds_alternative<Value>(known.value))
             return std::get<Value>(known.value);
     }
+    if (const std::optional<Value> shared = sharedValue<Value>(*field, e)) {
+        e.knownFields.push_back({field, *shared});
+        return *shared;
+    }
     RFNestedEvaluation nested(*field, e.context);
-    if (!nested.isAllowed())
+    if (!nested.isAllowed()) {
+        if (RFSharedFields* shared = RFSharedFields::of(e.context))
+            shared->noteRing();
         return nullOf<Value>();
+    }
     std::shared_ptr<RFExprNode> hold = field->tree->mayRunHost ? field->tree : nullptr;
     const bool isRichText = field->kind == RFExprKind::richText;
     Value value = Read<Value>::from(*field->tree, e);
@@ -135,6 +171,8 @@ Value computedField(const RFExprNode& node, RFExprEvaluator& e) {
         value = field ? defaultOf<Value>(*field) : nullOf<Value>();
     }
     e.knownFields.push_back({field, value});
+    if (field)
+        share(*field, value, e);
     return value;
 }
 

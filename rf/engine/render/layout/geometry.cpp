@@ -3,6 +3,7 @@
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/nested/nested_report.h"
@@ -104,6 +105,7 @@ int32_t rfBandHeightForRow(RFInstance& instance, const RFBand& band, int row) {
     }
 
     rfLayoutOf(instance).sliding.beginRow();
+    const RFSharedFields fields(instance, row);
 
     // The space below the lowest object as defined stays below the lowest object as it is in this row.
     int32_t lowestDefined = INT32_MIN;

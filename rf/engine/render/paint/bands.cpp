@@ -1,6 +1,7 @@
 // The walk over the bands: which of them are seen, what lies behind them, and their objects.
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/band_places.h"
@@ -56,6 +57,17 @@ CVRect withRoomForFrames(const RFInstance& instance, CVRect clip) {
     return {clip.left - (isAtMargin ? frame.left : 0), clip.top, clip.right, clip.bottom + frame.bottom};
 }
 
+// Its sides are the same in every row, and it draws nothing beyond them but its border.
+bool standsStill(const RFGob& object) {
+    const bool isText = object.isField() || object.kind == RFObjectKind::text;
+    if (!isText || object.labelOriginal || object.flags.hasAny({RFObjectFlag::slideLeft, RFObjectFlag::sizeToDisplay}))
+        return false;
+    const auto& box = static_cast<const RFLetteredGob&>(object);
+    const auto isConstant = [](const RFProperty& property) { return !property || property->isConstant(); };
+    return isConstant(box.x) && isConstant(box.width) && isConstant(box.font.escapement) &&
+           rfDesignedValue(box.font.escapement) == 0;
+}
+
 int rowWithin(const RFInstance& instance, int row) {
     return std::clamp(row, 0, std::max(0, instance.columns->primary.rowCount() - 1));
 }
@@ -87,6 +99,7 @@ void RFPaintService::paintPane(RFRowframe& report, bool isSecond) {
     if (!needsPaint(pane))
         return;
     m_isSecondPane = isSecond;
+    m_objectsBeside.clear();
     std::optional<CVSavedState> saved;
     if (m_instance.view.splitX > 0) {
         saved.emplace(m_device);
@@ -227,6 +240,23 @@ void RFPaintService::paintPageLine(int32_t y, int row) {
                       otherThanGround(CVSystemColor::buttonShadow, CVSystemColor::darkShadow));
 }
 
+// Which objects of a band are beside what is painted, whatever the row. Most objects of a wide report are so on each of
+// its sheets.
+const std::vector<bool>& RFPaintService::objectsBeside(const RFBand& band, const Place& place) {
+    std::vector<bool>& beside = m_objectsBeside[&band];
+    if (beside.size() == band.objects.size())
+        return beside;
+    const int32_t reach = m_device.metrics().dpiX; // farther than any border
+    beside.clear();
+    for (const auto& object : band.objects) {
+        const int32_t left = standsStill(*object) ? place.origin.x + rfObjectRowX(m_instance, *object, place.row) : 0;
+        const int32_t right = left + (standsStill(*object) ? object->GetWidth(m_instance, place.row) : 0);
+        beside.push_back(standsStill(*object) &&
+                         (right + reach < m_updateBounds.left || left - reach > m_updateBounds.right));
+    }
+    return beside;
+}
+
 void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     const bool isLetter = rfIsLetterBand(band);
     if (isLetter)
@@ -236,12 +266,16 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     m_place = place;
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
     rfLayoutOf(m_instance).sliding.beginRow();
+    const RFSharedFields fields(m_instance, place.row);
+    const std::vector<bool> beside = objectsBeside(band, place); // the host may ask for another painting
     const bool isMarked = marks() != nullptr;
     const bool hidesRepeated = band.kind == RFBandKind::detail && !m_instance.isQueryMode;
     const bool isLaterColumn = m_instance.view.printColumn > 1;
     for (size_t i = 0; i < band.objects.size(); ++i) {
         if (m_instance.printJob && m_instance.printJob->isCancelled())
             return;
+        if (i < beside.size() && beside[i])
+            continue;
         RFGob& object = *band.objects[i];
         if (isLaterColumn && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly))
             continue;
@@ -255,7 +289,9 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
             m_instance.view.printColumn == 1 && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly);
         if (isOfSheet)
             m_place.clip.right = std::max(m_place.clip.right, m_updateBounds.right);
-        m_instance.totals->setPagesOnSheet(isOfSheet ? m_instance.rowframe->settings.print.columns : 1);
+        const int pages = isOfSheet ? m_instance.rowframe->settings.print.columns : 1;
+        if (m_instance.totals->setPagesOnSheet(pages))
+            RFSharedFields::forget();
         if (isMarked || place.isSelectedNode)
             paintMarkedObject(object);
         else

@@ -14,6 +14,8 @@
 #include "rf/engine/report/instance.h"
 
 #include <optional>
+#include <unordered_map>
+#include <vector>
 
 class RFLetteredGob;
 class RFMarks;
@@ -69,6 +71,7 @@ private:
     RFThemeColor themeColorOf(const RFBand&) const;
     void paintPageLine(int32_t y, int row);
     void paintObjects(RFBand&, const Place&);
+    const std::vector<bool>& objectsBeside(const RFBand&, const Place&);
     void paintGridLines();
     void paintCurrentRowMark(); // row_mark.cpp
 
@@ -162,6 +165,7 @@ private:
     const RFReportStyle m_style;
     RFRepeatedValues m_repeated;
     bool m_isSecondPane = false;
+    std::unordered_map<const RFBand*, std::vector<bool>> m_objectsBeside; // in the present pane
     Place m_place;
     RFShownText m_text; // what is being painted, kept to save memory requests
 };

@@ -1,7 +1,7 @@
 // Texts and computed fields, and the one way in which all objects show their lettering.
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/objects/columns/long_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
@@ -197,6 +197,7 @@ std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const
     m_instance.drawing.paintY = place.top;
     m_instance.drawing.paintWidth = place.width();
     m_instance.drawing.paintHeight = place.height();
+    RFSharedFields::forget(); // they may have asked for the place of another object
     const RFInstanceGuard guard(m_instance);
     const std::u16string_view text = field.GetText(m_instance, m_place.row, m_text);
     guard.requireAlive();
