@@ -1,0 +1,237 @@
+// What must grow in step with the work, never faster: each piece at three sizes, ten times apart. Its ratio to the
+// yardstick stays about the same from one size to the next.
+#include "bench/ratio.h"
+#include "platform/files.h"
+#include "platform/pdf/pdf_file.h"
+#include "rf/api/assembly.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/context.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/items.h"
+#include "rf/output/print/print_job.h"
+#include "rf/output/saveas/facade.h"
+#include "runtime/text/text.h"
+
+#include <random>
+#include <sqlite3.h>
+#include <stdexcept>
+
+namespace {
+
+std::unique_ptr<RFInstance> compile(const std::string& definition) {
+    std::u16string message;
+    auto instance = rfCompile(ShrFromUtf8("release 25; rowframe(units=1) " + definition), message);
+    if (!instance)
+        throw std::runtime_error(ShrToUtf8(message));
+    instance->isQuiet = true;
+    return instance;
+}
+
+void print(RFInstance& report) {
+    CVPdfFile file(CVPdfOptions{});
+    RFPrintJob(report, file, {}).run();
+}
+
+std::u16string paragraph(std::mt19937& random) {
+    std::u16string text;
+    while (text.size() < 500)
+        text += std::u16string(2 + random() % 8, char16_t(u'a' + random() % 26)) + u' ';
+    return text;
+}
+
+// One text over many pages, beside its paragraphs as rows.
+void longText(benchmark::State& state) {
+    const auto report = [] {
+        return compile("detail(height=20 height.autosize=yes) table(column=(type=char(100000000) name=t dbname=\"t\")) "
+                       "column(band=detail id=1 x=\"0\" y=\"0\" width=\"600\" height=\"18\" height.autosize=yes "
+                       "font.face=\"DejaVu Sans\" font.height=\"-9\")");
+    };
+    const auto whole = report(), rows = report();
+    std::mt19937 random(1);
+    std::u16string text;
+    for (int row = 0; text.size() < size_t(state.range(0)); ++row) {
+        const std::u16string next = paragraph(random);
+        rows->columns->primary.PutItem(row, 1, RFValueView::ofText(next));
+        text += next + u'\n';
+    }
+    whole->columns->primary.PutItem(0, 1, RFValueView::ofText(text));
+    compareWithYardstick(
+        state, [&] { print(*whole); }, [&] { print(*rows); });
+}
+BENCHMARK(longText)->Arg(100'000)->Arg(1'000'000)->Arg(10'000'000)->Iterations(2)->Unit(benchmark::kMillisecond);
+
+// Rows in groups, and the same in a table of SQLite in memory.
+struct Orders {
+    explicit Orders(int rows)
+        : report(compile("detail(height=20) table(column=(type=long name=id dbname=\"id\") "
+                         "column=(type=long name=region dbname=\"region\") "
+                         "column=(type=number name=n dbname=\"n\")) group(level=1 by=(\"region\")) "
+                         "column(band=detail id=3 x=\"0\" y=\"0\" width=\"90\" height=\"18\")")) {
+        sqlite3_open(":memory:", &database);
+        execute("create table orders(id integer primary key, region integer, n real); begin");
+        sqlite3_stmt* const insert = prepare("insert into orders values(?, ?, ?)");
+        for (int row = 0; row < rows; ++row) {
+            for (int column = 1; column <= 3; ++column) {
+                const int value = column == 2 ? row / 500 : row;
+                report->columns->primary.PutItem(
+                    row, column, column == 3 ? RFValueView::ofNumber(value / 8.0) : RFValueView::ofLong(value));
+                sqlite3_bind_double(insert, column, column == 3 ? value / 8.0 : value);
+            }
+            sqlite3_step(insert);
+            sqlite3_reset(insert);
+        }
+        sqlite3_finalize(insert);
+        execute("commit; create index regions on orders(region)");
+        rfInstanceRowsChanged(*report, {RFRowsChange::replaced}, rfBackToTop);
+    }
+    ~Orders() { sqlite3_close(database); }
+
+    void execute(const char* sql) { sqlite3_exec(database, sql, nullptr, nullptr, nullptr); }
+    sqlite3_stmt* prepare(const char* sql) {
+        sqlite3_stmt* made = nullptr;
+        sqlite3_prepare_v2(database, sql, -1, &made, nullptr);
+        return made;
+    }
+
+    std::unique_ptr<RFInstance> report;
+    sqlite3* database = nullptr;
+};
+
+constexpr int kEdits = 1000;
+
+// An item changes and the totals are read that hold its row; beside an UPDATE and the total of one group.
+void editsWithTotals(benchmark::State& state) {
+    const int rows = int(state.range(0));
+    Orders orders(rows);
+    RFInstance& report = *orders.report;
+    std::u16string message;
+    std::vector<RFProperty> totals;
+    for (const std::u16string_view total :
+         {u"sum(n for group 1)", u"sum(n for all)", u"max(n for all)", u"cumulativesum(n for all)"})
+        totals.push_back(rfExprCompile(*report.names, total, RFExprKind::any, RFExprForm::whole, message));
+    sqlite3_stmt* const update = orders.prepare("update orders set n = ? where id = ?");
+    sqlite3_stmt* const sum = orders.prepare("select sum(n) from orders where region = ?");
+    std::mt19937 random(1);
+    compareWithYardstick(
+        state,
+        [&] {
+            for (int edit = 0; edit < kEdits; ++edit) {
+                const int row = int(random() % unsigned(rows));
+                rfTableSetItemTyped(*report.columns, {0, row + 1, 3}, RFValueView::ofNumber(edit));
+                for (const RFProperty& total : totals)
+                    benchmark::DoNotOptimize(rfExprEvaluate(*total, {report, *report.columns, row}));
+            }
+        },
+        [&] {
+            for (int edit = 0; edit < kEdits; ++edit) {
+                const int row = int(random() % unsigned(rows));
+                sqlite3_bind_int(update, 1, edit);
+                sqlite3_bind_int(update, 2, row);
+                sqlite3_bind_int(sum, 1, row / 500);
+                for (sqlite3_stmt* const statement : {update, sum}) {
+                    sqlite3_step(statement);
+                    sqlite3_reset(statement);
+                }
+            }
+        });
+    sqlite3_finalize(update);
+    sqlite3_finalize(sum);
+}
+BENCHMARK(editsWithTotals)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterations(5)->Unit(benchmark::kMillisecond);
+
+// Anywhere among the rows; beside a DELETE and an INSERT by key.
+void insertionsAndDeletions(benchmark::State& state) {
+    const int rows = int(state.range(0));
+    Orders orders(rows);
+    sqlite3_stmt* const remove = orders.prepare("delete from orders where id = ?");
+    sqlite3_stmt* const insert = orders.prepare("insert into orders(id) values(?)");
+    std::mt19937 random(1);
+    compareWithYardstick(
+        state,
+        [&] {
+            for (int edit = 0; edit < kEdits; ++edit) {
+                orders.report->rowframe->InsertRow(1 + int(random() % unsigned(rows)), 0);
+                orders.report->rowframe->DeleteRow(1 + int(random() % unsigned(rows)), 0);
+            }
+        },
+        [&] {
+            for (int edit = 0; edit < kEdits; ++edit) {
+                const int row = int(random() % unsigned(rows));
+                for (sqlite3_stmt* const statement : {remove, insert}) {
+                    sqlite3_bind_int(statement, 1, row);
+                    sqlite3_step(statement);
+                    sqlite3_reset(statement);
+                }
+            }
+        });
+    sqlite3_finalize(remove);
+    sqlite3_finalize(insert);
+}
+BENCHMARK(insertionsAndDeletions)
+    ->Arg(10'000)
+    ->Arg(100'000)
+    ->Arg(1'000'000)
+    ->Iterations(5)
+    ->Unit(benchmark::kMillisecond);
+
+// Computed fields that use each other in a chain, beside as many that use the column.
+void fieldsInAChain(benchmark::State& state) {
+    const auto report = [&](bool isChain) {
+        std::string fields;
+        for (int i = 1; i <= state.range(0); ++i) {
+            const std::string before = i == 1 || !isChain ? "n" : "f" + std::to_string(i - 1);
+            fields += "compute(band=detail name=f" + std::to_string(i) + " expression=\"" + before + " + 1\" x=\"" +
+                      std::to_string(i % 10 * 60) + "\" y=\"0\" width=\"58\" height=\"16\") ";
+        }
+        auto made = compile("detail(height=20) table(column=(type=number name=n dbname=\"n\")) " + fields);
+        for (int row = 0; row < 100; ++row)
+            made->columns->primary.PutItem(row, 1, RFValueView::ofNumber(row));
+        return made;
+    };
+    const auto chain = report(true), others = report(false);
+    compareWithYardstick(
+        state, [&] { print(*chain); }, [&] { print(*others); });
+}
+BENCHMARK(fieldsInAChain)->Arg(10)->Arg(100)->Arg(1000)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+// A wide report on many sheets across, beside as many items in ten columns.
+void columnsAcross(benchmark::State& state) {
+    constexpr int kRows = 100, kFew = 10;
+    const auto report = [](int columns, int rows) {
+        std::string table, objects;
+        for (int i = 1; i <= columns; ++i) {
+            const std::string number = std::to_string(i);
+            table += "column=(type=long name=c" + number + " dbname=\"c" + number + "\") ";
+            objects += "column(band=detail id=" + number + " x=\"" + std::to_string((i - 1) * 60) +
+                       "\" y=\"0\" width=\"58\" height=\"16\") ";
+        }
+        auto made = compile("detail(height=20) table(" + table + ") " + objects);
+        for (int row = 0; row < rows; ++row)
+            for (int i = 1; i <= columns; ++i)
+                made->columns->primary.PutItem(row, i, RFValueView::ofLong(row));
+        return made;
+    };
+    const int columns = int(state.range(0));
+    const auto wide = report(columns, kRows), narrow = report(kFew, kRows * columns / kFew);
+    compareWithYardstick(
+        state, [&] { print(*wide); }, [&] { print(*narrow); });
+}
+BENCHMARK(columnsAcross)->Arg(10)->Arg(100)->Arg(1000)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+// Every row as a band of a web page, beside CSV.
+void rowsToHtml(benchmark::State& state) {
+    Orders orders(int(state.range(0)));
+    const CVTempFile file;
+    const auto save = [&](RFSaveAsFormat format) {
+        if (rfSaveReportAs(*orders.report->rowframe, {file.name(), format, false, ShrEncoding::utf8}) < 1)
+            state.SkipWithError("the file was not written");
+    };
+    compareWithYardstick(
+        state, [&] { save(RFSaveAsFormat::htmlPage); }, [&] { save(RFSaveAsFormat::csv); });
+}
+BENCHMARK(rowsToHtml)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterations(2)->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+BENCHMARK_MAIN();
