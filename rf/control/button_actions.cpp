@@ -1,4 +1,5 @@
 // What the buttons of a report do by themselves. Every action gives the result that the host is told.
+#include "platform/dialogs/user.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr int kMessageNotUpdatable = 87;
+constexpr int kMessageNotUpdatable = 87, kMessageTitle = 160;
 constexpr int kNoColumns = -2;
 
 struct Push {
@@ -43,9 +44,22 @@ struct Push {
 };
 using In = const Push&;
 
+// What is not saved would go with the old rows.
+bool mayReplaceRows(In in) {
+    const bool hasChanges =
+        in.instance.columns->owner().canUpdate() &&
+        (in.instance.columns->typed || in.send(RFM_MODIFIEDCOUNT) > 0 || in.send(RFM_DELETEDCOUNT) > 0);
+    if (!hasChanges || !rfMayAskUser(in.instance))
+        return true;
+    const std::u16string& title = in.instance.messageTitle;
+    return in.alive(cvShowMessageBoxWith(u"&Retrieve Without Them",
+                                         title.empty() ? rfLoadMessage(kMessageTitle) : title,
+                                         u"Some changes are not saved yet."));
+}
+
 template <bool TellsEveryRow>
 int retrieve(In in) {
-    if (in.instance.isQueryMode)
+    if (in.instance.isQueryMode || !mayReplaceRows(in))
         return 0;
     const int rows = in.alive(in.report.Retrieve(TellsEveryRow));
     // A commit would take away the rows that are still to come.

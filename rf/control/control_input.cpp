@@ -67,6 +67,8 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
         m_editor->revert();
         return undoes ? RFKeyResult::used : RFKeyResult::unused;
     }
+    if (rfCopyCells(m_instance, key, held))
+        return RFKeyResult::used;
     if (key == CVKey::tab || key == CVKey::enter) {
         m_editor->closeList();
         m_editor->endSearch();

@@ -1,5 +1,6 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
 
@@ -45,6 +46,8 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return pressUpOrDown(stroke);
 
     if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
+        return true;
+    if (rfCopyCells(m_instance, stroke.key, stroke.held))
         return true;
     if (stroke.key == CVKey::f4 && m_list && !stroke.held.alt)
         return toggleList(), true;

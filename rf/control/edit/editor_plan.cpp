@@ -167,7 +167,7 @@ const RFColumnGob* rfEditableObject(RFInstance& instance) {
     const int row = instance.columns->currentRow;
     if (!rfTreeIsRowShown(instance, row))
         return nullptr;
-    return rfIsTabStop(*column) && !rfObjectRefusesFocus(instance, *column, row) ? column : nullptr;
+    return rfIsTabStop(*column) && rfObjectTakesFocus(instance, *column, row) ? column : nullptr;
 }
 
 std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob& column) {

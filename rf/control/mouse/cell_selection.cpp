@@ -35,7 +35,8 @@ struct LastCorner : Corner {};
 class CellRangeDrag final : public RFDrag {
 public:
     CellRangeDrag(RFRowframeCtrl& control, CVPoint start, CVHeldKeys held, bool isFromEditor)
-        : m_instance(control.instance()), m_marks(control.marks()), m_isWaiting(isFromEditor),
+        : m_instance(control.instance()), m_marks(control.marks()),
+          m_isWaiting(isFromEditor && (m_marks.cells.empty() || !(held.control || held.shift))),
           m_rowChanges(m_instance.columns->rowChanges) {
         Corner& last = m_instance.states.of<LastCorner>();
         const bool stretches = held.shift && !held.control && !m_marks.cells.empty();

@@ -11,7 +11,11 @@ void rfClearCellSelection(RFInstance&);
 // Below 0 when the first stands further left. 0 unless both are columns or computed fields.
 int rfCompareCellObjects(RFInstance&, const RFGob&, const RFGob&);
 
-// Ctrl adds a range, Shift stretches the last one. From an item that is being edited, it begins only in another cell.
+// Ctrl adds a range, Shift stretches the last one. Without either, a drag from an item that is being edited selects
+// only once it comes to another cell.
 std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKeys, bool isFromEditor);
+
+// Puts the selected cells into the clipboard when the keys say so. False when no cell is selected.
+bool rfCopyCells(RFInstance&, CVKey, CVHeldKeys); // cell_selection_text.cpp
 
 std::span<const RFAttribute> rfCellSelectionAnswers(); // cell_selection_text.cpp

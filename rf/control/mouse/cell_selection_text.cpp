@@ -1,3 +1,4 @@
+#include "platform/clipboard.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/expr/evaluate.h"
@@ -120,6 +121,14 @@ constexpr RFAttribute kAnswers[] = {
 };
 
 } // namespace
+
+bool rfCopyCells(RFInstance& instance, CVKey key, CVHeldKeys held) {
+    const bool isCopy = held.control && !held.shift && !held.alt && (key == CVKey('C') || key == CVKey::insert);
+    if (!isCopy || rfRendererOf(instance).marks.cells.empty())
+        return false;
+    cvSetClipboardText(GetCellSelectionData(*instance.rowframe));
+    return true;
+}
 
 std::span<const RFAttribute> rfCellSelectionAnswers() {
     return kAnswers;

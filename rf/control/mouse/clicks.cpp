@@ -198,8 +198,7 @@ bool RFMouse::takeFocus(Press& press) {
     takeFocus();
     press.mayStartRange =
         !press.isRefused && !m_isButtonHeld && m_instance.rowframe->selectsByMouse() && !m_instance.units.isPreview;
-    const bool addsToRange =
-        press.mayStartRange && !press.target.item.object && (press.event.held.shift || press.event.held.control);
+    const bool addsToRange = press.mayStartRange && (press.event.held.shift || press.event.held.control);
     if (!addsToRange)
         rfClearCellSelection(m_instance);
     return !isStale(press.target);

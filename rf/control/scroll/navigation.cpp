@@ -66,13 +66,23 @@ bool RFScrollService::reachRow(int row) {
     return row >= 0;
 }
 
+// In the line above or below, at the same place if the line is that long.
+int RFScrollService::rowInNextLine(int row, int direction) const {
+    const int across = std::max(1, m_instance.rowsPerDetail);
+    if (across == 1 || m_instance.rowframe->groups.empty())
+        return row + direction * across;
+    const RFStrip strip(m_instance);
+    const int line = strip.lineOf(row), next = direction > 0 ? line + strip.rowsInLine(line) : strip.lineOf(line - 1);
+    const bool isThere = next >= 0 && next < m_instance.rowframe->RowCount();
+    return isThere ? next + std::min(row - line, strip.rowsInLine(next) - 1) : next;
+}
+
 // The next row up or down in which the current column can stay current; the same row when there is none.
 int RFScrollService::neighbourRow(int from, int direction) {
     RFRowframe& report = *m_instance.rowframe;
     const bool isOpenHere = from < 0 || !rfOpenColumns(report, from + 1).empty();
-    const int column = isOpenHere ? rfCurrentColumn(report) : 0,
-              step = direction * std::max(1, m_instance.rowsPerDetail);
-    for (int row = from < 0 ? 0 : from + step; reachRow(row); row += step)
+    const int column = isOpenHere ? rfCurrentColumn(report) : 0;
+    for (int row = from < 0 ? 0 : rowInNextLine(from, direction); reachRow(row); row = rowInNextLine(row, direction))
         if (rfTreeIsRowShown(m_instance, row) && (column == 0 || contains(rfOpenColumns(report, row + 1), column)))
             return row;
     return from;

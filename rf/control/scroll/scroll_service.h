@@ -94,6 +94,7 @@ private:
     void ScrollView(bool isSecondPane, int32_t x, int32_t y);
 
     bool reachRow(int row);
+    int rowInNextLine(int row, int direction) const;
     int neighbourRow(int from, int direction);
     bool tabOn(int direction); // false behind the last stop
     int targetRow(RFNavigation move, int argument);

@@ -247,11 +247,14 @@ void RFUpdateDbi::undo() {
     const std::u16string message =
         m_isPlainMessage ? m_errorText : rfLoadMessage(kMessageUpdateFailed, m_errorText, m_blamedSql);
     RFDbError error = {m_errorCode, message, m_blamedSql, m_blamedBuffer, m_blamedRow};
-    if (refused && !m_isPlainMessage)
+    const bool isInWords = m_isPlainMessage || m_errorCode == ShrDbOutcome::kGivenUp;
+    if (refused && !isInWords)
         error.askUser = [&] {
             if (m_rowframe.instance.extensions.ask.givesUpRow(m_rowframe.instance, *refused))
                 m_givenUp = refused;
         };
+    else if (!isInWords) // the statement is for the host
+        error.askUser = [&] { rfShowMessage(m_rowframe.instance, m_errorText + u"\n\nNothing was saved."); };
     rfReportDbError(m_rowframe, m_context.get(), error);
 }
 

@@ -2,11 +2,14 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -82,6 +85,27 @@ bool RFQueryMode::mayName(std::u16string_view name, int column) const {
            std::ranges::any_of(table.arguments, isIt, &RFRetrievalArgument::name);
 }
 
+std::optional<RFValue> RFQueryMode::momentOf(std::u16string_view text, int column) const {
+    const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
+    if (!rfIsDateTime(definition.type) || !definition.object)
+        return std::nullopt;
+    return ShrParseValue(text, definition.type, rfRegionOfEditor(m_instance, kFirstRow, *definition.object, true));
+}
+
+// Some databases would compare a mistyped date as a text. Words such as "today" and the beginning of a date, "2020-12",
+// may mean something to them.
+bool RFQueryMode::hasSoundMoments(const RFCriterion& criterion, int column) const {
+    const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
+    if (!rfIsDateTime(definition.type) || !definition.object || ShrLower(criterion.operation).ends_with(u"like") ||
+        criterion.reference())
+        return true;
+    return std::ranges::all_of(criterion.values, [&](const std::u16string& text) {
+        const bool isWord = std::ranges::none_of(text, ShrIsDigit);
+        return isWord || momentOf(text, column) || RFValue::parse(text + u"-01", RFValueType::date) ||
+               RFValue::parse(text + u"-01-01", RFValueType::date);
+    });
+}
+
 bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) const {
     const RFColumnTable& table = *m_instance.columns;
     if (!m_instance.isQueryMode || !table.primary.isRow(row) || !table.isColumn(column))
@@ -100,6 +124,8 @@ bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) con
     if (parsed && !parsed->connector.empty() && !hasEarlier())
         return false;
     if (const auto name = parsed ? parsed->reference() : std::nullopt; name && !mayName(*name, column))
+        return false;
+    if (parsed && !hasSoundMoments(*parsed, column))
         return false;
     return !isRequired(table, column) || !CheckRequired(column, row, parsed);
 }

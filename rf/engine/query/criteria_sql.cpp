@@ -80,12 +80,7 @@ private:
         const RFColumnDef& definition = m_table.columns[size_t(column)];
         if (rfIsNumeric(definition.type))
             return m_sql += text, true;
-        std::optional<RFValue> moment;
-        if (rfIsDateTime(definition.type)) { // typed in the order in which the column shows its dates
-            RFInstance& instance = m_instance.rowframe->instance;
-            moment =
-                ShrParseValue(text, definition.type, rfRegionOfEditor(instance, kFirstRow, *definition.object, true));
-        }
+        const std::optional<RFValue> moment = m_query.momentOf(text, column);
         return m_writer.appendLiteral(m_sql,
                                       {moment && !moment->isNull() ? moment->view() : RFValueView::ofText(text)});
     }

@@ -40,7 +40,9 @@ public:
     std::optional<std::u16string_view> text(int row, int column) const; // nothing: never typed in
     std::optional<RFCriterion> criterion(int row, int column) const;
     bool isShown(int column) const; // others do not count
-    int CriteriaRowCount() const;   // up to the last one in use; at least one
+    // A date or time, typed in the order in which the column shows it.
+    std::optional<RFValue> momentOf(std::u16string_view text, int column) const;
+    int CriteriaRowCount() const; // up to the last one in use; at least one
     // Numbers as in SQL. False when it is no criterion there.
     bool SetCriteria(std::u16string_view text, int column, int row);
     bool AcceptCriteriaText(std::u16string text, int column, int row); // see rfAcceptCriteriaText
@@ -72,6 +74,7 @@ private:
     void store(std::u16string_view text, int column, int row);
     std::u16string asTyped(std::u16string_view text, int column) const;
     bool mayName(std::u16string_view name, int column) const;
+    bool hasSoundMoments(const RFCriterion&, int column) const;
     bool isAccepted(std::u16string_view text, int column, int row) const;
     // The row that breaks the rule, with this criterion in the place of that of a row.
     std::optional<int> CheckRequired(int column, int row = -1, const std::optional<RFCriterion>& instead = {}) const;

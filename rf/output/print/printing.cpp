@@ -73,6 +73,14 @@ private:
     bool m_hasCopies;
     CVProgressDialog m_dialog;
 };
+
+bool refuse(RFInstance& instance, const std::u16string& reason) {
+    if (rfMayAskUser(instance))
+        rfShowMessage(instance, reason);
+    else
+        ShrLog(ShrLogSeverity::error, reason);
+    return false;
+}
 } // namespace
 
 bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
@@ -103,12 +111,10 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
     if (!chosen) {
         const std::u16string& name = settings.print.printerName;
-        ShrLog(ShrLogSeverity::error, u"There is no printer" + (name.empty() ? u"" : u" \"" + name + u'"') + u'.');
-        return false;
+        return refuse(instance, u"There is no printer" + (name.empty() ? u"" : u" \"" + name + u'"') + u'.');
     }
     if (const std::u16string& file = chosen->fileName; !asks && !cvIsNewOrBeginsWith(file, "%PDF-")) {
-        ShrLog(ShrLogSeverity::error, u"The report is not printed into " + file + u", which is no PDF file.");
-        return false;
+        return refuse(instance, u"The report is not printed into " + file + u", which is no PDF file.");
     }
     settings.print.fileName.clear(); // good for one job
 

@@ -105,6 +105,8 @@ TEST_P(QueryMode, RefusesWhatIsNoCriterion) {
                              {1, 2, u"!= a"},
                              {1, 2, u"= 'a' b"},
                              {1, 2, u"a\uFDD0b"},
+                             {1, 3, u"< 31.13.2020"},
+                             {1, 3, u"in ('1990-01-31', '1990-02-31')"},
                              {25, 1, u"1"}})
         EXPECT_FALSE(enter(host, {cell})) << ShrToUtf8(cell.text);
 }

@@ -52,6 +52,30 @@ TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(Buttons, ARetrieveTakesNothingAwayThatIsNotSaved) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE t (n INTEGER); INSERT INTO t VALUES (1)");
+    const auto transaction = database.connect();
+    std::u16string definition = formOf({{"n", "long", "", "key=yes"}}, button("load", 2, "header", 0));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT n FROM t" update="t")");
+    Form form(definition);
+    rfSetTrans(form.window, transaction.get());
+    form.press("Alt+L");
+    EXPECT_TRUE(form.messages.empty());
+    form.type(u"7");
+    form.press("Alt+L");
+    EXPECT_EQ(form.edited(), "7");
+    form.inNextMessageBox([&] { form.press("Alt+R"); });
+    form.press("Alt+L");
+    EXPECT_EQ(form.edited(), "1");
+}
+
+TEST(Buttons, PrintingWithoutAPrinterSaysSo) {
+    Form form(formOf({{"a"}}, kRows + button("print", 15, "header", 60), "print.printername=\"none\""));
+    form.press("Alt+P");
+    EXPECT_THAT(form.messages, ElementsAre("There is no printer \"none\"."));
+}
+
 TEST(Buttons, TheFirstRowIsAddedByKey) {
     Form form(formOf({{"n", "long"}}, button("add", 11, "header", 60) + button("more", 11, "detail", 120)));
     form.press("Alt+M");

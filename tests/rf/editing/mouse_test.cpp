@@ -1,3 +1,4 @@
+#include "platform/clipboard.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/mouse/tooltip.h"
 #include "rf/output/preview/preview.h"
@@ -104,6 +105,13 @@ TEST(Dragging, SelectsRangesOfCells) {
     EXPECT_EQ(form.describe(u"rowframe.selected"), "");
     form.drag(cell(2, 3), cell(3, 3));
     EXPECT_EQ(form.describe(u"rowframe.selected"), "2/3/c");
+    form.press("Ctrl+C");
+    EXPECT_EQ(cvClipboardText().value_or(u"nothing"), u"f\r\ni");
+    constexpr int kLeftWithControl = 9;
+    form.send(RF_WM_LBUTTONDOWN, kLeftWithControl, RF_PAIR(cell(1, 3).x, cell(1, 3).y));
+    form.send(RF_WM_MOUSEMOVE, kLeftWithControl, RF_PAIR(cell(1, 2).x, cell(1, 2).y));
+    form.send(RF_WM_LBUTTONUP, 0, RF_PAIR(cell(1, 2).x, cell(1, 2).y));
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "2/3/c;1/1/b/c");
 
     for (const char16_t* wrong : {u"2/3/", u"0/2/a", u"2/99999/a", u"2/3/9x", u"2/3/z", u"1/1/a;x"})
         EXPECT_NE(form.modify((u"rowframe.selected='" + std::u16string(wrong) + u"'").c_str()), "") << ShrToUtf8(wrong);

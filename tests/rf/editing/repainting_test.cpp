@@ -50,6 +50,23 @@ TEST(Repainting, ShowsAChangedValueWhereverItCounts) {
     }
 }
 
+TEST(Repainting, ShowsWhatARequestCreates) {
+    for (const std::string band : {"detail", "header", "footer", "summary", "background"}) {
+        Form form(formOf({{"a"}}, R"(data("1",))"));
+        form.modify(u"rowframe.footer.height=20 rowframe.summary.height=20");
+        const auto shown = [&] { return form.widget(Form::kWindow)->grab().toImage(); };
+        const QImage before = shown();
+        EXPECT_EQ(
+            form.modify(ShrFromUtf8("create text(band=" + band + R"( text="new" x="170" y="1" width="80" height="18"))")
+                            .c_str()),
+            "");
+        const QImage changed = shown();
+        EXPECT_FALSE(changed == before) << band;
+        form.control().window()->invalidateAll();
+        EXPECT_TRUE(changed == shown()) << band;
+    }
+}
+
 // Borders stand partly in the row above.
 TEST(Repainting, LeavesTheBordersOfTheNeighboursWhole) {
     Form form(

@@ -125,6 +125,30 @@ TEST(Typing, OfSeveralObjectsTheOneThatTheRowShowsIsEdited) {
     EXPECT_EQ(form.rows(), "9 9 9");
 }
 
+TEST(Typing, NothingGoesIntoAnItemThatIsHidden) {
+    Form form(formOf({{"a"}, {"b"}}, R"(data("1", "x",))"));
+    form.type(u"2");
+    EXPECT_EQ(form.modify(u"a.visible='0'"), "");
+    form.type(u"3");
+    form.press("Tab");
+    EXPECT_EQ(form.rows(), "2");
+    EXPECT_EQ(form.at(), At(1, 2));
+}
+
+TEST(Typing, OfRowsSideBySideNoneIsPassedOverWhereAGroupEnds) {
+    Form form(formOf({{"a", "char(9)", "row_in_detail=1"}, {"g", "char(9)", "tabsequence=0"}},
+                     R"(column(band=detail id=1 name=second row_in_detail=2 x="200" y="1" width="80" height="18"
+                        tabsequence=30) group(level=1 header.height=0 trailer.height=0 by=("g"))
+                        data("1", "x", "2", "x", "3", "x", "4", "y", "5", "y", "6", "y",))",
+                     "rows_per_detail=2"));
+    std::string rows;
+    for (const char* key : {"Return", "Down", "Return", "Down", "Up", "Up", "Up"}) {
+        form.press(key);
+        rows += std::to_string(form.at().first);
+    }
+    EXPECT_EQ(rows, "3466431");
+}
+
 TEST(Typing, TabPassesOverWhatIsProtectedByTheTextJustTyped) {
     Form form(formOf(
         {{"a"}, {"b", "char(9)", R"x(protect="0~tif(a = 'x', 1, 0)")x"}, {"c", "char(9)", R"(visible="0")"}, {"d"}},

@@ -169,6 +169,7 @@ void RFBand::AppendGob(std::unique_ptr<RFGob> gob) {
 }
 
 void RFBand::PrependGob(std::unique_ptr<RFGob> gob) {
+    instance.layout->objectsChanged();
     gob->band = this;
     objects.insert(objects.begin(), std::move(gob));
 }

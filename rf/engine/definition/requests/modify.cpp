@@ -115,6 +115,7 @@ bool create(RFModifyContext& context) {
         context.changedObjects.push_back(object);
     context.effects.set(RFModifyEffect::gridRebuild);
     context.effects.set(RFModifyEffect::regroup);
+    context.effects.set(object->band->heightAutosize ? RFModifyEffect::relayout : RFModifyEffect::repaint);
     noticeLabels(context);
     // Without its end the statement is wrong, but the object has come to stay.
     return context.scanner.expect(ShrTokenClass::close);

@@ -109,13 +109,19 @@ std::vector<RFGob*> rfTabStops(const RFRowframe& report) {
     return columns;
 }
 
+int rfRowInLine(const RFInstance& instance, int row) {
+    if (instance.rowsPerDetail <= 1 || row < 0)
+        return 0;
+    // The end of a group ends its line, too: only the layout knows where the later lines begin.
+    const bool asksLayout = !instance.rowframe->groups.empty() && instance.columns->primary.isRow(row);
+    return asksLayout ? row - instance.layout->lineOf(row) : row % instance.rowsPerDetail;
+}
+
 RFLineCell rfInstanceRowColumnToObject(const RFInstance& instance, int row, int column) {
     const RFColumnTable& table = *instance.columns;
     if (instance.rowsPerDetail <= 1 || row < 0 || !table.isColumn(column))
         return {row, table.isColumn(column) ? table.columns[column].object : nullptr};
-    // The end of a group ends its line, too: only the layout knows where the later lines begin.
-    const bool asksLayout = !instance.rowframe->groups.empty() && table.primary.isRow(row);
-    const int rowInLine = asksLayout ? row - instance.layout->lineOf(row) : row % instance.rowsPerDetail;
+    const int rowInLine = rfRowInLine(instance, row);
     for (RFGob* stop : rfTabStops(*instance.rowframe)) {
         if (stop->kind != RFObjectKind::column)
             continue;

@@ -27,4 +27,5 @@ struct RFLineCell {
     int row = 0;                   // the first of the line
     RFColumnGob* object = nullptr; // none when nothing shows the cell; of several rows, no tab stop
 };
+int rfRowInLine(const RFInstance&, int row); // of the rows side by side, from 0
 RFLineCell rfInstanceRowColumnToObject(const RFInstance&, int row, int column);

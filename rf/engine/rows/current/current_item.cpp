@@ -18,13 +18,14 @@ namespace {
 
 // The objects that the tab key stops at and that show items of this row.
 std::vector<RFColumnGob*> stopsOfRow(const RFRowframe& report, int row) {
-    const int across = report.instance.rowsPerDetail;
+    const bool isAlone = report.instance.rowsPerDetail <= 1;
+    const int place = rfRowInLine(report.instance, row - 1);
     std::vector<RFColumnGob*> columns;
     for (RFGob* stop : rfTabStops(report)) {
         if (stop->kind != RFObjectKind::column)
             continue;
         auto* column = static_cast<RFColumnGob*>(stop);
-        if (across <= 1 || column->rowInDetail == (row - 1) % across)
+        if (isAlone || column->rowInDetail == place)
             columns.push_back(column);
     }
     return columns;

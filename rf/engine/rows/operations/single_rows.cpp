@@ -1,6 +1,7 @@
 // Rows by their ids, items that must not stay empty, and the heights of single rows.
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/required_item.h"
@@ -46,7 +47,7 @@ std::optional<RFRequiredItem> RFRowframe::FindRequired(int buffer, int row, int 
             if (object->kind != RFObjectKind::column)
                 continue;
             auto& shown = static_cast<const RFColumnGob&>(*object);
-            if (shown.column == number && shown.rowInDetail == index % instance.rowsPerDetail)
+            if (shown.column == number && shown.rowInDetail == rfRowInLine(instance, index))
                 return &shown;
         }
         return usual;
