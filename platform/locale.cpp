@@ -84,5 +84,5 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
 
 std::string cvUserLanguage() {
     QLocale locale = QLocale::system();
-    return locale.language() == QLocale::C ? std::string() : locale.name().section(u'_', 0, 0).toStdString();
+    return locale.language() == QLocale::C ? std::string() : locale.bcp47Name().toStdString();
 }

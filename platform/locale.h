@@ -13,7 +13,7 @@ using CVLocaleSettings = std::map<std::u16string, std::u16string, std::less<>>;
 // Of a name like "de_DE" or "de-DE", of the user without one. Empty for the plain C locale and for unknown names.
 CVLocaleSettings cvLocaleSettings(std::u16string_view name);
 
-// "de" for a German; empty for the plain C locale.
+// "de-DE" for a German; empty for the plain C locale.
 std::string cvUserLanguage();
 
 // The places of "$" and "N" in amounts of money, by the numbers that iCurrency and iNegCurr hold.

@@ -1,38 +1,16 @@
 #include "runtime/text/text.h"
 
 #include "runtime/text/characters.h"
-#include "runtime/text/unicode_data.h"
+
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <charconv>
 #include <cstring>
-#include <memory>
 
 namespace {
 
-constexpr size_t kPlaneSize = 0x10000;
 constexpr char16_t kReplacement = u'\uFFFD';
-
-struct CaseTable {
-    explicit CaseTable(std::span<const ShrCharacterRun> runs) {
-        for (size_t c = 0; c < kPlaneSize; ++c)
-            counterpart[c] = char16_t(c);
-        for (const ShrCharacterRun& run : runs)
-            for (uint32_t c = run.first; c <= run.last; c += run.step)
-                counterpart[c] = char16_t(int32_t(c) + run.delta);
-    }
-    char16_t counterpart[kPlaneSize];
-};
-
-const CaseTable& lowerTable() {
-    static const auto table = std::make_unique<CaseTable>(shrLowerRuns());
-    return *table;
-}
-
-const CaseTable& upperTable() {
-    static const auto table = std::make_unique<CaseTable>(shrUpperRuns());
-    return *table;
-}
 
 bool isLeadSurrogate(char32_t c) {
     return c >= 0xD800 && c < 0xDC00;
@@ -101,7 +79,7 @@ size_t plainLength(std::string_view text) {
 
 // Apart, so that the loops over names, which are nearly always ASCII, stay small.
 [[gnu::noinline]] char16_t lowerBeyondAscii(char16_t c) {
-    return lowerTable().counterpart[c];
+    return char16_t(u_tolower(c));
 }
 
 } // namespace
@@ -115,7 +93,7 @@ char16_t ShrLower(char16_t c) {
 char16_t ShrUpper(char16_t c) {
     if (c < 0x80)
         return c >= u'a' && c <= u'z' ? char16_t(c - (u'a' - u'A')) : c;
-    return upperTable().counterpart[c];
+    return char16_t(u_toupper(c));
 }
 
 std::u16string ShrLower(std::u16string_view text) {
@@ -130,6 +108,14 @@ std::u16string ShrUpper(std::u16string_view text) {
     for (char16_t& c : upper)
         c = ShrUpper(c);
     return upper;
+}
+
+bool ShrIsAlphabetic(char16_t c) {
+    if (c < 0x80)
+        return ShrIsLetter(c);
+    const bool isSign = (c < 0xC0 && c != u'ª' && c != u'µ' && c != u'º') || c == u'×' || c == u'÷' ||
+                        (c >= u'\u2000' && c <= u'\u2BFF') || (c >= u'\u3000' && c <= u'\u303F');
+    return !isSign;
 }
 
 bool ShrEqualsIgnoringCase(std::u16string_view a, std::u16string_view b) {

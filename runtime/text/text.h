@@ -16,6 +16,9 @@ bool ShrEqualsIgnoringCase(std::u16string_view a, std::u16string_view b);
 int ShrCompareIgnoringCase(std::u16string_view a, std::u16string_view b);
 // Order in the user's language, case-sensitive: -1, 0 or 1.
 int ShrCompareLocale(std::u16string_view a, std::u16string_view b);
+// As the user's language writes them: a Turkish "i" becomes "İ". The length stays.
+std::u16string ShrUpperLocale(std::u16string_view text);
+std::u16string ShrLowerLocale(std::u16string_view text);
 // For sorting many texts: a text with a lower number comes first in that order; equal numbers say nothing.
 uint64_t ShrLocalePrefix(std::u16string_view text);
 

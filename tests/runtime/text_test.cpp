@@ -2,9 +2,11 @@
 
 #include "runtime/log.h"
 #include "runtime/text/code_page.h"
-#include "runtime/text/collation.h"
+#include "runtime/text/language.h"
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 TEST(Text, CaseCoversAllLettersOfTheBasicPlane) {
     EXPECT_EQ(ShrLower(u"ÄÖÜ ŁÓDŹ ΣΩ ЖЯ Š1"), u"äöü łódź σω жя š1");
@@ -38,9 +40,29 @@ TEST(Text, LanguagesHaveLettersOfTheirOwn) {
         {"", u"Ångström", u"Berg"}, {"sv", u"Zorn", u"Ångström"}, {"sv", u"Ångström", u"Ärlig"},
         {"da", u"Zorn", u"Æble"},   {"pl", u"Lzy", u"Łabno"},     {"", u"Łabno", u"Lzy"},
         {"es", u"nz", u"ña"},       {"tr", u"hz", u"ırmak"},      {"tr", u"ırmak", u"ince"},
+        {"uk", u"ґрунт", u"дім"},   {"uk", u"ївга", u"яр"},       {"cs", u"hora", u"chata"},
+        {"hu", u"cukor", u"csak"},  {"da", u"Zorn", u"Aalborg"},  {"fa", u"ب", u"پ"},
+        {"th", u"กา", u"เก"},       {"zh-CN", u"李", u"王"},      {"ja", u"あ", u"カ"},
     };
     for (auto& c : cases)
-        EXPECT_EQ(ShrCollation(c.language).compare(c.smaller, c.larger), -1) << "case " << &c - cases;
+        EXPECT_EQ(ShrCollation(std::string(c.language)).compare(c.smaller, c.larger), -1) << "case " << &c - cases;
+}
+
+TEST(Text, TheNumbersForSortingNeverContradictTheOrder) {
+    std::mt19937 random(1);
+    constexpr std::u16string_view kSigns = u"aaccddhhllnsszzAHLZ  -.'19éåøšžıßæпішї\u030c\u0301\u200b\u05d0\u4e00";
+    for (const char* language : {"", "cs", "da", "hu", "hr", "uk", "th", "zh", "fr-CA"}) {
+        const ShrCollation collation(language);
+        for (int i = 0; i < 20000; ++i) {
+            std::u16string texts[2];
+            for (std::u16string& text : texts)
+                for (size_t length = random() % 12; text.size() < length;)
+                    text += kSigns[random() % (i % 2 ? 16 : kSigns.size())];
+            const uint64_t a = collation.prefix(texts[0]), b = collation.prefix(texts[1]);
+            ASSERT_TRUE(a == b || (a < b) == (collation.compare(texts[0], texts[1]) < 0))
+                << language << ": " << ShrToUtf8(texts[0]) << " " << ShrToUtf8(texts[1]);
+        }
+    }
 }
 
 TEST(Text, Utf8RoundTripAndBrokenInput) {

@@ -86,18 +86,16 @@ std::u16string_view withoutOuterBlanks(std::u16string_view text) {
 }
 
 std::u16string_view lower(RFExprEvaluator& e, std::u16string_view text) {
-    return filled(e, text.size(), [=](size_t i) { return ShrLower(text[i]); });
+    return e.texts.copy(ShrLowerLocale(text));
 }
 
 std::u16string_view upper(RFExprEvaluator& e, std::u16string_view text) {
-    return filled(e, text.size(), [=](size_t i) { return ShrUpper(text[i]); });
+    return e.texts.copy(ShrUpperLocale(text));
 }
 
 std::u16string_view capitalized(RFExprEvaluator& e, std::u16string_view text) {
-    return filled(e, text.size(), [=](size_t i) {
-        bool beginsWord = i == 0 || text[i - 1] == u' ';
-        return beginsWord ? ShrUpper(text[i]) : ShrLower(text[i]);
-    });
+    const std::u16string capital = ShrUpperLocale(text), small = ShrLowerLocale(text);
+    return filled(e, text.size(), [&](size_t i) { return i == 0 || text[i - 1] == u' ' ? capital[i] : small[i]; });
 }
 
 // Places in texts count from 1. 0: not there.

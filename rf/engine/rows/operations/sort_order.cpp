@@ -155,6 +155,8 @@ private:
             common = common->substr(0, std::mismatch(common->begin(), common->end(), text.begin(), text.end()).first -
                                            common->begin());
         }
+        while (common && !common->empty() && ShrIsAlphabetic(common->back())) // the first half of a "ch"
+            common->remove_suffix(1);
         for (size_t row = 0; row < m_values.size(); row++) {
             if (m_values[row].isNull())
                 continue;
