@@ -67,7 +67,7 @@ Converted asNumber(const JsonNode& value, const RFColumnDef& column) {
             return std::nullopt;
         return isReal ? RFValueView::ofReal(float(*number)) : RFValueView::ofNumber(*number);
     }
-    // Unsigned numbers are exported with their signed reading.
+    // Others write unsigned numbers with their signed reading.
     const bool isUnsigned = column.type == RFValueType::unsignedLong;
     const std::optional<int64_t> integer = integerOf(value);
     if (!integer || doubleOf(value) != double(*integer) || *integer < INT32_MIN ||

@@ -9,28 +9,33 @@
 
 namespace {
 
-constexpr int kDoubleDigits = 15, kFloatDigits = 8;
+constexpr double kLeastPlain = 1e-4, kBeyondPlainDoubles = 1e15, kBeyondPlainReals = 1e8;
 constexpr size_t kLongestEscape = 6, kFirstRoom = 256;
 
-char* writeFloating(char* out, double value, int digits) {
+// The shortest text that reads back as the same number. Large and small ones get an exponent.
+template <typename Number>
+char* writeFloating(char* out, Number value, double beyondPlain) {
     if (!std::isfinite(value))
         return out;
-    return std::to_chars(out, out + kNumberTextSize, value, std::chars_format::general, digits).ptr;
+    const double size = std::fabs(value);
+    const bool isPlain = size == 0 || (size >= kLeastPlain && size < beyondPlain);
+    const auto form = isPlain ? std::chars_format::fixed : std::chars_format::scientific;
+    return std::to_chars(out, out + kNumberTextSize, value, form).ptr;
 }
 
 // Writes nothing for what is no number.
 char* writeNumber(char* out, const RFValueView& value) {
     switch (value.type) {
     case RFValueType::number:
-        return writeFloating(out, value.number, kDoubleDigits);
+        return writeFloating(out, value.number, kBeyondPlainDoubles);
     case RFValueType::real:
-        return writeFloating(out, value.real, kFloatDigits);
+        return writeFloating(out, value.real, kBeyondPlainReals);
     case RFValueType::decimal:
         return out + value.decimal.write(out);
     case RFValueType::longInteger:
         return std::to_chars(out, out + kNumberTextSize, value.longInteger).ptr;
-    case RFValueType::unsignedLong: // the format knows signed numbers only
-        return std::to_chars(out, out + kNumberTextSize, int32_t(value.unsignedLong)).ptr;
+    case RFValueType::unsignedLong:
+        return std::to_chars(out, out + kNumberTextSize, value.unsignedLong).ptr;
     default:
         return out;
     }

@@ -109,6 +109,7 @@ private:
     enum class Match { exact, byKey };
     void appendWhere(Draft& draft, const Row& row, Match match = Match::exact);
     void appendComparison(Draft& draft, const Row& row, int column, Match match);
+    bool knowsTimestamp(const Row& row) const;
     bool isInWhere(const Row& row, int column) const;
     bool mayBeStoredOtherwise(const Row& row, int column);
     bool isUntouched(const Row& row);

@@ -13,15 +13,20 @@ bool isKey(const RFColumnDef& column) {
 
 } // namespace
 
+// Not when the row came from another copy of the report: timestamps do not travel.
+bool RFUpdateDbi::knowsTimestamp(const Row& row) const {
+    return m_timestamp != 0 && !row.buffer.item(row.index, m_timestamp, true).isNull();
+}
+
 bool RFUpdateDbi::isInWhere(const Row& row, int number) const {
     const RFColumnDef& column = m_columns.columns[number];
     if (!isWritten(number))
         return false;
     if (isKey(column))
         return true;
-    if (m_timestamp != 0 || column.flags.has(RFColumnFlag::notInWhere))
+    if (knowsTimestamp(row) || column.flags.has(RFColumnFlag::notInWhere))
         return false;
-    switch (m_table.updateWhere) {
+    switch (m_timestamp != 0 ? 1 : m_table.updateWhere) { // the values say as much as the timestamp would
     case 1:
         return column.flags.has(RFColumnFlag::updatable);
     case 2:
@@ -96,7 +101,7 @@ void RFUpdateDbi::appendWhere(Draft& draft, const Row& row, Match match) {
         if (isInWhere(row, number) && (match == Match::exact || isKey(column) || !mayBeStoredOtherwise(row, number)))
             append(number);
     }
-    if (m_timestamp != 0) {
+    if (knowsTimestamp(row)) {
         draft.sql += draft.sql.size() == begin ? u"" : u" ";
         append(m_timestamp);
     }

@@ -308,6 +308,16 @@ TEST_P(Update, VersionsOfARowAreCompared) {
     EXPECT_EQ(report().Update(), -1);
     EXPECT_THAT(messages.back(), HasSubstr("Row changed between retrieve and update."));
     EXPECT_EQ(stored(), "1|Annabel|1\n2|O'Brien|2000\n3|Eve|null\n");
+
+    // Versions do not travel to another copy of the report: it looks at the values.
+    for (const bool isConflict : {false, true}) {
+        ASSERT_EQ(report().Retrieve(), 3);
+        table().primary.SetItem(2, 3, RFValueView(RFValueType::timestamp));
+        if (isConflict)
+            database.run(u"update emp set name = 'theirs' where id = 3");
+        change(2, 2, u"Eva");
+        EXPECT_EQ(report().Update(), isConflict ? -1 : 0) << messages.back();
+    }
 }
 
 TEST_P(Update, BytesAreWrittenInHexadecimal) {

@@ -12,18 +12,21 @@ constexpr char kThree[] = R"(data(1, "a", 10, 2, "b", 20, 3, "c", 30))";
 TEST(JsonExport, ValuesOfEveryType) {
     JsonReport report("s char(40), n number, d decimal(2), r real, l long, u ulong, day date, t time, m datetime, "
                       "v timestamp, b blob");
-    const std::string row =
+    std::string row =
         R"([{"s":"\b\t\n\f\r\"\\\u0001\u001F/é😀","n":0.333333333333333,"d":1234567890123456789012345.05,)"
         R"("r":0.1,"l":-2147483648,"u":-1,"day":"0987-01-02","t":"03:04:05.000500","m":"2024-02-29 00:00:00",)"
         R"("v":null,"b":null}])";
     ASSERT_EQ(report.byPosition(row), 1) << report.errors;
     EXPECT_EQ(report.item(1, 6), "4294967295");
+    row.replace(row.find("-1,\"day"), 2, "4294967295");
     EXPECT_EQ(report.plain(), row);
 
     JsonReport numbers("n number, r real");
-    numbers.byPosition("[[1e20,16777217],[0.00001,1e-5],[0.1234567890123456789,0.3],[100,3.4028235e38]]");
-    EXPECT_EQ(numbers.plain(), R"([{"n":1e+20,"r":16777216},{"n":1e-05,"r":9.9999997e-06},)"
-                               R"({"n":0.123456789012346,"r":0.30000001},{"n":100,"r":3.4028235e+38}])");
+    numbers.byPosition("[[1e20,16777217],[0.00001,1e-5],[0.1234567890123456789,0.3],[100,3.4028235e38],"
+                       "[0.30000000000000004,1023.99994],[9007199254740994,0]]");
+    EXPECT_EQ(numbers.plain(), R"([{"n":1e+20,"r":16777216},{"n":1e-05,"r":1e-05},)"
+                               R"({"n":0.12345678901234568,"r":0.3},{"n":100,"r":3.4028235e+38},)"
+                               R"({"n":0.30000000000000004,"r":1023.99994},{"n":9.007199254740994e+15,"r":0}])");
 }
 
 TEST(JsonExport, EveryFormOfARange) {

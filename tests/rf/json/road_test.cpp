@@ -53,6 +53,34 @@ TEST_F(JsonRoad, ChangesAreSavedFromACopy) {
     EXPECT_EQ(stored(), "2|\"zwei\"\n4|four\n9|one\n");
 }
 
+// A new key means a new row in the database. What the copy never had goes along, or the update is refused.
+TEST_F(JsonRoad, ACopyLosesNothingThatItDoesNotHave) {
+    for (const std::u16string_view blob :
+         {u"", u"tableblob(band=detail id=4 table=\"docs\" keyclause=\"id = :id\" filetype=\"img\" x=\"0\" y=\"0\" "
+               u"width=\"9\" height=\"9\")"}) {
+        database.run(u"drop table if exists docs; create table docs (id integer primary key, name text, weight real, "
+                     u"body blob); insert into docs values (1, 'a long name', 0.1, x'616263')");
+        std::u16string definition = definitionOf("id long, name char(4), weight number, body blob");
+        const auto replace = [&](std::u16string_view from, std::u16string_view to) {
+            definition.replace(definition.find(from), from.size(), to);
+        };
+        replace(u"select * from t", u"select id, name, weight from docs");
+        replace(u"update=\"t\" updatewhere=1", u"update=\"docs\" updatewhere=0");
+        definition.resize(definition.find(u"column(band=detail id=4"));
+        JsonReport from(definition + std::u16string(blob)), to(definition + std::u16string(blob));
+        for (JsonReport* report : {&from, &to})
+            rfSetTrans(report->window, transaction.get());
+        ASSERT_EQ(rfRetrieve(from.window, nullptr, 0), 1);
+        const int32_t nine = 9;
+        rfSetItemLong(from.window, 1, 1, &nine);
+        ASSERT_EQ(to.byPosition(from.whole()), 1) << to.errors;
+        EXPECT_EQ(rfUpdate(to.window), blob.empty() ? -1 : 0) << to.message();
+        ShrDbCommit(*transaction);
+        EXPECT_EQ(database.query(u"select id, name, weight, cast(body as text) from docs"),
+                  blob.empty() ? "1|a long name|0.1|abc\n" : "9|a long name|0.1|abc\n");
+    }
+}
+
 TEST_F(JsonRoad, ImportsInsideTheEventsOfARetrieveAndAnUpdate) {
     std::map<int, int> results;
     copy.during = [&](int event, const int64_t*) {
