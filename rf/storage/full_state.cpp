@@ -1,3 +1,5 @@
+#include "rf/engine/definition/attributes/contexts.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"
 
@@ -14,7 +16,39 @@ void takeOver(RFInstance& restored, const RFInstance& old) {
     restored.view = old.view;
 }
 
+// All that decides what a retrieve runs and what an update writes.
+std::u16string rulesOf(const RFInstance& instance) {
+    RFSyntaxWriter writer(instance);
+    const RFTable& table = *instance.rowframe->table;
+    writer.integer(u"kind", int(table.kind));
+    writer.quoted(u"source", table.source);
+    rfSyntaxWriteWebService(writer, u"webservice", table.webService);
+    writer.quoted(u"update", table.updateTable);
+    writer.integer(u"updatewhere", table.updateWhere);
+    writer.integer(u"updatekeyinplace", table.updatesKeyInPlace);
+    for (const RFUpdateMethod* method : {&table.insertMethod, &table.deleteMethod, &table.updateMethod}) {
+        writer.integer(u"method", method->isDefined ? int(method->kind) : -1);
+        writer.quoted(u"procedure", method->procedure);
+        writer.quoted(u"arguments", rfMethodArgumentsText(method->arguments));
+        rfSyntaxWriteWebService(writer, u"webservice", method->webService);
+    }
+    for (const RFColumnDef& column : instance.columns->columns) {
+        if (column.isDeleted())
+            continue;
+        writer.quoted(u"name", column.name);
+        writer.quoted(u"dbname", column.databaseName);
+        writer.integer(u"type", int(column.type));
+        writer.integer(u"flags", column.flags.word());
+    }
+    return writer.result;
+}
+
 } // namespace
+
+bool rfHasSameTable(const RFInstance& a, const RFInstance& b) {
+    const RFTable *ours = a.rowframe->table.get(), *theirs = b.rowframe->table.get();
+    return ours && theirs ? rulesOf(a) == rulesOf(b) : ours == theirs;
+}
 
 std::optional<std::string> rfGetFullState(RFInstance& instance) {
     // A drop-down list may be filtered for the current row only.

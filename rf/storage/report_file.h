@@ -60,6 +60,8 @@ struct RFRestoredState {
 };
 // With the same layout as the old report the new one takes over its view. The old one stays as it is.
 RFRestoredState rfLoadFullState(const RFExtensions&, const RFInstance* old, std::string_view block, VmContext* host);
+// Both reports read and write the same columns of the same table in the same way.
+bool rfHasSameTable(const RFInstance&, const RFInstance&);
 
 // Of the stored definitions, for saver and loader.
 inline constexpr size_t kStoredNameCharacters = 42;

@@ -5,6 +5,7 @@
 #include "rf/api/assembly.h"
 #include "rf/storage/library.h"
 #include "rf/storage/report_file.h"
+#include "runtime/log.h"
 
 #include <bit>
 
@@ -23,9 +24,10 @@ std::string_view blockOf(const void* bytes, int32_t length) {
     return {static_cast<const char*>(bytes), size_t(std::max(length, 0))};
 }
 
-// The rows are in the new report already, so there is no storage to keep.
-bool restore(RFInstance* old, const void* block, int32_t length, void* context, void** storage, RFInstance** made,
-             int32_t* result) {
+// The rows are in the new report already, so there is no storage to keep. A window takes any report that a server
+// sends. Without one the report is a server's own, and keeps what it reads and writes whatever a client sends.
+bool restore(RFInstance* old, bool keepsTable, const void* block, int32_t length, void* context, void** storage,
+             RFInstance** made, int32_t* result) {
     rfPut(storage, nullptr);
     rfPut(made, nullptr);
     rfPut(result, RF_FAILED);
@@ -34,6 +36,12 @@ bool restore(RFInstance* old, const void* block, int32_t length, void* context, 
     old = rfLiveReport(old) ? old : nullptr;
     VmContext* host = context ? static_cast<VmContext*>(context) : old ? static_cast<VmContext*>(old->host) : nullptr;
     RFRestoredState restored = rfLoadFullState(rfExtensions(), old, blockOf(block, length), host);
+    const bool hasTable = old && old->rowframe->table && old->columns->count() > 1;
+    if (keepsTable && hasTable && restored.instance && !rfHasSameTable(*old, *restored.instance)) {
+        ShrLog(ShrLogSeverity::warning, u"A full state was refused: it would read or write something else than the "
+                                        u"report that takes it.");
+        return true;
+    }
     *made = restored.instance.release();
     *result = int32_t(restored.result);
     return true;
@@ -88,7 +96,7 @@ int32_t GetFullState(RFInstance* instance, void** block, int32_t* length, int32_
 
 int32_t RestoreFullState(RFInstance* old, const void* block, int32_t length, void** storage, RFInstance** made,
                          int32_t* result) {
-    return restore(old, block, length, nullptr, storage, made, result);
+    return restore(old, true, block, length, nullptr, storage, made, result);
 }
 
 int32_t RestoreFullStateInWindow(RFInstance* old, RFWindow oldWindow, const void* block, int32_t length,
@@ -96,12 +104,12 @@ int32_t RestoreFullStateInWindow(RFInstance* old, RFWindow oldWindow, const void
                                  RFWindow* window, int32_t* result) {
     rfPut(window, 0);
     old = old ? old : rfControlReport(oldWindow);
-    if (!restore(old, block, length, context, storage, made, result))
+    const bool isDataStore = isWindowless || (rfLiveReport(old) && old->isDataStore);
+    if (!restore(old, isDataStore, block, length, context, storage, made, result))
         return 0;
     if (!*made)
         return 1;
     const RFWindow replaced = rfLiveReport(old) && rfControlOf(*old) ? rfControlOf(*old) : oldWindow;
-    const bool isDataStore = isWindowless || (rfLiveReport(old) && old->isDataStore);
     rfPut(window, windowLike(replaced, **made, isDataStore));
     return 1;
 }

@@ -50,6 +50,33 @@ TEST_F(StorageSlots, AFullStateComesBackInAWindowLikeTheOld) {
     rfStgFree(0, static_cast<char16_t*>(block));
 }
 
+TEST_F(StorageSlots, AServersReportKeepsItsTableWhateverAClientSends) {
+    const std::u16string ours =
+        uR"(release 25; table(column=(type=long name=id dbname="id" key=yes update=yes) column=(type=char(9) name=name
+        dbname="name") retrieve="select id, name from track" update="track" updatewhere=1) data(1, "a"))";
+    HostedReport server(ours);
+    const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+        {u"\"track\"", u"\"users\""},
+        {u"dbname=\"name\"", u"dbname=\"admin\""},
+        {u"dbname=\"name\"", u"update=yes dbname=\"name\""},
+        {u"updatewhere=1", u"updatewhere=0"},
+        {u"from track", u"from users"},
+        {u"", u""}};
+    for (const auto& [from, to] : cases) {
+        std::u16string theirs = ours;
+        HostedReport client(theirs.replace(theirs.find(from), from.size(), to));
+        void *block = nullptr, *storage = nullptr;
+        int32_t length = 0, result = 0;
+        ASSERT_EQ(GetFullState(client.report, &block, &length, &result), 1);
+        RFInstance* made = nullptr;
+        EXPECT_EQ(RestoreFullState(server.report, block, length, &storage, &made, &result), 1);
+        EXPECT_EQ(result, from.empty() ? 1 : -1) << ShrToUtf8(to);
+        EXPECT_EQ(made != nullptr, from.empty());
+        rfFree(made);
+        rfStgFree(0, static_cast<char16_t*>(block));
+    }
+}
+
 TEST_F(StorageSlots, RowsInMemoryKeepTheirStatus) {
     HostedReport from(kTwoGoods), to(kGoods);
     from.report->rowframe->InsertRow(0);
