@@ -6,6 +6,7 @@
 #include "rf/output/web/expr_script.h"
 #include "rf/output/web/history_seal.h"
 #include "rf/output/web/page_request.h"
+#include "rf/output/web/seen_rows.h"
 
 #include <cstdio>
 
@@ -118,6 +119,7 @@ void rfAppendRowChanges(RFMarkup& out, const RFWebGenArgs& args) {
         appendChangesOf(changes, table, table.filtered);
         appendChangesOf(changes, table, table.primary);
         out << changes << rfHistorySeal(*args.instance, changes.view());
+        rfAppendSeenRows(out, *args.instance);
     }
     for (int index = 0; !args.disableRowSelectedState && index < table.primary.rowCount(); ++index) {
         const RFRow& row = table.primary.row(index);

@@ -46,6 +46,7 @@ enum class RFWebKeyword {
     retrieve,
     row,
     seal,
+    seen,
     selectRow,
     sort,
     sortString,
@@ -81,5 +82,6 @@ struct RFActionContext {
     int actionRow = -1, currentRow = -1, currentColumn = -1;
     std::optional<std::u16string> sortText, knownSort; // asked for now, and before
     std::optional<std::u16string> seal;                // see history_seal.h
+    std::optional<std::u16string> seen;                // see seen_rows.h
     RFWebGenState posted;                              // of pages that are transformed in the browser
 };

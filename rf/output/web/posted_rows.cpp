@@ -5,9 +5,7 @@
 
 #include <bit>
 
-namespace {
-
-uint64_t mixed(uint64_t hash, const RFValueView& value) {
+uint64_t rfMixedDigest(uint64_t digest, const RFValueView& value) {
     uint64_t own = 0;
     if (value.isNull())
         own = 1;
@@ -17,11 +15,9 @@ uint64_t mixed(uint64_t hash, const RFValueView& value) {
         own = std::bit_cast<uint64_t>(value.asNumber() + 0.0);
     else if (const RFDateTime at = value.dateTime.withMidnight(); rfIsDateTime(value.type))
         own = uint64_t(at.hasDate() ? at.dayNumber() : 0) << 32 | uint64_t((at.hour * 60 + at.minute) * 60 + at.second);
-    hash = (std::rotl(hash, 23) ^ own ^ own >> 32) * 0x9E3779B97F4A7C15;
-    return hash ^ hash >> 29;
+    digest = (std::rotl(digest, 23) ^ own ^ own >> 32) * 0x9E3779B97F4A7C15;
+    return digest ^ digest >> 29;
 }
-
-} // namespace
 
 std::optional<RFValue> rfPostedValue(const RFColumnTable& table, const RFActionChange::Item& item) {
     if (!table.isColumn(item.column))
@@ -49,7 +45,7 @@ std::optional<RFPostedRows::Key> RFPostedRows::keyOf(const RFActionChange& chang
         std::optional<RFValue> value = rfPostedValue(*m_instance.columns, item);
         if (!value)
             return std::nullopt;
-        key.hash = mixed(key.hash, *value);
+        key.hash = rfMixedDigest(key.hash, *value);
         key.columns.push_back(item.column);
         key.values.push_back(std::move(*value));
     }
@@ -72,7 +68,7 @@ const RFPostedRows::Index& RFPostedRows::indexFor(const Key& key, const RFDataBu
     for (int row = 0; row < rows.rowCount(); ++row) {
         uint64_t hash = 0;
         for (const int column : key.columns)
-            hash = mixed(hash, rows.item(row, column, true));
+            hash = rfMixedDigest(hash, rows.item(row, column, true));
         if (const auto wanted = index.find(hash); wanted != index.end())
             wanted->second.push_back({rows.row(row).id, row});
     }

@@ -11,6 +11,9 @@
 // text is no value of it.
 std::optional<RFValue> rfPostedValue(const RFColumnTable&, const RFActionChange::Item&);
 
+// Takes one more value into a digest.
+uint64_t rfMixedDigest(uint64_t digest, const RFValueView&);
+
 // Finds rows by the values that they were retrieved with: in one pass for all entries of a context.
 class RFPostedRows {
 public:

@@ -10,6 +10,7 @@
 #include "rf/output/web/page_offer.h"
 #include "rf/output/web/page_request.h"
 #include "rf/output/web/posted_rows.h"
+#include "rf/output/web/seen_rows.h"
 #include "runtime/log.h"
 
 #include <algorithm>
@@ -17,7 +18,8 @@
 namespace {
 
 constexpr int kNone = -1, kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
-constexpr int kNoSuchRow = -2; // where -1 means the current one
+constexpr int kNoSuchRow = -2;    // where -1 means the current one
+constexpr int kOthersChange = -3; // told as if the row was gone
 
 using Item = RFActionChange::Item;
 
@@ -26,7 +28,7 @@ class Replay {
 public:
     Replay(RFInstance& instance, RFActionContext& context)
         : m_instance(instance), m_report(*instance.rowframe), m_context(context), m_rows(instance, context),
-          m_offer(instance) {}
+          m_offer(instance), m_seen(instance, context.seen ? std::u16string_view(*context.seen) : u"") {}
 
     int history() {
         const RFDataRows dataRows(m_instance);
@@ -55,6 +57,8 @@ public:
                                             u"page has buttons of its own, set htmlgen.clientScriptable.");
             return kRefused;
         }
+        if (action == RFWebKeyword::deleteRow && row >= 0 && !m_seen.isAsSeen(table().primary.row(row), {}))
+            return kOthersChange;
         const RFPostedRows::Seen judged{row < 0 ? 0 : table().primary.row(row).id, row};
         for (const RFActionChange& change : m_context.changes)
             if (const int result = replay(change))
@@ -135,6 +139,8 @@ private:
         const int row = m_rows.FindRow(change);
         if (!m_isTrusted && !m_offer.hasButton(RFWebKeyword::deleteRow, row))
             return kRefused;
+        if (row >= 0 && !m_seen.isAsSeen(table().primary.row(row), change))
+            return kOthersChange;
         return row < 0 ? row : std::min(m_report.DeleteRow(row + 1), 0);
     }
 
@@ -181,6 +187,8 @@ private:
 
     // One value may open the column of another, or close it: each is judged before any of its round is stored.
     int store(const RFActionChange& change, RFBufferKind buffer, int row) {
+        if (!m_seen.isAsSeen(table().buffer(buffer).row(row), change))
+            return kOthersChange;
         std::vector<Item> waiting = change.values;
         while (!waiting.empty()) {
             const auto open = std::ranges::stable_partition(
@@ -204,6 +212,7 @@ private:
     RFActionContext& m_context;
     RFPostedRows m_rows;
     const RFPageOffer m_offer;
+    const RFSeenRows m_seen;
     bool m_isTrusted = false;
     std::map<int, RFPostedRows::Seen> m_inserted; // by their number on the page
 };
@@ -214,5 +223,9 @@ int rfReplayContext(RFInstance& instance, RFActionContext& context, RFWebKeyword
     Replay replay(instance, context);
     const int32_t generation = RFWebGenState::of(instance).generation;
     const int result = generation != 0 && context.generation == generation ? 0 : replay.history();
-    return result != 0 ? result : replay.changes(action);
+    const int last = result != 0 ? result : replay.changes(action);
+    if (last == kOthersChange)
+        ShrLog(ShrLogSeverity::warning,
+               u"A post was refused: somebody else has changed a row since its page was made.");
+    return last == kOthersChange ? kRowIsGone : last;
 }

@@ -102,6 +102,34 @@ TEST(PostedHistory, BringsAFreshReportToTheSameRows) {
     EXPECT_EQ(distrustful.rows(), kUnchanged);
 }
 
+// Each post is answered by a report that is loaded anew, and has what others saved since the page was made.
+TEST(PostedHistory, OverwritesNothingThatOthersHaveSaved) {
+    const struct {
+        const char *where, *action, *changes;
+        int result;
+    } cases[] = {
+        {"0", "", "(ModifyRow 0 ((1 0 '1')) ((3 0 '7')))", 0}, {"1", "", "(ModifyRow 0 ((1 0 '1')) ((2 0 'x')))", -1},
+        {"1", "", "(ModifyRow 2 ((1 0 '3')) ((2 0 'x')))", 0}, {"1", "", "(DeleteRow ((1 0 '1')))", -1},
+        {"1", "DeleteRow", "(Row 0 (((1 0 '1'))))", -1},       {"1", "DeleteRow", "(Row 2 (((1 0 '3'))))", 1},
+        {"2", "", "(ModifyRow 0 ((1 0 '1')) ((2 0 'x')))", 0}, {"2", "", "(ModifyRow 0 ((1 0 '1')) ((3 0 '7')))", -1},
+    };
+    for (const auto& each : cases) {
+        const auto replaced = [](std::string text, std::string_view from, const std::string& to) {
+            return text.replace(text.find(from), from.size(), to);
+        };
+        const std::string shown =
+            replaced(kEdited, "update=\"people\"", std::string("update=\"people\" updatewhere=") + each.where);
+        const std::string saved = replaced(shown, "\"Ann\", 10", "\"Ann\", 11");
+        WebReport first(shown), next(shown), last(saved), late(saved);
+        first.page();
+        const std::string post = first.context() + "(" + each.changes + ")";
+        EXPECT_EQ(next.post(each.action, post), std::max(each.result, *each.action ? 1 : 0)) << each.changes;
+        EXPECT_EQ(last.post(each.action, post), each.result) << each.where << each.changes;
+        next.page(); // the change waits to be saved, and goes to yet another report
+        EXPECT_EQ(late.post("", next.context()), std::min(each.result, 0)) << each.where << each.changes;
+    }
+}
+
 TEST(PostedHistory, FindsFilteredRowsAndKeysOfEveryType) {
     constexpr char kTypes[] = R"(release 25; rowframe(htmlrf=yes) table(column=(type=datetime key=yes name=w dbname="w")
         column=(type=real key=yes name=r dbname="r") column=(type=decimal(2) key=yes name=m dbname="m")

@@ -1,0 +1,22 @@
+// What the database had of the rows when a page was made, as digests. The page brings them back, so that a report that
+// is loaded anew for its changes does not overwrite what somebody else has saved meanwhile.
+#pragma once
+
+#include "rf/output/web/page_context.h"
+
+#include <unordered_map>
+
+// "(Seen '...')", with the changes that are not saved yet and the rows of the page; nothing when the update does not
+// look at values.
+void rfAppendSeenRows(RFMarkup&, RFInstance&);
+
+class RFSeenRows {
+public:
+    RFSeenRows(const RFInstance&, std::u16string_view text);
+    // Also for a row that the page did not tell of. Of an edit only those columns count that the update will compare.
+    bool isAsSeen(const RFRow&, const RFActionChange&) const;
+
+private:
+    const RFInstance& m_instance;
+    std::unordered_map<std::u16string_view, std::u16string_view> m_rows; // digests by that of the key
+};
