@@ -48,7 +48,8 @@ struct RowPlaces {
 
     RowPlaces(const CVRichBlock& row, const CVRichLook& look) {
         const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
-        const double width = pixels(row.cells.back().right - row.left), room = std::max(look.width - 1, 1);
+        constexpr int kLine = 2; // for the last one, which viewers hide at the edge of a page
+        const double width = pixels(row.cells.back().right - row.left), room = std::max(look.width - kLine, 1);
         const bool isNarrowed = look.wraps && width > room;
         const CVAlignment side =
             row.isRightToLeft && row.alignment == CVAlignment::left ? CVAlignment::right : row.alignment;

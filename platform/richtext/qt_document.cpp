@@ -28,8 +28,9 @@ enum Property {
     kRow, // of a table, without its texts
     kList,
     kListLevel,
-    kParagraph, // its place among those that the document was filled with
-    kLabel      // of a field, or of what is kept; letters that are typed beside it inherit this, too
+    kFirstIndent, // of an item
+    kParagraph,   // its place among those that the document was filled with
+    kLabel        // of a field, or of what is kept; letters that are typed beside it inherit this, too
 };
 constexpr int kFieldObject = QTextFormat::UserObject + 1;
 constexpr QChar kFieldMark = QChar::ObjectReplacementCharacter;
@@ -86,7 +87,7 @@ public:
         const QStringList lines = linesOf(format);
         double width = 0;
         for (const QString& line : lines)
-            width = std::max(width, font.horizontalAdvance(line) + 2 * kRim);
+            width = std::max(width, line.isEmpty() ? 0 : font.horizontalAdvance(line) + 2 * kRim);
         return {width, font.ascent() + font.lineSpacing() * double(lines.size() - 1)};
     }
     void drawObject(QPainter* painter, const QRectF& rect, QTextDocument* document, int,
@@ -155,7 +156,10 @@ private:
         block.setAlignment(cvToQt(format.alignment));
         block.setLeftMargin(pixels(format.leftIndent));
         block.setRightMargin(pixels(format.rightIndent));
-        block.setTextIndent(pixels(format.firstIndent));
+        if (paragraph.marker.empty())
+            block.setTextIndent(pixels(format.firstIndent));
+        else // Qt puts the marker before the text, where there is room without a hanging indent
+            block.setProperty(kFirstIndent, format.firstIndent);
         block.setTopMargin(pixels(format.spaceBefore));
         block.setBottomMargin(pixels(format.spaceAfter));
         if (format.isSpacingMultiple && format.lineSpacing > 0)
@@ -220,8 +224,8 @@ private:
         format.setStyle(isBullet ? QTextListFormat::ListDisc : kStyles[look.numbers < 5 ? look.numbers : 0]);
         if (const size_t number = look.text.find(char16_t(level)); number != look.text.npos) {
             format.setNumberSuffix(QString::fromStdU16String(look.text.substr(number + 1)));
-            format.setNumberPrefix(number > 0 && look.text[number - 1] >= u' ' ? QString(QChar(look.text[number - 1]))
-                                                                               : QString());
+            if (std::ranges::none_of(look.text.substr(0, number), [](char16_t c) { return c < u' '; }))
+                format.setNumberPrefix(QString::fromStdU16String(look.text.substr(0, number)));
         }
         levels[level] = m_cursor.createList(format);
     }
@@ -396,6 +400,8 @@ private:
         const QTextFormat item = block.textList() ? QTextFormat(block.textList()->format()) : block.blockFormat();
         paragraph.format.list = item.intProperty(kList);
         paragraph.format.listLevel = item.intProperty(kListLevel);
+        if (block.textList())
+            paragraph.format.firstIndent = block.blockFormat().intProperty(kFirstIndent);
         for (QTextBlock::iterator at = block.begin(); !at.atEnd(); ++at) {
             const QTextCharFormat format = at.fragment().charFormat();
             QString text = at.fragment().text().replace(QChar::LineSeparator, u'\n').remove(QChar(kEmptyField));
@@ -466,7 +472,7 @@ void findPlaces(CVRichText& text, const Given& given, const std::vector<int>& so
 void cvFillDocument(QTextDocument& document, const CVRichText& text, double pixelsPerInch, CVShownFields fields) {
     document.setUndoRedoEnabled(false);
     document.clear();
-    if (fields == CVShownFields::names && !document.documentLayout()->handlerForObject(kFieldObject))
+    if (!document.documentLayout()->handlerForObject(kFieldObject))
         document.documentLayout()->registerHandler(kFieldObject, new FieldPainter(&document));
     Filler(document, text, pixelsPerInch, fields).fill();
     auto given = std::make_shared<Given>(Given{text.origin, text.lists});

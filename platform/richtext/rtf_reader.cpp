@@ -278,7 +278,7 @@ void CVRtfReader::put(char16_t c) {
     switch (m_now.target) {
     case Target::text:
         if (isShown())
-            runIn(currentFormat()).text += c;
+            runIn(currentFormat()).text += m_now.isInCapitals && !isEdited() ? char16_t(QChar::toUpper(c)) : c;
         return;
     case Target::fonts:
         if (c != u';' && m_fonts[m_describedFont].face.size() < 64)
@@ -538,44 +538,70 @@ void CVRtfReader::chooseFont(int number) {
 
 void CVRtfReader::resetCharacters() {
     m_now.format = {};
-    m_now.isHidden = m_now.runsFromTheRight = m_now.hasOwnFont = false;
+    m_now.isHidden = m_now.runsFromTheRight = m_now.hasOwnFont = m_now.isInCapitals = false;
     m_now.isBoldFromTheRight = m_now.isItalicFromTheRight = std::nullopt;
     chooseFont(m_defaultFont);
 }
 
+namespace {
+
+// Takes what others say, unless something of it is said here: a style that names one of these means all.
+template <auto... kMembers>
+void takeUnlessSaid(auto& own, const auto& others) {
+    const std::remove_reference_t<decltype(own)> nothing = {};
+    if (const bool isSaid[] = {own.*kMembers != nothing.*kMembers...}; !std::ranges::count(isSaid, true))
+        ((own.*kMembers = others.*kMembers), ...);
+}
+
+// Leaves alone what both say alike.
+template <auto... kMembers>
+void forgetUnlessAlike(auto& basis, const auto& own) {
+    const std::remove_reference_t<decltype(basis)> nothing = {};
+    if (const bool isOther[] = {own.*kMembers != basis.*kMembers...}; std::ranges::count(isOther, true))
+        ((basis.*kMembers = nothing.*kMembers), ...);
+}
+
+} // namespace
+
 // A paragraph repeats the most of what its own style says, but nothing that this has from others.
 void CVRtfReader::applyStyle(int number) {
+    using Format = CVParagraphFormat;
     m_now.style = number;
     const auto style = m_styles.find(number);
     if (m_now.target == Target::styles || style == m_styles.end())
         return;
-    if (const auto basis = m_styles.find(style->second.basis); basis != m_styles.end())
-        inherit(basis->second.look);
-    const CVParagraphFormat& own = style->second.look.paragraph;
-    m_now.paragraph.alignment = own.alignment;
-    m_now.paragraph.lineSpacing = own.lineSpacing;
-    m_now.paragraph.isSpacingMultiple = own.isSpacingMultiple;
-    m_now.paragraph.tabs = own.tabs;
+    const State& own = style->second.look;
+    if (const auto basis = m_styles.find(style->second.basis); basis != m_styles.end()) {
+        State fromOthers = basis->second.look;
+        forgetUnlessAlike<&Format::spaceBefore, &Format::spaceAfter>(fromOthers.paragraph, own.paragraph);
+        forgetUnlessAlike<&Format::leftIndent, &Format::rightIndent, &Format::firstIndent>(fromOthers.paragraph,
+                                                                                           own.paragraph);
+        forgetUnlessAlike<&CVRichFormat::halfPoints>(fromOthers.format, own.format);
+        forgetUnlessAlike<&CVRichFormat::color>(fromOthers.format, own.format);
+        inherit(fromOthers);
+    }
+    m_now.paragraph.alignment = own.paragraph.alignment;
+    m_now.paragraph.lineSpacing = own.paragraph.lineSpacing;
+    m_now.paragraph.isSpacingMultiple = own.paragraph.isSpacingMultiple;
+    m_now.paragraph.tabs = own.paragraph.tabs;
 }
 
 void CVRtfReader::inherit(const State& basis) {
-    CVRichFormat format = basis.format;
-    if (m_now.hasOwnFont || !basis.hasOwnFont) {
-        format.face = m_now.format.face;
-        format.family = m_now.format.family;
-    } else {
+    using Format = CVParagraphFormat;
+    if (!m_now.hasOwnFont && basis.hasOwnFont) {
+        m_now.format.face = basis.format.face;
+        m_now.format.family = basis.format.family;
         m_now.codePage = basis.codePage;
         m_now.hasOwnFont = true;
     }
-    format.halfPoints = m_now.format.halfPoints ? m_now.format.halfPoints : format.halfPoints;
-    format.color = m_now.format.color ? m_now.format.color : format.color;
-    format.others = m_now.format.others;
-    m_now.format = std::move(format);
-    const CVParagraphFormat own = std::exchange(m_now.paragraph, basis.paragraph);
-    m_now.paragraph.others = own.others;
-    m_now.paragraph.list = own.list;
-    m_now.paragraph.listLevel = own.listLevel;
-    m_now.paragraph.isRightToLeft |= own.isRightToLeft;
+    takeUnlessSaid<&CVRichFormat::halfPoints>(m_now.format, basis.format);
+    takeUnlessSaid<&CVRichFormat::color>(m_now.format, basis.format);
+    takeUnlessSaid<&CVRichFormat::styles>(m_now.format, basis.format);
+    takeUnlessSaid<&Format::alignment>(m_now.paragraph, basis.paragraph);
+    takeUnlessSaid<&Format::leftIndent, &Format::rightIndent, &Format::firstIndent>(m_now.paragraph, basis.paragraph);
+    takeUnlessSaid<&Format::spaceBefore, &Format::spaceAfter>(m_now.paragraph, basis.paragraph);
+    takeUnlessSaid<&Format::lineSpacing, &Format::isSpacingMultiple>(m_now.paragraph, basis.paragraph);
+    takeUnlessSaid<&Format::tabs>(m_now.paragraph, basis.paragraph);
 }
 
 void CVRtfReader::enterPart(CVRtfPart part) {

@@ -44,6 +44,7 @@ private:
         int style = 0, countedAs = 0; // the second is a place in m_numberings, from 1
         int codePage = 0, substitutes = 1;
         bool hasOwnFont = false, isInTable = false, isHidden = false, isWanted = true;
+        bool isInCapitals = false; // whatever letters the text has
         // Scripts that run from the right may have a look of their own, which goes before the other.
         bool runsFromTheRight = false;
         std::optional<bool> isBoldFromTheRight, isItalicFromTheRight;

@@ -73,7 +73,7 @@ bool CVRtfWords::isOfParagraph(std::u16string_view word) {
 }
 
 bool CVRtfWords::saysMore(std::u16string_view word, int number) {
-    constexpr std::u16string_view kWords[] = {u"s", u"rtlch", u"ltrch", u"ab", u"ai", u"ql", u"ltrpar"};
+    constexpr std::u16string_view kWords[] = {u"s", u"rtlch", u"ltrch", u"ab", u"ai", u"caps", u"ql", u"ltrpar"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
     return std::ranges::count(kWords, word) > 0 || word.starts_with(u"brdr") ||
            (number == 0 && std::ranges::count(kWhenZero, word) > 0);
@@ -316,6 +316,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"ulnone", [](Reader& r, int) { style<underlined>(r, 0); }},
         {u"super", shift<superscript>}, {u"up", shift<superscript>}, {u"sub", shift<subscript>}, {u"dn", shift<subscript>},
         {u"nosupersub", [](Reader& r, int) { shift<superscript>(r, 0); }},
+        {u"caps", [](Reader& r, int isOn) { r.m_now.isInCapitals = isOn != 0; }},
         {u"v", hide}, {u"deleted", hide}, // by somebody whose changes were tracked
         {u"fs", [](Reader& r, int n) { r.m_now.format.halfPoints = std::clamp(n, 2, 1000); }},
         {u"cf", [](Reader& r, int n) { r.m_now.format.color = r.color(n); }},

@@ -18,8 +18,9 @@ std::string asLiteral(std::string_view text) {
 
 TEST(Documents, StayAsTheyAreAroundWhatIsTyped) {
     const Folder folder;
-    outputOf(folder,
-             "mkdir after && python3 $ROWFRAME_SOURCES/tests/rf/hosted/documents.py && " + kOffice + "rtf *.fodt");
+    outputOf(folder, "mkdir after && cp $ROWFRAME_SOURCES/tests/fuzz/seeds/rich_text/office other.rtf && python3 "
+                     "$ROWFRAME_SOURCES/tests/rf/hosted/documents.py && " +
+                         kOffice + "rtf *.fodt");
     int documents = 0;
     for (const auto& entry : std::filesystem::directory_iterator(folder.path)) {
         if (entry.path().extension() != ".rtf")

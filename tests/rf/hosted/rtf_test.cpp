@@ -35,6 +35,7 @@ TEST(Rtf, IsReadAsItsWords) {
          R"({\leveltext\'03\'00.\'01;}}\listid7}}{\*\listoverridetable{\listoverride\listid7\ls2}}\ls2 a\par\ilvl1 b\par c\par)"
          R"(\ilvl0 d\par\ilvl1 e\par})",
          "(IV)\ta\r\nIV.a\tb\r\nIV.b\tc\r\n(V)\td\r\nV.a\te"},
+        {R"({\rtf1{\caps caf\'e9} b})", "CAFÉ b"},
         {R"({\rtf1 a\zwnj b})", "a\u200Cb"},
         {R"({\rtf1\ansi café \'e9})", "café é"},
         {"{\\rtf1\\ansicpg1251 \xC4\xE0}", "Да"},
@@ -200,7 +201,7 @@ TEST(RichLayout, PlacesByAlignmentIndentsAndTabs) {
     EXPECT_EQ(placeOf("\\li720\\fi-720\\tx220\\tx720{\\listtext\\tab\\bullet\\tab}").left, 48);
     EXPECT_EQ(placeOf("\\sb720").top, 48);
     EXPECT_EQ(placeOf("\\trowd\\cellx1440\\cellx2880\\intbl\\cell ").left, 96);
-    EXPECT_EQ(placeOf("\\trowd\\rtlrow\\cellx1440\\cellx2880\\intbl ").left, 299 - 96);
+    EXPECT_EQ(placeOf("\\trowd\\rtlrow\\cellx1440\\cellx2880\\intbl ").left, 298 - 96);
     EXPECT_EQ(placeOf("\\trowd\\clpadt240\\clpadl480\\cellx1440\\intbl ").left, 16);
     EXPECT_EQ(placeOf("\\trowd\\clpadt240\\clpadl480\\cellx1440\\intbl ").top, 32);
     EXPECT_LT(placeOf("\\trowd\\cellx2880\\cellx9000\\intbl\\cell\\qr ").right, 300); // narrower than it says
