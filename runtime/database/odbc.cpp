@@ -271,7 +271,16 @@ bool OdbcConnection::end(SQLSMALLINT how) {
 bool OdbcConnection::isAlive() {
     SQLUINTEGER isDead = SQL_CD_FALSE;
     return SQL_SUCCEEDED(SQLGetConnectAttrW(m_handle, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr)) &&
-           isDead == SQL_CD_FALSE;
+           isDead == SQL_CD_FALSE && answers();
+}
+
+bool OdbcConnection::answers() {
+    if (m_dialect.emptyStatement.empty())
+        return true;
+    const OdbcLanguage language;
+    const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
+    std::u16string text(m_dialect.emptyStatement);
+    return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS));
 }
 
 std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql) {

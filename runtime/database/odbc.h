@@ -91,6 +91,7 @@ public:
 
 private:
     bool connect(std::u16string text);
+    bool answers();
     bool setUpSession(int lockTimeout); // in seconds; 0 leaves that to the server
     bool end(SQLSMALLINT how);
     bool commitEachStatement(bool isOn);

@@ -140,6 +140,7 @@ constexpr Dialect kDialects[] = {
      .returning = Dialect::Returning::always,
      .locksRows = true,
      .lacksEquality = true,
+     .emptyStatement = u";",
      .lockTimeout = u"set lock_timeout = '{}s'",
      .reservedWords = kReservedByPostgres,
      // A sequence that no column owns stands in the default alone.

@@ -53,6 +53,8 @@ struct ShrSqlDialect {
     bool endsWithCount = false;              // nothing comes behind the number of changed rows
     bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
     std::u16string_view firstStatement = {}; // of every connection
+    // Does nothing, also in a transaction that has failed. For drivers that do not notice when the server has gone.
+    std::u16string_view emptyStatement = {};
     // How long its statements wait for locks, with a place for the seconds: {}
     std::u16string_view lockTimeout = {};
     std::u16string_view reservedWords = {};             // besides those of all databases, between blanks

@@ -500,19 +500,28 @@ TEST(DatabaseLogin, SettingsAreReadWithBracesAndBlanks) {
     EXPECT_EQ(parameters.number(u"Driver", 1), 1);
 }
 
-// The server goes away in the middle of the work: everything fails until the work is given up, then it goes on.
+// The server goes away in the middle of the work: everything fails until the work is given up, then it goes on. Its
+// driver may notice late that nobody answers any more.
 TEST(DatabaseLogin, ALostServerIsFoundAgain) {
-    TestDatabase postgres(TestDatabaseKind::postgres);
-    postgres.run(u"create table t (a integer)");
-    const auto transaction = postgres.connect();
-    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
-    PostgresServer::instance().cutConnections();
-    EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"insert into t values (2)"));
-    EXPECT_FALSE(ShrDbCommit(*transaction));
-    EXPECT_TRUE(ShrDbRollback(*transaction)) << ShrToUtf8(transaction->errorText);
-    EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (3)"));
-    EXPECT_TRUE(ShrDbCommit(*transaction));
-    EXPECT_EQ(postgres.connect()->status, 0);
+    for (void (PostgresServer::*const cut)() : {&PostgresServer::cutConnections, &PostgresServer::breakNetwork}) {
+        TestDatabase postgres(TestDatabaseKind::postgres);
+        postgres.run(u"create table t (a integer)");
+        const auto transaction = postgres.connect();
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
+        ASSERT_TRUE(ShrDbBegin(*transaction));
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (2)"));
+        EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"insert into nowhere values (2)"));
+        EXPECT_TRUE(transaction->connection->isAlive()) << "a failed transaction is no lost connection";
+        (PostgresServer::instance().*cut)();
+        EXPECT_FALSE(ShrDbSetSavepoint(*transaction));
+        EXPECT_FALSE(transaction->connection->isAlive());
+        EXPECT_FALSE(ShrDbCommit(*transaction));
+        EXPECT_FALSE(ShrDbCommit(*transaction));
+        EXPECT_TRUE(ShrDbRollback(*transaction)) << ShrToUtf8(transaction->errorText);
+        EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (3)"));
+        EXPECT_TRUE(ShrDbCommit(*transaction));
+        EXPECT_EQ(postgres.connect()->status, 0);
+    }
 }
 
 } // namespace

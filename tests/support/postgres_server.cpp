@@ -1,9 +1,12 @@
 #include "tests/support/postgres_server.h"
 
 #include <algorithm>
+#include <arpa/inet.h>
 #include <csignal>
 #include <fstream>
+#include <netinet/in.h>
 #include <stdexcept>
+#include <sys/socket.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -74,5 +77,16 @@ void PostgresServer::cutConnections() {
         std::getline(file, title, '\0');
         if (title.starts_with("postgres: " + std::string(kUser) + " ") && parentOf(entry.path()) == m_process)
             kill(std::stoi(entry.path().filename()), SIGTERM);
+    }
+}
+
+void PostgresServer::breakNetwork() {
+    for (const auto& entry : fs::directory_iterator("/proc/self/fd")) {
+        const int file = std::stoi(entry.path().filename());
+        sockaddr_in peer = {};
+        socklen_t size = sizeof peer;
+        if (getpeername(file, reinterpret_cast<sockaddr*>(&peer), &size) == 0 && peer.sin_family == AF_INET &&
+            ntohs(peer.sin_port) == m_port)
+            shutdown(file, SHUT_RDWR);
     }
 }

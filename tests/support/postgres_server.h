@@ -16,8 +16,10 @@ public:
     static PostgresServer& instance();
 
     int port() const { return m_port; }
-    // Ends every connection to the server, as a network that breaks would.
+    // The server ends every connection, and says so.
     void cutConnections();
+    // The connections of this process are cut without a word, as by a network that breaks.
+    void breakNetwork();
 
     PostgresServer(const PostgresServer&) = delete;
 
