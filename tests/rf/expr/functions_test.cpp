@@ -82,6 +82,11 @@ TEST_F(ExprTest, Texts) {
         {u"lastpos('abcabc', 'bc')", "5"},
         {u"lastpos('abcabc', 'bc', 4)", "2"},
         {u"match('abc', '^a.c$')", "1"},
+        {u"match(fill('ab', 200), fill('a?b', 300) + '$')", "1"}, // 200 elements
+        {u"match(fill('ab', 200), '^' + fill('a?b', 294) + '$')", "0"},
+        {u"match(fill('ab', 200) + 'c', '^' + fill('[ab]*x?', 700) + 'c+$')", "1"},
+        {u"match(fill('ab', 200) + 'd', '^' + fill('[ab]*x?', 700) + 'c*$')", "0"},
+        {u"match(fill('a', 30000), fill('a?', 30000) + 'b$')", "0"}, // at once
         {u"upper(name)", "null", 2},
         {u"left(name, amount)", "null", 2},
     });

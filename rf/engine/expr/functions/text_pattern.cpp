@@ -1,6 +1,8 @@
 #include "rf/engine/expr/functions/text_pattern.h"
 
 #include <algorithm>
+#include <array>
+#include <unordered_map>
 
 namespace {
 
@@ -45,6 +47,8 @@ std::optional<RFTextPattern> RFTextPattern::prepare(std::u16string_view pattern)
         }
         prepared.m_elements.push_back(std::move(*element));
     }
+    prepared.m_mayBeMissing = prepared.placesOf(&Element::mayBeMissing);
+    prepared.m_mayRepeat = prepared.placesOf(&Element::mayRepeat);
     return prepared;
 }
 
@@ -81,30 +85,67 @@ bool RFTextPattern::Element::fits(char16_t c) const {
     return isListed != isNegated;
 }
 
-// Marks that the pattern may go on at an element, and behind it when it may be missing.
-void RFTextPattern::enter(size_t element, std::vector<bool>& places) const {
-    for (; !places[element]; ++element) { // what is behind a mark has its own
-        places[element] = true;
-        if (element == m_elements.size() || !m_elements[element].mayBeMissing)
-            return;
+RFTextPattern::Places RFTextPattern::placesOf(bool Element::*which) const {
+    Places places(m_elements.size() / kBits + 1);
+    for (size_t i = 0; i < m_elements.size(); ++i)
+        places[i / kBits] |= uint64_t(m_elements[i].*which) << i % kBits;
+    return places;
+}
+
+// Where the pattern may go on at elements that may be missing, it may also go on behind them. A bit that is added to a
+// row of ones is carried to its end: what changes on the way are the places that it passes.
+void RFTextPattern::passMissing(Places& places) const {
+    bool carry = false;
+    for (size_t i = 0; i < places.size(); ++i) {
+        const uint64_t missing = m_mayBeMissing[i], sum = missing + (places[i] & missing), carried = sum + carry;
+        carry = sum < missing || carried < sum;
+        places[i] |= carried ^ missing;
     }
 }
 
-// Follows all ways through the pattern at once.
-bool RFTextPattern::matches(std::u16string_view text) const {
-    size_t end = m_elements.size();
-    std::vector<bool> places(end + 1), next(end + 1);
-    enter(0, places);
-    for (char16_t c : text) {
-        if (places[end] && !m_atEnd)
-            return true;
-        std::fill(next.begin(), next.end(), false);
-        for (size_t i = 0; i < end; ++i)
-            if (places[i] && m_elements[i].fits(c))
-                enter(m_elements[i].mayRepeat ? i : i + 1, next);
-        if (!m_atBeginning)
-            enter(0, next);
-        places.swap(next);
+// Which elements fit a character. Each is asked once, however often the character comes.
+class RFTextPattern::Fitting {
+public:
+    explicit Fitting(const RFTextPattern& pattern) : m_pattern(pattern) {}
+
+    const uint64_t* of(char16_t c) {
+        const size_t size = m_pattern.m_elements.size() / kBits + 1;
+        size_t& known = c < m_ofLetters.size() ? m_ofLetters[c] : m_ofOthers[c];
+        if (known == 0) {
+            m_places.resize(m_places.size() + size);
+            known = m_places.size() / size;
+            for (size_t i = 0; i < m_pattern.m_elements.size(); ++i)
+                m_places[(known - 1) * size + i / kBits] |= uint64_t(m_pattern.m_elements[i].fits(c)) << i % kBits;
+        }
+        return &m_places[(known - 1) * size];
     }
-    return places[end];
+
+private:
+    const RFTextPattern& m_pattern;
+    std::vector<uint64_t> m_places;
+    std::array<size_t, 128> m_ofLetters{}; // which of the places, from 1
+    std::unordered_map<char16_t, size_t> m_ofOthers;
+};
+
+// Follows all ways through the pattern at once, many of them with each operation.
+bool RFTextPattern::matches(std::u16string_view text) const {
+    const size_t end = m_elements.size();
+    Places places(end / kBits + 1);
+    places[0] = 1;
+    passMissing(places);
+    const auto isAtEnd = [&] { return (places[end / kBits] >> end % kBits & 1) != 0; };
+    Fitting fitting(*this);
+    for (const char16_t c : text) {
+        if (isAtEnd() && !m_atEnd)
+            return true;
+        const uint64_t* const fits = fitting.of(c);
+        uint64_t entering = m_atBeginning ? 0 : 1;
+        for (size_t i = 0; i < places.size(); ++i) {
+            const uint64_t found = places[i] & fits[i], leaving = found & ~m_mayRepeat[i];
+            places[i] = (found & m_mayRepeat[i]) | leaving << 1 | entering;
+            entering = leaving >> (kBits - 1);
+        }
+        passMissing(places);
+    }
+    return isAtEnd();
 }

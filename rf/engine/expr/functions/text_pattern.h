@@ -5,6 +5,7 @@
 //     .  any character             \x           x itself                    ?  one or none
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -29,11 +30,18 @@ private:
 
         bool fits(char16_t c) const;
     };
+    // A bit for each element, and one for the end.
+    using Places = std::vector<uint64_t>;
+    static constexpr size_t kBits = 64;
+    class Fitting;
+
     static std::optional<Element> readElement(std::u16string_view& pattern);
     static std::optional<Element> readSet(std::u16string_view& pattern);
-    void enter(size_t element, std::vector<bool>& places) const;
+    Places placesOf(bool Element::*which) const;
+    void passMissing(Places& places) const;
 
     std::vector<Element> m_elements;
+    Places m_mayBeMissing, m_mayRepeat;
     bool m_atBeginning = false;
     bool m_atEnd = false;
 };
