@@ -13,7 +13,8 @@ RFDefinitionRows::RFDefinitionRows(const RFInstance& report) : m_report(report) 
     if (!m_store)
         return;
     for (RFBufferKind kind : {RFBufferKind::primary, RFBufferKind::filtered})
-        m_rows.insert(m_rows.end(), m_store->rows(kind).begin(), m_store->rows(kind).end());
+        for (RFRow* row : m_store->rows(kind))
+            m_rows.push_back(row);
 }
 
 RFValueView RFDefinitionRows::item(int row, int column) const {

@@ -185,12 +185,12 @@ void RFDataBuffer::MarkDeleted(RFRow& row) const {
 }
 
 void RFDataBuffer::InsertRowAt(int index, RFRow* row) {
-    m_rows->insert(m_rows->begin() + index, row);
+    m_rows->insert(size_t(index), row);
 }
 
 RFRow* RFDataBuffer::RemoveRowAt(int index) {
     RFRow* row = (*m_rows)[index];
-    m_rows->erase(m_rows->begin() + index);
+    m_rows->erase(size_t(index));
     return row;
 }
 
@@ -199,13 +199,15 @@ void RFDataBuffer::DestroyRow(int index) {
 }
 
 std::vector<RFRow*> RFDataBuffer::RemoveRows(int first, int end) {
-    std::vector<RFRow*> removed(m_rows->begin() + first, m_rows->begin() + end);
-    m_rows->erase(m_rows->begin() + first, m_rows->begin() + end);
+    std::vector<RFRow*> removed;
+    for (int index = first; index < end; index++)
+        removed.push_back(&row(index));
+    m_rows->erase(size_t(first), size_t(end));
     return removed;
 }
 
 void RFDataBuffer::InsertRows(int before, const std::vector<RFRow*>& rows) {
-    m_rows->insert(m_rows->begin() + before, rows.begin(), rows.end());
+    m_rows->insert(size_t(before), rows);
 }
 
 void RFDataBuffer::DestroyRows(int first, int end) {
@@ -229,10 +231,15 @@ void RFDataBuffer::Reorder(const std::vector<int>& order) {
 }
 
 int RFDataBuffer::FindRowById(int32_t id) const {
-    auto found = std::find_if(m_rows->begin(), m_rows->end(), [id](const RFRow* row) { return row->id == id; });
-    return found == m_rows->end() ? -1 : int(found - m_rows->begin());
+    for (int index = 0; index < rowCount(); index++)
+        if (row(index).id == id)
+            return index;
+    return -1;
 }
 
 int RFDataBuffer::CountFlaggedRows() const {
-    return int(std::count_if(m_rows->begin(), m_rows->end(), [](const RFRow* row) { return row->flags.word() != 0; }));
+    int count = 0;
+    for (const RFRow* row : *m_rows)
+        count += row->flags.word() != 0;
+    return count;
 }

@@ -84,7 +84,7 @@ void RFRowStore::reset() {
     for (RFShownRows* shown : m_shown)
         shown->forgetAll();
     for (Rows& rows : m_rows)
-        Rows().swap(rows); // they need no farewell: their memory goes at once
+        rows.clear(); // they need no farewell: their memory goes at once
     cvKeptTextGoes();
     m_memory.reset();
     if (m_file)

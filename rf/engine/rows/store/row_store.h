@@ -5,6 +5,7 @@
 #include "rf/engine/rows/store/blob_cell.h"
 #include "rf/engine/rows/store/item_file.h"
 #include "rf/engine/rows/store/row.h"
+#include "rf/engine/rows/store/row_list.h"
 #include "rf/engine/rows/store/row_memory.h"
 
 #include <algorithm>
@@ -35,7 +36,7 @@ struct RFRowJourney {
 
 class RFRowStore {
 public:
-    using Rows = std::vector<RFRow*>;
+    using Rows = RFRowList;
 
     RFRowStore() = default;
     RFRowStore(const RFRowStore&) = delete;
