@@ -1,6 +1,7 @@
 // What must grow in step with the work, never faster: each piece at three sizes, ten times apart. Its ratio to the
 // yardstick stays about the same from one size to the next.
 #include "bench/ratio.h"
+#include "include/rowframe/editing.h"
 #include "platform/files.h"
 #include "platform/pdf/pdf_file.h"
 #include "rf/api/assembly.h"
@@ -12,6 +13,10 @@
 #include "rf/output/print/print_job.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/text/text.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QWidget>
 
 #include <random>
 #include <sqlite3.h>
@@ -60,6 +65,46 @@ void longText(benchmark::State& state) {
         state, [&] { print(*whole); }, [&] { print(*rows); });
 }
 BENCHMARK(longText)->Arg(100'000)->Arg(1'000'000)->Arg(10'000'000)->Iterations(2)->Unit(benchmark::kMillisecond);
+
+// A letter typed into a long text, and one into a field beside it.
+void letterInALongText(benchmark::State& state) {
+    const auto window = [](size_t length) {
+        RFInstance* const report = rfCompile(
+            u"release 25; rowframe(units=1) detail(height=20 height.autosize=yes) "
+            u"table(column=(type=char(100000000) name=t dbname=\"t\") column=(type=char(10) name=u dbname=\"u\")) "
+            u"column(band=detail id=1 tabsequence=10 x=\"100\" y=\"0\" width=\"600\" height=\"18\" height.autosize=yes "
+            u"edit.autohscroll=no edit.autovscroll=yes) "
+            u"column(band=detail id=2 tabsequence=20 x=\"0\" y=\"0\" width=\"90\" height=\"18\")",
+            nullptr, nullptr);
+        std::mt19937 random(1);
+        std::u16string text;
+        while (text.size() < length)
+            text += paragraph(random) + u'\n';
+        report->columns->primary.PutItem(0, 1, RFValueView::ofText(text));
+        rfInstanceRowsChanged(*report, {RFRowsChange::replaced}, rfBackToTop);
+        const RFWindow made =
+            rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 820, 600, 0, nullptr, nullptr, report);
+        rfSendMessage(made, RF_WM_SETFOCUS, 0, 0);
+        QApplication::processEvents();
+        return std::pair(report, QApplication::activeWindow());
+    };
+    const auto type = [&](QWidget* top) {
+        top->activateWindow();
+        QApplication::processEvents();
+        for (int i = 0; i < 10; ++i) {
+            QKeyEvent event(QEvent::KeyPress, Qt::Key_A, {}, QStringLiteral("a"));
+            QApplication::sendEvent(QApplication::focusWidget(), &event);
+            QApplication::processEvents(); // paints
+        }
+    };
+    const auto [report, top] = window(size_t(state.range(0)));
+    const auto [shortReport, shortTop] = window(1000);
+    compareWithYardstick(
+        state, [&, top = top] { type(top); }, [&, top = shortTop] { type(top); });
+    rfFree(report);
+    rfFree(shortReport);
+}
+BENCHMARK(letterInALongText)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterations(3)->Unit(benchmark::kMillisecond);
 
 // Rows in groups, and the same in a table of SQLite in memory.
 struct Orders {
