@@ -215,7 +215,7 @@ std::string nameOf(const testing::TestParamInfo<Course>& course) {
 INSTANTIATE_TEST_SUITE_P(Ways, Copies,
                          testing::Values(Course{Way::changes, false, false}, Course{Way::changes, true, false},
                                          Course{Way::changes, true, true}, Course{Way::fullStates, false, false},
-                                         Course{Way::fullStates, true, false}),
+                                         Course{Way::fullStates, true, false}, Course{Way::fullStates, false, true}),
                          nameOf);
 
 } // namespace

@@ -55,6 +55,11 @@ public:
             (!journey || journey->given <= std::max(record.changes, journey->answered)))
             return leave(place, record);
         noteAnswer(record);
+        if (isDeleted && row.isNew()) { // whoever was told of the deletion did not know that there is a row to delete
+            row.isShared = false;
+            m_rows.beginChange(row);
+        }
+        takeFilledIn(place, record, *saved);
         place.buffer->SetOriginals(place.index, *saved);
         if (isLatest && saved->exists())
             row.flags.set(RFRowFlag::modified, false);
@@ -150,10 +155,22 @@ private:
         for (int column = 1; column < m_table.count(); column++)
             if (!rfIsBlob(m_rows.columns()[size_t(column)]))
                 place.buffer->SetItem(place.index, column, saved->second.values[size_t(column)]);
+        takeFilledIn(place, record, saved->second);
         place.row().changes = std::max(journey->left.rbegin()->first, journey->answered);
         m_rows.beginChange(place.row());
         place.row().flags = RFRowFlag::excluded;
         noteAnswer(record);
+    }
+    // An answer may bring what the database made of the row. What was changed since stays.
+    void takeFilledIn(const Place& place, const RFRowRecord& record, RFRowVersion& saved) const {
+        for (size_t column = 1; saved.exists() && column < record.items.size(); column++) {
+            if (!rfTravels(m_rows.columns()[column]))
+                continue;
+            RFValue& known = saved.values[column];
+            if (rfIsSameValue(place.buffer->item(place.index, int(column)), known))
+                place.buffer->SetItem(place.index, int(column), record.items[column].value);
+            known = record.items[column].value;
+        }
     }
     void noteAnswer(const RFRowRecord& record) {
         if (RFRowJourney* journey = m_rows.journey(record.id)) {
@@ -164,6 +181,8 @@ private:
 
     // Others return what they could not save. What happened to it since is newer.
     bool isKnown(const Place& place, const RFRowRecord& record) const {
+        if (place.buffer == &m_table.deleted && place.row().taken == RFRow::kNever && record.isDeleted())
+            return true;
         std::optional<RFRowVersion> version;
         if (place.buffer)
             version = m_rows.version(place.row(), record.changes);
@@ -248,15 +267,18 @@ bool isToldOtherwise(const RFRowJourney& journey, int column, const RFValueView&
     });
 }
 
-// Saved rows are named, all others told with their items.
-RFRowRecord recordOf(RFRowStore& rows, const RFRow& row, const std::vector<bool>& blobs) {
-    const bool isTold = isAwaited(rows, row);
-    if (row.flags.has(RFRowFlag::sent) && (row.isShared || !isTold))
-        return {row.flags, row.id, row.isShared ? row.changes : row.taken};
-    RFRowRecord record{row.flags, row.id, row.changes, std::vector<RFItemRecord>(blobs.size())};
+// Saved rows are named, all others told with their items. So are saved ones that the database may have numbered.
+RFRowRecord recordOf(RFRowStore& rows, const RFRow& row, const std::vector<bool>& blobs, bool hasNumbers) {
+    const bool isTold = isAwaited(rows, row), isSaved = row.flags.has(RFRowFlag::sent) && (row.isShared || !isTold);
+    RFRowRecord record{row.flags, row.id, isSaved && !row.isShared ? row.taken : row.changes};
+    if (isSaved && (!hasNumbers || record.isDeleted() || record.changes == RFRow::kNever))
+        return record;
     record.flags.set(RFRowFlag::sent, false);
-    if (record.flags.word() == 0)
+    if (isSaved)
+        record.flags = {};
+    else if (record.flags.word() == 0)
         record.flags.set(RFRowFlag::modified);
+    record.items.resize(blobs.size());
     for (int column = 1; column < int(blobs.size()); column++) {
         RFItemRecord& item = record.items[size_t(column)];
         const RFValueType type = rows.columns()[size_t(column)];
@@ -277,12 +299,14 @@ RFRowRecord recordOf(RFRowStore& rows, const RFRow& row, const std::vector<bool>
 int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream) {
     RFRowStore& rows = table.rows();
     const std::vector<bool> blobs = rfShownBlobs(table);
+    const bool hasNumbers = std::ranges::any_of(
+        table.owner().columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
     RF_MI_DATA_BLOB records;
     int count = 0;
     for (RFRow* row : rows.rows(kind)) {
         if (row->flags.word() == 0 && !isAwaited(rows, *row))
             continue;
-        const RFRowRecord record = recordOf(rows, *row, blobs);
+        const RFRowRecord record = recordOf(rows, *row, blobs, hasNumbers);
         rfWriteRecord(records, record, blobs);
         ++count;
         row->peerId = row->id;

@@ -16,9 +16,9 @@ struct RFRowRecord {
     RFFlags<RFRowFlag> flags;
     int32_t id = 0;
     int32_t changes = 0;
-    std::vector<RFItemRecord> items = {}; // by column, from 1; none of a row that was saved
+    std::vector<RFItemRecord> items = {}; // by column, from 1; a saved row may have none
 
-    bool isSaved() const { return flags.has(RFRowFlag::sent); }
+    bool isSaved() const { return flags.has(RFRowFlag::sent) || flags.word() == 0; }
     bool isDeleted() const { return flags.has(RFRowFlag::excluded); }
 };
 
