@@ -39,8 +39,17 @@ void RFPatience::requireReport() {
         s_outermost->m_guard.requireAlive();
 }
 
+void RFPatience::rest() {
+    if (!s_outermost)
+        return;
+    s_outermost->m_isResting = true;
+    s_outermost->m_dialog.reset();
+}
+
 bool RFPatience::ask() {
     const auto now = std::chrono::steady_clock::now();
+    if (std::exchange(m_isResting, false))
+        m_begin = now;
     if (m_isCancelled || now < m_nextLook || now - m_begin < kMoment)
         return !m_isCancelled;
     if (!m_dialog)

@@ -23,6 +23,8 @@ public:
     static bool goesOn(int rows);
     // The database has answered, and messages went through before that: throws when the report has ended.
     static void requireReport();
+    // Before the user reads or answers something else.
+    static void rest();
 
 private:
     bool ask();
@@ -30,10 +32,10 @@ private:
     const RFCursor m_cursor;
     const RFInstanceGuard m_guard;
     const std::u16string m_work;
-    const std::chrono::steady_clock::time_point m_begin = std::chrono::steady_clock::now();
+    std::chrono::steady_clock::time_point m_begin = std::chrono::steady_clock::now();
     std::chrono::steady_clock::time_point m_nextLook = m_begin;
     int m_rows = 0;
-    bool m_isCancelled = false;
+    bool m_isCancelled = false, m_isResting = false;
     std::unique_ptr<CVProgressDialog> m_dialog;
     std::optional<ShrDbWaiting> m_waiting; // when there is somebody
     static thread_local RFPatience* s_outermost;

@@ -1,5 +1,6 @@
 #include "rf/data/database/connection.h"
 
+#include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
@@ -95,6 +96,7 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
         rowframe.FireEvent(RFEventCode::databaseError, {error.code, std::u16string_view(error.message),
                                                         std::u16string_view(error.sql), error.buffer, error.row});
     if (error.isOfDriverLogin ? answer == 0 || answer == 2 : answer != 1 && answer != 3) {
+        RFPatience::rest();
         const bool hasOwnTitle = error.title == 0 || !instance.messageTitle.empty();
         if (error.askUser && rfMayAskUser(instance))
             error.askUser();

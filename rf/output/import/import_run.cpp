@@ -221,6 +221,7 @@ private:
 
     // The host is asked, then the user. Either may do anything to the report meanwhile.
     bool reject(int column, const std::optional<std::u16string>& text, Message message) {
+        RFPatience::rest();
         const int32_t rowId = table().primary.row(m_row).id;
         const auto isStillThere = [&] {
             m_guard.requireAlive();

@@ -1,5 +1,6 @@
 // One row that the database does not take, among others that it would.
 #include "tests/rf/editing/form.h"
+#include "tests/support/postgres_server.h"
 #include "tests/support/test_database.h"
 
 namespace {
@@ -78,6 +79,23 @@ TEST_P(RefusedRows, ComeBackWhenTheyCannotBeDeleted) {
     EXPECT_EQ(stored(), "1|one|a\n2|two|x\n3|three|x\n");
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
     EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 0);
+}
+
+// The server restarts in the middle of the work.
+TEST_P(RefusedRows, WaitForTheServerToComeBack) {
+    if (GetParam() != TestDatabaseKind::postgres)
+        GTEST_SKIP() << "one server will do";
+    fill(2, 3, u"mine");
+    PostgresServer::instance().cutConnections();
+    form->press("Alt+S");
+    ASSERT_EQ(form->messages.size(), 1u);
+    EXPECT_THAT(form->messages[0], testing::EndsWith("\n\nNothing was saved."));
+    EXPECT_THAT(form->messages[0], testing::Not(testing::HasSubstr("UPDATE")));
+    EXPECT_EQ(form->item(2, 3), "mine");
+    form->press("Alt+S");
+    EXPECT_EQ(form->messages.size(), 1u) << form->messages.back();
+    EXPECT_EQ(form->report->rowframe->Retrieve(), 3);
+    EXPECT_EQ(form->item(2, 3), "mine");
 }
 
 } // namespace
