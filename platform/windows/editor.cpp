@@ -112,7 +112,6 @@ void CVEditor::setText(std::u16string_view text) {
         m_fields->lines.setCurrentCharFormat({}); // rich text may have left its own
         return m_fields->lines.setPlainText(shown);
     }
-    m_fields->limitLine(shown.size());
     m_fields->line.setText(shown);
 }
 

@@ -29,7 +29,7 @@ struct CVEditorLook {
     CVFont font = {};
     CVColor text = kBlack, ground = kWhite;
     int alignment = 0; // 0 left, 1 right, 2 centred
-    int limit = 0;     // of what can be typed; 0: none. A longer text that is put in stays whole.
+    int limit = 0;     // of what keys can type; 0: none. A longer text that is put in or pasted stays whole.
     CVTypedCase letterCase = CVTypedCase::any;
     bool isRightToLeft = false, isReadOnly = false, isPassword = false;
     bool wraps = true, hasHorizontalBar = false, hasVerticalBar = false; // of several lines

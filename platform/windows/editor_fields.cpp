@@ -94,7 +94,8 @@ Qt::ScrollBarPolicy policyOf(bool hasBar) {
 
 CVEditor::Fields::Fields(CVEditorOwner& owner, CVFrame& frame)
     : frame(frame), line(*new QLineEdit(&frame)),
-      lines(*new LinesEdit(frame, look, [this](const QString& text) { insert(text); })), m_owner(&owner) {
+      lines(*new LinesEdit(frame, look, [this](const QString& text) { paste(text); })), m_owner(&owner) {
+    line.setMaxLength(INT_MAX / 2); // the look's limit is for keys: a text that is pasted comes whole
     // The text stands where the picture below shows it.
     line.setFrame(false);
     line.setTextMargins(-2, -1, -1, -1);
@@ -178,26 +179,20 @@ void CVEditor::Fields::applyLook() {
     line.setContextMenuPolicy(look.kind == Kind::line && look.hasMenu ? Qt::DefaultContextMenu
                                                                       : Qt::PreventContextMenu);
     line.setAcceptDrops(look.kind == Kind::line);
-    limitLine(line.text().size());
 }
 
 bool CVEditor::Fields::hasNothingToPaste() {
     return cvClipboardText().value_or(u"").empty();
 }
 
-void CVEditor::Fields::limitLine(qsizetype held) {
-    const int longest = look.limit > 0 ? std::max(look.limit, int(held)) : INT_MAX / 2;
-    if (line.maxLength() != longest)
-        line.setMaxLength(longest);
-}
-
 QString CVEditor::Fields::fitted(QString typed) const {
     changeCase(typed, look.letterCase);
-    if (!hasLines() || look.limit <= 0)
+    if (look.limit <= 0)
         return typed;
     const QTextCursor cursor = lines.textCursor();
     const int ends = endsLinesWithReturn ? lines.document()->blockCount() - 1 : 0;
-    const int kept = lines.document()->characterCount() - 1 + ends - (cursor.selectionEnd() - cursor.selectionStart());
+    const int kept = hasLines() ? lines.document()->characterCount() - 1 + ends - int(cursor.selectedText().size())
+                                : int(line.text().size() - line.selectedText().size());
     typed.truncate(std::max(0, look.limit - kept));
     if (!typed.isEmpty() && typed.back().isHighSurrogate())
         typed.chop(1);
@@ -210,6 +205,12 @@ void CVEditor::Fields::insert(const QString& typed) {
     if (!hasLines())
         return line.insert(fitted(typed));
     lines.insertPlainText(fitted(typed));
+    lines.ensureCursorVisible();
+}
+
+void CVEditor::Fields::paste(QString copied) {
+    changeCase(copied, look.letterCase);
+    lines.insertPlainText(copied);
     lines.ensureCursorVisible();
 }
 

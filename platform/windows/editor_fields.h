@@ -18,8 +18,8 @@ public:
     QWidget& shown() const { return hasLines() ? static_cast<QWidget&>(lines) : line; }
     void applyLook();
     void insert(const QString& typed); // in the look's case, as far as its limit allows
-    void limitLine(qsizetype held);
-    static bool hasNothingToPaste(); // Qt would put that in the place of a selection
+    void paste(QString copied);        // into the lines, whole
+    static bool hasNothingToPaste();   // Qt would put that in the place of a selection
     void loadRichText(std::u16string_view text);
     std::u16string richText() const;
 

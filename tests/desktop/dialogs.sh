@@ -83,6 +83,27 @@ xdotool key alt+u
 end
 [ "$(sql "select letter from letters order by id")" = "y d f c" ] || { sql "select letter from letters order by id"; exit 1; }
 
+echo "Esc ends a save that waits for somebody else's lock, and nothing is lost"
+start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 1 --show --update
+xdotool key ctrl+a k
+sleep 1
+/usr/bin/python3 -c 'import sqlite3, sys, time
+db = sqlite3.connect(sys.argv[1], isolation_level=None)
+db.execute("begin immediate")
+print("locked", flush=True)
+time.sleep(60)' \
+  "$work/letters.db" >"$work/lock" &
+locker=$!
+until_true "somebody has the lock" grep -q locked "$work/lock"
+xdotool key alt+F4
+until_true "the save tells that it waits" is_active "Saving changes"
+xdotool key Escape
+is_back
+kill $locker
+xdotool key alt+F4
+end
+[ "$(sql "select letter from letters order by id")" = "k d f c" ] || { sql "select letter from letters order by id"; exit 1; }
+
 echo "Enter leads from row to row in a generated grid, also in a column of long texts"
 sql "create table notes (id integer primary key, note varchar(200))"
 sql "insert into notes values (1, 'a'), (2, 'b'), (3, 'c')"

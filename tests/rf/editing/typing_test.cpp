@@ -328,6 +328,18 @@ TEST(Typing, AHugePasteIsRefusedWholeAndCutNowhere) {
     EXPECT_EQ(form.item(1, 1), "Ann");
 }
 
+TEST(Typing, WhatIsPastedBeyondTheLimitIsRefusedAndNotCut) {
+    for (const int height : {20, 60}) {
+        Form form(formOf({{"a", "char(20)", "edit.limit=5"}, {"b"}}, R"(data("old", "",))", {}, height));
+        cvSetClipboardText(u"abcdefgh");
+        form.press("Ctrl+A, Ctrl+V, Tab");
+        EXPECT_EQ(form.edited(), "abcdefgh");
+        EXPECT_THAT(form.messages, ElementsAre("Item 'abcdefgh' does not pass the validation test."));
+        form.press("Backspace, Backspace, Backspace, Tab");
+        EXPECT_EQ(form.item(1, 1), "abcde");
+    }
+}
+
 TEST(Typing, PastingNothingChangesNothing) {
     for (const int rowHeight : {20, 60}) {
         Form form(formOf({{"a"}}, R"(data("kept",))", "", rowHeight));

@@ -110,8 +110,18 @@ private:
             return RFValueView(definition().type);
         if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length)
             return std::nullopt;
+        if (isBeyondLimit())
+            return std::nullopt;
         const std::optional<RFValue> value = read(*m_text);
         return value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
+    }
+
+    // Keys stop there; what was pasted is refused, not cut. A text that was longer before may stay so.
+    bool isBeyondLimit() const {
+        const RFColumnGob* object = definition().object;
+        const size_t limit = object && object->editAs<RFEditSettings>() ? size_t(std::max<int>(object->limit, 0)) : 0;
+        return limit > 0 && m_typed && m_text->size() > limit &&
+               m_text->size() > rfInstanceGetEditText(m_instance, m_row - 1, *object).size();
     }
 
     std::optional<RFValue> read(const std::u16string& text) {
