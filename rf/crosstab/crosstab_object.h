@@ -8,6 +8,7 @@
 // They name the columns of the source, so they stay texts until there is one.
 struct RFCrosstabTexts {
     std::u16string columns, rows, values;
+    bool operator==(const RFCrosstabTexts&) const = default;
 };
 
 class RFCrosstabGob final : public RFAddedGob {

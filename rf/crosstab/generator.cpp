@@ -97,6 +97,7 @@ public:
             m_made->rowframe->table->setSource(table.kind, table.source);
         finishTable();
         colorTotalsLabel();
+        freeTotalsOfConditions();
         placeHeadings();
         return std::move(m_made);
     }
@@ -257,6 +258,23 @@ private:
         const auto& totals = m_made->rowframe->summary->objects;
         if (m_def.old && old && old->color && old->color->isConstant() && !totals.empty())
             static_cast<RFLetteredGob&>(*totals.front()).color = old->color;
+    }
+
+    // What an expression says of single values says nothing of their totals, which keep what stands before it.
+    void freeTotalsOfConditions() {
+        RFModifyContext context(*m_made, u"");
+        const auto free = [&](RFProperty& property, const RFAttribute&) {
+            const size_t tab = property ? property->source.find(u'\t') : std::u16string::npos;
+            if (tab == std::u16string::npos || property->isConstant())
+                return;
+            const std::u16string constant = property->source.substr(0, tab);
+            if (const auto made = context.compileProperty(constant, property->expected, property->axis))
+                property = *made;
+        };
+        for (const RFBand* band : {m_made->rowframe->detail.get(), m_made->rowframe->summary.get()})
+            for (const auto& object : band->objects)
+                if (object->kind == RFObjectKind::compute)
+                    object->attributes().forEachProperty(*object, free);
     }
 
     bool isGrandTotal(size_t index) const {

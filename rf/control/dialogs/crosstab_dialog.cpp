@@ -91,14 +91,23 @@ private:
     RFDragLists m_lists;
 };
 
-std::optional<RFCrosstabTexts> ask(RFInstance& instance, RFInstance& source) {
+struct Answer {
+    RFCrosstabTexts texts;
+    bool isChanged;
+};
+
+std::optional<Answer> ask(RFInstance& instance, RFInstance& source) {
     const auto lists = RFCrosstabLists::compile(source, rfFindCrosstabObject(instance)->lists);
     if (!lists) {
         rfShowMessage(instance, rfLoadMessage(kMessageOtherSource));
         return std::nullopt;
     }
     CrosstabDialog dialog(instance, source, *lists);
-    return dialog.run() ? std::optional(dialog.texts()) : std::nullopt;
+    const RFCrosstabTexts before = dialog.texts();
+    if (!dialog.run())
+        return std::nullopt;
+    const RFCrosstabTexts texts = dialog.texts();
+    return Answer{texts, texts != before};
 }
 
 } // namespace
@@ -106,8 +115,10 @@ std::optional<RFCrosstabTexts> ask(RFInstance& instance, RFInstance& source) {
 bool rfCrosstabDialog(RFInstance& instance) {
     RFCrosstabRF* const crosstab = RFCrosstabRF::of(instance);
     const auto source = crosstab && RFReportDialog::mayOpen(instance) ? crosstab->GetDerivedSource() : nullptr;
-    const std::optional<RFCrosstabTexts> texts = source ? ask(instance, *source) : std::nullopt;
-    if (!texts || !crosstab->redefine(*texts))
+    const std::optional<Answer> answer = source ? ask(instance, *source) : std::nullopt;
+    if (answer && !answer->isChanged && instance.rowframe->settings.hasDynamicCrosstab)
+        return true;
+    if (!answer || !crosstab->redefine(answer->texts))
         return false;
     instance.rowframe->settings.isModified = true;
     RFModifyContext context(instance, u"");

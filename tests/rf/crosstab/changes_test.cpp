@@ -143,6 +143,25 @@ TEST_F(Crosstab, BandsKeepTheirHeightsUnderNewLists) {
     EXPECT_EQ(host.describe(u"rowframe.header[2].height rowframe.summary.height"), "77\n88");
 }
 
+TEST_F(Crosstab, ConditionsOfSingleValuesDoNotJudgeTotals) {
+    const HostedReport host(sales.crosstab({}));
+    sales.retrieve(host);
+    EXPECT_EQ(host.modify(u"n.background.mode='0' n.background.color='255~tif(n > 9, 1, 2)' n.font.weight='400~tif(n > "
+                          u"9, 700, 400)'"),
+              "");
+    EXPECT_EQ(host.modify(u"rowframe.crosstab.rows='city'"), "");
+    EXPECT_EQ(host.describe(u"n.background.color"), "\"255\tif(n > 9, 1, 2)\"");
+    int totals = 0;
+    host.report->rowframe->forEachObject([&](RFGob& object) {
+        if (object.kind != RFObjectKind::compute)
+            return;
+        const auto& total = dynamic_cast<const RFLetteredGob&>(object);
+        EXPECT_TRUE(total.font.weight->isConstant() && total.background.color->isConstant());
+        totals += total.background.color->source == u"255";
+    });
+    EXPECT_GT(totals, 2);
+}
+
 TEST_F(Crosstab, AFilterCountsAsLongAsItsColumnIsThere) {
     const HostedReport host(sales.crosstab({}));
     sales.retrieve(host);
@@ -391,6 +410,11 @@ TEST_F(Crosstab, UsersDragItsLists) {
     EXPECT_EQ(form.describe(u"rowframe.crosstab.rows rowframe.crosstab.columns rowframe.crosstab.values"),
               "yr\nq\nsum(n for crosstab), count(region for crosstab)");
     EXPECT_EQ(cellsOf(form), "2023|3|2|20|2|||23|4\n2024|72|1|||32|1|104|2\n");
+
+    const std::u16string before = syntaxOf(form.window);
+    form.inNextDialog([&] { form.click(kOkButton); });
+    EXPECT_EQ(rfCrosstabDLG(form.window), 1);
+    EXPECT_EQ(ShrToUtf8(syntaxOf(form.window)), ShrToUtf8(before));
 }
 
 } // namespace
