@@ -131,6 +131,8 @@ Object.assign(XMLRF_RendererClass.prototype, {
         var rf = this.parentRF;
         var range = "[@at >= " + place + " and @at <= " + (place + rf.pageRows - 1) + "]";
         this.pageCall.setAttribute("select", this.pageCall.getAttribute("select").replace(/\[@at >= .*/, range));
+        for (var call of this.instructions("apply-templates").filter(each => /@from/.test(each.getAttribute("select"))))
+            call.setAttribute("select", call.getAttribute("select").replace(/@from <= \d+ and @to >= \d+/, "@from <= " + place + " and @to >= " + place));
         this.rfXSLT = null;
         var shown = this.lines().filter(line => line.getAttribute("at") >= place && line.getAttribute("at") < place + rf.pageRows);
         if (shown.length && !shown.some(line => line.getAttribute("row") == rf.currentRow))

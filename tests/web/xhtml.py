@@ -91,6 +91,13 @@ class AsXhtml(Published):
         if "PICTURES" in os.environ:
             chromium.save_screenshot(os.environ["PICTURES"] + "/" + type(self).__name__ + ".png")
 
+    def test_a_tall_computed_field_shows_all_its_lines(self):
+        self.open(ORDERS + f"""compute(band=detail name=tall expression="name + '~r~n' + name" {at(1110, 90, 2, 42)})""")
+        self.type("name_0", "One")
+        self.assertEqual((self.value("tall_0"), self.value("tall_1")), ("One\nOne", "Item 2\nItem 2"))
+        area = self.field("tall_0")
+        self.assertEqual((area.tag_name, area.get_attribute("readonly")), ("textarea", "true"))
+
     def test_a_text_keeps_its_first_line_feed(self):
         self.database.execute("update orders set note = ? where id = 2", ("\nsecond",))
         self.open(ORDERS)
@@ -291,6 +298,21 @@ class Paging(Published):
                          "header detail_3 grouptrailer1_3 groupheader1_4 detail_4 detail_5 footer".split())
         self.assertEqual(self.value("id_1"), "5")
 
+    def test_headers_tell_the_page_that_the_browser_shows(self):
+        self.settings += "rowframe.htmlgen.pagingmethod=2"
+        self.open(ORDERS + f"""header[2](height=20) compute(band=header name=number expression="page()" {at(300, 50)})
+            compute(band=header[2] name=ids expression="string(id) + ': ' + string(sum(id for page))" {at(0, 90)})
+            compute(band=footer name=lowest expression="id" {at(400, 50)})""")
+        shown = lambda: self.js("""return ["number", "ids", "lowest"].map(name => document.querySelector(`[gobname=${name}]`))
+            .map(each => each.value ?? each.textContent)""")
+        self.assertEqual((self.ids(), shown()), (["1", "2", "3"], ["1", "1: 6", "3"]))
+        self.field("next_0").click()
+        self.assertEqual((self.ids(), shown()), (["4", "5", "6"], ["2", "4: 15", "6"]))
+        tops = self.js("return ['ids', 'id'].map(name => document.querySelector(`[gobname=${name}]`).getBoundingClientRect().y)")
+        self.assertLess(*tops)
+        self.field("next_0").click()
+        self.assertEqual((self.ids(), shown()), (["7"], ["3", "7: 7", "7"]))
+
     def test_rows_side_by_side_are_paged_in_the_browser(self):
         self.settings += "rowframe.htmlgen.pagingmethod=2"
         self.open(ORDERS.replace("units=1", "units=1 rows_per_detail=2").replace('pageSize="3"', 'pageSize="2"') +
@@ -397,6 +419,14 @@ class Shapes(Published):
             box = chromium.find_element(By.CSS_SELECTOR, "[gobname=id_3]")
             bottom = lambda element: element.rect["y"] + element.rect["height"]
             self.assertLessEqual(bottom(box), bottom(box.find_element(By.XPATH, "..")))
+
+    def test_objects_lie_over_those_before_them(self):
+        for self.answer in "xhtml", "xmlweb":
+            self.open(f"""release 25; rowframe(units=1) detail(height=24) {self.TABLE} column(band=detail id=1 name=below {at(10, 50)})
+                rectangle(band=detail name=cover brush.color="255" x="30" y="2" width="50" height="20") column(band=detail id=2 name=above {at(60, 50)})""")
+            seen = self.js("""let left = document.getElementById("htmlrf_rowframe").getBoundingClientRect(), at = x =>
+                document.elementFromPoint(left.x + x, left.y + 8).getAttribute("gobname"); return [at(15), at(40), at(70)]""")
+            self.assertEqual(seen, ["below", "cover", "above"], self.answer)
 
     def test_no_grid_line_cuts_a_heading_of_a_crosstab(self):
         subprocess.run([sys.executable, SOURCES / "examples/make_sales.py", FOLDER / "sales.db"], check=True, capture_output=True)

@@ -64,4 +64,5 @@ private:
 
     RFInstance& m_instance;
     const RFInstanceGuard m_guard;
+    const RFWebPaging m_before; // a page may stand in another
 };

@@ -39,7 +39,8 @@ void RFXHTMLRenderer::WriteColumn(const RFColumnGob& column, RFWebItem& item) {
     if (edit == RFEditStyle::radioButtons && hasCodes)
         return WriteRadioButtonsColumn(column, item);
     const bool isList = edit == RFEditStyle::dropDownList || edit == RFEditStyle::dropDownRowframe;
-    if (!args.inputForm || edit == RFEditStyle::richText || (isList && isProtected(style)))
+    const bool isText = edit == RFEditStyle::richText || edit == RFEditStyle::radioButtons;
+    if (!args.inputForm || isText || (isList && isProtected(style)))
         return WriteText(column, item);
     if (isList && (hasCodes || edit == RFEditStyle::dropDownRowframe))
         return WriteListColumn(column, item);

@@ -93,8 +93,8 @@ void RFXHTMLRenderer::SetCommonAttributes(ShrXmlNode& element, const RFWebStyle&
     RFWebStyle directed = style;
     directed.isRightToLeft |= m_isRightToLeft;
     m_css.apply(element, (m_scratch << part).view(),
-                {directed, m_items.isInPixels(), more, isDesigned ? m_template->ReadStyle(m_key) : u"", isAlone,
-                 m_isRightToLeft});
+                {directed, m_items.isInPixels(), part.empty() ? rfJoined(more, m_stacking) : std::u16string(more),
+                 isDesigned ? m_template->ReadStyle(m_key) : u"", isAlone, m_isRightToLeft});
     if (isDesigned && m_template->IsElementIdentified(m_key))
         element.setAttribute(u"id", GetElementName());
 }
@@ -268,8 +268,15 @@ void RFXHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
     if (!args.inputForm || !script.isDefined(field) || isValueHtml(field) || rfShowsRichText(m_instance, field) ||
         !rfInstanceEvalStringProperty(m_instance, rowOf(field), field.htmlLink.link).empty())
         return WriteText(field, item);
-    ShrXmlNode& input = addField(u"input").setAttribute(u"type", u"text").setAttribute(u"name", GetElementName());
-    SetCommonAttributes(input.setAttribute(u"value", item.text), item.style);
+    const bool isArea = item.style.height > 2 * item.style.fontHeight;
+    ShrXmlNode& input = addField(isArea ? u"textarea" : u"input").setAttribute(u"name", GetElementName());
+    if (isArea) {
+        item.style.overflow = RFWebOverflow::automatic;
+        addValue(input, item.text);
+    } else {
+        input.setAttribute(u"type", u"text").setAttribute(u"value", item.text);
+    }
+    SetCommonAttributes(input, item.style, {}, isArea ? u"resize:none;" : u"");
     input.setAttribute(u"tabindex", rfJoined(1 - kNotInTabOrder)).setAttribute(u"readonly", u"readonly");
     addEvents(input, field, u"ComputeEvents");
     addAppended(input, field, field.appendedHtml);

@@ -118,6 +118,8 @@ private:
         m_renderer.endRows = [this] { m_args.xmlWeb ? m_xslt.FillDataRows() : void(); };
         followTree(wasPosted);
         rfRenderXHTML(m_renderer);
+        if (m_args.pagesInBrowser())
+            m_renderer.renderOtherPages();
         if (m_args.pagesInBrowser() && m_args.inputForm && !m_instance.isQueryMode &&
             m_instance.rowframe->groups.empty() && !m_instance.rowframe->settings.isReadOnly)
             writeSpareRow();

@@ -43,6 +43,10 @@ bool isRepeated(const RFBand& band) {
     return band.kind == RFBandKind::detail || RFWebBand::of(band).level >= 0;
 }
 
+bool standsOnEveryPage(const RFBand& band) {
+    return band.kind == RFBandKind::header || band.kind == RFBandKind::footer;
+}
+
 // A report without a window has only the style that its host stored.
 bool isRightToLeft(RFInstance& instance) {
     const auto* host = instance.states.find<RFHostSettings>();
@@ -104,6 +108,41 @@ void RFXHTMLRenderer::renderSpareRow(int row) {
     RenderLine(*m_instance.rowframe->detail, row, row + 1);
 }
 
+void RFXHTMLRenderer::renderOtherPages() {
+    const RFRowPass pass(*m_instance.columns);
+    const RFRowframe& report = *m_instance.rowframe;
+    const int32_t height = m_contentHeight;
+    const std::vector<GridGap> gaps = m_gridGaps;
+    std::vector<const RFBand*> bands = {report.footer.get()};
+    for (const auto& header : report.headers)
+        bands.push_back(header.get());
+    std::erase_if(bands, [this](const RFBand* band) { return !differsByPage(*band); });
+    const int count = m_instance.columns->primary.rowCount();
+    for (m_firstOfPage = args.pageRows; m_firstOfPage < count; m_firstOfPage += args.pageRows)
+        for (const RFBand* band : bands)
+            RenderLine(*band, m_firstOfPage, INT_MAX);
+    m_contentHeight = height;
+    m_gridGaps = gaps;
+}
+
+// A style sheet has what no row changes before the fields of a band, wherever it stands in the definition.
+bool RFXHTMLRenderer::needsStacking(const RFBand& band) const {
+    const auto isField = [](const auto& object) {
+        return object->kind == RFObjectKind::column || object->kind == RFObjectKind::compute ||
+               object->kind == RFObjectKind::text;
+    };
+    const auto first = std::ranges::find_if(band.objects, isField);
+    return args.xmlWeb && !args.treeView && !std::all_of(first, band.objects.end(), isField);
+}
+
+bool RFXHTMLRenderer::differsByPage(const RFBand& band) {
+    return args.pagesInBrowser() && standsOnEveryPage(band) &&
+           std::ranges::any_of(band.objects, [this](const auto& object) {
+               return object->kind == RFObjectKind::column || object->kind == RFObjectKind::compute ||
+                      m_items.variesByRow(*object);
+           });
+}
+
 RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
     const bool isDetail = band.kind == RFBandKind::detail;
     RFXSLTBand about{.name = isDetail ? u"detail" : u"band_" + bandKey(band),
@@ -112,6 +151,11 @@ RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
                      .isSpare = m_isSpare};
     if (isRepeated(band) || (band.kind == RFBandKind::summary && args.pagesInBrowser()))
         about.at = row;
+    if (differsByPage(band)) {
+        const int next = m_firstOfPage + args.pageRows;
+        const bool isLast = next >= m_instance.columns->primary.rowCount(); // new rows may follow
+        about.page = {m_firstOfPage, isLast ? INT_MAX : next - 1};
+    }
     if (!args.treeView || !args.xmlWeb || !isRepeated(band))
         return about;
     // Levels without a header are no nodes.
@@ -184,9 +228,12 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
     const bool isInTemplate = args.xmlWeb || args.buildingTemplate;
     const std::u16string key = m_template ? templateKeyOf(band) : u"";
     std::u16string name = args.partPrefix;
-    if (!isDetail || !isInTemplate)
-        name += rfJoined(u"_band_", m_bandContainerCount++);
-    else if (args.buildingTemplate)
+    if (!isDetail || !isInTemplate) {
+        const auto [known, isNew] = m_containers.try_emplace(standsOnEveryPage(band) ? &band : nullptr, 0);
+        if (isNew || !known->first)
+            known->second = m_bandContainerCount++;
+        name += rfJoined(u"_band_", known->second);
+    } else if (args.buildingTemplate)
         name += u"_detail_0";
     else
         name += std::u16string(u"_detail_") + kRowMark + u'0' + kRowMark;
@@ -197,9 +244,10 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
         m_css.addRule(name, order);
     else if (isDetail && !order.empty() && !m_instance.rowframe->groups.empty())
         m_css.addRule(rfWithRowNumbers(name, m_row - args.rows.first), order);
+    const std::u16string line = hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"";
     m_css.apply(element, name,
-                {style, m_items.isInPixels(), hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"",
-                 m_template ? m_template->ReadStyle(key) : u"", !isInTemplate && !args.nestedGeneration});
+                {style, m_items.isInPixels(), line + m_stacking, m_template ? m_template->ReadStyle(key) : u"",
+                 !isInTemplate && !args.nestedGeneration});
     if (const auto own = element.attribute(u"style"); own && !order.empty()) // it reverts the rules
         element.setAttribute(u"style", rfJoined(*own, order));
     if (m_template)
@@ -442,6 +490,12 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     const bool isDetail = band.kind == RFBandKind::detail;
     if (args.nestedGeneration && rows.rowCount() == 0 && !rfIsLayerBand(band))
         return;
+    std::optional<RFWritingPage> page; // whose rows and totals it shows
+    if (args.pagesInBrowser() && standsOnEveryPage(band)) {
+        const int end = std::min(m_firstOfPage + args.pageRows, rows.rowCount());
+        page.emplace(m_instance, m_firstOfPage, end, args.pageRows);
+        row = band.kind == RFBandKind::footer ? std::max(end - 1, 0) : m_firstOfPage;
+    }
     m_row = rows.isRow(row) ? row : -1;
     m_items.beginBand(band, std::max(m_row, 0), rowLimit);
     if (isDetail && takeRows && !m_isSpare)
@@ -462,8 +516,12 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
         WriteLabelOutlines();
     if (args.treeView && args.xmlWeb)
         WriteTreeIcons(band, about, height);
-    for (size_t index = 0; index < band.objects.size(); ++index)
+    const bool isStacked = needsStacking(band);
+    for (size_t index = 0; index < band.objects.size(); ++index) {
+        m_stacking = isStacked ? rfJoined(u"z-index:", int(index) + 1, u';') : u"";
         RenderObject(*band.objects[index], height);
+    }
+    m_stacking = isStacked ? u"isolation:isolate;" : u"";
 
     RFWebStyle style = bandStyle(band);
     style.height = height;

@@ -32,6 +32,8 @@ public:
 
     void RenderLine(const RFBand&, int row, int rowLimit);
     void renderSpareRow(int row);
+    // When the browser turns the pages, the first comes with all rows; these are the headers and footers of the others.
+    void renderOtherPages();
 
     // Of the element around the bands, once they are written
     std::u16string frameStyle() const;
@@ -63,6 +65,8 @@ private:
     RFWebStyle bandStyle(const RFBand&) const;
     std::u16string templateKeyOf(const RFBand&) const;
     std::u16string orderOf(const RFBand&) const;
+    bool differsByPage(const RFBand&);
+    bool needsStacking(const RFBand&) const;
     void WriteBandAttributes(ShrXmlNode&, const RFBand&, const RFWebStyle&);
     void measureGrowth(const RFBand&);
     void beginOwnControl(RFMarkup&);
@@ -127,6 +131,8 @@ private:
     };
     std::vector<GridGap> m_gridGaps;
     int32_t m_contentHeight = 0, m_contentWidth = 0, m_layerHeight = 0, m_footerHeight = 0;
+    int m_firstOfPage = 0; // that the browser turns to
+    std::unordered_map<const RFBand*, int> m_containers;
     int m_bandContainerCount = 0, m_lineCount = 0, m_nodeCount = 0, m_outerBlocks = 0;
     bool m_hasCalendar = false, m_isSpare = false, m_isForOtherPages = false;
 
@@ -138,6 +144,7 @@ private:
     std::u16string m_key, m_baseName; // without and with the client's name
     int m_itemRow = 0;
     bool m_isOfRow = false, m_differsByRow = false;
+    std::u16string m_stacking; // the rule that keeps it over those before it
     std::unordered_map<const RFGob*, std::u16string> m_keys;
     std::unordered_map<const RFGob*, int> m_lines; // in the order of the page
     std::set<std::u16string> m_takenKeys;

@@ -128,6 +128,10 @@ void RFXSLTWriter::TranslateNode(ShrXmlNode& band, const RFXSLTBand& about) {
         m_data.attribute(u"row", ShrIntegerText(about.isSpare ? -1 : about.row));
         if (about.node && *about.node != number)
             m_data.attribute(u"node", ShrIntegerText(*about.node));
+        if (about.page) {
+            m_data.attribute(u"from", ShrIntegerText(about.page->first));
+            m_data.attribute(u"to", ShrIntegerText(about.page->second));
+        }
         if (m_band->variant)
             m_data.attribute(u"variant", ShrIntegerText(m_band->variant));
         for (const auto& [attribute, value] : attributes)
@@ -296,17 +300,20 @@ void RFXSLTWriter::addBandCalls(ShrXmlNode& holder) const {
         rfAddXsl(holder, u"apply-templates");
         return;
     }
+    // The script puts another row there when it turns the page.
+    constexpr Text kOfPage = u"[not(@from) or (@from <= 0 and @to >= 0)]";
     std::u16string rows = u"detail";
     if (m_args.pagesInBrowser()) {
-        call(u"band_header");
-        rows = rfJoined(u"*[not(self::band_header or self::band_footer)][@row >= ", m_args.rows.first, u" and @row <= ",
+        constexpr Text kInFront = u"starts-with(name(),'band_header') or self::band_background";
+        call(rfJoined(u"*[", kInFront, u']', kOfPage));
+        rows = rfJoined(u"*[not(", kInFront, u" or self::band_footer)][@row >= ", m_args.rows.first, u" and @row <= ",
                         m_args.rows.first + m_args.pageRows - 1, u']');
     } else {
         call(u"*[not(self::detail)]");
     }
     rfAddXsl(call(rows), u"sort", {{u"select", u"@row"}, {u"data-type", u"number"}});
     if (m_args.pagesInBrowser())
-        call(u"band_footer");
+        call(rfJoined(u"band_footer", kOfPage));
 }
 
 std::string RFXSLTWriter::stylesheetText(const ShrXmlNode& frame, const ShrXmlNode& holder) {

@@ -19,11 +19,12 @@
 struct RFXSLTBand {
     std::u16string name; // "detail", or that of a band which stands there once
     int row = 0;
-    std::optional<int> at = {};    // nothing: it stands on every page
-    std::optional<int> depth = {}; // in a tree: the count of nodes around it
-    std::optional<int> node = {};  // the number of the node that it heads
-    bool hasData = true;           // false: other pages will need its templates
-    bool isSpare = false;          // the pattern of rows that the browser adds
+    std::optional<int> at = {};                   // nothing: it stands on every page
+    std::optional<int> depth = {};                // in a tree: the count of nodes around it
+    std::optional<int> node = {};                 // the number of the node that it heads
+    std::optional<std::pair<int, int>> page = {}; // it stands on those that begin with one of these rows
+    bool hasData = true;                          // false: other pages will need its templates
+    bool isSpare = false;                         // the pattern of rows that the browser adds
 };
 
 class RFXSLTWriter {
