@@ -671,7 +671,7 @@ enum {
 
     /* Paper and files */
     RFM_PRINT = 1303,         /* (1 shows the progress + 16 asks the user how, RFHostPrinter* or 0) as rfPrintObject */
-    RFM_PRINTDIALOG = 1366,   /* asks the user how, and prints */
+    RFM_PRINTDIALOG = 1366,   /* asks the user how, and prints; without a user nothing is printed */
     RFM_PRINTCANCEL = 1351,   /* 1, or RF_FAILED when the report is not being printed */
     RFM_SAVEAS = 1305,        /* (0, RFSaveAsRequest*), or (type, 0) to ask the user: see rowframe/files.h */
     RFM_IMPORTFILE = 1328,    /* (0, RFImportRequest*), or (0, 0) to ask the user: the number of rows */
@@ -695,7 +695,7 @@ enum {
 /* Gives 0 and keeps what it is given, but nothing is loaded with it. */
 RF_API int16_t rfSetWebLoadCallback(RFWindow window, int64_t callback);
 
-/* What the report shows, as a text file (docs/files.md). */
+/* What the report shows, as a text file in the code page, with "?" for what that lacks (docs/files.md). Gives 1. */
 RF_API int64_t rfSaveAsAscii(RFWindow window, const char16_t* file, const char16_t* separator, const char16_t* quote,
                              const char16_t* line_end, int16_t keeps_line_breaks);
 

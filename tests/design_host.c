@@ -11,12 +11,14 @@
 #define LETTERS " font.face=\"Serif\" font.height=\"-9\" color=\"5\" background.color=\"6\" accessiblename=\"a\" "
 static const char16_t kDefinition[] =
     u"release 25; rowframe(units=1 color=255 timer_interval=9 print.documentname=\"Doc\" print.margin.left=11 "
-    "print.collate=yes print.buttons=yes picture.file=\"p.png\" gradient.focus=4)"
+    "print.collate=yes print.buttons=yes htmlrf=yes print.printername=\"Laser\" picture.file=\"p.png\" "
+    "gradient.focus=4)"
     "table(column=(type=char(10) key=yes name=city dbname=\"c.city\") column=(type=decimal(2) name=n dbname=\"n\")"
     " retrieve=\"select * from c where n > :low\" arguments=((\"low\", number)) update=\"c\" sort=\"city D\")"
     "group(level=1 header.height=20 trailer.height=21 by=(\"city\") newpage=yes)"
-    "group(level=2 header.height=22 trailer.height=23 by=(\"n\")) detail(height=80)"
-    "htmlgen(pageSize=\"7\") htmltable(border=\"3\")"
+    "group(level=2 header.height=22 trailer.height=23 by=(\"n\")) detail(height=80 color=\"77~t78\" "
+    "gradient.color=\"79\")"
+    "htmlgen(pageSize=\"7\" selfLinkArgs=\"a='n' | b='2'\") htmltable(border=\"3\")"
     "export.xml(template=(name=\"first\" xml=\"<a/>\"))"
     "text(band=header name=t text=\"Title\" alignment=\"1\" html.linkargs=\"id='1'\"" BOX LETTERS ")"
     "column(band=detail id=1 name=city tabsequence=7 format=\"@@\" edit.limit=8" BOX LETTERS ")"
@@ -114,7 +116,7 @@ static int compareObject(RFInfoContext* context, const void* object) {
     switch (rfInfoGetObjectType(context, object)) {
     KIND(TEXT, rfInfoText, RFTextInfo, is(r.text, "Title") && is(r.font.face, "Serif") && !r.tooltip.icon &&
          is(r.accessiblename, "a") && is(r.html_linkargs, "id='1'") && !r.enabled)
-    KIND(COLUMN, rfInfoColumn, RFColumnObjectInfo, r.row_in_detail == 1 && is(r.background.color, "6") && (r.id == 1
+    KIND(COLUMN, rfInfoColumn, RFColumnObjectInfo, r.row_in_detail == 1 && !r.inkedit_factoid && is(r.background.color, "6") && (r.id == 1
          ? r.tabsequence == 7 && r.limit == 8 && (r.edit_flags & 0xFF) == 1 && is(r.format, "@@") && !r.ddrf_percentwidth
          : is(r.edit_format_or_mask, "##") && r.editmask_ddcal_backcolor == 9))
     KIND(COMPUTE, rfInfoCompute, RFComputeInfo, is(r.expression, "n") && r.expression_type == 10 && r.slideup_allabove)
@@ -139,6 +141,8 @@ static void walk(RFInfoContext* context) {
     RFRegionInfo region;
     for (int more = rfInfoRegionFirst(context, &region); more; more = rfInfoRegionNext(context, &region)) {
         sprintf(order + strlen(order), "%d.%d ", region.kind, region.number);
+        if (region.kind == RF_REGION_DETAIL)
+            CHECK(is(region.color, "77\t78") && is(region.gradient_color, "79"));
         if (region.kind == RF_REGION_GROUP_TRAILER && region.number == 1)
             CHECK(region.height == 23 && region.by_count == 1 && is(region.by[0], "n"));
         for (const void* object = rfInfoGetFirstObject(context); object; object = rfInfoGetNextObject(context))
@@ -212,6 +216,8 @@ int main(void) {
     rfInfoRowframe(&context, &info);
     compareRFRowframeInfo("rowframe.", &info);
     CHECK(info.units == 1 && info.color == 255 && info.print_documentname[2] == 'c' && info.print_margin_left == 11);
+    CHECK(info.htmlrf == 1 && info.print_printername[0] == 'L' && info.print_printername[5] == 0);
+    CHECK(is(info.htmlgen_selflinkargs, "a='n' | b='2'") && !info.selected_mouse);
     CHECK(is(info.htmlgen_pagesize, "7") && is(info.htmltable_border, "3") && is(info.picture_file, "p.png"));
     CHECK(info.viewport3d_camera_distance == 500 && info.label_shape == 0 && info.print_buttons);
     walk(&context);

@@ -283,6 +283,7 @@ std::string resultOf(const RFExprOperation& operation) {
 // What neither the name nor the operands say.
 const std::map<std::string_view, const char*> kRemarks = {
     {"asc", "the code of the first character"},
+    {"asca", "of the first byte in the code page, which has none for letters that it lacks: -1"},
     {"bitmap", "the picture in that file"},
     {"ceiling", "the next whole number above"},
     {"cumpct", "the sum up to this row, as a part of the whole"},
@@ -295,30 +296,37 @@ const std::map<std::string_view, const char*> kRemarks = {
     {"describe", "what Describe answers"},
     {"fact", "the factorial"},
     {"fill", "the text again and again, up to that length"},
+    {"filla", "as `lefta`"},
     {"fontheight", "of the object of that name"},
     {"getrow", "the row that is calculated"},
-    {"gettext", "what was typed, in a validation rule"},
+    {"gettext", "what was typed, in a validation rule; the column itself still has its old value there"},
     {"int", "the next whole number below"},
     {"isexpanded", "row, level"},
     {"large", "of the row with the highest `order`, the second highest ..."},
     {"lastpos", "where the second text begins last; 0: nowhere"},
+    {"lefta", "counts in bytes of the code page; empty when the text has letters that it lacks"},
+    {"lena", "in bytes of the code page; -1 when the text has letters that it lacks"},
     {"log", "natural"},
     {"logten", "to the base 10"},
     {"lookupdisplay", "what the column shows for its value"},
     {"match", "a pattern such as `^[A-Z]+$`"},
     {"mid", "from that character on, so many"},
+    {"mida", "as `lefta`"},
     {"mode", "the most frequent value"},
     {"pageabs", "of the whole, also where `page()` begins anew"},
     {"pageacross", "the sheet, from the left"},
     {"percent", "a part of the whole, such as 0.25"},
     {"pi", "times the number"},
     {"pos", "where the second text begins; 0: nowhere"},
+    {"posa", "as `lena`"},
     {"profileint", "file, section, key, and what counts without it"},
     {"profilestring", "file, section, key, and what counts without it"},
     {"rand", "a whole number from 1 up to that one"},
     {"relativedate", "so many days later"},
     {"relativetime", "so many seconds later on that day"},
     {"replace", "from that character on, so many, by the second text"},
+    {"replacea", "as `lefta`"},
+    {"righta", "as `lefta`"},
     {"round", "to so many decimals"},
     {"secondsafter", "from the first to the second"},
     {"small", "of the row with the lowest `order`, the second lowest ..."},
@@ -357,7 +365,9 @@ Every statement, attribute and function. `tools/reference.cpp` makes this page f
 [guide](guide.md) explains what a name does not.
 
 A value shown in "quotes" is written in quotes, the others are not. ƒ marks those that may differ from row to row:
-`"default~texpression"`. An attribute may stand in its statement, be asked for with Describe, or be changed with Modify:
+`"default~texpression"`. The `blur` of objects is kept, but nothing is drawn blurred.
+
+An attribute may stand in its statement, be asked for with Describe, or be changed with Modify:
 
 | request | |
 |---|---|

@@ -125,6 +125,9 @@ typedef struct RFRichTextPrintInfo {
 
 #pragma pack(pop)
 
+/* What the window of a letter does with a message, for hosts that handle some of its messages themselves. */
+RF_API int64_t rfrte_WndProc(RFWindow window, uint32_t message, int64_t first, int64_t second);
+
 /* The slots of the same names in ICV_RF_SemanticFunctions. rfrte_expr_compute and rfrte_format_column count rows from 0
  * and give texts that the host frees; all others count from 1. */
 RF_API int32_t rfrte_check_tblcol_compute(void* ignored, RFInstance* report, int16_t column, int32_t* flag);

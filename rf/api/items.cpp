@@ -103,6 +103,20 @@ RFItemAnswer<std::u16string> rfReportItemText(RFRowframe& report, const RFItemPl
     return rfReportFormattedItemText(report, place);
 }
 
+RFItemAnswer<std::u16string> rfReportPlainItemText(RFRowframe& report, const RFItemPlace& place) {
+    if (place.column < kFirstComputedField)
+        return rfReportItemText(report, place);
+    const auto item = rfReportItem(report, place);
+    if (!item.isDone() || item.value.isNull())
+        return item.isDone() ? RFItemResult::isNull : item.result;
+    const RFComputeGob* field = rfReportComputedField(report, place.column);
+    if (field && field->expression->tree && field->expression->tree->type == RFExprType::boolean)
+        return std::u16string(item.value.view().asNumber() == 1 ? u"true" : u"false");
+    std::u16string text;
+    report.instance.formats.format({}, item.value, text);
+    return text;
+}
+
 int rfReportItemLength(RFRowframe& report, const RFItemPlace& place) {
     if (place.column < kFirstComputedField) {
         const auto length = rfTableGetItemLength(*report.instance.columns, place);

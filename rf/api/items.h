@@ -19,6 +19,8 @@ int rfReportGetItemText(RFRowframe&, const RFItemPlace&, char16_t* buffer, int32
 RFValueView rfWithColumnDecimals(const RFColumnTable&, int column, const RFValueView& value);
 RFItemAnswer<RFValue> rfReportItem(RFRowframe&, const RFItemPlace&); // a null is a value here
 RFItemAnswer<std::u16string> rfReportItemText(RFRowframe&, const RFItemPlace&);
+// As scripts read it: a computed field without its display format, a condition as "true" or "false".
+RFItemAnswer<std::u16string> rfReportPlainItemText(RFRowframe&, const RFItemPlace&);
 // Of a column as rfTableGetItemLength; of a computed field what its expression may give, whatever the row.
 int rfReportItemLength(RFRowframe&, const RFItemPlace&);
 RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe&, const RFItemPlace&); // in the column's format

@@ -3,6 +3,7 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/expr/node.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/html_link.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -100,7 +101,7 @@ struct Value {
     std::optional<std::u16string> text(RFInstance& instance) const {
         if (!member)
             return std::nullopt;
-        if (holdsProperties() && attribute->name != u"html.linkargs") { // whose properties are parts of its text
+        if (holdsProperties() && attribute->codec != &rfHtmlLinkArguments) { // whose properties are parts of its text
             const std::vector<RFProperty> all = properties();
             return all.empty() ? std::nullopt : std::optional(all.front()->source);
         }

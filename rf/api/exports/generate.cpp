@@ -168,10 +168,11 @@ char16_t* generated(const char16_t* sql, const RFArgumentInfo* block, const char
 
 auto fromSelect(void* handle, RFColumnSource source) {
     return [=](const RFSyntaxRequest& request) {
-        constexpr int kMessageNoTransaction = 81;
-        CVTransaction* const transaction = rfLiveTransaction(handle);
-        return transaction ? rfSyntaxFromSQL(*transaction, request, source)
-                           : RFGenerated{std::nullopt, rfLoadMessage(kMessageNoTransaction)};
+        constexpr int kMessageNoTransaction = 81, kMessageEmptySelect = 103;
+        if (CVTransaction* const transaction = rfLiveTransaction(handle))
+            return rfSyntaxFromSQL(*transaction, request, source);
+        const bool isEmpty = request.sql && request.sql->empty();
+        return RFGenerated{std::nullopt, rfLoadMessage(isEmpty ? kMessageEmptySelect : kMessageNoTransaction)};
     };
 }
 

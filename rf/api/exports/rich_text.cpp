@@ -1,5 +1,6 @@
 // Exported functions: the slots for word processors, under their own names.
 #include "include/rowframe/rich_text.h"
+#include "include/rowframe.h"
 
 #include "rf/api/slots/adapters.h"
 
@@ -87,6 +88,10 @@ int32_t rfrte_print_preview_set(void* self, RFInstance* report, int32_t is_on) {
 
 int32_t rfrte_retrieve_as_required(void* self, RFInstance* report, int32_t* flag) {
     return rfRunSlot<RFSemanticFunctions::rfrte_retrieve_as_required, int32_t>(self, report, flag);
+}
+
+int64_t rfrte_WndProc(RFWindow window, uint32_t message, int64_t first, int64_t second) {
+    return rfSendMessage(window, message, first, second);
 }
 
 int32_t rfrte_retrieve_pending(void* self, RFInstance* report, int32_t* result) {

@@ -53,11 +53,10 @@ int32_t SetHostText(RFInstance* instance, RFText dataLocale) {
 int32_t SetDateNames(RFInstance* instance, const char16_t* const* months, const char16_t* const* shortMonths,
                      const char16_t* const* days, const char16_t* const* shortDays) {
     return rfSlotDoes(instance, [&](RFRowframe& report) {
-        RFHostSettings& settings = settingsOf(report);
-        settings.months = copyOf(months, 12);
-        settings.shortMonths = copyOf(shortMonths, 12);
-        settings.days = copyOf(days, 7);
-        settings.shortDays = copyOf(shortDays, 7);
+        const RFDateNames names = {copyOf(months, 12), copyOf(shortMonths, 12), copyOf(days, 7), copyOf(shortDays, 7)};
+        const auto set = [&](RFInstance& member) { settingsOf(*member.rowframe).dateNames = names; };
+        set(report.instance);
+        rfForEachNestedChild(report.instance, set);
     });
 }
 

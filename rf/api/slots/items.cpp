@@ -24,6 +24,17 @@ int32_t textLength(RFInstance* instance, const RFItemPlace& place, int32_t* leng
     return rfSlotAnswers(instance, length, measure, RF_UNKNOWN);
 }
 
+int32_t copyText(RFInstance* instance, const RFItemPlace& place, char16_t* buffer, int32_t capacity, int32_t* result,
+                 auto read) {
+    return rfSlotAnswers(instance, result, [&](RFRowframe& report) -> int {
+        if (!buffer || capacity <= 0)
+            return RF_UNKNOWN;
+        const RFItemAnswer<std::u16string> text = read(report, place);
+        rfCopyEndedToHost(text.value, buffer, size_t(capacity));
+        return int(text.result);
+    });
+}
+
 template <typename Value>
 const Value& as(const void* value) {
     return *static_cast<const Value*>(value);
@@ -102,23 +113,17 @@ int32_t GetItemTextForWindow(RFWindow window, int32_t row, int16_t column, char1
 
 int32_t GetItemString(RFInstance* instance, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                       int16_t rows, int16_t original, int32_t* result) {
-    return GetItemText(instance, row, column, buffer, capacity, rows, original, result);
+    return copyText(instance, {rows, row, column, original != 0}, buffer, capacity, result, rfReportPlainItemText);
 }
 
 int32_t GetItemStringEx(RFInstance* instance, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                         int16_t rows, int16_t original, int32_t* result, int32_t) {
-    return GetItemText(instance, row, column, buffer, capacity, rows, original, result);
+    return GetItemString(instance, row, column, buffer, capacity, rows, original, result);
 }
 
 int32_t GetItemFormattedText(RFInstance* instance, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
                              int16_t rows, int16_t original, int32_t* result) {
-    return rfSlotAnswers(instance, result, [&](RFRowframe& report) -> int {
-        if (!buffer || capacity <= 0)
-            return RF_UNKNOWN;
-        const auto text = rfReportFormattedItemText(report, {rows, row, column, original != 0});
-        rfCopyEndedToHost(text.value, buffer, size_t(capacity));
-        return int(text.result);
-    });
+    return copyText(instance, {rows, row, column, original != 0}, buffer, capacity, result, rfReportFormattedItemText);
 }
 
 int32_t IsItemNull(RFInstance* instance, int32_t row, int16_t column, int16_t rows, int16_t original, int32_t* flag,
@@ -189,7 +194,7 @@ int32_t GetItemLengthForWindow(RFWindow window, int32_t row, int16_t column, int
 
 int32_t GetItemTextLengthEx(RFInstance* instance, int32_t row, int16_t column, int16_t rows, int16_t original,
                             int32_t* length) {
-    return textLength(instance, {rows, row, column, original != 0}, length, rfReportItemText);
+    return textLength(instance, {rows, row, column, original != 0}, length, rfReportPlainItemText);
 }
 
 int32_t GetItemTextLengthForWindow(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original,
@@ -200,7 +205,8 @@ int32_t GetItemTextLengthForWindow(RFWindow window, int32_t row, int16_t column,
 int32_t GetItemTextLength(RFInstance* instance, int32_t row, int16_t column, int16_t rows, int16_t original,
                           int32_t* length) {
     int32_t measured = 0;
-    const bool hasReport = GetItemTextLengthEx(instance, row, column, rows, original, &measured);
+    const bool hasReport =
+        textLength(instance, {rows, row, column, original != 0}, &measured, rfReportItemText); // as GetItemText
     rfPut(length, measured);
     return hasReport ? std::min(measured, 0) : 0;
 }

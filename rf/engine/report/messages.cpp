@@ -45,11 +45,8 @@ std::u16string rfFormatMessage(std::u16string_view pattern, std::initializer_lis
         if (pattern.starts_with(u"%s")) {
             length = 2;
             text += next().text;
-        } else if (pattern.starts_with(u"%d")) {
-            length = 2;
-            text += ShrIntegerText(int16_t(next().number));
-        } else if (pattern.starts_with(u"%ld")) {
-            length = 3;
+        } else if (pattern.starts_with(u"%d") || pattern.starts_with(u"%ld")) {
+            length = pattern[1] == u'd' ? 2 : 3;
             text += ShrIntegerText(int32_t(next().number));
         } else {
             // Any other sequence stays as it is; its second character begins no marker.

@@ -102,6 +102,8 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
         return RFPrintJob(instance, sheets, {.copies = settings.print.copies}).run();
     }
 
+    if (request.asksUser && !cvIsUserPresent())
+        return false;
     constexpr int kAskForOrientation = 3;
     const bool mayAsk = rfRendererOf(instance).view() && !instance.isQuiet;
     const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);

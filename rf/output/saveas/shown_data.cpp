@@ -10,6 +10,7 @@
 #include "rf/output/saveas/facade.h"
 #include "rf/output/web/page_parts.h"
 #include "runtime/export/encoded_text.h"
+#include "runtime/log.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -115,5 +116,7 @@ int rfSaveAsPlainText(RFRowframe& report, std::u16string_view file, const RFPlai
         if (hasFields)
             all += form.lineEnd;
     });
+    if (ShrLosesCharacters(all, form.encoding))
+        ShrLog(ShrLogSeverity::warning, std::u16string(file) + u": characters that the code page lacks became \"?\"");
     return output.write(ShrEncodedText(all, form.encoding)) && output.commit() ? 1 : RF_FAILED;
 }

@@ -5,7 +5,7 @@
 #include <utility>
 
 std::string RFPageFile::encoded(std::u16string_view text, bool isStart) const {
-    std::string bytes = ShrEncodedText(text, m_encoding);
+    std::string bytes = ShrEncodedMarkup(text, m_encoding);
     const bool hasMark = m_encoding == ShrEncoding::utf16LowFirst || m_encoding == ShrEncoding::utf16HighFirst;
     return isStart || !hasMark ? bytes : bytes.substr(sizeof(char16_t));
 }

@@ -1,3 +1,4 @@
+#include "include/rowframe/interfaces.h"
 #include "include/rowframe/storage.h"
 #include "platform/clipboard.h"
 #include "rf/engine/query/query_mode.h"
@@ -139,6 +140,22 @@ TEST_F(Files, HeadingsAreNamesWithoutTheirQuotes) {
         column=(type=long name=plain dbname="s.t.c")))x");
     EXPECT_EQ(report.save(folder / "f", -RF_SAVE_CSV), 0);
     EXPECT_EQ(folder.read("f"), "Size (cm),a.b,say `so`,c\r\n");
+}
+
+TEST_F(Files, HtmlInACodePageRefersToWhatThatLacks) {
+    SavedReport report(tableOf(u"char(20) a, date d") +
+                       uR"(detail(height=20) column(band=detail id=1 x="0" y="0" width="200" height="20")
+                           column(band=detail id=2 x="200" y="0" width="200" height="20" format="mmmm, dddd"))");
+    report.add({u"Ωж😀?", u"2024-02-29"});
+    const char16_t *months[12], *days[7];
+    std::ranges::fill(months, u"Hornung");
+    std::ranges::fill(days, u"Donnerstag");
+    ICV_RF_ExternalFunctions* const functions = CreateExternalFunctions();
+    functions->slots->SetDateNames(functions, report.report, months, months, days, days);
+    EXPECT_EQ(report.save(folder / "a.html", RF_SAVE_HTML_PAGE, RF_CODE_PAGE), 1);
+    EXPECT_THAT(folder.read("a.html"), testing::HasSubstr("\xD9&#1078;&#128512;?"));
+    EXPECT_THAT(folder.read("a.html"), testing::HasSubstr("Hornung, Donnerstag"));
+    EXPECT_EQ(report.describe(uR"(evaluate('string(d, "mmmm")', 1))"), "February");
 }
 
 TEST_F(Files, OnlyUtf16HasAMark) {

@@ -27,6 +27,14 @@ struct TwoColumns {
 };
 #pragma pack(pop)
 
+TEST(GeneratingHost, HearsWhatIsWrong) {
+    char16_t error[256] = {};
+    EXPECT_EQ(rfSyntaxFromSQL(nullptr, nullptr, nullptr, u"", nullptr, u"", error), nullptr);
+    EXPECT_EQ(ShrToUtf8(error), "Empty string is not a valid SQL Select.");
+    EXPECT_EQ(rfSyntaxFromSQL(nullptr, nullptr, nullptr, u"select 1", nullptr, u"", error), nullptr);
+    EXPECT_THAT(ShrToUtf8(error), HasSubstr("transaction"));
+}
+
 TEST(GeneratingHost, HandsInPackedRecords) {
     const RFDescFontRecord font{u"-9", nullptr, u"400", u"0", u"1", nullptr, u"0", u"2", u"2", u"Arial"};
     const RFDescColumnRecord column{.font = font,

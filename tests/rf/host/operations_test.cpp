@@ -1,4 +1,5 @@
 // What hosts do with columns, the current row, events and messages.
+#include "include/rowframe/interfaces.h"
 #include "runtime/log.h"
 #include "tests/rf/host/hosted_report.h"
 
@@ -64,6 +65,31 @@ TEST(Operations, EveryFailureHasAReason) {
     EXPECT_EQ(reason(rfSetItemString(window, 1, 9, u"")), "There is no such column.");
     EXPECT_EQ(reason(rfSavePdf(12345, u"at.pdf")).substr(0, 28), "The handle names no report, ");
     std::thread([] { EXPECT_EQ(ShrToUtf8(rfGetFailure()), ""); }).join();
+}
+
+// The exported functions give them as they are shown.
+TEST(Operations, ScriptsReadComputedFieldsPlain) {
+    Report report(uR"rf(release 25; table(column=(type=long name=n dbname="n"))
+compute(band=detail name=half x="0" y="0" width="9" height="9" expression="n / 2" format="#,##0.0;(#,##0.0)")
+compute(band=detail name=isLow x="0" y="0" width="9" height="9" expression="n < 0" format="0")
+compute(band=detail name=painted x="0" y="0" width="9" height="9" expression="paint(12)")
+data(-6003, null))rf");
+    ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
+    ICV_RF_ExternalFunctions* const functions = CreateExternalFunctions();
+    const std::pair<int16_t, const char*> cases[] = {{1001, "-3001.5"}, {1002, "true"}, {1003, "12"}, {1, "-6003"}};
+    for (const auto& [column, wanted] : cases) {
+        char16_t text[20] = {};
+        int32_t result = 1, length = 0;
+        methods->slots->GetItemString(methods, report.report, 1, column, text, 20, RF_PRIMARY, 0, &result);
+        EXPECT_EQ(ShrToUtf8(text), wanted);
+        EXPECT_EQ(result, 0);
+        functions->slots->GetItemTextLengthEx(functions, report.report, 1, column, RF_PRIMARY, 0, &length);
+        EXPECT_EQ(length, int32_t(std::string(wanted).size()));
+    }
+    EXPECT_EQ(report.item(1, 1001), "(3,001.5)");
+    int32_t result = 0;
+    methods->slots->GetItemString(methods, report.report, 2, 1001, nullptr, 0, RF_PRIMARY, 0, &result);
+    EXPECT_EQ(result, RF_UNKNOWN);
 }
 
 TEST(Operations, DecimalsTravelExactly) {

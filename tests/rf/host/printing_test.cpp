@@ -271,6 +271,18 @@ TEST(HostPrinting, StopsInEveryWayThatAHostHas) {
     }
 }
 
+TEST(HostPrinting, ADialogThatNobodySeesIsCancelled) {
+    const PrintedReport list(3);
+    const auto file = std::filesystem::path(testing::TempDir()) / ("asked_" + std::to_string(getpid()) + ".pdf");
+    const std::u16string request = u"rowframe.print.printername='' rowframe.print.filename='" + file.u16string() + u"'";
+    list.modify(request.c_str());
+    list.send(RFM_PRINTDIALOG);
+    EXPECT_EQ(list.send(RFM_PRINT, 16), RF_FAILED);
+    EXPECT_FALSE(std::filesystem::exists(file));
+    EXPECT_EQ(list.send(RFM_PRINT), 0);
+    EXPECT_TRUE(std::filesystem::remove(file));
+}
+
 TEST(HostPrinting, APdfWithoutANameGetsOne) {
     const PrintedReport list(3, 100, RF_DATA_STORE);
     EXPECT_EQ(rfSavePdf(list.window, nullptr), 1);

@@ -23,7 +23,7 @@ TEST(HostedNonsense, HarmsNobody) {
                 rfrte_get_initial_value, rfrte_insert_row, rfrte_next_column, rfrte_next_compute, rfrte_notify,
                 rfrte_print_info, rfrte_printingmore_off, rfrte_print_cleanup, rfrte_print_info_set,
                 rfrte_print_info_set_margins, rfrte_print_preview_set, rfrte_retrieve_as_required,
-                rfrte_retrieve_pending, rfrte_set_notifyarg, rfrte_set_notifyarg_rfo, rfrte_set_units,
+                rfrte_retrieve_pending, rfrte_WndProc, rfrte_set_notifyarg, rfrte_set_notifyarg_rfo, rfrte_set_units,
                 rfrte_terminate_check, rfrte_terminate_save, rfrte_update_inputfield);
         }
     }

@@ -7,7 +7,7 @@
 
 TEST(Messages, MarkersAreFilledInOrder) {
     EXPECT_EQ(rfLoadMessage(62, u"abc"), u"Item 'abc' does not pass the validation test.");
-    EXPECT_EQ(rfLoadMessage(85, 2, 70000), u"Expecting 2 retrieval arguments but got 4464.");
+    EXPECT_EQ(rfLoadMessage(85, 2, 70000), u"Expecting 2 retrieval arguments but got 70000.");
     EXPECT_EQ(rfFormatMessage(u"%x %% %%s %ld%", {70000}), u"%x %% %%s 70000%");
     EXPECT_EQ(rfFormatMessage(u"%s %d", {std::u16string(u"%s")}), u"%s 0");
     EXPECT_EQ(rfLoadMessage(9999), u"Message 9999 not in resource file.");

@@ -39,7 +39,9 @@ void completeEditStyle(RFInfoState& state, RFColumnGob& column, RFColumnObjectIn
         record.display_column_or_spin_range = state.keep(mask->spinRange);
         record.edit_format_or_mask = state.keep(mask->mask);
     }
+    record.inkedit_factoid = nullptr; // which requests answer as "DEFAULT"
     if (const auto* ink = column.editAs<RFInkEditSettings>()) {
+        record.inkedit_factoid = state.keep(ink->factoid);
         record.inkedit_flags = ink->flags.word();
         record.focusrectangle = ink->flags.has(RFInkEditFlag::focusRectangle);
     }

@@ -167,6 +167,9 @@ void rfInfoRowframe(RFInfoContext* context, RFRowframeInfo* info) {
         RFRowframe& report = state.report;
         RFInstance& instance = report.instance;
         rfFillRecord(state, report, *info);
+        // The one that is wanted: requests answer with the printer that there is.
+        rfCopyEndedToHost(report.settings.print.printerName, info->print_printername,
+                          std::size(info->print_printername));
         info->rows_per_detail = instance.presentation == RFPresentation::label ? 1 : instance.rowsPerDetail;
         info->units = int16_t(instance.units.kind);
         info->processing = int16_t(instance.presentation);

@@ -115,7 +115,11 @@ std::u16string_view withoutRichText(RFExprEvaluator& e, std::u16string_view text
 }
 
 std::u16string_view paint(const RFExprNode& node, RFExprEvaluator& e) {
-    return rfExprEvalString(*node.operands[0], e);
+    const RFValueView value = rfExprEvalValue(*node.operands[0], e);
+    if (value.isNull() || rfIsText(value.type))
+        return value.isNull() ? kNullText : value.text;
+    e.context.instance.formats.format({}, value, e.formatted);
+    return e.texts.copy(e.formatted);
 }
 
 constexpr RFExprOperation kReportFunctions[] = {

@@ -74,8 +74,11 @@ void inheritSettings(RFInstance& child, const RFInstance& parent) {
     child.isDataStore = parent.isDataStore;
     child.isQuiet = parent.isQuiet;
     child.formats.setRegion(std::make_shared<const ShrRegion>(parent.formats.region()));
-    if (const auto* host = parent.states.find<RFHostSettings>())
-        child.states.of<RFHostSettings>().outputLocale = host->outputLocale;
+    if (const auto* host = parent.states.find<RFHostSettings>()) {
+        RFHostSettings& own = child.states.of<RFHostSettings>();
+        own.outputLocale = host->outputLocale;
+        own.dateNames = host->dateNames;
+    }
 }
 
 // The number of a message when it fails.

@@ -8,6 +8,10 @@
 #include <string>
 #include <vector>
 
+struct RFDateNames {
+    std::vector<std::u16string> months, shortMonths, days, shortDays; // empty: those of the locale
+};
+
 struct RFHostSettings {
     RFResourceCallback resolveResource = nullptr;
     RFFunctionCallback runFunction = nullptr;
@@ -15,7 +19,7 @@ struct RFHostSettings {
 
     // How numbers and dates are written into files and web pages. None: as the report shows them.
     std::optional<std::u16string> outputLocale;
-    std::vector<std::u16string> months, shortMonths, days, shortDays; // empty: those of the locale
+    RFDateNames dateNames;
 
     // For web pages
     void* webTextCallback = nullptr;
