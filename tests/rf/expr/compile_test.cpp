@@ -113,7 +113,12 @@ TEST_F(ExprTest, DeepNestingIsRefusedAndLongChainsAreNot) {
             result += text;
         return result;
     };
-    EXPECT_EQ(evaluate(repeated(240, u"(") + u"1" + repeated(240, u")")), "1");
+#if defined(__SANITIZE_ADDRESS__)
+    constexpr int kLevels = 240; // the sanitizer fills the stack with guards
+#else
+    constexpr int kLevels = 990;
+#endif
+    EXPECT_EQ(evaluate(repeated(kLevels, u"(") + u"1" + repeated(kLevels, u")")), "1");
     for (std::u16string_view opening : {u"(", u"not ", u"- ", u"abs(", u"if(1 = 1, 1, ", u"1 in (", u"'a' like "})
         EXPECT_NE(compileError(repeated(100'000, opening)), "") << ShrToUtf8(opening);
     EXPECT_EQ(compileError(repeated(5000, u"2 ^ ") + u"1"), "Expression is not valid.");

@@ -1,6 +1,7 @@
 #include "rf/engine/expr/compiler/parser.h"
 
 #include "rf/engine/report/messages.h"
+#include "runtime/stack_room.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -11,8 +12,10 @@ namespace {
 
 // Deeper trees are refused: they could overrun the stack when they are read, evaluated or released.
 constexpr int kDeepest = 1000;
-// Reading one pair of parentheses takes far more of the stack, and threads may have as little as 1 MB.
-constexpr int kMostParentheses = 250;
+// Reading one pair of parentheses takes far more of the stack, and threads may have as little as 1 MB. Where there is
+// more, so many are no limit.
+constexpr int kAlwaysRead = 250;
+constexpr size_t kLeastStackRoom = 1 << 19;
 
 constexpr int kSpecialPrecedence = 4; // like, in, between
 
@@ -142,7 +145,7 @@ RFExprParser::Node RFExprParser::makeNode(const RFExprOperation& operation, std:
 RFExprParser::Node RFExprParser::parseExpression() {
     if (hasFailed())
         return nullptr;
-    if (m_nesting == kMostParentheses) {
+    if (m_nesting == kDeepest || (m_nesting >= kAlwaysRead && ShrStackRoom() < kLeastStackRoom)) {
         fail(RFExprError::notValid);
         return nullptr;
     }
