@@ -82,6 +82,19 @@ TEST(Repainting, LeavesTheBordersOfTheNeighboursWhole) {
     }
 }
 
+TEST(Repainting, TheFrameOfTheCurrentItemIsWhole) {
+    const Form form(formOf({{"a", "char(9)", R"(y="0" height="20")"}, {"b"}}, R"(data("x", "", "y", "",))"));
+    const QImage shown = form.widget(Form::kWindow)->grab().toImage();
+    const auto dotsAt = [&](int y) {
+        int dots = 0;
+        for (int x = 10; x < 70; ++x)
+            dots += qGray(shown.pixel(x, y)) < 50;
+        return dots;
+    };
+    EXPECT_EQ(dotsAt(19), 30);
+    EXPECT_EQ(dotsAt(40), 30);
+}
+
 TEST(Repainting, AnEditorLeavesTheLineOfTheGridBesideIt) {
     Form form(formOf({{"a", "char(9)", "edit.focusrectangle=no"}, {"b"}}, R"(data("", "", "", "",))", "processing=1"));
     const QImage shown = form.widget(Form::kWindow)->grab().toImage();

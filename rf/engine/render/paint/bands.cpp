@@ -151,9 +151,12 @@ int RFPaintService::VisitDetailBand(RFBand&) {
         return 1;
     CVSavedState saved(m_device);
     m_device.clip(withRoomForFrames(m_instance, {seen.left, reach.top, seen.right, reach.bottom}));
-    rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, std::max(seen.top, rows.top)),
+    m_focusFrame.reset();
+    rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, std::max(seen.top - 1, rows.top)),
                        rfClientToStripY(m_instance, m_places, std::min(seen.bottom + kReachAbove, rows.bottom)),
                        [&](const RFStripBand& band) { paintStripBand(band); });
+    if (m_focusFrame)
+        m_device.drawFocusRect(*m_focusFrame);
     return 1;
 }
 
@@ -171,7 +174,7 @@ void RFPaintService::paintStripBand(const RFStripBand& band) {
         m_instance.printJob->PumpPrintMessages();
     const CVRect rect{m_places.rows.left, rfStripToClientY(m_instance, m_places, band.top), m_places.rows.right,
                       rfStripToClientY(m_instance, m_places, band.bottom)};
-    if (!needsPaint({rect.left, rect.top - kReachAbove, rect.right, rect.bottom}))
+    if (!needsPaint({rect.left, rect.top - kReachAbove, rect.right, rect.bottom + 1}))
         return;
     const bool isDetail = band.band->kind == RFBandKind::detail;
     const bool isAlone = m_instance.rowsPerDetail < 2;

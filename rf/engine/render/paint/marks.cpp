@@ -80,7 +80,8 @@ void RFPaintService::paintFocus(const RFGob& object, const CVRect& place) {
         const bool isFramed =
             m_style.controls && object.GetBorderStyle(m_instance, rowOf(object)) == int(RFBorderStyle::lowered);
         if (wantsFocusRectangle(static_cast<const RFColumnGob&>(object)) && !isFramed)
-            m_device.drawFocusRect(place.grown(1, 1));
+            m_focusFrame = place.grown(1, 1).intersected(
+                {m_place.clip.left, m_place.clip.top, m_place.clip.right, m_place.clip.bottom + 1});
     } else if (object.kind == RFObjectKind::button) {
         m_device.drawFocusRect(place.grown(-3, -3));
     } else if (object.flags.has(RFObjectFlag::focusRectangle)) {

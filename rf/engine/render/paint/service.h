@@ -167,5 +167,6 @@ private:
     bool m_isSecondPane = false;
     std::unordered_map<const RFBand*, std::vector<bool>> m_objectsBeside; // in the present pane
     Place m_place;
-    RFShownText m_text; // what is being painted, kept to save memory requests
+    std::optional<CVRect> m_focusFrame; // of the current item, which the row below must not cover
+    RFShownText m_text;                 // what is being painted, kept to save memory requests
 };
