@@ -44,11 +44,11 @@ std::u16string hexText(uint32_t number) {
 }
 
 // Without quotes around it, nothing but a name may stand for a face.
-std::u16string familiesOf(RFWebFont font) {
-    if (font.face.empty() ||
-        std::ranges::any_of(font.face, [](char16_t c) { return c < 128 && !ShrIsAlphabetic(c) && c != u' '; }))
-        font.face = u'"' + font.face + u'"';
-    const std::u16string shorthand = font.shorthand(false);
+std::u16string familiesOf(const RFWebFont& font) {
+    const bool isName = !font.face.empty() && std::ranges::none_of(font.face, [](char16_t c) {
+        return c < 128 && !ShrIsAlphabetic(c) && c != u' ';
+    });
+    const std::u16string shorthand = font.shorthand(!isName);
     return shorthand.substr(shorthand.find(u' ') + 1);
 }
 

@@ -102,8 +102,10 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
         return RFPrintJob(instance, sheets, {.copies = settings.print.copies}).run();
     }
 
-    if (request.asksUser && !cvIsUserPresent())
+    if (request.asksUser && !cvIsUserPresent()) {
+        ShrLog(ShrLogSeverity::error, u"The report is not printed: nobody is there to answer the dialog.");
         return false;
+    }
     constexpr int kAskForOrientation = 3;
     const bool mayAsk = rfRendererOf(instance).view() && !instance.isQuiet;
     const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);
