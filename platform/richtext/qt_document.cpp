@@ -1,6 +1,7 @@
 #include "platform/richtext/qt_document.h"
 
 #include "platform/draw/qt_shapes.h"
+#include "platform/richtext/qt_properties.h"
 #include "platform/richtext/rtf.h"
 
 #include <QAbstractTextDocumentLayout>
@@ -17,25 +18,9 @@
 
 namespace {
 
-// What Qt's formats have no place for.
-enum Property {
-    kHalfPoints = QTextFormat::UserProperty,
-    kFamily,
-    kOthers,
-    kField,
-    kPicture,
-    kKept,
-    kRow, // of a table, without its texts
-    kList,
-    kListLevel,
-    kFirstIndent, // of an item
-    kParagraph,   // its place among those that the document was filled with
-    kLabel        // of a field, or of what is kept; letters that are typed beside it inherit this, too
-};
 constexpr int kFieldObject = QTextFormat::UserObject + 1;
 constexpr QChar kFieldMark = QChar::ObjectReplacementCharacter;
 
-constexpr Qt::AlignmentFlag kAlignments[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
 constexpr QTextOption::TabType kTabTypes[] = {QTextOption::LeftTab, QTextOption::RightTab, QTextOption::CenterTab,
                                               QTextOption::DelimiterTab};
 constexpr std::pair<CVBorderSide, QTextFormat::Property> kBorders[] = {
@@ -45,8 +30,8 @@ constexpr std::pair<CVBorderSide, QTextFormat::Property> kBorders[] = {
     {CVBorderSide::right, QTextFormat::TableCellRightBorder},
 };
 constexpr int kOneLine = 240;
-constexpr char16_t kEmptyField = u'\u200B'; // a format needs a character to hang on
-constexpr char16_t kKeptMark = u'\u0001';   // on the clipboard, before RTF in the place of a name
+constexpr char16_t kEmptyText = u'\u200B'; // a format needs a character to hang on
+constexpr char16_t kKeptMark = u'\u0001';  // on the clipboard, before RTF in the place of a name
 
 // What a document was filled with. A paragraph that is still the same keeps its place in the origin.
 struct Given {
@@ -60,14 +45,11 @@ using KeptPointer = std::shared_ptr<const std::u16string>;
 using RowPointer = std::shared_ptr<const CVRichBlock>;
 constexpr const char* kGivenProperty = "given";
 
-std::optional<CVColor> colorOf(const QBrush& brush) {
-    const QColor color = brush.color();
-    return brush.style() == Qt::NoBrush ? std::nullopt : std::optional(cvRgb(color.red(), color.green(), color.blue()));
-}
-
-void insertField(QTextCursor& cursor, QTextCharFormat format, const QString& name, const QString& label) {
+void insertField(QTextCursor& cursor, QTextCharFormat format, const QString& name, const QString& label,
+                 const QString& result = {}) {
     format.setObjectType(kFieldObject);
     format.setProperty(kField, name);
+    format.setProperty(kResult, result);
     format.setProperty(kLabel, label);
     cursor.insertText(QString(kFieldMark), format);
 }
@@ -221,7 +203,8 @@ private:
                                                       QTextListFormat::ListLowerRoman, QTextListFormat::ListUpperAlpha,
                                                       QTextListFormat::ListLowerAlpha};
         const bool isBullet = look.numbers == CVListLevel::bullet || look.numbers == CVListLevel::none;
-        format.setStyle(isBullet ? QTextListFormat::ListDisc : kStyles[look.numbers < 5 ? look.numbers : 0]);
+        format.setStyle(isBullet ? QTextListFormat::ListDisc
+                                 : kStyles[size_t(look.numbers) < std::size(kStyles) ? look.numbers : 0]);
         if (const size_t number = look.text.find(char16_t(level)); number != look.text.npos) {
             format.setNumberSuffix(QString::fromStdU16String(look.text.substr(number + 1)));
             if (std::ranges::none_of(look.text.substr(0, number), [](char16_t c) { return c < u' '; }))
@@ -234,11 +217,12 @@ private:
         QTextCharFormat format = cvToQt(run.format, m_pixelsPerInch);
         if (run.picture || run.kept)
             return insertObject(m_cursor, run, std::move(format), m_pixelsPerInch);
-        if (!run.field.empty())
-            return insertField(m_cursor, std::move(format), QString::fromStdU16String(run.field),
-                               QString::fromStdU16String(m_fields == CVShownFields::names ? run.field : run.text));
-        const QString text = run.text.empty() ? QString(QChar(kEmptyField)) : QString::fromStdU16String(run.text);
-        m_cursor.insertText(QString(text).replace(u'\n', QChar::LineSeparator), format);
+        const QString text = QString::fromStdU16String(run.text), field = QString::fromStdU16String(run.field);
+        if (!field.isEmpty())
+            return insertField(m_cursor, std::move(format), field, m_fields == CVShownFields::names ? field : text,
+                               text);
+        m_cursor.insertText(
+            text.isEmpty() ? QString(QChar(kEmptyText)) : QString(text).replace(u'\n', QChar::LineSeparator), format);
     }
 
     // Rows may divide a table at different places: a cell takes as many columns as any row has below it.
@@ -404,7 +388,7 @@ private:
             paragraph.format.firstIndent = block.blockFormat().intProperty(kFirstIndent);
         for (QTextBlock::iterator at = block.begin(); !at.atEnd(); ++at) {
             const QTextCharFormat format = at.fragment().charFormat();
-            QString text = at.fragment().text().replace(QChar::LineSeparator, u'\n').remove(QChar(kEmptyField));
+            QString text = at.fragment().text().replace(QChar::LineSeparator, u'\n').remove(QChar(kEmptyText));
             if (format.isImageFormat() || format.objectType() == kFieldObject)
                 paragraph.runs.insert(paragraph.runs.end(), size_t(text.size()), objectOf(format));
             else
@@ -420,9 +404,7 @@ private:
         run.picture = format.property(kPicture).value<PicturePointer>();
         run.kept = format.property(kKept).value<KeptPointer>();
         run.field = format.stringProperty(kField).toStdU16String();
-        run.text = format.stringProperty(kLabel).toStdU16String();
-        if (run.text == run.field)
-            run.text.clear(); // it stood there by its name
+        run.text = format.stringProperty(kResult).toStdU16String();
         return run;
     }
 
@@ -560,64 +542,4 @@ void cvInsertMarkedFields(QTextCursor& cursor, const QString& marked, double pix
             insertField(cursor, cursor.charFormat(), part, part);
     }
     cursor.endEditBlock();
-}
-
-CVRichFormat cvFormatOf(const QTextCharFormat& source) {
-    using enum CVTextStyle;
-    CVRichFormat format{.face = source.fontFamilies().toStringList().value(0).toStdU16String(),
-                        .family = CVFontFamily(source.intProperty(kFamily)),
-                        .halfPoints = source.intProperty(kHalfPoints),
-                        .color = colorOf(source.foreground()),
-                        .ground = colorOf(source.background()),
-                        .others = source.stringProperty(kOthers).toStdU16String()};
-    format.styles.set(bold, source.fontWeight() >= QFont::Bold);
-    format.styles.set(italic, source.fontItalic());
-    format.styles.set(underlined, source.fontUnderline());
-    format.styles.set(struckOut, source.fontStrikeOut());
-    format.styles.set(subscript, source.verticalAlignment() == QTextCharFormat::AlignSubScript);
-    format.styles.set(superscript, source.verticalAlignment() == QTextCharFormat::AlignSuperScript);
-    return format;
-}
-
-QTextCharFormat cvToQt(const CVRichFormat& source, double pixelsPerInch, RFFlags<CVTextStyle> mask) {
-    using enum CVTextStyle;
-    QTextCharFormat format;
-    if (!source.face.empty()) {
-        format.setFontFamilies({QString::fromStdU16String(source.face)});
-        format.setProperty(kFamily, int(source.family));
-    }
-    if (source.halfPoints > 0) {
-        format.setProperty(kHalfPoints, source.halfPoints);
-        format.setProperty(QTextFormat::FontPixelSize,
-                           std::max(1, int(std::lround(source.halfPoints * pixelsPerInch / 144))));
-    }
-    if (!source.others.empty())
-        format.setProperty(kOthers, QString::fromStdU16String(source.others));
-    if (source.color)
-        format.setForeground(cvToQt(*source.color));
-    if (source.ground)
-        format.setBackground(cvToQt(*source.ground));
-    if (mask.has(bold))
-        format.setFontWeight(source.styles.has(bold) ? QFont::Bold : QFont::Normal);
-    if (mask.has(italic))
-        format.setFontItalic(source.styles.has(italic));
-    if (mask.has(underlined))
-        format.setFontUnderline(source.styles.has(underlined));
-    if (mask.has(struckOut))
-        format.setFontStrikeOut(source.styles.has(struckOut));
-    if (mask.hasAny({subscript, superscript}))
-        format.setVerticalAlignment(source.styles.has(superscript) ? QTextCharFormat::AlignSuperScript
-                                    : source.styles.has(subscript) ? QTextCharFormat::AlignSubScript
-                                                                   : QTextCharFormat::AlignNormal);
-    return format;
-}
-
-CVAlignment cvAlignmentOf(const QTextBlockFormat& block) {
-    const auto found =
-        std::ranges::find_if(kAlignments, [&](Qt::AlignmentFlag side) { return block.alignment().testFlag(side); });
-    return found == std::end(kAlignments) ? CVAlignment::left : CVAlignment(found - kAlignments);
-}
-
-Qt::Alignment cvToQt(CVAlignment alignment) {
-    return kAlignments[size_t(alignment)] | Qt::AlignAbsolute;
 }

@@ -142,6 +142,7 @@ private:
     void keepGroup(size_t begin, std::u16string label = {}, std::shared_ptr<const CVRichPicture> picture = {});
     void keepOrigin();
 
+    static int codePageOf(int charset);
     void chooseFont(int number);
     void resetCharacters();
     void applyStyle(int number);

@@ -333,7 +333,10 @@ TEST(Letters, WhatIsTypedIntoAFieldIsCheckedAndReachesTheRow) {
 }
 
 TEST(Letters, AreWrittenInLikeADocument) {
-    Form form(letter());
+    std::u16string definition = letter();
+    const std::u16string field = u"MERGEFIELD firm}{\\fldrslt ";
+    definition.insert(definition.find(field) + field.size(), u"its result");
+    Form form(definition);
     form.click({200, 150}); // below the text
     form.type(u" of {it}\nNext\t");
     form.press("Ctrl+Home, Right"); // one field is one letter
@@ -351,6 +354,7 @@ TEST(Letters, AreWrittenInLikeADocument) {
     EXPECT_THAT(pages[1],
                 testing::ContainsRegex("To \\}.*Bob, dear\n\\$ is due, +\\}.*Bob\nEnd of \\{it\\}\nNext +7.00!"));
     EXPECT_EQ(form.describe(u"rowframe.syntax.modified"), "yes");
+    EXPECT_THAT(ShrToUtf8(form.report->rowframe->detail->text), HasSubstr("its result}}}"));
 
     const std::u16string written = form.report->rowframe->detail->text;
     form.modify(u"rowframe.richtext.displayonly=yes");

@@ -1,0 +1,89 @@
+// RTF as whole texts and files, in whatever encoding they come.
+#include "platform/richtext/rtf_reader.h"
+
+#include <QByteArray>
+#include <QString>
+
+namespace {
+
+CVRichText read(std::u16string_view text, CVRtfPart part, CVRtfUse use, bool isOfBytes) {
+    return CVRtfReader(text.substr(text.find(u'{')), part, use, isOfBytes).read();
+}
+
+// Empty when it is RTF in bytes, each of which is a letter of a code page.
+std::optional<std::u16string> unicodeOf(std::string_view bytes) {
+    if (bytes.starts_with("\xFF\xFE") || bytes.starts_with(std::string_view("{\0\\\0", 4))) {
+        std::u16string text(bytes.size() / 2, 0);
+        std::memcpy(text.data(), bytes.data(), text.size() * 2);
+        return text;
+    }
+    // RTF that was kept as a text comes in UTF-8, whatever code page it names.
+    const QString text = QString::fromUtf8(bytes.data(), qsizetype(bytes.size()));
+    const bool isUtf8 = text.size() != qsizetype(bytes.size()) && !text.contains(QChar::ReplacementCharacter);
+    const QString start = QString::fromLatin1(bytes.data(), qsizetype(std::min<size_t>(bytes.size(), 100)));
+    return isUtf8 || !cvIsRtf(start.toStdU16String()) ? std::optional(text.toStdU16String()) : std::nullopt;
+}
+
+} // namespace
+
+bool cvIsRtf(std::u16string_view text) {
+    return text.substr(std::min(text.find_first_not_of(u" \t\r\n\uFEFF"), text.size())).starts_with(u"{\\rtf");
+}
+
+bool cvIsPacked(std::string_view bytes) {
+    return bytes.starts_with("PK\x03\x04") || bytes.starts_with("\xD0\xCF\x11\xE0");
+}
+
+CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part, CVRtfUse use) {
+    if (cvIsRtf(text))
+        return read(text, part, use, false);
+    return part == CVRtfPart::body ? CVRichText::ofPlainText(text) : CVRichText();
+}
+
+CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part) {
+    if (cvIsPacked(bytes))
+        return {};
+    if (const std::optional<std::u16string> text = unicodeOf(bytes))
+        return cvReadRtf(*text, part);
+    return read(QString::fromLatin1(bytes.data(), qsizetype(bytes.size())).toStdU16String(), part, CVRtfUse::show,
+                true);
+}
+
+std::u16string cvRtfOfPart(std::u16string_view text, CVRtfPart part) {
+    if (!cvIsRtf(text))
+        return {};
+    text.remove_prefix(text.find(u'{'));
+    const bool isHeader = part == CVRtfPart::header;
+    const CVRtfPart firstPart = isHeader ? CVRtfPart::firstHeader : CVRtfPart::firstFooter;
+    CVRtfReader reader(text, part, CVRtfUse::show, false), first(text, firstPart, CVRtfUse::show, false);
+    const bool isFirstOther = reader.read().page.isFirstOther;
+    first.read();
+    if (reader.part().empty() && (!isFirstOther || first.part().empty()))
+        return {};
+    std::u16string rtf(text.substr(0, std::max(reader.partsBegin(), first.partsBegin())));
+    if (isFirstOther)
+        rtf += (isHeader ? u"\\titlepg{\\headerf " : u"\\titlepg{\\footerf ") + std::u16string(first.part()) + u'}';
+    return rtf + std::u16string(reader.part()) + u'}';
+}
+
+std::u16string cvRtfOfFile(std::string_view bytes) {
+    if (const std::optional<std::u16string> text = unicodeOf(bytes))
+        return cvIsRtf(*text) ? *text : QString::fromStdString(cvWriteRtf(cvReadRtf(*text))).toStdU16String();
+    QByteArray rtf;
+    const auto hex = [](std::string_view part) { return QByteArray(part.data(), qsizetype(part.size())).toHex(); };
+    for (size_t i = 0; i < bytes.size(); ++i) {
+        const std::string_view rest = bytes.substr(i);
+        if (int count = 0, length = 0;
+            rest.starts_with("\\bin") && rest.size() > 4 &&
+            std::sscanf(std::string(rest.substr(4, 10)).c_str(), "%9d%n", &count, &length) == 1 && count > 0) {
+            const size_t data = 4 + size_t(length) + (rest.substr(4 + size_t(length)).starts_with(' ') ? 1 : 0);
+            rtf += ' ' + hex(rest.substr(std::min(data, rest.size()), size_t(count)));
+            i += data + size_t(count) - 1;
+        } else if (uint8_t(bytes[i]) >= 0x80) {
+            rtf += "\\'" + hex(rest.substr(0, 1));
+        } else {
+            rtf += bytes[i];
+        }
+    }
+    return QString::fromLatin1(rtf).toStdU16String();
+}

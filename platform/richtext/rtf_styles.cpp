@@ -1,0 +1,98 @@
+// The formats that the reader is in: fonts, and what a paragraph has from its style.
+#include "platform/richtext/rtf_reader.h"
+
+#include <QString>
+
+namespace {
+
+constexpr std::pair<int, int> kCodePagesOfCharsets[] = {
+    {0, 1252},   {77, 10000}, {128, 932},  {129, 949},  {134, 936},  {136, 950}, {161, 1253}, {162, 1254},
+    {163, 1258}, {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250}, {255, 850},
+};
+
+} // namespace
+
+// 0 for that of the whole text.
+int CVRtfReader::codePageOf(int charset) {
+    const auto found = std::ranges::find(kCodePagesOfCharsets, charset, &std::pair<int, int>::first);
+    return found == std::end(kCodePagesOfCharsets) ? 0 : found->second;
+}
+
+void CVRtfReader::chooseFont(int number) {
+    if (m_now.target == Target::fonts)
+        return void(m_describedFont = number);
+    const auto found = m_fonts.find(number);
+    const Font font = found == m_fonts.end() ? Font() : found->second;
+    m_now.format.face =
+        font.charset == kSymbolCharset ? u"" : QStringView(font.face).trimmed().toString().toStdU16String();
+    m_now.format.family = font.family;
+    m_now.codePage = codePageOf(font.charset);
+}
+
+void CVRtfReader::resetCharacters() {
+    m_now.format = {};
+    m_now.isHidden = m_now.runsFromTheRight = m_now.hasOwnFont = m_now.isInCapitals = false;
+    m_now.isBoldFromTheRight = m_now.isItalicFromTheRight = std::nullopt;
+    chooseFont(m_defaultFont);
+}
+
+namespace {
+
+// Takes what others say, unless something of it is said here: a style that names one of these means all.
+template <auto... kMembers>
+void takeUnlessSaid(auto& own, const auto& others) {
+    const std::remove_reference_t<decltype(own)> nothing = {};
+    if (const bool isSaid[] = {own.*kMembers != nothing.*kMembers...}; !std::ranges::count(isSaid, true))
+        ((own.*kMembers = others.*kMembers), ...);
+}
+
+// Leaves alone what both say alike.
+template <auto... kMembers>
+void forgetUnlessAlike(auto& basis, const auto& own) {
+    const std::remove_reference_t<decltype(basis)> nothing = {};
+    if (const bool isOther[] = {own.*kMembers != basis.*kMembers...}; std::ranges::count(isOther, true))
+        ((basis.*kMembers = nothing.*kMembers), ...);
+}
+
+} // namespace
+
+// A paragraph repeats the most of what its own style says, but nothing that this has from others.
+void CVRtfReader::applyStyle(int number) {
+    using Format = CVParagraphFormat;
+    m_now.style = number;
+    const auto style = m_styles.find(number);
+    if (m_now.target == Target::styles || style == m_styles.end())
+        return;
+    const State& own = style->second.look;
+    if (const auto basis = m_styles.find(style->second.basis); basis != m_styles.end()) {
+        State fromOthers = basis->second.look;
+        forgetUnlessAlike<&Format::spaceBefore, &Format::spaceAfter>(fromOthers.paragraph, own.paragraph);
+        forgetUnlessAlike<&Format::leftIndent, &Format::rightIndent, &Format::firstIndent>(fromOthers.paragraph,
+                                                                                           own.paragraph);
+        forgetUnlessAlike<&CVRichFormat::halfPoints>(fromOthers.format, own.format);
+        forgetUnlessAlike<&CVRichFormat::color>(fromOthers.format, own.format);
+        inherit(fromOthers);
+    }
+    m_now.paragraph.alignment = own.paragraph.alignment;
+    m_now.paragraph.lineSpacing = own.paragraph.lineSpacing;
+    m_now.paragraph.isSpacingMultiple = own.paragraph.isSpacingMultiple;
+    m_now.paragraph.tabs = own.paragraph.tabs;
+}
+
+void CVRtfReader::inherit(const State& basis) {
+    using Format = CVParagraphFormat;
+    if (!m_now.hasOwnFont && basis.hasOwnFont) {
+        m_now.format.face = basis.format.face;
+        m_now.format.family = basis.format.family;
+        m_now.codePage = basis.codePage;
+        m_now.hasOwnFont = true;
+    }
+    takeUnlessSaid<&CVRichFormat::halfPoints>(m_now.format, basis.format);
+    takeUnlessSaid<&CVRichFormat::color>(m_now.format, basis.format);
+    takeUnlessSaid<&CVRichFormat::styles>(m_now.format, basis.format);
+    takeUnlessSaid<&Format::alignment>(m_now.paragraph, basis.paragraph);
+    takeUnlessSaid<&Format::leftIndent, &Format::rightIndent, &Format::firstIndent>(m_now.paragraph, basis.paragraph);
+    takeUnlessSaid<&Format::spaceBefore, &Format::spaceAfter>(m_now.paragraph, basis.paragraph);
+    takeUnlessSaid<&Format::lineSpacing, &Format::isSpacingMultiple>(m_now.paragraph, basis.paragraph);
+    takeUnlessSaid<&Format::tabs>(m_now.paragraph, basis.paragraph);
+}
