@@ -23,6 +23,7 @@ namespace {
 constexpr int kPictureResolution = 144;
 constexpr size_t kErrorLength = 256;
 constexpr int64_t kEnter = 13, kEscape = 27;
+constexpr int32_t kIsDone = 1; // answers a key: the report does nothing more
 
 // What events tell, and later calls or events need.
 std::string databaseError;
@@ -33,18 +34,18 @@ bool entersBeginLines = true;
 bool leavesPreview = false; // by Esc: the buttons that led there are hidden
 void (*styleChart)(RFWindow, const char16_t*) = nullptr;
 
-void leavePreview(RFWindow window) {
+bool leavePreview(RFWindow window) {
     char16_t* answer = rfDescribe(window, u"rowframe.print.preview");
     const bool isPreview = answer && std::u16string_view(answer) == u"yes";
     rfStgFree(window, answer);
     if (isPreview)
         rfStgFree(window, rfModify(window, u"rowframe.print.preview=no"));
+    return isPreview;
 }
 
 // Enter in an editor goes to the next row, with Shift to the one before.
 void leaveRow(RFWindow window, RFInstance* report, int64_t held) {
     constexpr int64_t kShift = 1;
-    constexpr int32_t kIsDone = 1;
     if (rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0) == 0)
         return;
     rfSendMessage(window, held == kShift ? RFM_SCROLLPRIORROW : RFM_SCROLLNEXTROW, 0, 0);
@@ -64,8 +65,8 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     case RF_KEY_PRESSED:
         if (arguments[0] == kEnter && !entersBeginLines)
             leaveRow(window, report, arguments[1]);
-        else if (arguments[0] == kEscape && leavesPreview)
-            leavePreview(window);
+        else if (arguments[0] == kEscape && leavesPreview && leavePreview(window))
+            rfSetRC(window, kIsDone, report);
         break;
     case RF_DB_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));

@@ -85,6 +85,8 @@ int scroll(In in) {
 // Without a text, the user is asked for one.
 template <uint32_t Set, uint32_t Apply>
 int arrange(In in) {
+    if (!rfAcceptTypedTexts(in.instance))
+        return RF_FAILED;
     if (in.send(Set) < 0)
         return 0;
     const int result = in.send(Apply);
@@ -165,11 +167,16 @@ int saveRowsAs(In in) {
     return in.alive(result);
 }
 
+// Paper shows what was typed last, too.
 int print(In in) {
+    if (!rfAcceptTypedTexts(in.instance))
+        return RF_FAILED;
     return in.send(RFM_PRINT);
 }
 
 int switchPreview(In in) {
+    if (!in.instance.units.isPreview && !rfAcceptTypedTexts(in.instance))
+        return RF_FAILED;
     in.ModifyKeepingSyntaxFlag(u"print.preview", !in.instance.units.isPreview);
     return 0;
 }

@@ -52,6 +52,22 @@ TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(Buttons, TakeTheTextJustTypedAlong) {
+    Form form(formOf({{"a"}, {"n", "long"}},
+                     R"(data("old", 1) )" + button("view", 16, "header", 60) + button("sort", 8, "header", 120)));
+    form.type(u"new");
+    form.press("Alt+V");
+    EXPECT_EQ(form.describe(u"rowframe.print.preview"), "yes");
+    EXPECT_EQ(form.item(1, 1), "new");
+    form.modify(u"rowframe.print.preview=no");
+    form.press("Tab");
+    form.type(u"x");
+    form.press("Alt+V, Alt+S");
+    EXPECT_EQ(form.messages.size(), 2u);
+    EXPECT_EQ(form.describe(u"rowframe.print.preview"), "no");
+    EXPECT_EQ(form.at(), At(1, 2));
+}
+
 TEST(Buttons, ARetrieveTakesNothingAwayThatIsNotSaved) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"CREATE TABLE t (n INTEGER); INSERT INTO t VALUES (1)");
