@@ -85,7 +85,8 @@ void RFRowStore::reset() {
         shown->forgetAll();
     for (Rows& rows : m_rows)
         rows.clear(); // they need no farewell: their memory goes at once
-    cvKeptTextGoes();
+    if (m_file || m_memory.bytesUsed() >= kCVLongText * sizeof(char16_t)) // a nested report mostly has less
+        cvKeptTextGoes();
     m_memory.reset();
     if (m_file)
         m_file->truncate();
