@@ -177,6 +177,23 @@ TEST(Groups, BreaksAndTotals) {
     EXPECT_EQ(report.value(u"sum(n for group 1)", 0), "10");
 }
 
+TEST(Groups, MayGoWhileTheirTotalsAreKept) {
+    Sales report;
+    report.add({u"a", u"x", u"1"});
+    report.group(u"region");
+    report.ordered();
+    const RFProperty sum = report.compile(u"sum(n for group 1)");
+    const auto value = [&] { return rfExprEvaluate(*sum, {report.instance, report.table(), 0}); };
+    EXPECT_EQ(value().view().asNumber(), 1);
+    report.rowframe().groups.clear();
+    report.ordered();
+    for (int n = 2; n < 4; n++) {
+        EXPECT_TRUE(value().isNull());
+        rfTableSetItemTyped(report.table(), {0, 1, 3}, RFValueView::ofNumber(n));
+    }
+    EXPECT_TRUE(value().isNull());
+}
+
 TEST(Groups, OrderedByTheirTotals) {
     Sales report;
     report.add({u"a", u"x", u"1"});

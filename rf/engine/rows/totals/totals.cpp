@@ -242,6 +242,8 @@ void RFTotals::takeChangedRows(const RFAggregate& total, Slot& slot) {
     std::set<int> done; // the first rows of the stretches
     for (const int row : std::exchange(slot.changedRows, {})) {
         const int index = rangeOfRow(total.range, row);
+        if (index < 0) // the groups of this level are gone
+            continue;
         RFRowRange rows =
             total.range >= 0 ? group(total.range, index) : RFRowRange{0, m_instance.columns->primary.rowCount()};
         const auto parts = slot.parts.find(index);
