@@ -43,6 +43,14 @@ std::u16string rulesOf(const RFInstance& instance) {
     return writer.result;
 }
 
+// The database never had these rows. Whoever saves the state has nothing to do for them, and nothing to tell.
+void dropUnknownDeletions(RFInstance& instance) {
+    RFDataBuffer& deleted = instance.columns->owner().deleted;
+    for (int row = deleted.rowCount() - 1; row >= 0; --row)
+        if (deleted.row(row).isNew())
+            deleted.DestroyRow(row);
+}
+
 } // namespace
 
 bool rfHasSameTable(const RFInstance& a, const RFInstance& b) {
@@ -70,6 +78,7 @@ RFRestoredState rfLoadFullState(const RFExtensions& extensions, const RFInstance
         instance->libraries = old->libraries;
     if (!rfKVRLoadData(*storage, *instance, true))
         return {};
+    dropUnknownDeletions(*instance);
     if (!old)
         return {RFRestoredAs::newReport, std::move(instance)};
     if (instance->presentation != old->presentation) {

@@ -193,7 +193,10 @@ void Copies::play(unsigned seed) {
     if (GetParam().way == Way::changes) {
         ASSERT_TRUE(changesOf(*m_client).empty()) << m_log;
     }
-    ASSERT_EQ(m_client->rowframe->DeletedCount(), 0) << m_log;
+    // A server of full states says nothing of rows that came and went without it.
+    const RFDataBuffer& deleted = m_client->columns->deleted;
+    for (int row = 0; row < deleted.rowCount(); ++row)
+        ASSERT_TRUE(GetParam().way == Way::fullStates && deleted.row(row).isNew()) << m_log;
 }
 
 // Longer, over night: ROWFRAME_HISTORIES=100000 and a ROWFRAME_FIRST_HISTORY for each process.

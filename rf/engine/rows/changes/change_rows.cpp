@@ -55,10 +55,6 @@ public:
             (!journey || journey->given <= std::max(record.changes, journey->answered)))
             return leave(place, record);
         noteAnswer(record);
-        if (isDeleted && row.isNew()) { // whoever was told of the deletion did not know that there is a row to delete
-            row.isShared = false;
-            m_rows.beginChange(row);
-        }
         takeFilledIn(place, record, *saved);
         place.buffer->SetOriginals(place.index, *saved);
         if (isLatest && saved->exists())
@@ -167,7 +163,9 @@ private:
             if (!rfTravels(m_rows.columns()[column]))
                 continue;
             RFValue& known = saved.values[column];
-            if (rfIsSameValue(place.buffer->item(place.index, int(column)), known))
+            const RFValueView now = place.buffer->item(place.index, int(column));
+            const bool isNumber = !isCompared(int(column)) && now.isNull(); // it was to get another one
+            if (isNumber || rfIsSameValue(now, known))
                 place.buffer->SetItem(place.index, int(column), record.items[column].value);
             known = record.items[column].value;
         }
@@ -223,8 +221,10 @@ private:
         if (!rfTravels(m_rows.columns()[size_t(column)]))
             return;
         const RFValue stored = isOutdated ? RFValue(place.buffer->item(place.index, column, true)) : item.stored();
-        place.buffer->SetItem(place.index, column, item.original ? item.value : stored);
-        if (item.original)
+        const bool isUnknown = isOutdated && item.value.isNull() && !isCompared(column); // a number of the database
+        const bool isChanged = item.original && !isUnknown;
+        place.buffer->SetItem(place.index, column, isChanged ? item.value : stored);
+        if (isChanged)
             m_rows.setOriginal(place.row(), column, stored);
         else
             place.buffer->DropOriginal(place.index, column);
