@@ -25,6 +25,10 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (this.currentRow < firstRow || this.currentRow >= endRow)
             this.currentRow = endRow > firstRow ? firstRow : -1;
         this.moveIndicator();
+        for (var gob of Object.values(this.gobs).filter(each => each.words))
+            for (var element of this.elementsOf(gob))
+                for (var [name, text] of Object.entries(gob.words).filter(each => each[1]))
+                    element.setAttribute(name, text);
     },
     // Elements that name no report belong to the one whose form or box they stand in.
     hookElementsEvent() {
@@ -147,7 +151,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var isTooLarge = gob.limit > 0 && (isText ? plain.length > gob.limit :
             isNumeric && (value >= Math.pow(2, gob.limit) || value < -Math.pow(2, gob.limit)));
         if (!isNull && (value == null || isTooLarge))
-            return {message: this.ownMessage(column, row, plain) || invalid};
+            return {message: this.ownMessage(column, row, plain) || invalid + this.hintFor(gob, row, isText && isTooLarge ? plain.length : 0)};
         if (this.bClientValidation && isNull && gob.bRequired)
             return {message: this.ownMessage(column, row, "") || this.messages.required};
         // Rules read dates in the usual order, or with the year first.
@@ -156,6 +160,12 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return {message: this.ownMessage(column, row, plain) || invalid};
         var isDecimal = gob.scale >= 0 && value != null;
         return {value: isDecimal ? RF_Round(value, gob.scale) : value, exactText: isDecimal ? RF_StripNumber(plain) : null};
+    },
+    // How it would pass.
+    hintFor(gob, row, length) {
+        var column = this.cols[gob.column], day = /Date/.test(column.test ? column.test.name : "") && column.parse("2026-12-31");
+        return length > 0 ? "\nIt has " + length + " letters, and there is room for " + gob.limit + "." :
+            day ? "\nWrite it like " + gob.textOf(day, this.contextOf(row), true) + "." : "";
     },
     hasCriterionBefore(row, column) {
         return this.firstRow > 0 || this.rows.some((cells, each) => !(this.bQuerySort && each == 0) &&
@@ -277,16 +287,20 @@ Object.assign(HTRF_RowframeClass.prototype, {
     GetFullContext(row) {
         return (this.xmlRenderer ? this.xmlRenderer.withState(this.context) : this.context) + this.changeGroup(row == null ? -1 : row);
     },
-    // A page is posted once: a second click would insert its new rows again.
     post(action, row) {
         if (this.owner)
             return this.owner.post(action);
-        if (this.bSubmitted || !this.peers.every(peer => peer.acceptTyped()) || this.fire("OnSubmit", action) == 1)
+        if (this.isPosting() || !this.peers.every(peer => peer.acceptTyped()) ||
+            (action == "Update" && !this.hasRequiredValues()) || this.fire("OnSubmit", action) == 1)
             return -1;
         var context = this.GetFullContext(row);
-        if (this.callback) {
-            this.callback(action, context);
+        this.submittedAt = Date.now();
+        if (this.callback) { // it may give a promise; else only a double click is caught
+            this.bSubmitted = true;
+            var end = () => setTimeout(() => this.bSubmitted = false, 500);
+            Promise.resolve(this.callback(action, context)).then(end, end);
         } else if (this.submitForm) {
+            this.rememberPlace(action);
             this.actionField.value = action;
             this.contextField.value = context;
             this.bSubmitted = true;
@@ -309,6 +323,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         this.rows.length = 0;
         this.selections.clear();
         this.typed = null;
+        this.bSubmitted = false;
         if (this.submitForm) // it may stand in what goes
             document.body.append(this.submitForm);
         for (var part of [this.name + "_stylesheet", id].filter(each => document.getElementById(each) && answer.getElementById(each)))

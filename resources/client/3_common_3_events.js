@@ -8,7 +8,9 @@ var RF_Page = window.RF_Page || {
         if (this.reports.size == 0) {
             for (var type of Object.keys(this.on))
                 document.addEventListener(type, event => this.dispatch(event));
-            addEventListener("pageshow", () => this.reports.forEach(each => each.bSubmitted = false));
+            addEventListener("pageshow", event => this.arrive(event.persisted));
+            addEventListener("pagehide", () => this.leave());
+            addEventListener("beforeunload", event => Array.from(this.reports.values()).some(this.isLeaving) && event.preventDefault());
         }
         this.reports.set(rf.name, rf);
     },

@@ -107,7 +107,9 @@ class BrowserTest(unittest.TestCase):
         self.addCleanup(lambda: self.report and rf.rfFree(self.report))
 
     def tearDown(self):
-        self.assertEqual([entry["message"] for entry in chromium.get_log("browser")], [])
+        messages = [entry["message"] for entry in chromium.get_log("browser")]
+        # A test may go from a page with changes before anybody has touched it.
+        self.assertEqual([text for text in messages if "'beforeunload' confirmation" not in text], [])
 
     def make_database(self, script):
         file = tempfile.mktemp(dir=FOLDER)

@@ -1,4 +1,5 @@
 """People edit a live page with keys and mouse; then the database is read."""
+import subprocess
 import unittest
 
 from browser import *
@@ -350,6 +351,7 @@ class Features(WithOrders):
         self.js("htmlrf.replaceRows(arguments[0]); htmlrf.callback = null", self.page())
         self.modify("rowframe.htmlgen.pagecallbackrendering=no")
         self.type("amount_3", "8")
+        self.assertEqual(self.value("total_3"), "$20.00")
         self.press("update")
         self.assertEqual(self.select("select id, amount from orders where amount <> 4"), [(1, 9), (4, 8)])
 
@@ -403,6 +405,148 @@ class Features(WithOrders):
             self.js("document.querySelector('[type=checkbox]').click()")
             self.press("update_0")
             self.assertEqual(self.report.d[1], HOSTILE)
+
+
+class Habits(WithOrders):
+    """What people do with pages, besides filling them in."""
+
+    def test_an_edit_is_still_there_for_who_comes_back(self):
+        (FOLDER / "elsewhere.html").write_text("<p>Elsewhere")
+        self.open(ORDERS.replace('pageSize="3"', 'pageSize="7"'))
+        self.type("amount_1", "9")
+        self.type("due_1", "2025-02-03")
+        Select(self.field("state_1")).select_by_visible_text("R&D")
+        self.type("name_2", "Half", then="")
+        chromium.get(ADDRESS + "elsewhere.html")
+        chromium.back()
+        self.assertEqual([self.value(name) for name in ("amount_1", "due_1", "state_1", "name_2")], ["9", "2025-02-03", "rd", "Half"])
+        self.press("update")
+        self.assertEqual(self.select("select name, amount, due, state from orders where amount = 9 or name = 'Half'"),
+                         [("Item 2", 9, "2025-02-03", "rd"), ("Half", 4, "2024-01-31", "op")])
+
+    def test_the_next_page_stands_where_this_one_did(self):
+        chromium.set_window_size(900, 300)
+        self.addCleanup(chromium.set_window_size, 1300, 900)
+        self.open(ORDERS.replace('pageSize="3"', 'pageSize="7"'))
+        self.type("amount_5", "9")
+        self.js("addEventListener('pagehide', () => sessionStorage.setItem('before', scrollY))")
+        self.press("update")
+        self.assertEqual(self.js("return [scrollY > 0, scrollY - sessionStorage.getItem('before'), document.activeElement.name]"),
+                         [True, 0, "due_5"])
+        self.press("append")
+        self.assertEqual(self.js("return document.activeElement.name"), "id_7")
+
+    def test_nothing_is_sent_twice(self):
+        self.open(ORDERS)
+        self.js("htmlrf.callback = () => new Promise(answer => { window.sent = (window.sent || 0) + 1; window.answer = answer })")
+        webdriver.ActionChains(chromium).double_click(self.field("append")).perform()
+        self.assertEqual(self.js("return sent"), 1)
+        self.js("answer(); htmlrf.callback = null; HTMLFormElement.prototype.submit = () => sent++")  # which the user stops
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js("return !htmlrf.bSubmitted"))
+        webdriver.ActionChains(chromium).double_click(self.field("append")).perform()
+        self.js("htmlrf.submittedAt -= 5000")
+        self.field("append").click()
+        self.assertIn("Send it again?", self.refusal())
+        self.assertEqual(self.js("return sent"), 3)
+
+    def test_a_new_row_needs_its_required_values(self):
+        self.open(ORDERS.replace('pageSize="3"', 'pageSize="9"'))
+        self.press("append")
+        self.type("amount_7", "5")
+        self.field("update").click()
+        self.assertEqual(self.refusal(), "Value required for this item.")
+        self.assertEqual(self.js("return document.activeElement.name"), "name_7")
+        chromium.switch_to.active_element.send_keys("Eighth")
+        self.assertEqual((self.press("update"), self.select("select name, amount from orders where id > 7")), (1, [("Eighth", 5)]))
+
+    def test_a_refusal_says_what_would_do(self):
+        self.open(ORDERS.replace("char(200)", "char(8)"))
+        for name, text, hint in (("name_0", "Much too long", "It has 13 letters, and there is room for 8."),
+                                 ("due_0", "31.12.2026", "Write it like 2026-12-31.")):
+            self.js("document.getElementsByName(arguments[0])[0].removeAttribute('maxlength')", name)
+            self.type(name, text)
+            self.assertEqual(self.refusal(), f"Item '{text}' does not pass the validation test.\n{hint}")
+            self.field(name).send_keys(Keys.ESCAPE, Keys.TAB)
+
+    def test_who_leaves_with_changes_is_asked(self):
+        self.open(ORDERS)
+        asks = lambda: not self.js("return dispatchEvent(new Event('beforeunload', {cancelable: true}))")
+        self.assertEqual((asks(), self.js("return htmlrf.HasChanges()")), (False, False))
+        self.type("amount_0", "9")
+        self.assertEqual((asks(), self.js("return htmlrf.HasChanges()")), (True, True))
+        self.press("update")
+        self.assertFalse(asks())
+
+    def test_fields_have_labels_and_buttons_have_keys(self):
+        self.open(ORDERS.replace('text="Orders"', 'text="Or&ders"').replace('text="update"', 'text="&Save"')
+                  .replace("tabsequence=40", 'tabsequence=40 accessiblename="Pieces" tooltip.tip="Of one kind"'))
+        words = "return [...arguments].map(each => ['aria-label', 'title', 'accesskey'].map(name => each.getAttribute(name)))"
+        self.assertEqual(self.js(words, self.field("name_0"), self.field("amount_2"), self.field("update")),
+                         [["Orders", None, None], ["Pieces", "Of one kind", None], [None, None, "S"]])
+
+
+class Application(unittest.TestCase):
+    """The host among the examples, as it is started by whoever reads the manual."""
+
+    def setUp(self):
+        file = tempfile.mktemp(dir=FOLDER)
+        subprocess.run([sys.executable, SOURCES / "examples/make_sales.py", file], check=True, stdout=subprocess.DEVNULL)
+        self.host = subprocess.Popen([sys.executable, "-B", SOURCES / "examples/web_host.py", LIBRARY, SOURCES / "include",
+                                      SOURCES / "examples/orders.srf", file], stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
+        self.addCleanup(self.host.communicate)
+        self.addCleanup(self.host.kill)
+        self.address = self.host.stdout.readline().strip()
+        self.database = sqlite3.connect(file, isolation_level=None)
+        self.addCleanup(self.database.close)
+        chromium.get(self.address)
+
+    def act(self, action):
+        chromium.execute_script("window.isOld = true")
+        action()
+        WebDriverWait(chromium, 60, 0.02).until(
+            lambda _: chromium.execute_script("return !window.isOld && document.readyState == 'complete'"))
+
+    def press(self, name):
+        self.act(chromium.find_element(By.NAME, name).click)
+
+    def type(self, name, text):
+        chromium.find_element(By.NAME, name).click()
+        chromium.switch_to.active_element.send_keys(Keys.CONTROL, "a", Keys.NULL, text, Keys.TAB)
+
+    def newest(self):
+        return self.database.execute("select quantity, price from orders where id > 512").fetchall()
+
+    def test_back_and_reload_make_no_second_order(self):
+        self.press("add")
+        self.type("price_12", "10")
+        self.type("quantity_12", "5")
+        self.press("save")
+        self.assertEqual(self.newest(), [(5, 10)])
+        for way in chromium.back, chromium.refresh:
+            self.act(way)
+            self.type("quantity_12", "6" if way == chromium.back else "7")
+            self.press("save")
+        self.assertEqual(self.newest(), [(7, 10)])
+
+    def test_tabs_do_not_save_for_each_other(self):
+        self.type("quantity_0", "11")
+        first = chromium.current_window_handle
+        chromium.switch_to.new_window("tab")
+        chromium.get(self.address)
+        self.type("quantity_1", "12")
+        self.press("add")
+        chromium.switch_to.window(first)
+        self.press("save")
+        self.assertEqual(self.database.execute("select id, quantity from orders where quantity in (11, 12)").fetchall(), [(501, 11)])
+        chromium.switch_to.window(chromium.window_handles[1])
+        chromium.close()
+        chromium.switch_to.window(first)
+
+    def test_a_heading_sorts(self):
+        for order in "asc", "desc":
+            self.act(chromium.find_element(By.CSS_SELECTOR, "[gobname=price_t]").click)
+            prices = [float(each.get_property("value").replace(",", "")) for each in chromium.find_elements(By.CSS_SELECTOR, "input[gobname=price]")]
+            self.assertEqual(prices, sorted(prices, reverse=order == "desc"))
 
 
 if __name__ == "__main__":

@@ -121,3 +121,5 @@ private:
 
 // The caption of a text or a button without the "&" that marks its accelerator; "&&" is one "&", and "&nbsp;" stays.
 std::u16string rfCaptionText(std::u16string_view);
+// The letter that it marks, or nothing.
+std::u16string_view rfCaptionKey(std::u16string_view);

@@ -305,10 +305,11 @@ void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
 
     const std::u16string caption = rfCaptionText(item.text);
     const std::u16string picture = rfWebButtonPicture(args, button, rowOf(button), action);
-    const RFControlTag tag{{&item.style, events(button, item.row, u"ButtonEvents", {.a = action},
-                                                rfJoined(u" rfaction=\"", action, u'"'))},
-                           args.isLive ? GetElementName(button, item.row) : button.name,
-                           caption};
+    std::u16string marks(
+        events(button, item.row, u"ButtonEvents", {.a = action}, rfJoined(u" rfaction=\"", action, u'"')));
+    if (const std::u16string_view key = rfCaptionKey(item.text); !key.empty())
+        marks += rfJoined(u" ACCESSKEY=\"", RFAttributeText{key}, u'"');
+    const RFControlTag tag{{&item.style, marks}, args.isLive ? GetElementName(button, item.row) : button.name, caption};
 
     LayeredForm form(*this, item.style);
     if (!args.isLive)

@@ -89,6 +89,9 @@ void RFHTMLRenderer::WriteClientControl() {
     if (args.pageCallbackRendering) {
         m_script.WriteControlState(script, args.isLevel4, u"RF_PAGING_CALLBACK");
         m_script.WriteContext(script, context.view());
+        RFMarkup known; // which fields its script computes: they stay fields
+        if (args.inputForm)
+            m_script.WriteClientColumns(known);
         return addScript(script);
     }
     if (const std::u16string& own = args.scriptFiles[size_t(RFScriptFile::user)]; !own.empty())

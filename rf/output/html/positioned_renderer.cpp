@@ -146,6 +146,11 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
     const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
     const auto color = uint32_t(m_instance.rowframe->settings.background.color);
     RFMarkup& head = m_writer->head;
+    // On paper the bands follow each other, so that none is cut in two. Layers have no height, and stay.
+    if (args.isLive)
+        head << u"<STYLE TYPE=\"text/css\">@media print{#" << rowframeElementId()
+             << u" [bandid]:not([gobname],[style*=\"height:0px\"],[style*=\"height:0.000in\"])"
+                u"{position:relative!important;top:auto!important;display:block;break-inside:avoid}}</STYLE>\r\n";
     // As it is painted, a word that is longer than its line is broken.
     head << u"<DIV STYLE=\"overflow-wrap:break-word; position:relative; height:"
          << length(std::max(m_contentHeight, m_layerHeight)) << u"; width:";

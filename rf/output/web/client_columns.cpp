@@ -6,10 +6,13 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/bands/item_preparer.h"
 #include "rf/output/web/regional_formats.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -53,6 +56,27 @@ ClientType clientTypeOf(RFValueType type) {
 
 bool isGeneral(std::u16string_view quotedFormat) {
     return quotedFormat == kNull || ShrEqualsIgnoringCase(quotedFormat, u"\"[general]\"");
+}
+
+// The lowest text of the header that stands over the object, at least by half of the smaller one's width.
+const RFTextGob* headingOf(const RFRowframe& report, const RFColumnGob& object) {
+    const auto edges = [](const RFBoxGob& each) {
+        const int32_t left = rfDesignedValue(each.x);
+        return std::pair(left, left + rfDesignedValue(each.width));
+    };
+    const auto [left, right] = edges(object);
+    const RFTextGob* heading = nullptr;
+    for (const auto& each : report.headers.front()->objects) {
+        if (each->kind != RFObjectKind::text || object.band->kind != RFBandKind::detail)
+            continue;
+        const auto& text = static_cast<const RFTextGob&>(*each);
+        const auto [start, end] = edges(text);
+        const int64_t shared = int64_t(std::min(right, end)) - std::max(left, start);
+        if (shared > 0 && shared * 2 >= std::min(right - left, end - start) &&
+            (!heading || rfDesignedValue(text.y) > rfDesignedValue(heading->y)))
+            heading = &text;
+    }
+    return heading;
 }
 
 // What a computed field reads, also through other ones. Those come before it.
@@ -181,7 +205,23 @@ void RFClientScript::DefineClientColumnObject(RFMarkup& out, const RFColumnGob& 
     }
     writeCodeTable(out, object, args);
     sections.ExpandSection(out, u"DependentColumn", args);
+    writeWords(out, object);
     m_defined.insert(&object);
+}
+
+void RFClientScript::writeWords(RFMarkup& out, const RFColumnGob& object) {
+    const auto textOf = [&](const RFProperty& property) {
+        return property ? rfInstanceEvalStringProperty(m_instance, kFirstRow, property) : std::u16string_view();
+    };
+    std::u16string label(textOf(object.accessibility.name));
+    if (const RFTextGob* const heading = headingOf(*m_instance.rowframe, object); label.empty() && heading)
+        label = rfCaptionText(textOf(heading->text));
+    std::ranges::replace_if(label, ShrIsBlank, u' ');
+    const std::u16string hint(textOf(object.tooltip.tip));
+    if (!label.empty() || !hint.empty())
+        sections.ExpandSection(
+            out, u"GobWords",
+            {.object = rfScriptString(nameOf(object)), .a = rfScriptString(label), .d = rfScriptString(hint)});
 }
 
 void RFClientScript::DefineClientCompute(RFMarkup& out, const RFComputeGob& field) {

@@ -323,6 +323,8 @@ void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
     const std::u16string picture = rfWebButtonPicture(args, button, rowOf(button), action);
     ShrXmlNode& element = addField(picture.empty() ? u"input" : u"button").setAttribute(u"type", u"button");
     element.setAttribute(u"name", GetElementName());
+    if (const std::u16string_view key = rfCaptionKey(item.text); !key.empty())
+        element.setAttribute(u"accesskey", key);
     element.setAttribute(picture.empty() || !m_differsByRow ? u"value" : rfJoined(kOfRow, u"value"), caption);
     if (!picture.empty()) {
         element.addElement(u"img").setAttribute(u"src", picture).setAttribute(u"alt", u"");

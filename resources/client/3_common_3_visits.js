@@ -1,0 +1,112 @@
+
+// A page is sent, left, and come back to.
+Object.assign(HTRF_RowframeClass.prototype, {
+    // A second click would insert its new rows again. Who has stopped the browser may send it anew.
+    isPosting() {
+        var isImpatient = this.bSubmitted && Date.now() - this.submittedAt > 3000;
+        return this.bSubmitted && !(isImpatient && confirm("The page has been sent, and there is no answer yet. Send it again?"));
+    },
+    // The next page stands where this one does, also behind a redirect.
+    rememberPlace(action) {
+        var focus = document.activeElement, isNewRow = /^(Insert|Append)Row/.test(action);
+        RF_Page.keep("place", {at: Date.now(), x: scrollX, y: scrollY, rf: this.name, isNewRow: isNewRow, field: focus && focus.name});
+    },
+    // Passing by a field is no mistake, but an update would save the gap. A box that was never ticked is none.
+    hasRequiredValues() {
+        for (var gob of this.bClientValidation && !this.bQueryMode ? Object.values(this.gobs).filter(each => each.bRequired) : [])
+            for (var row in this.rows) {
+                var field = this.rows[row][0].status == 3 && this.rows[row][gob.column] == null && this.elementsOf(gob, row)[0];
+                if (!field || field.type == "radio" || field.type == "checkbox")
+                    continue;
+                if (!this.fire("ItemError", +row + 1, gob.name, ""))
+                    alert(this.ownMessage(this.cols[gob.column], +row, "") || this.messages.required);
+                field.focus();
+                return false;
+            }
+        return true;
+    },
+    HasChanges() { return !this.bQueryMode && (!!this.typed || this.rows.some(cells => cells[0].status % 2 == 1)); },
+
+    // What was changed here, for whoever comes back. Objects, which are dates and times, go as texts.
+    unsent() {
+        var changes = [], typed = this.typed;
+        this.rows.forEach((cells, row) => Object.entries(cells[0].changed || {}).forEach(([column, text]) => {
+            var value = cells[column], isObject = value != null && typeof value == "object";
+            changes.push([row, cells[0].key, +column, isObject ? RF_PlainText(value) : value, isObject, text]);
+        }));
+        return {changes: changes, typed: typed && [typed.getAttribute("gobname"), typed.getAttribute("rowno"), typed.value]};
+    },
+    takeUnsent(kept) {
+        for (var [row, key, column, value, isObject, text] of kept.changes)
+            if (this.rows[row] && this.rows[row][0].key == key && this.cols[column])
+                this.store(row, column, isObject ? this.cols[column].parse(value) : value, text);
+        var [name, row, text] = kept.typed || [], field = this.gobs[name] && this.elementsOf(this.gobs[name], row)[0];
+        if (field) {
+            field.value = text;
+            this.typed = field;
+        }
+    }
+});
+Object.assign(RF_Page, {
+    // A browser may have no store for this page.
+    keep(name, value) {
+        try {
+            sessionStorage.setItem("rowframe " + name, JSON.stringify(value));
+        } catch (noStore) {}
+    },
+    takeKept(name) {
+        try {
+            var kept = JSON.parse(sessionStorage.getItem("rowframe " + name));
+            sessionStorage.removeItem("rowframe " + name);
+            return kept;
+        } catch (noStore) {
+            return null;
+        }
+    },
+    // Each page of the browser's history has a number of its own.
+    numberOfPage() {
+        var state = history.state;
+        if (!state || !state.rowframe)
+            history.replaceState(Object.assign({}, state, {rowframe: Date.now() + Math.random()}), "");
+        return history.state.rowframe;
+    },
+    isLeaving(rf) { return !rf.owner && rf.HasChanges() && !rf.peers.some(each => each.bSubmitted); },
+    leave() {
+        var unsent = {};
+        for (var rf of this.reports.values())
+            if (this.isLeaving(rf))
+                unsent[rf.name] = rf.unsent();
+        if (Object.keys(unsent).length > 0)
+            this.keep(this.numberOfPage(), unsent);
+    },
+    // Browsers fill in again what fields held, and tell no script of it. What counts are the values of the rows.
+    arrive(isAsItWas) {
+        var way = isAsItWas ? "" : (performance.getEntriesByType("navigation")[0] || {}).type;
+        var unsent = way == "back_forward" ? this.takeKept(this.numberOfPage()) : null, place = this.takeKept("place");
+        for (var rf of this.reports.values()) {
+            rf.bSubmitted = false;
+            if (unsent && unsent[rf.name])
+                rf.takeUnsent(unsent[rf.name]);
+        }
+        for (var field of way == "back_forward" || way == "reload" ? document.querySelectorAll("[rf][rowno][gobname]") : [])
+            this.showHeld(field);
+        if (place && Date.now() - place.at < 60000 && this.reports.has(place.rf))
+            this.standAt(place, this.reports.get(place.rf));
+    },
+    showHeld(field) {
+        var rf = this.reports.get(field.getAttribute("rf")), gob = rf && rf.gobs[field.getAttribute("gobname")], row = this.number(field, "rowno");
+        var isOther = field.tagName == "SELECT" ? Array.from(field.options).some(each => each.selected != each.defaultSelected) :
+            field.type == "checkbox" || field.type == "radio" ? field.checked != field.defaultChecked : field.value !== field.defaultValue;
+        if (gob && gob.column && rf.rows[row] && field != rf.typed && isOther)
+            rf.showValue(field, gob, rf.rows[row][gob.column], rf.contextOf(row));
+    },
+    standAt(place, rf) {
+        scrollTo(place.x, place.y);
+        var newRow = rf.rows.reduce((last, cells, row) => cells[0].status == 2 ? row : last, rf.currentRow);
+        var fields = place.isNewRow ? document.querySelectorAll('[rf="' + rf.name + '"][bandid="0"][rowno="' + newRow + '"][gobname]') :
+            place.field ? document.getElementsByName(place.field) : [];
+        var field = Array.from(fields).find(each => "value" in each && !each.readOnly && !each.disabled);
+        if (field)
+            field.focus({preventScroll: !place.isNewRow});
+    }
+});
