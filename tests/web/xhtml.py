@@ -330,6 +330,7 @@ class Paging(Published):
         self.field("append_0").click()
         self.assertEqual((self.ids(), beside()), (["5", ""], ["Changed"]))
         self.type("id_2", "8")
+        self.type("name_2", "Eighth")
         self.assertEqual(self.press("update_0"), 1)
         self.assertEqual(self.select("select id from orders where id > 5"), [(6,), (8,)])
 
