@@ -300,7 +300,8 @@ class Paging(Published):
 
     def test_headers_tell_the_page_that_the_browser_shows(self):
         self.settings += "rowframe.htmlgen.pagingmethod=2"
-        self.open(ORDERS + f"""header[2](height=20) compute(band=header name=number expression="page()" {at(300, 50)})
+        self.open(ORDERS + f"""header[2](height=20) header[3](height=20) text(band=header[3] name=under text="Under" {at(0, 50)})
+            compute(band=header name=number expression="page()" {at(300, 50)})
             compute(band=header[2] name=ids expression="string(id) + ': ' + string(sum(id for page))" {at(0, 90)})
             compute(band=footer name=lowest expression="id" {at(400, 50)})""")
         shown = lambda: self.js("""return ["number", "ids", "lowest"].map(name => document.querySelector(`[gobname=${name}]`))
@@ -308,10 +309,12 @@ class Paging(Published):
         self.assertEqual((self.ids(), shown()), (["1", "2", "3"], ["1", "1: 6", "3"]))
         self.field("next_0").click()
         self.assertEqual((self.ids(), shown()), (["4", "5", "6"], ["2", "4: 15", "6"]))
-        tops = self.js("return ['ids', 'id'].map(name => document.querySelector(`[gobname=${name}]`).getBoundingClientRect().y)")
-        self.assertLess(*tops)
+        tops = self.js("return ['number', 'ids', 'under', 'id'].map(name => document.querySelector(`[gobname=${name}]`).getBoundingClientRect().y)")
+        self.assertEqual(tops, sorted(set(tops)))
         self.field("next_0").click()
         self.assertEqual((self.ids(), shown()), (["7"], ["3", "7: 7", "7"]))
+        self.field("last_0").click()
+        self.assertEqual((self.ids(), shown()), (["5", "6", "7"], ["2", "5: 18", "7"]))
 
     def test_rows_side_by_side_are_paged_in_the_browser(self):
         self.settings += "rowframe.htmlgen.pagingmethod=2"

@@ -43,6 +43,18 @@ bool isRepeated(const RFBand& band) {
     return band.kind == RFBandKind::detail || RFWebBand::of(band).level >= 0;
 }
 
+// From the first page on, and back from the last one, which is full.
+std::vector<int> pageStarts(int rowCount, int pageRows) {
+    std::vector<int> starts = {0};
+    for (int start = pageRows; start < rowCount; start += pageRows)
+        starts.push_back(start);
+    for (int start = rowCount - pageRows; start > 0; start -= pageRows)
+        starts.push_back(start);
+    std::ranges::sort(starts);
+    starts.erase(std::unique(starts.begin(), starts.end()), starts.end());
+    return starts;
+}
+
 bool standsOnEveryPage(const RFBand& band) {
     return band.kind == RFBandKind::header || band.kind == RFBandKind::footer;
 }
@@ -117,10 +129,14 @@ void RFXHTMLRenderer::renderOtherPages() {
     for (const auto& header : report.headers)
         bands.push_back(header.get());
     std::erase_if(bands, [this](const RFBand* band) { return !differsByPage(*band); });
-    const int count = m_instance.columns->primary.rowCount();
-    for (m_firstOfPage = args.pageRows; m_firstOfPage < count; m_firstOfPage += args.pageRows)
+    for (const int start : m_pageStarts) {
+        if (start == 0) // it came with the rows
+            continue;
+        m_firstOfPage = start;
         for (const RFBand* band : bands)
-            RenderLine(*band, m_firstOfPage, INT_MAX);
+            RenderLine(*band, start, INT_MAX);
+    }
+    m_firstOfPage = 0;
     m_contentHeight = height;
     m_gridGaps = gaps;
 }
@@ -135,12 +151,18 @@ bool RFXHTMLRenderer::needsStacking(const RFBand& band) const {
     return args.xmlWeb && !args.treeView && !std::all_of(first, band.objects.end(), isField);
 }
 
+// Headers go together, so that they keep their order.
 bool RFXHTMLRenderer::differsByPage(const RFBand& band) {
-    return args.pagesInBrowser() && standsOnEveryPage(band) &&
-           std::ranges::any_of(band.objects, [this](const auto& object) {
-               return object->kind == RFObjectKind::column || object->kind == RFObjectKind::compute ||
-                      m_items.variesByRow(*object);
-           });
+    const auto differs = [this](const auto& each) {
+        return std::ranges::any_of(each->objects, [this](const auto& object) {
+            return object->kind == RFObjectKind::column || object->kind == RFObjectKind::compute ||
+                   m_items.variesByRow(*object);
+        });
+    };
+    if (!args.pagesInBrowser() || !standsOnEveryPage(band))
+        return false;
+    return band.kind == RFBandKind::footer ? differs(&band)
+                                           : std::ranges::any_of(m_instance.rowframe->headers, differs);
 }
 
 RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
@@ -152,9 +174,8 @@ RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
     if (isRepeated(band) || (band.kind == RFBandKind::summary && args.pagesInBrowser()))
         about.at = row;
     if (differsByPage(band)) {
-        const int next = m_firstOfPage + args.pageRows;
-        const bool isLast = next >= m_instance.columns->primary.rowCount(); // new rows may follow
-        about.page = {m_firstOfPage, isLast ? INT_MAX : next - 1};
+        const auto next = std::ranges::upper_bound(m_pageStarts, m_firstOfPage);
+        about.page = {m_firstOfPage, next == m_pageStarts.end() ? INT_MAX : *next - 1}; // new rows may follow
     }
     if (!args.treeView || !args.xmlWeb || !isRepeated(band))
         return about;
@@ -492,6 +513,8 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
         return;
     std::optional<RFWritingPage> page; // whose rows and totals it shows
     if (args.pagesInBrowser() && standsOnEveryPage(band)) {
+        if (m_pageStarts.empty())
+            m_pageStarts = pageStarts(rows.rowCount(), args.pageRows);
         const int end = std::min(m_firstOfPage + args.pageRows, rows.rowCount());
         page.emplace(m_instance, m_firstOfPage, end, args.pageRows);
         row = band.kind == RFBandKind::footer ? std::max(end - 1, 0) : m_firstOfPage;

@@ -132,6 +132,7 @@ private:
     std::vector<GridGap> m_gridGaps;
     int32_t m_contentHeight = 0, m_contentWidth = 0, m_layerHeight = 0, m_footerHeight = 0;
     int m_firstOfPage = 0; // that the browser turns to
+    std::vector<int> m_pageStarts;
     std::unordered_map<const RFBand*, int> m_containers;
     int m_bandContainerCount = 0, m_lineCount = 0, m_nodeCount = 0, m_outerBlocks = 0;
     bool m_hasCalendar = false, m_isSpare = false, m_isForOtherPages = false;
