@@ -2,6 +2,8 @@
 #include "platform/richtext/rtf_reader.h"
 #include "platform/richtext/rtf_words.h"
 
+#include <QStringList>
+
 namespace {
 
 std::u16string_view trimmed(std::u16string_view text) {
@@ -10,6 +12,16 @@ std::u16string_view trimmed(std::u16string_view text) {
 }
 
 } // namespace
+
+// What is seen of a frame or a note while somebody edits the text around it.
+std::u16string CVRtfReader::labelOf(const CVRichText& text) {
+    constexpr qsizetype kMostLines = 12, kLongestLine = 60;
+    QStringList lines;
+    for (const QString& line : QStringView(text.plainText()).toString().split(QStringLiteral("\r\n")))
+        if (const QString seen = line.simplified(); !seen.isEmpty() && lines.size() < kMostLines)
+            lines.append(seen.size() > kLongestLine ? seen.left(kLongestLine) + u'\u2026' : seen);
+    return lines.join(u'\n').toStdU16String();
+}
 
 // Before it stands the head, with the tables of the whole text.
 void CVRtfReader::beginBody() {
@@ -98,6 +110,22 @@ void CVRtfReader::keepGroup(size_t begin, std::u16string label, std::shared_ptr<
                                 {},
                                 std::move(picture),
                                 std::make_shared<const std::u16string>(m_all.substr(begin, position() - begin))});
+}
+
+// With all its texts it is one paragraph of the cell around it.
+void CVRtfReader::endNestedRow() {
+    m_nestedRow = 0;
+    if (!m_origin || m_aside || !m_place.isBegun || m_outer.size() != 2)
+        return;
+    const std::u16string_view row = m_all.substr(m_place.begin, position() - m_place.begin);
+    CVParagraph paragraph;
+    paragraph.runs.push_back({labelOf({{{std::exchange(m_paragraph, {})}}}),
+                              m_outer.back().format,
+                              {},
+                              {},
+                              std::make_shared<const std::u16string>(row)});
+    m_cell.push_back(std::move(paragraph));
+    m_place = {};
 }
 
 void CVRtfReader::keepOrigin() {

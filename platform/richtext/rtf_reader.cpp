@@ -39,16 +39,6 @@ std::u16string fieldName(std::u16string_view instruction) {
     return (rest.startsWith(u'"') ? rest.section(u'"', 1, 1) : rest.section(u' ', 0, 0)).toStdU16String();
 }
 
-// What is seen of a frame or a note while somebody edits the text around it.
-std::u16string labelOf(const CVRichText& text) {
-    constexpr qsizetype kMostLines = 12, kLongestLine = 60;
-    QStringList lines;
-    for (const QString& line : QStringView(text.plainText()).toString().split(QStringLiteral("\r\n")))
-        if (const QString seen = line.simplified(); !seen.isEmpty() && lines.size() < kMostLines)
-            lines.append(seen.size() > kLongestLine ? seen.left(kLongestLine) + u'\u2026' : seen);
-    return lines.join(u'\n').toStdU16String();
-}
-
 std::shared_ptr<const CVRichPicture> pictureIn(const std::vector<CVRichBlock>& blocks) {
     for (const CVRichBlock& block : blocks)
         for (const CVRichRun& run : block.paragraph.runs)
@@ -149,6 +139,8 @@ void CVRtfReader::close() {
         m_field->emptyFormat = currentFormat(); // the innermost group closes first
     if (m_aside && m_aside->depth == m_outer.size())
         endAside();
+    else if (m_nestedRow == m_outer.size())
+        endNestedRow();
     else if (hides && outer.target == Target::text && outer.isWanted && !outer.isHidden)
         keepGroup(m_now.begin);
     const bool endsPart = m_outer.size() == 1 || (m_now.isWanted && !outer.isWanted);

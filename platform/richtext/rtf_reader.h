@@ -137,6 +137,8 @@ private:
     void endRowDefinition();
     void endPlace(CVParagraph&);
     void forgetPlace();
+    void endNestedRow();
+    static std::u16string labelOf(const CVRichText& text);
     void keepWord(std::u16string_view word);
     void beginBody();
     void keepGroup(size_t begin, std::u16string label = {}, std::shared_ptr<const CVRichPicture> picture = {});
@@ -200,5 +202,6 @@ private:
 
     Place m_place; // of the paragraph that is being read
     std::optional<size_t> m_rowDefinition;
+    size_t m_nestedRow = 0; // the depth of its definition, with which it ends
     std::shared_ptr<CVRtfOrigin> m_origin;
 };

@@ -388,6 +388,9 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"brdrhair", border},
         {u"clcbpat", [](Reader& r, int n) { r.m_cellLook.ground = r.color(n); }},
         {u"cellx", endCellLook},
+        // Tables in cells are edited as little as frames are.
+        {u"nesttableprops", [](Reader& r, int) { r.m_now.target = Target::skipped; r.m_nestedRow = r.m_outer.size(); }},
+        {u"nonesttables", [](Reader& r, int) { if (r.isEdited()) r.m_now.target = Target::dropped; }},
         {u"intbl", [](Reader& r, int) { r.endRowDefinition(); r.m_now.isInTable = true; }},
         {u"cell", [](Reader& r, int) { r.endCell(); }},
         {u"row", [](Reader& r, int) { r.endRowDefinition(); r.endRow(); r.forgetPlace(); }},

@@ -183,7 +183,21 @@ private:
         }
     }
 
+    // A row of a table in a cell ends itself. What somebody wrote beside it is a paragraph of its own.
+    static bool isNestedRow(const CVRichRun& run) {
+        return run.kept && !run.kept->starts_with(u'{') && !run.kept->starts_with(u"\\chftn");
+    }
+
     void writeParagraph(const CVParagraph& paragraph, const char* place, const char* end) {
+        const auto nested = std::ranges::find_if(paragraph.runs, isNestedRow);
+        if (nested != paragraph.runs.end()) {
+            m_rtf += asWritten(*nested->kept);
+            CVParagraph others = paragraph;
+            others.runs.erase(others.runs.begin() + (nested - paragraph.runs.begin()));
+            if (!others.runs.empty() || std::string_view(end) != "\\par ")
+                writeParagraph(others, place, end);
+            return;
+        }
         const CVRtfPlace& from = paragraph.place;
         if (m_origin && from.end > 0) {
             m_rtf += asWritten(m_origin->part(from.begin, from.end)) + std::string(from.openGroups, '}') + end;

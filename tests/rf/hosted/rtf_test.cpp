@@ -152,6 +152,22 @@ TEST(Rtf, LosesNothingInTheEditorsDocument) {
     EXPECT_EQ(cvWriteRtf(cvTextOfDocument(document, 96)), cvWriteRtf(text));
 }
 
+TEST(Rtf, TablesInCellsStayWhileTheTextAroundThemIsEdited) {
+    const std::string inner =
+        R"(\pard\plain\intbl\itap2 a\nestcell b\nestcell{\*\nesttableprops\trowd\cellx900\cellx1800\nestrow})";
+    const std::string rtf = R"({\rtf1\trowd\cellx4000\pard\plain\intbl before\par )" + inner +
+                            R"({\nonesttables\par}\pard\plain\intbl after\cell\row\pard\plain end\par})";
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+    QTextCursor(&document).insertText(QStringLiteral("New "));
+    QTextCursor at = document.find(QStringLiteral("after"));
+    at.insertText(QStringLiteral("behind"));
+    const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+    EXPECT_THAT(written, HasSubstr(inner));
+    EXPECT_EQ(written.find("after"), written.npos);
+    EXPECT_EQ(plain(written), "New \r\nbefore a\tb\t behind\r\nend");
+}
+
 TEST(Rtf, ListsKeepTheirNumbersInTheEditorsDocument) {
     const CVRichText text = cvReadRtfFile(
         R"({\rtf1{\listtext  1.\tab}a\par{\listtext  2.\tab}b\par{\listtext 1)\tab}c\par{\listtext 3.\tab}d\par)"
