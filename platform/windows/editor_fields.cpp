@@ -276,7 +276,29 @@ bool CVEditor::Fields::takeMouse(QWidget& receiver, QEvent& event) {
     const bool isTaken = !m_owner || m_owner->mouseUsed(*mouse) || pastes || look.kind == CVEditorLook::Kind::choice;
     if (mouse->button == CVButton::right && m_owner)
         followRightButton(receiver, static_cast<QMouseEvent&>(event), isTaken);
+    if (mouse->isLeftPress()) {
+        m_isPressed = !isTaken;
+        if (m_isPressed && hasLines() && !mouse->held.shift)
+            deselect();
+    } else if (isTaken && std::exchange(m_isPressed, false))
+        letGo(receiver, static_cast<QMouseEvent&>(event));
+    m_isPressed &= mouse->action != CVMouseAction::released;
     return isTaken;
+}
+
+// Or the field would take the press for the beginning of a drag with its selected text.
+void CVEditor::Fields::deselect() {
+    QTextCursor cursor = lines.textCursor();
+    cursor.clearSelection();
+    lines.setTextCursor(cursor);
+}
+
+// The owner drags something else from here on. A field that never heard of the end would go on selecting.
+void CVEditor::Fields::letGo(QWidget& receiver, const QMouseEvent& event) {
+    const QScopedValueRollback passing(m_isLettingGo, true);
+    QMouseEvent release(QEvent::MouseButtonRelease, event.position(), event.globalPosition(), Qt::LeftButton,
+                        Qt::NoButton, event.modifiers());
+    QCoreApplication::sendEvent(&receiver, &release);
 }
 
 // The menu comes once the button is up, unless the owner took the press or the release for a menu of its own.
@@ -288,7 +310,7 @@ void CVEditor::Fields::followRightButton(QWidget& receiver, const QMouseEvent& e
 }
 
 bool CVEditor::Fields::eventFilter(QObject* watched, QEvent* event) {
-    if (!m_owner)
+    if (!m_owner || m_isLettingGo)
         return false;
     const CVOwnerCall calling;
     auto& receiver = static_cast<QWidget&>(*watched);

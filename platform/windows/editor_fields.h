@@ -40,6 +40,8 @@ private:
     bool takeComposedText(QInputMethodEvent& event);
     bool takeMouse(QWidget& receiver, QEvent& event);
     void followRightButton(QWidget& receiver, const QMouseEvent& event, bool isTaken);
+    void deselect();
+    void letGo(QWidget& receiver, const QMouseEvent& event);
     QString fitted(QString typed) const;
     void changed();
 
@@ -47,4 +49,5 @@ private:
     QString m_composed; // with which a composition has just ended
     QDeadlineTimer m_echoDeadline;
     bool m_isMenuDue = false;
+    bool m_isPressed = false, m_isLettingGo = false; // the left button, as the field knows it
 };

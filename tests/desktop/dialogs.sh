@@ -117,6 +117,25 @@ xdotool key alt+F4
 end
 [ "$(sql "select note from notes order by id")" = "first second! third" ] || { sql "select note from notes order by id"; exit 1; }
 
+echo "Selected cells are copied and pasted; a drag that begins in the editor is over with its button"
+start rowframe "$bin/rowframe" --db "$work/letters.db" --select "select id, note from notes" --show --update
+grid=$(xdotool getactivewindow)
+# drag Y1 Y2: down the column of notes
+drag() {
+  xdotool mousemove --window "$grid" 45 "$1" mousedown 1 sleep 0.2 mousemove --window "$grid" 50 $(($1 + 12)) sleep 0.2 \
+    mousemove --window "$grid" 55 "$2" sleep 0.3 mouseup 1 sleep 0.2
+}
+drag 33 73
+drag 53 73
+xdotool key ctrl+c
+click 45 33
+xdotool key ctrl+a ctrl+v
+sleep 1
+xdotool key alt+F4
+end
+[ "$(sql "select replace(replace(note, char(13), ''), char(10), '+') from notes where id = 1")" = "second!+third" ] ||
+  { sql "select note from notes"; exit 1; }
+
 echo "A new row is not saved without the values that it requires, and Esc leads back from the preview"
 cat >"$work/people.srf" <<'SRF'
 release 25;
