@@ -85,9 +85,18 @@ def keeping(record, *what):
     return record
 
 
+def written(value):
+    """A text, number or date as arguments are written, whatever the country: an exponent needs no decimal point."""
+    if isinstance(value, (float, decimal.Decimal)):
+        sign, digits, exponent = decimal.Decimal(str(value)).as_tuple()
+        return "-" * sign + "".join(map(str, digits)) + "e%s" % exponent
+    is_plain = isinstance(value, (int, datetime.date, datetime.time)) and not isinstance(value, bool)
+    return str(value) if is_plain else value
+
+
 def texts(values, at_least=0):
     """An array of texts for the library; None stays null."""
-    made = [each if each is None else text(each) for each in values]
+    made = [each if each is None else text(written(each)) for each in values]
     made += [None] * (at_least - len(made))
     return keeping((c.c_void_p * len(made))(*(each and c.addressof(each) for each in made)), made)
 

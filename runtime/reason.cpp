@@ -18,7 +18,15 @@ void ShrNoteReason(std::u16string_view reason) {
 ShrHostCall::ShrHostCall() : m_before(reasons.count) {}
 
 void ShrHostCall::fail(std::u16string_view otherwise) const {
-    reasons.failure = reasons.count != m_before ? reasons.noted : otherwise;
+    if (reasons.count != m_before)
+        reasons.failure = reasons.noted;
+    else if (!otherwise.empty())
+        reasons.failure = otherwise;
+}
+
+void ShrHostCall::explain(std::u16string_view otherwise) const {
+    if (reasons.count == m_before)
+        ShrNoteReason(otherwise);
 }
 
 const std::u16string& ShrFailure() {

@@ -7,11 +7,13 @@
 // Whatever is logged as a warning or an error, or shown to a user, is a reason; all others are noted here.
 void ShrNoteReason(std::u16string_view reason);
 
-// The function that a host has called. One that fails without a word gets a general reason.
+// The function that a host has called. One that fails without a word gets a general reason, if there is one.
 class ShrHostCall {
 public:
     ShrHostCall();
     void fail(std::u16string_view otherwise) const;
+    // For work whose results have a meaning of their own: a reason that is noted unless there is one already.
+    void explain(std::u16string_view otherwise) const;
 
 private:
     unsigned m_before;

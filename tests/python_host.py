@@ -67,6 +67,12 @@ class Slots(WithSales):
         self.assertEqual([rf.rfSetItemLong(window, 1, 1, 5), rf.rfSetItemDecimal(window, 1, 3, Decimal("2.50")),
                           rf.rfSetItemDateTime(window, 1, 4, datetime.date(2024, 2, 29))], [0, 0, 0])
         self.assertEqual(report.Data[1], [[5, "Bern", Decimal("2.50"), datetime.date(2024, 2, 29)]])
+        with rf.open("""release 25; table(column=(type=char(40) name=a dbname="a") retrieve="select :n || :d || :t"
+                arguments=(("n", decimal), ("d", date), ("t", string)))""") as asking:
+            asking.SetTransactionTexts(":memory:", "SQLite", None, None, None, None, None, "")
+            self.assertEqual(asking.Retrieve(0, (Decimal("-12.50"), datetime.date(2024, 2, 29), None)), 1, rf.rfGetFailure())
+            self.assertEqual(asking.Retrieve(0, (1.5, datetime.date(2024, 2, 29), 7)), 1, rf.rfGetFailure())
+            self.assertEqual(asking.a[1], "1.52024-02-297")
         for mistake in (lambda: report.SetFilter(5), lambda: rf.rfSetItemLong(window, 1, 1, "5"), lambda: report.SetRow("1"),
                         lambda: report.Retrieve(0, "USA"), lambda: report.SetNotifyFunc(5), lambda: report.SetFilter(),
                         lambda: rf.rfSetItemDateTime(window, 1, 4, 2024), lambda: rf.rfGetItemDouble(window, 1, 1, 5, 0, 0)):

@@ -39,7 +39,7 @@ struct ReportNumber {
 std::u16string_view rfReasonOfResult(int64_t result) {
     switch (result) {
     case RF_FAILED:
-        return u"There is no such row, or the report has not what this needs.";
+        return u"There is no such row, the report has not what this needs, or its rows are being saved just now.";
     case RF_NO_COLUMN:
         return u"There is no such column.";
     case RF_NO_CURRENT:
@@ -56,6 +56,8 @@ std::u16string_view rfReasonOfResult(int64_t result) {
         return u"The host or the user refused.";
     case RF_NOT_AVAILABLE:
         return u"This is not available here.";
+    case -16: // of trees
+        return u"The report is no tree.";
     case RF_NO_CODE:
         return u"The column's list of values has no such entry.";
     default:

@@ -36,16 +36,16 @@ RFInstance* rfReportOfHandle(RFWindow handle);
 // The report that the next argument of a script's call names, by its window or as a data store.
 RFRowframe* VmGetRowframeControl(VmCall&);
 
-// What a result says of itself, for functions that fail without giving a reason. Empty for results that are no
-// failures.
+// What a result says of itself, for functions that fail without giving a reason. Empty when its meaning depends on the
+// function.
 std::u16string_view rfReasonOfResult(int64_t result);
 
 // The result of a function that the host has called. When it is a failure, its reason is kept.
 template <typename Result>
 Result rfAnswered(const ShrHostCall& call, Result result) {
     if constexpr (std::is_integral_v<Result>) {
-        if (const std::u16string_view reason = result < 0 ? rfReasonOfResult(result) : u""; !reason.empty())
-            call.fail(reason);
+        if (result < 0 && result != RF_NULL)
+            call.fail(rfReasonOfResult(result));
     }
     return result;
 }

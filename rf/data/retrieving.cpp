@@ -18,6 +18,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
+#include "runtime/reason.h"
 
 namespace {
 
@@ -83,8 +84,10 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
         return kRefusedByHost;
     if (!arguments && !instance.columns->arguments.empty()) {
         const std::optional<RFRetrieveArgList> asked = instance.extensions.ask.arguments(instance);
-        if (!asked)
+        if (!asked) {
             tellEnd(rowframe);
+            ShrNoteReason(u"The select needs arguments.");
+        }
         if (!asked || !rfInstanceSetArguments(instance, *asked))
             return kFailed;
     }
@@ -136,7 +139,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
     RFRowframe& owner = report.RowOwner();
     // An update that goes through the rows would find others beside them.
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
-        return kBusy;
+        return ShrNoteReason(u"The rows are being retrieved or saved just now."), kBusy;
     const RFRaisedFlag retrieving(owner.instance, owner.instance.isRetrieving);
     const RFArgumentPrompts prompts;
     try {
@@ -173,7 +176,7 @@ int rfCancelRetrieve(RFRowframe& report) {
     RFRowframe& owner = report.RowOwner();
     const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
     if (!retrieve)
-        return kNoStatement;
+        return ShrNoteReason(u"Nothing is being retrieved."), kNoStatement;
     // One that is fetching right now sees it before its next row and ends like any other.
     retrieve->Cancel();
     if (owner.instance.isRetrieving)

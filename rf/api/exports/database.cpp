@@ -116,12 +116,16 @@ int16_t rfUpdate(RFWindow window) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) { return rowframe.Update(); });
 }
 
+// The code of an old error is no failure of the question.
 int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
-    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
+    int32_t code = 0;
+    const auto missing = rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
         const RFTableConnection& connection = rowframe.RowOwner().table->connection;
         rfCopyToHost(connection.errorText, buffer, capacity);
-        return connection.errorCode;
+        code = connection.errorCode;
+        return 0;
     });
+    return missing ? missing : code;
 }
 
 int16_t rfGetDBErrorLength(RFWindow window) {

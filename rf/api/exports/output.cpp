@@ -18,7 +18,12 @@ int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInc
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (!file || !*file)
             return RF_UNKNOWN;
-        return rfSaveAsPictures(rowframe, file, dotsPerInch).value_or(RF_FAILED);
+        const ShrHostCall call;
+        const std::optional<int> pages = rfSaveAsPictures(rowframe, file, dotsPerInch);
+        if (!pages)
+            call.explain(
+                u"No picture can be written: the file needs an ending such as .png, and the pages a fitting size.");
+        return pages.value_or(RF_FAILED);
     });
 }
 

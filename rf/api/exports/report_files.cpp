@@ -21,7 +21,12 @@ Result unlessOutOfMemory(Result failure, auto work) noexcept try {
 }
 
 RFInstance* loaded(auto load) {
-    return unlessOutOfMemory<RFInstance*>(nullptr, [&] { return std::unique_ptr<RFInstance>(load()).release(); });
+    const ShrHostCall call;
+    RFInstance* const report =
+        unlessOutOfMemory<RFInstance*>(nullptr, [&] { return std::unique_ptr<RFInstance>(load()).release(); });
+    if (!report)
+        call.fail(u"There is no such report, or it cannot be read.");
+    return report;
 }
 
 VmContext* contextOf(void* host) {

@@ -38,6 +38,8 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
     } catch (const std::exception&) {
         message = u"Out of memory.";
     }
+    if (!report)
+        ShrHostCall().fail(message);
     if (error && !report)
         rfCopyEndedToHost(message, error, kErrorLength);
     else if (!report)
@@ -69,7 +71,10 @@ char16_t* rfDescribe(RFWindow window, const char16_t* request) {
 char16_t* rfModify(RFWindow window, const char16_t* request) {
     return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) -> char16_t* {
         const auto error = rfInstanceModify(rowframe.instance, rfHostText(request));
-        return error ? rfNewHostText(*error) : nullptr;
+        if (!error)
+            return nullptr;
+        ShrHostCall().fail(*error);
+        return rfNewHostText(*error);
     });
 }
 

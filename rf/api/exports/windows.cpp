@@ -35,9 +35,10 @@ struct WindowRequest {
     const void* number; // of the control, in the place of a menu
 };
 
-RFWindow refuse(const WindowRequest& request, const RFRowframe& report, int error) {
+RFWindow refuse(const WindowRequest& request, const RFRowframe& report, int error, std::u16string_view reason) {
     ShrLog(ShrLogSeverity::error, std::u16string(request.function) + u": CreateWindow fails(last error: " +
                                       ShrIntegerText(error) + u"); DataObject: " + report.settings.print.documentName);
+    ShrHostCall().fail(reason);
     return 0;
 }
 
@@ -45,12 +46,12 @@ RFWindow create(const WindowRequest& request, RFRowframe& report) {
     RFInstance& instance = report.instance;
     const bool isDataStore = (request.style & RF_DATA_STORE) != 0;
     if (rfControlOf(instance) != 0)
-        return refuse(request, report, EEXIST);
+        return refuse(request, report, EEXIST, u"The report has a window already.");
     if (!isDataStore && !CVWindow::isPossible())
-        return refuse(request, report, EPERM);
+        return refuse(request, report, EPERM, u"Another thread runs the windows.");
     if (const RFMessageTarget* parent = rfFindWindow(request.parent);
         !isDataStore && request.parent != 0 && (!parent || !parent->asParent()))
-        return refuse(request, report, EINVAL);
+        return refuse(request, report, EINVAL, u"There is no such parent.");
 
     instance.isDataStore = isDataStore;
     if (isDataStore && !(request.style & RF_RIGHT_TO_LEFT) && !givesDataStoresWindows) {
@@ -85,6 +86,8 @@ RFWindow createWindow(const WindowRequest& request, RFInstance* report) {
     RFInstance* loaded = nullptr;
     if ((request.style & RF_REPORT_BY_NAME) || !rfInstanceIsAlive(report))
         rfWithoutExceptions([&] { report = loaded = loadByTitle(request.title).release(); });
+    if (!rfInstanceIsAlive(report))
+        ShrHostCall().fail(rfReasonOfResult(RF_UNKNOWN));
     const auto window = rfWithReport<int64_t>(report, 0, [&](RFRowframe& alive) { return create(request, alive); });
     if (window <= 0 && rfInstanceIsAlive(loaded))
         rfDestroyReport(*loaded);
@@ -150,7 +153,10 @@ int64_t rfWinProc(RFWindow window, uint32_t message, int64_t first, int64_t seco
 
 int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t second) {
     int64_t answer = RF_FAILED;
-    rfWithoutExceptions([&] { answer = rfSendToWindow(window, message, first, second); });
+    rfWithoutExceptions([&] {
+        const ShrHostCall call;
+        answer = rfAnswered(call, rfSendToWindow(window, message, first, second));
+    });
     return answer;
 }
 

@@ -43,7 +43,14 @@ int32_t GetDBparm(RFInstance* instance, char16_t* buffer, int16_t capacity, int3
 }
 
 int32_t GetDBError(RFInstance* instance, char16_t* buffer, int16_t capacity, int32_t* result) {
-    return rfSlotCalls(instance, result, rfGetDBError, buffer, capacity);
+    int32_t code = 0;
+    const int32_t isDone = rfSlotAnswers(instance, result, [&](RFRowframe& report) {
+        code = rfGetDBError(rfHandleOf(report.instance), buffer, capacity);
+        return 0;
+    });
+    if (isDone)
+        rfPut(result, code);
+    return isDone;
 }
 
 int32_t SetTransaction(RFInstance* instance, void* transaction, int32_t* result) {

@@ -5,10 +5,33 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/output/import/import_data.h"
+#include "runtime/reason.h"
 
 namespace {
 
 constexpr size_t kRoomForName = 260;
+
+std::u16string_view reasonOf(int failure) {
+    switch (failure) {
+    case RF_IMPORT_NO_ROWS:
+        return u"There are no rows to import.";
+    case RF_IMPORT_NO_TEXT:
+        return u"There is nothing to import, or it cannot be read.";
+    case RF_IMPORT_BAD_REQUEST:
+        return u"The request does not say what is to be imported.";
+    case RF_IMPORT_REJECTED:
+        return u"A value does not fit its column.";
+    case RF_IMPORT_NO_DBASE_FILE:
+    case RF_IMPORT_NOT_DBASE:
+        return u"This is no dBase file.";
+    case RF_IMPORT_BAD_ENDING:
+        return u"Files with this ending cannot be imported.";
+    case RF_IMPORT_CROSSTAB:
+        return u"A crosstab takes no rows.";
+    default:
+        return u"The file is damaged, or in another form than its ending says.";
+    }
+}
 
 RFImportRequest wholeFile(char16_t* name) {
     return {.text = name, .flags = RF_IMPORT_BY_ENDING, .start_row = 1, .start_column = 1, .first_target = 1};
@@ -16,8 +39,12 @@ RFImportRequest wholeFile(char16_t* name) {
 
 int importAsRequested(RFRowframe& report, RFImportRequest& request) {
     const RFPatience patience(report.instance, u"Importing");
+    const ShrHostCall call;
     const RFImportChoice choice = rfChooseImportReader(request, &report.instance);
-    return choice.reader ? rfImportRun(report, *choice.reader) : choice.failure;
+    const int result = choice.reader ? rfImportRun(report, *choice.reader) : choice.failure;
+    if (result < 0)
+        call.explain(reasonOf(result));
+    return result;
 }
 
 } // namespace
@@ -25,7 +52,7 @@ int importAsRequested(RFRowframe& report, RFImportRequest& request) {
 int rfImportFile(RFRowframe& report, RFImportRequest* request) {
     RFInstance& instance = report.instance;
     if (instance.presentation == RFPresentation::crosstab)
-        return RF_IMPORT_CROSSTAB;
+        return ShrNoteReason(reasonOf(RF_IMPORT_CROSSTAB)), RF_IMPORT_CROSSTAB;
     if (request && request->flags >= 0)
         return importAsRequested(report, *request);
 

@@ -9,17 +9,20 @@
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/storage/report_file.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <climits>
 #include <cstring>
 
+static constexpr std::u16string_view kNoFile = u"No file was chosen.";
+
 bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info) {
     if (info.format == RFSaveAsFormat::clipboard || (info.format != RFSaveAsFormat::ask && !info.file.empty()))
         return true;
     if (instance.isQuiet)
-        return false;
+        return ShrNoteReason(kNoFile), false;
     if (info.format == RFSaveAsFormat::ask) {
         info.format = RFSaveAsFormat::text;
         info.hasHeadings = true;
@@ -27,6 +30,8 @@ bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info) {
     const RFInstanceGuard guard(instance);
     const bool isChosen = instance.extensions.files.askSaveAs(instance, info);
     guard.requireAlive();
+    if (!isChosen)
+        ShrNoteReason(kNoFile);
     return isChosen;
 }
 
@@ -37,6 +42,17 @@ RFSaveAsInfo RFSaveAsInfo::of(std::u16string_view file, int type, int encoding) 
     else
         info.format = RFSaveAsFormat(std::abs(std::max(type, -INT_MAX)));
     return info;
+}
+
+int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
+    const ShrHostCall call;
+    cvTakeFileError(); // of other files
+    const int result = write();
+    if (const std::string why = cvTakeFileError(); result <= 0 && !why.empty())
+        ShrLog(ShrLogSeverity::error, std::u16string(file) + u": " + ShrFromUtf8(why));
+    if (result < 0)
+        call.explain(u"The file cannot be written.");
+    return result;
 }
 
 int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
@@ -53,11 +69,7 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
     const RFCursor cursor(report.instance);
     if (!rfRetrieveRemainingRows(report.instance))
         return RF_FAILED;
-    cvTakeFileError(); // of other files
-    const int result = type->save(report, info);
-    if (const std::string why = cvTakeFileError(); result <= 0 && !why.empty())
-        ShrLog(ShrLogSeverity::error, info.file + u": " + ShrFromUtf8(why));
-    return result;
+    return rfWriteFile(info.file, [&] { return type->save(report, info); });
 }
 
 int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request) {

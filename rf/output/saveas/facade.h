@@ -5,12 +5,17 @@
 #include "include/rowframe/files.h"
 #include "rf/engine/report/above/save_as.h"
 
+#include <functional>
+
 // Asks the user when file or type is missing. False when there is no answer.
 bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info);
 // That first, then the save. Gives the writer's result, or RF_NOT_CHOSEN.
 int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info);
 // The same for a host's record, which may only want to know what the user chooses.
 int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request);
+
+// Runs a writer. The log and the host get to know why the file could not be written.
+int rfWriteFile(std::u16string_view file, const std::function<int()>& write);
 
 // Writers. A report file that fails gives 0.
 int rfSaveAsReportFile(RFRowframe& report, const RFSaveAsInfo& info);

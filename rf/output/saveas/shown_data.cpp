@@ -97,7 +97,7 @@ int rfSaveShownAs(RFRowframe& report, RFSaveAsInfo info, bool resolvesOnly) {
     return saveTable(report.instance, info, *format);
 }
 
-int rfSaveAsPlainText(RFRowframe& report, std::u16string_view file, const RFPlainTextForm& form) {
+static int writePlainText(RFRowframe& report, std::u16string_view file, const RFPlainTextForm& form) {
     CVOutputFile output{std::u16string(file)};
     if (!output.isOpen())
         return RF_FAILED;
@@ -119,4 +119,8 @@ int rfSaveAsPlainText(RFRowframe& report, std::u16string_view file, const RFPlai
     if (ShrLosesCharacters(all, form.encoding))
         ShrLog(ShrLogSeverity::warning, std::u16string(file) + u": characters that the code page lacks became \"?\"");
     return output.write(ShrEncodedText(all, form.encoding)) && output.commit() ? 1 : RF_FAILED;
+}
+
+int rfSaveAsPlainText(RFRowframe& report, std::u16string_view file, const RFPlainTextForm& form) {
+    return rfWriteFile(file, [&] { return writePlainText(report, file, form); });
 }

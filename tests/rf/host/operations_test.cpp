@@ -1,5 +1,7 @@
 // What hosts do with columns, the current row, events and messages.
+#include "include/rowframe/files.h"
 #include "include/rowframe/interfaces.h"
+#include "include/rowframe/storage.h"
 #include "runtime/log.h"
 #include "tests/rf/host/hosted_report.h"
 
@@ -63,7 +65,24 @@ TEST(Operations, EveryFailureHasAReason) {
     EXPECT_EQ(reason(rfRetrieve(window, nullptr, 0)), "Cannot connect!\r\n\r\nunable to open database file");
     EXPECT_EQ(reason(rfSavePdf(window, u"/nowhere/at.pdf")), "The file cannot be written: No such file or directory.");
     EXPECT_EQ(reason(rfSetItemString(window, 1, 9, u"")), "There is no such column.");
+    EXPECT_EQ(reason(rfSavePictures(window, u"picture", 72)).substr(0, 30), "No picture can be written: the");
+    EXPECT_EQ(reason(rfSaveAsAscii(window, u"/nowhere/at.txt", u"", u"", u"", 0)),
+              "/nowhere/at.txt: No such file or directory");
     EXPECT_EQ(reason(rfSavePdf(12345, u"at.pdf")).substr(0, 28), "The handle names no report, ");
+    EXPECT_EQ(reason(rfDBCancel(window)), "Nothing is being retrieved.");
+    EXPECT_EQ(reason(rfSaveAs(window, u"", RF_SAVE_ASK, RF_UTF8)), "No file was chosen.");
+    EXPECT_EQ(reason(rfSendMessage(window, RFM_DELETEROW, 0, 99)).substr(0, 22), "There is no such row, ");
+    char16_t file[300] = u"/nowhere/at.csv", other[300] = u"/nowhere/at.doc";
+    RFImportRequest request = {file, RF_IMPORT_BY_ENDING, 1, 0, 1, 0, 1};
+    const auto import = [&] { return rfSendMessage(window, RFM_IMPORTFILE, 0, std::bit_cast<int64_t>(&request)); };
+    EXPECT_EQ(reason(import()), "There is nothing to import, or it cannot be read.");
+    request = {other, RF_IMPORT_BY_ENDING, 1, 0, 1, 0, 1};
+    EXPECT_EQ(reason(import()), "Files with this ending cannot be imported.");
+    rfSetDBvendor(window, u"Sqlit");
+    EXPECT_EQ(reason(rfRetrieve(window, nullptr, 0)).substr(0, 15), "Cannot connect!");
+    import();
+    EXPECT_LT(rfGetDBError(window, nullptr, 0), 0);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "Files with this ending cannot be imported.") << "an answer is no failure";
     std::thread([] { EXPECT_EQ(ShrToUtf8(rfGetFailure()), ""); }).join();
 }
 
@@ -90,6 +109,27 @@ data(-6003, null))rf");
     int32_t result = 0;
     methods->slots->GetItemString(methods, report.report, 2, 1001, nullptr, 0, RF_PRIMARY, 0, &result);
     EXPECT_EQ(result, RF_UNKNOWN);
+}
+
+// Also of those that answer nothing but a report, a window or a text.
+TEST(Operations, WhatIsNotMadeHasAReason) {
+    const auto reason = [] { return ShrToUtf8(rfGetFailure()); };
+    char16_t error[256] = {};
+    EXPECT_EQ(rfCompile(u"release 25; tabel()", error, nullptr), nullptr);
+    EXPECT_EQ(reason(), ShrToUtf8(error));
+    const char16_t* const library = u"/nowhere";
+    EXPECT_EQ(rfLoadLibrary(&library, 1, u"at all", nullptr), nullptr);
+    EXPECT_EQ(reason(), "There is no such report, or it cannot be read.");
+
+    Report report(u"release 25; table(column=(type=long name=a dbname=\"a\") retrieve=\"select a from t where a = :a\" "
+                  u"arguments=((\"a\", number)))");
+    EXPECT_EQ(rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report.report), 0u);
+    EXPECT_EQ(reason(), "The report has a window already.");
+    char16_t* const answer = rfModify(report.window, u"nothing.color='1'");
+    EXPECT_EQ(reason(), ShrToUtf8(answer));
+    rfStgFree(report.window, answer);
+    EXPECT_EQ(rfRetrieve(report.window, nullptr, 0), RF_FAILED);
+    EXPECT_EQ(reason(), "The select needs arguments.");
 }
 
 TEST(Operations, DecimalsTravelExactly) {

@@ -5,6 +5,7 @@
 #include "rf/engine/rows/changes/change_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -99,8 +100,10 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         return kDamaged;
     stream.ReadText(); // the version
     table.columnsChanged();
-    if (!readColumns(table.rows().columns(), stream))
+    if (!readColumns(table.rows().columns(), stream)) {
+        ShrNoteReason(stream.isGood() ? u"These are changes of other columns." : u"The changes are damaged.");
         return stream.isGood() ? kOtherColumns : kDamaged;
+    }
 
     settleWritten(*this);
     int rowCount = 0;
