@@ -115,8 +115,9 @@ RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when th
 /* What the report had to tell its users last, whether they saw it or not: why a filter does not compile, why a text was
  * refused. Empty before the first time. The text stays the report's, until its next message. */
 RF_API const char16_t* rfGetMessageText(RFWindow window);
-/* Why the last function that failed on this thread did so, whichever report it was asked for. The text stays until
- * another function fails there; one that succeeds leaves it alone, so ask only after a failure. */
+/* Why the last function that failed on this thread did so, whichever report it was asked for; also one that gave null
+ * or 0 in place of a report or window. The text stays until another function fails there; one that succeeds leaves it
+ * alone, so ask only after a failure. */
 RF_API const char16_t* rfGetFailure(void);
 /* Logs how many rows the report holds and in how much memory, marked with a number of the host's choice. */
 RF_API int16_t rfStorageDump(RFWindow window, int32_t mark);
@@ -160,8 +161,9 @@ RF_API int16_t rfResetTrans(RFWindow window); /* ends it too, and a retrieve tha
 
 /* Brings the rows of the database in the place of those that are there, whose unsaved changes are lost then: look at
  * RFM_MODIFIEDCOUNT before. The arguments of the select are texts, null for null; when they are missing the user is
- * asked. Gives the number of rows that are shown; RF_FAILED, RF_REFUSED by the host, or -2 while the report retrieves
- * or saves. When it fails before the first row has come, the old ones stay. */
+ * asked. A decimal point is that of the process's country, where 1.234 may be a thousand; 1234e-3 and 2026-12-31 are
+ * understood everywhere. Gives the number of rows that are shown; RF_FAILED, RF_REFUSED by the host, or -2 while the
+ * report retrieves or saves. When it fails before the first row has come, the old ones stay. */
 RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count);
 RF_API int16_t rfDBCancel(RFWindow window); /* ends one that runs or has more rows to come: 1, or -3 without one */
 /* Accepts what was typed and writes all changes back in one piece. 0, or below 0 when the database is as it was and the
@@ -314,7 +316,8 @@ RF_API int16_t rfSetItemULong(RFWindow window, int32_t row, int16_t column, cons
 RF_API int16_t rfSetItemReal(RFWindow window, int32_t row, int16_t column, const float* value);
 RF_API int16_t rfSetItemDecimal(RFWindow window, int32_t row, int16_t column, const RFDecimalValue* value);
 RF_API int16_t rfSetItemDateTime(RFWindow window, int32_t row, int16_t column, const RFDateTimeValue* value);
-/* An item was changed (1) or not (0). Column 0 sets the status of the row, by which an update decides what to write. */
+/* An item was changed (1) or not (0). Column 0 sets the status of the row, by which an update decides what to write. A
+ * new row stays new with RF_NOT_MODIFIED, unless it was set to RF_DATA_MODIFIED before. */
 RF_API int16_t rfSetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t status);
 
 /* ---- What people look at ---- */
@@ -375,8 +378,8 @@ RF_API int32_t rfSetDataStoreHWndBehavior(int32_t gives_windows);
 RF_API void WEP(void); /* for hosts that say goodbye to a library: does nothing */
 /* Shows the window and returns when the user has closed it; it can be shown again. RF_NOT_AVAILABLE for a data store
  * and without a display. Make a window that is to be seen before anything is drawn or printed: a program that begins
- * with that runs without a display from then on. A Qt host makes its QApplication before it uses the library; it may
- * end it and go on. */
+ * with that runs without a display from then on. A Qt host makes its QApplication before it uses the library, and may
+ * end it and go on. If it is to make another one that shows windows, it leaves the library alone in between. */
 RF_API int32_t rfShowWindow(RFWindow window);
 /* Gives the window other styles; a data store stays one. */
 RF_API int64_t rfStyleChange(RFWindow window, uint32_t style);
@@ -397,10 +400,11 @@ RF_API int32_t rfDestroyWindow(RFWindow window);
 
 /* ---- Output ---- */
 
-/* The pages as a PDF file, which appears only when it is complete. Without a name it is "temp.pdf". Gives 1. */
+/* The pages as a PDF file, which appears only when it is complete. A name without an ending gets ".pdf"; without a name
+ * it is "temp.pdf". Gives 1. */
 RF_API int32_t rfSavePdf(RFWindow window, const char16_t* file);
-/* One PNG file a page: "sales.png" becomes "sales-1.png", "sales-2.png" ... when there are several. Gives their number.
- */
+/* One picture a page, in the format that the ending names: ".png", ".jpg". "sales.png" becomes "sales-1.png",
+ * "sales-2.png" ... when there are several. Gives their number. */
 RF_API int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dots_per_inch);
 /* The pages of a report with nothing on them but one graph, as a PDF file. 1, or RF_FAILED. */
 RF_API int32_t rfGraphSaveAsPdf(RFInstance* report, const char16_t* graph, const char16_t* file);
@@ -457,7 +461,8 @@ enum {
     RF_RIGHT_RELEASED = 2315,
     RF_TEXT_EDITED = 2316,     /* row, RFObjectInfo*, the editor's text, column */
     RF_SQL_PREVIEW = 2319,     /* 1 retrieve 2 reselect 3 update; 1 select 2 insert 3 delete 4 update; statement,
-                                  buffer, row; 1: stop, 2: leave this statement out */
+                                  buffer, row; 1: stop, and a retrieve has no rows then; 2: leave this statement out,
+                                  and its row counts as saved */
     RF_SCROLLED_ACROSS = 2317, /* position in the report's units, pane */
     RF_SCROLLED_DOWN = 2318,   /* position */
     RF_RESIZED = 2320,         /* how, width, height */

@@ -1,6 +1,7 @@
 // Text and pictures need an application object. A host with windows has one of its own; for any other, the first use
 // makes one. It uses the display only when a window is what was wanted first: reports come out of a server the same. A
-// host may make its own at any time, end it, and make another. One without graphics cannot draw.
+// host may end its own and go on; but one that it makes while ours is there shows no windows. One without graphics
+// cannot draw.
 #pragma once
 
 // Call it on the thread that will show windows, if any will.
