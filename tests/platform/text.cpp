@@ -108,15 +108,15 @@ TEST(Text, WrapsToTheWidth) {
         {u"abc -$55 x", 5, 3},      // and its sign
         {u"a 1, 2, 3, 4, 5", 8, 2}, // lists of numbers are words like others
         {u"ab 12 345 c", 5, 3},     // but a number stays whole
-        {u"a $ 55 x", 4, 3},        // beside its currency
+        {u"a $ 55 x", 4, 2},        // beside its currency it is a word like others
         {u"x ab...5 y", 7, 3},      // and behind all its points
         {u"(12) 8:30 = 510", 8, 3}, // times and fractions stay whole behind a bracket
         {u"[3] 3/4 Tag", 6, 3},
         {u"8:30 + 0:45 = 9:15", 7, 3}, // and beside a sign
         {u"8:30 = 5", 5, 2},
-        {u"Mo 8:30 100 x", 7, 2},           // and do not begin the next number
+        {u"Mo 8:30 100 x", 7, 3},           // what looks like one number parts at its blank, never inside the digits
         {u"Tel. 0711/123 456 7890", 13, 3}, // as the digits of a telephone number do
-        {u"am 1.5.2024 100 x", 11, 2},
+        {u"am 1.5.2024 100 x", 11, 3},
         {u"Karte 1:50 000 xy", 10, 3}, // but scales are numbers
         {u"carte 1/2 500 000 x", 10, 3},
         {u"zu 7/10 000 xy", 8, 3},
@@ -186,6 +186,17 @@ TEST(Text, StandsWhereTheFlagsSay) {
     const CVRect justified = inkOf(draw(u"I I I I I I I I I I I I I I I I I I I I I",
                                         {CVTextBit::wordBreak, CVTextBit::justify}, {20, 20, 120, 34}));
     EXPECT_NEAR(justified.right, rect.right, 2);
+    // What only says how letters join is no blank that could grow.
+    const CVRect joined = inkOf(draw(u"I\u200cI\u2060I I I I I I I I I I I I I I I I I I I I",
+                                     {CVTextBit::wordBreak, CVTextBit::justify}, {20, 20, 120, 34}));
+    EXPECT_NEAR(joined.right, rect.right, 2);
+}
+
+TEST(Text, IsReadFromTheRightWhereItsFlagSaysSo) {
+    const CVRect rect{20, 20, 120, 80};
+    const auto pixels = [&](std::u16string_view text, CVTextFlags flags) { return pixelsOf(draw(text, flags, rect)); };
+    EXPECT_EQ(pixels(u"Ab cd.", CVTextBit::rightToLeft), pixels(u".Ab cd", {}));
+    EXPECT_EQ(pixels(u"-12.50", CVTextBit::rightToLeft), pixels(u"-12.50", {}));
 }
 
 TEST(Text, StaysInItsRectangle) {

@@ -69,6 +69,14 @@ bool isPlainCharacter(char16_t c) {
     return std::ranges::any_of(ranges, [c](const Range& range) { return c >= range.first && c <= range.last; });
 }
 
+// In a line that is read from the right, the full stop of a Latin sentence stands at its left. A number or a single
+// word looks the same in both directions.
+bool isTurned(std::u16string_view text) {
+    const auto isLetter = [](char16_t c) { return QChar::isLetter(c); };
+    return std::ranges::any_of(text, isLetter) ? !std::ranges::all_of(text, isLetter)
+                                               : !text.empty() && !QChar::isDigit(text.back()) && text.back() != u')';
+}
+
 // Fonts belong to the thread that uses them. Those of the main thread stay, and those of an application that has ended:
 // there is nothing left that could free them.
 struct ThreadFonts {
@@ -236,15 +244,16 @@ void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const D
     }
     double x = 0;
     std::size_t count = 0;
+    const bool needsOrder = style.isRightToLeft && isTurned(text);
     for (char16_t c : text) {
-        const Glyph* glyph = plainGlyph(c);
+        const Glyph* glyph = needsOrder ? nullptr : plainGlyph(c);
         if (!glyph)
             break;
         m_indexes[count] = glyph->index;
         m_positions[count++] = {x, 0};
         x += glyph->advance + (c == u' ' ? style.wordGap : 0);
     }
-    if (count == text.size())
+    if (count == text.size() && !needsOrder)
         draw({m_raw,
               {m_indexes.data(), count},
               {m_positions.data(), count},
@@ -266,14 +275,20 @@ void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const D
 }
 
 double CVGlyphs::placeShaped(const CVShapedText& line, double wordGap, const Draw& draw) {
-    // Wherever a blank ended up, a gap moves everything to the right of it.
-    std::vector<double> blanks;
+    // Wherever a blank ended up, a gap moves everything to the right of it. Characters that only say how to join words
+    // have its glyph as well, but no room: the next letter stands on them.
+    std::vector<double> blanks, places{line.width};
+    for (const CVShapedText::Run& run : line.runs)
+        std::ranges::transform(run.positions, std::back_inserter(places), &QPointF::x);
+    const auto hasRoom = [&](double place) {
+        return std::ranges::count_if(places, [&](double other) { return std::abs(other - place) < 0.01; }) == 1;
+    };
     for (const CVShapedText::Run& run : line.runs) {
         if (wordGap == 0)
             break;
         const quint32 blank = run.font.glyphIndexesForString(QStringLiteral(" ")).value(0);
         for (std::size_t i = 0; i < run.indexes.size(); ++i) {
-            if (run.indexes[i] == blank)
+            if (run.indexes[i] == blank && hasRoom(run.positions[i].x()))
                 blanks.push_back(run.positions[i].x());
         }
     }

@@ -2,9 +2,10 @@
 
 #include <QTextBoundaryFinder>
 
+#include <optional>
+
 namespace {
 constexpr std::u16string_view kEllipsis = u"...";
-constexpr std::u16string_view kDateMarks = u":/.";
 constexpr int kTabCharacters = 8;
 
 // With its accents, or an emoji with all that it is made of.
@@ -18,49 +19,21 @@ bool isDigit(std::u16string_view text, std::size_t at) {
     return at < text.size() && QChar::isDigit(text[at]);
 }
 
-// As in "8:30", "3/4" and "1.5.2024", but not in the telephone number "0711/123 456".
-bool isInDate(std::u16string_view text, std::size_t mark) {
-    const bool isLong = isDigit(text, mark - 2) && isDigit(text, mark - 3);
-    return mark < text.size() && kDateMarks.find(text[mark]) != kDateMarks.npos && isDigit(text, mark - 1) &&
-           isDigit(text, mark + 1) && !isLong;
-}
-
-// As in "8:30 100", but not in "7/10 000", the scale "1:2 500" and the telephone number "01/234 567".
-bool isBehindDate(std::u16string_view text, std::size_t blank) {
-    const std::size_t mark = text.find_last_not_of(u"0123456789", blank - 1);
-    const std::size_t digits = blank - mark - 1;
-    if (!isInDate(text, mark) || digits == 3 || text[blank + 1] == u'0')
-        return false;
-    const bool isScale = text[mark] != u'.' && text[mark - 1] == u'1' && !isDigit(text, mark - 2) && digits < 4;
-    return !isScale;
-}
-
 // As in "1 234".
-bool isInNumber(std::u16string_view text, std::size_t blank) {
+bool groupsDigits(std::u16string_view text, std::size_t blank) {
     return blank > 0 && isDigit(text, blank - 1) && isDigit(text, blank + 1) && isDigit(text, blank + 2) &&
-           isDigit(text, blank + 3) && !isDigit(text, blank + 4) && !isBehindDate(text, blank);
+           isDigit(text, blank + 3) && !isDigit(text, blank + 4);
 }
 
-// As in "1, 2" and "1 2", but not in "$ 5" and "( 5 )".
-bool isBetweenNumbers(std::u16string_view text, std::size_t blank) {
-    const std::size_t before = text.find_last_not_of(u' ', blank);
-    return before != text.npos && (isDigit(text, before) || QStringView(u",;.:/").contains(text[before]));
+bool isHyphen(char16_t c) {
+    return c == u'-' || c == u'\u2010' || c == u'\u00AD';
 }
 
-// The finder parts ".5" and "-$5", where the rest alone would be another number, and keeps lists of numbers and
-// dates in one piece.
-QString withPlainNumbers(std::u16string_view text) {
-    constexpr char16_t kBreak = 0x200B, kNoBreak = 0x00A0;
-    std::u16string plain(text);
-    for (std::size_t i = text.size() - 1; i-- > 0;) { // from the end, for the points of "...5"
-        if (text[i] == u'-' && QChar::category(text[i + 1]) == QChar::Symbol_Currency)
-            plain[i + 1] = u'0';
-        else if (isDigit(plain, i + 1) && (text[i] == u'.' || text[i] == u','))
-            plain[i] = u'0';
-        else if (isDigit(plain, i + 1) && text[i] == u' ' && isBetweenNumbers(text, i))
-            plain[i] = isInNumber(text, i) ? kNoBreak : kBreak;
-    }
-    return QString::fromStdU16String(plain);
+// Of a script that puts no blanks between words, or a blank of another width.
+bool partsAnywhere(char16_t c) {
+    const auto isWithin = [c](char16_t first, char16_t last) { return c >= first && c <= last; };
+    return isWithin(u'\u0E00', u'\u0EFF') || isWithin(u'\u1000', u'\u109F') || isWithin(u'\u1780', u'\u17FF') ||
+           isWithin(u'\u2000', u'\u200B') || c >= u'\u2E80';
 }
 } // namespace
 
@@ -146,37 +119,35 @@ void CVLineBreaker::wrap(std::u16string_view text, double width, std::vector<CVT
     }
 }
 
-// Behind the last word that fits, or in the middle of a word that is wider than the whole line.
+// A line ends at a blank that does not group the digits of one number; inside a word only behind a hyphen, or between
+// letters that need no blanks. What is wider than a whole line parts where it must.
 std::size_t CVLineBreaker::breakPosition(std::u16string_view text, double width) const {
     if (m_breakScale != 1)
         width = std::round(width * m_breakScale); // fields have whole pixels there
     const std::size_t fitting = m_breaking.fitting(text, width);
-    if (fitting == text.size() || (text[fitting] == u' ' && !isInNumber(text, fitting)))
+    if (fitting == text.size())
         return fitting;
     if (fitting == 0)
         return firstLetter(text);
     constexpr std::size_t kAhead = 16; // to see what the next word is
-    const QString seen = withPlainNumbers(text.substr(0, fitting + kAhead));
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Line, seen);
-    finder.setPosition(qsizetype(fitting));
-    const qsizetype last = finder.isAtBoundary() ? finder.position() : finder.toPreviousBoundary();
-    qsizetype end = last;
-    while (end > 0 && isInDate(text, std::size_t(end) - 1))
-        end = finder.toPreviousBoundary();
-    if (end > 0 && end == last)
-        return std::size_t(end);
-    // The finder keeps "8:30" with the bracket before it, and an opening bracket with the quotation mark before
-    // it, even across a blank.
-    const std::size_t start = text.find_first_not_of(u' '), lastBlank = text.rfind(u' ', fitting);
-    std::size_t blank = lastBlank;
-    while (blank != text.npos && isInNumber(text, blank))
-        blank = text.rfind(u' ', blank - 1);
-    if (blank != text.npos && blank > start && qsizetype(blank) > end)
-        return blank;
-    if (end > 0)
-        return std::size_t(end);
-    if (lastBlank != text.npos && lastBlank > start) // of a number that is wider than the line
-        return lastBlank;
-    // Of "1/2/3/4" the finder parts only the first number.
-    return last > 0 ? text.find_last_of(kDateMarks, fitting - 1) + 1 : fitting;
+    std::optional<QTextBoundaryFinder> finder;
+    const auto mayPart = [&](std::size_t at) {
+        const char16_t before = text[at - 1];
+        if (!partsAnywhere(before) && !partsAnywhere(text[at]) &&
+            !(isHyphen(before) && at > 1 && QChar::isLetterOrNumber(text[at - 2])))
+            return false;
+        if (!finder)
+            finder.emplace(QTextBoundaryFinder::Line, QStringView(text.substr(0, fitting + kAhead)).toString());
+        finder->setPosition(qsizetype(at));
+        return finder->isAtBoundary();
+    };
+    const std::size_t start = std::min(text.find_first_not_of(u' '), fitting);
+    std::size_t insideNumber = 0;
+    for (std::size_t end = fitting; end > start; --end) {
+        if (text[end] == u' ' ? !groupsDigits(text, end) : mayPart(end))
+            return end;
+        if (text[end] == u' ')
+            insideNumber = std::max(insideNumber, end);
+    }
+    return insideNumber > 0 ? insideNumber : fitting;
 }

@@ -18,6 +18,9 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
+#include <unicode/ubidi.h>
+
+#include <algorithm>
 #include <deque>
 
 namespace {
@@ -52,6 +55,16 @@ public:
     int32_t handle() const { return int32_t(openDevices.size()); }
 };
 
+// As its letters run. In a report that is mirrored, a text in both directions is read from the right.
+bool readsFromRight(std::u16string_view text, bool isMirrored) {
+    const auto isFromRight = [](char16_t c) {
+        const UCharDirection direction = u_charDirection(c);
+        return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+    };
+    if (ubidi_getBaseDirection(text.data(), int32_t(text.size())) == UBIDI_RTL)
+        return true;
+    return isMirrored && std::ranges::any_of(text, isFromRight);
+}
 } // namespace
 
 const RFPaintDevice* rfPaintDevice(int32_t handle) {
@@ -228,6 +241,7 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
         lettering.formatColor = m_text.formatColor;
         hasGround = !isByHost || !lettering.text.empty();
     }
+    lettering.isRightToLeft |= readsFromRight(lettering.text, rfIsMirrored(m_instance));
     if (hasGround)
         paintGround(object, *place, lettering);
     paintText(object, lettering);
