@@ -134,7 +134,7 @@ std::string crosstabOf(const std::string& grid) {
     const RFWindow window = rfCrosstabDefDynamic(rfGetProgram(source.window()), &made);
     if (window == 0)
         throw std::runtime_error("--style crosstab: these columns make no crosstab");
-    std::string paper = "rowframe.print.paper.size=9 rowframe.print.orientation=1";
+    std::string paper = "rowframe.print.paper.size=" + std::to_string(userPaper()) + " rowframe.print.orientation=1";
     for (const std::string side : {"left", "right", "top", "bottom"})
         paper += " rowframe.print.margin." + side + "=" + plain.describe("rowframe.print.margin." + side);
     rfStgFree(window, rfModify(window, toUtf16(paper).c_str()));

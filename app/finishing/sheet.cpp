@@ -2,11 +2,14 @@
 
 #include "app/text.h"
 
+#include <unicode/ulocdata.h>
+
 #include <cmath>
 
 namespace {
 
-constexpr double kPaperPoints[] = {210 / 25.4 * 72, 297 / 25.4 * 72};
+constexpr int kLetter = 1, kA4 = 9;
+constexpr double kLetterPoints[] = {612, 792}, kA4Points[] = {210 / 25.4 * 72, 297 / 25.4 * 72};
 constexpr double kUnitsAcross[] = {3072 / 7.0, 96, 1000, 2540}, kUnitsDown[] = {384, 96, 1000, 2540}; // an inch
 
 std::string quoted(long number) {
@@ -21,6 +24,19 @@ std::string withoutMarks(std::string text) {
 }
 
 } // namespace
+
+int userPaper() {
+    static const int paper = [] {
+        constexpr int kLetterHeight = 279;
+        const std::string locale = uloc_getDefault();
+        const bool hasCountry = locale.find("POSIX") == locale.npos;
+        int32_t height = 0, width = 0;
+        UErrorCode status = U_ZERO_ERROR;
+        ulocdata_getPaperSize(locale.c_str(), &height, &width, &status);
+        return hasCountry && U_SUCCESS(status) && height == kLetterHeight ? kLetter : kA4;
+    }();
+    return paper;
+}
 
 Sheet::Sheet(Report& report) : m_report(report), m_units(std::stoi(report.describe("rowframe.units"))) {}
 
@@ -41,11 +57,12 @@ double Sheet::pointsDown(const std::string& length) const {
 }
 
 double Sheet::room(bool isLandscape) const {
-    return kPaperPoints[isLandscape] - points("rowframe.print.margin.left") - points("rowframe.print.margin.right");
+    return (userPaper() == kLetter ? kLetterPoints : kA4Points)[isLandscape] - points("rowframe.print.margin.left") -
+           points("rowframe.print.margin.right");
 }
 
 void Sheet::turn(bool isLandscape) {
-    set("rowframe.print.paper.size", "9");
+    set("rowframe.print.paper.size", std::to_string(userPaper()));
     set("rowframe.print.orientation", isLandscape ? "1" : "2");
     set("rowframe.export.pdf.nativepdf.useprintspec", "yes");
 }

@@ -1,4 +1,4 @@
-// A sheet of A4 that a generated report is laid out on, in points, and the request that puts its objects there.
+// The sheet that a generated report is laid out on, in points, and the request that puts its objects there.
 #pragma once
 
 #include "app/report.h"
@@ -6,6 +6,9 @@
 struct Place {
     double x = 0, y = 0, width = 0, height = 0;
 };
+
+// The code of the paper that the user's country takes.
+int userPaper();
 
 class Sheet {
 public:

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "runtime/region.h"
 
 #include <algorithm>
 #include <array>
@@ -26,12 +27,23 @@ constexpr std::array<Extent, 42> kPapers = {{
 constexpr std::array<CVSize, 7> kPdfPapers = {
     {{595, 842}, {1684, 2380}, {1190, 1684}, {842, 1190}, {595, 842}, {612, 792}, {612, 1008}}};
 
+std::size_t pdfPaperOf(int kind) {
+    constexpr std::size_t kA4 = 0, kLetter = 5;
+    const bool isKnown = kind > 0 && kind < int(kPdfPapers.size());
+    return isKnown ? std::size_t(kind) : ShrUserPaper() == 1 ? kLetter : kA4;
+}
+
 // The other papers measure whole eighths of an inch.
 constexpr std::array kMetricPapers = {8, 9, 10, 11, 12, 13, 15, 27, 28, 29, 30, 31, 32, 33, 34, 35, 36};
 constexpr double kMillimetresPerInch = 25.4;
 
 CVSize fineSize(Extent inches) {
     return {int(std::lround(inches.width * kFineResolution)), int(std::lround(inches.height * kFineResolution))};
+}
+
+// Where a report names no paper, its user's country does.
+const Extent& paperOf(int code) {
+    return kPapers[std::size_t(rfIsKnownPaper(code) ? code : ShrUserPaper())];
 }
 
 struct Sides {
@@ -70,20 +82,19 @@ bool rfIsKnownPaper(int paperCode) {
 }
 
 CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY) {
-    const Extent& paper = kPapers[rfIsKnownPaper(paperCode) ? std::size_t(paperCode) : 0];
+    const Extent& paper = paperOf(paperCode);
     const CVSize size{int(dpiX * paper.width + 0.5), int(dpiY * paper.height + 0.5)};
     return rfOrientedSize(size,
                           orientation == RFPaperOrientation::printer ? RFPaperOrientation::portrait : orientation);
 }
 
 CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY) {
-    const bool isKnown = paperKind > 0 && paperKind < int(kPdfPapers.size());
-    const CVSize points = kPdfPapers[isKnown ? std::size_t(paperKind) : 0];
+    const CVSize points = kPdfPapers[pdfPaperOf(paperKind)];
     return {int(points.width * dpiX / 72.0 + 0.5), int(points.height * dpiY / 72.0 + 0.5)};
 }
 
 CVSize rfTruePaperSize(int paperCode) {
-    const Extent& paper = kPapers[rfIsKnownPaper(paperCode) ? std::size_t(paperCode) : 0];
+    const Extent& paper = paperOf(paperCode);
     const double steps = std::ranges::count(kMetricPapers, paperCode) > 0 ? kMillimetresPerInch : 8;
     return rfOrientedSize(fineSize({std::round(paper.width * steps) / steps, std::round(paper.height * steps) / steps}),
                           RFPaperOrientation::portrait);
@@ -92,7 +103,7 @@ CVSize rfTruePaperSize(int paperCode) {
 CVSize rfTruePdfPaperSize(int paperKind) {
     constexpr Extent kMillimetres[] = {{210, 297}, {594, 841},     {420, 594},    {297, 420},
                                        {210, 297}, {215.9, 279.4}, {215.9, 355.6}};
-    const Extent& paper = kMillimetres[paperKind > 0 && paperKind < int(std::size(kMillimetres)) ? paperKind : 0];
+    const Extent& paper = kMillimetres[pdfPaperOf(paperKind)];
     return fineSize({paper.width / kMillimetresPerInch, paper.height / kMillimetresPerInch});
 }
 

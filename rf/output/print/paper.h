@@ -12,9 +12,11 @@ enum class RFPaperOrientation { printer = 0, portrait = 1, landscape = 2 };
 RFPaperOrientation rfOrientationOf(int code);
 
 bool rfIsKnownPaper(int paperCode);
-// The size of a paper code of the printer drivers, 1 to 41; any other is a letter sheet. Pixels of the resolution.
+// The size of a paper code of the printer drivers, 1 to 41; any other is the paper of the user's country, or letter.
+// Pixels of the resolution.
 CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY);
-// The paper kinds of the PDF settings: 1 to 4 are A1 to A4, 5 letter and 6 legal, any other is A4; upright.
+// The paper kinds of the PDF settings: 1 to 4 are A1 to A4, 5 letter and 6 legal, any other is that of the user's
+// country, or A4; upright.
 CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY);
 // Both tables are rounded. These give the sheets themselves, upright, in pixels of kFineResolution.
 inline constexpr int kFineResolution = 7200; // hundredths of a point
