@@ -46,6 +46,14 @@ std::u16string currencyForm(const QLocale& locale, double amount, std::span<cons
     return u"0";
 }
 
+// India writes 12,34,567.
+int farGroupDigits(const QLocale& locale) {
+    const QString text = locale.toString(1'000'000'000);
+    const qsizetype last = text.lastIndexOf(locale.groupSeparator()),
+                    before = text.lastIndexOf(locale.groupSeparator(), last - 1);
+    return last > before && before > 0 && last - before == 3 ? 2 : 3;
+}
+
 } // namespace
 
 CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
@@ -54,8 +62,7 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
     if (locale.language() == QLocale::C)
         return {};
 
-    QString time = locale.timeFormat(QLocale::LongFormat);
-    qsizetype separator = time.indexOf(u"mm"_qs) - 1;
+    const QString time = locale.timeFormat(QLocale::ShortFormat);
     CVLocaleSettings settings{
         {u"sDecimal", textOf(locale.decimalPoint())},
         {u"sThousand", textOf(locale.groupSeparator())},
@@ -64,7 +71,8 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name) {
         {u"iNegCurr", currencyForm(locale, -1, kNegativeCurrencyForms)},
         {u"sShortDate", shortDatePattern(locale)},
         {u"sLongDate", datePattern(locale, QLocale::LongFormat)},
-        {u"sTime", separator > 0 ? textOf(time.mid(separator, 1)) : u":"},
+        {u"sGrouping", numberText(farGroupDigits(locale))},
+        {u"sTime", time.contains(u'.') ? u"." : u":"}, // words between the numbers, as in Canadian French, are no sign
         {u"iTime", time.contains(u"ap"_qs, Qt::CaseInsensitive) ? u"0" : u"1"},
         {u"iMeasure", locale.measurementSystem() == QLocale::ImperialUSSystem ? u"1" : u"0"},
         {u"s1159", textOf(locale.amText())},

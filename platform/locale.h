@@ -5,8 +5,9 @@
 #include <string>
 #include <string_view>
 
-// Keys of the settings' section "intl" (sDecimal, sThousand, sCurrency, iCurrDigits, iCurrency, iNegCurr, sShortDate,
-// sLongDate, sTime, iTime, s1159, s2359, iMeasure) and names (sMonthName1, sAbbrevMonthName1, sDayName1 for Sunday
+// Keys of the settings' section "intl" (sDecimal, sThousand, sGrouping, sCurrency, iCurrDigits, iCurrency, iNegCurr,
+// sShortDate, sLongDate, sTime, iTime, s1159, s2359, iMeasure) and names (sMonthName1, sAbbrevMonthName1, sDayName1 for
+// Sunday
 // ...).
 using CVLocaleSettings = std::map<std::u16string, std::u16string, std::less<>>;
 

@@ -5,6 +5,8 @@
 #include "runtime/user_profile.h"
 #include "runtime/value/number_text.h"
 
+#include <unicode/ulocdata.h>
+
 #include <functional>
 #include <map>
 #include <mutex>
@@ -43,6 +45,7 @@ ShrRegion regionFrom(const Source& source) {
     region.thousandsSeparator = character(u"sThousand", region.thousandsSeparator);
     if (region.thousandsSeparator == region.decimalPoint) // only one of them was set: no number could be read back
         region.thousandsSeparator = region.decimalPoint == u',' ? u'.' : u',';
+    region.farGroupDigits = integer(u"sGrouping", region.farGroupDigits) == 2 ? 2 : 3;
     region.currencySymbol = source(u"sCurrency", region.currencySymbol);
     region.currencyDigits = std::clamp(integer(u"iCurrDigits", region.currencyDigits), 0, 9);
     region.positiveCurrency = integer(u"iCurrency", region.positiveCurrency);
@@ -139,6 +142,17 @@ std::shared_ptr<const ShrRegion> ShrRegion::named(std::u16string_view name) {
 std::shared_ptr<const ShrRegion> ShrUserRegion() {
     auto profile = shrUserProfile();
     return {profile, &profile->region};
+}
+
+int ShrUserPaper() {
+    constexpr int kLetter = 1, kA4 = 9, kLetterHeight = 279;
+    const std::string language = cvUserLanguage();
+    int32_t height = 0, width = 0;
+    UErrorCode status = U_ZERO_ERROR;
+    char locale[ULOC_FULLNAME_CAPACITY] = "";
+    uloc_forLanguageTag(language.c_str(), locale, sizeof locale, nullptr, &status);
+    ulocdata_getPaperSize(locale, &height, &width, &status);
+    return language.empty() || U_FAILURE(status) ? 0 : height == kLetterHeight ? kLetter : kA4;
 }
 
 std::u16string ShrDayName(int dayOfWeek) {

@@ -13,6 +13,7 @@ struct ShrRegion {
     // Numbers and money
     char16_t decimalPoint = u'.';
     char16_t thousandsSeparator = u',';
+    int farGroupDigits = 3; // of each group but the last: India has 12,34,567
     std::u16string currencySymbol = u"$";
     int currencyDigits = 2;
     int positiveCurrency = 0; // places of symbol, number and sign, see kCurrencyPatterns
@@ -39,11 +40,19 @@ struct ShrRegion {
     static std::shared_ptr<const ShrRegion> named(std::u16string_view name);
 };
 
+// Whether a separator of thousands stands in front of so many digits.
+constexpr bool shrGroupsAt(int digitsBehind, int farGroupDigits) {
+    return digitsBehind >= 3 && (digitsBehind - 3) % farGroupDigits == 0;
+}
+
 // The pattern of a date with all digits of its year.
 std::u16string shrWithWholeYear(std::u16string pattern);
 
 // The region of the user's settings. What it gives stays valid as long as it is held.
 std::shared_ptr<const ShrRegion> ShrUserRegion();
+
+// The paper of the user's country, as printer drivers count: 1 is letter and 9 A4; 0 when no country is known.
+int ShrUserPaper();
 
 // "Sunday" for 1 to "Saturday" for 7, in the user's language; an empty text otherwise.
 std::u16string ShrDayName(int dayOfWeek);

@@ -71,7 +71,7 @@ var RF_shortDateFormat = $A, RF_longDateFormat = $B, RF_timeFormat = $D, RF_date
 #es
 
 #s IntlNumberFormats
-var RF_posCurrencyFormat = $A, RF_negCurrencyFormat = $B, RF_decimalChar = $D, RF_thousandsChar = $E, RF_currencySymbol = $S;
+var RF_posCurrencyFormat = $A, RF_negCurrencyFormat = $B, RF_decimalChar = $D, RF_thousandsChar = $E, RF_currencySymbol = $S, RF_farGroupDigits = $0;
 #es
 
 // Calls that the renderer finishes

@@ -50,7 +50,7 @@ RF_Digits.prototype = {
         for (var place = Math.max(this.whole, section.wholeDigits); place > 0; place--) {
             while (insets.length && section.wholePlaces - insets[0].place >= place)
                 text += insets.shift().text;
-            text += this.at(place - 1) + (section.isGrouped && place > 1 && place % 3 == 1 ? RF_thousandsChar : "");
+            text += this.at(place - 1) + (section.isGrouped && place > 3 && (place - 4) % RF_farGroupDigits == 0 ? RF_thousandsChar : "");
         }
         return text + insets.map(inset => inset.text).join("");
     },

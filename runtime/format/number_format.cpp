@@ -50,6 +50,7 @@ std::optional<ShrNumberFormat> ShrNumberFormat::prepare(std::u16string_view patt
     ShrNumberFormat format;
     format.m_point = region.decimalPoint;
     format.m_separator = region.thousandsSeparator;
+    format.m_farGroupDigits = region.farGroupDigits;
     for (std::u16string_view text : *texts) {
         auto section = prepareSection(text);
         if (!section)
@@ -201,7 +202,7 @@ bool ShrNumberFormat::writeQuickly(const Section& section, const RFValueView& nu
     if (hasFraction)
         *--begin = m_point;
     for (int place = 0; units != 0 || place < section.wholeDigits; ++place, units /= 10) {
-        if (section.isGrouped && place > 0 && place % 3 == 0)
+        if (section.isGrouped && shrGroupsAt(place, m_farGroupDigits))
             *--begin = m_separator;
         *--begin = char16_t(u'0' + units % 10);
     }
@@ -274,7 +275,7 @@ void ShrNumberFormat::writeWhole(const Section& section, const ShrDigits& digits
         for (; inset != section.insets.end() && inset->place >= place; ++inset)
             text += inset->text;
         text += char16_t(digits.at(place - 1));
-        if (section.isGrouped && place > 1 && (place - 1) % 3 == 0)
+        if (section.isGrouped && shrGroupsAt(place - 1, m_farGroupDigits))
             text += m_separator;
     }
     for (; inset != section.insets.end(); ++inset)

@@ -49,4 +49,5 @@ private:
 
     std::vector<Section> m_sections; // positive, negative, zero, null
     char16_t m_point = u'.', m_separator = u',';
+    int m_farGroupDigits = 3;
 };

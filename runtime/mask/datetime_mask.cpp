@@ -201,8 +201,12 @@ private:
 
     bool put(char16_t character) override {
         const Field* field = fieldFrom(m_now.caret);
+        const char16_t letter = ShrLower(character);
         const auto half = std::ranges::find(m_fields, halfDay, &Field::unit);
         if (const int chosen = halfOf(character); half != m_fields.end() && chosen >= 0) {
+            const auto hasLetter = [&](const std::u16string& sign) { return ShrLower(sign).find(letter) != sign.npos; };
+            if (field != &*half && m_now.text[half->start] != kEmpty && std::ranges::all_of(m_halves, hasLetter))
+                return false; // the rest of "π.μ." does not choose "μ.μ."
             write(m_now.text, *half, chosen);
             if (field == &*half)
                 leave(*field);

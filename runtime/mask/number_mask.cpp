@@ -164,7 +164,9 @@ private:
         for (const auto& inset : m_form.insets)
             if (size_t(inset.place) == digitsBehind)
                 return inset.text;
-        return m_form.isGrouped && digitsBehind % 3 == 0 ? std::u16string(1, m_region.thousandsSeparator) : u"";
+        return m_form.isGrouped && shrGroupsAt(int(digitsBehind), m_region.farGroupDigits)
+                   ? std::u16string(1, m_region.thousandsSeparator)
+                   : u"";
     }
 
     Line write(Number number) const {

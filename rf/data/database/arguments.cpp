@@ -15,11 +15,17 @@ namespace {
 constexpr int kMessageTooFew = 85;
 constexpr int kMessageWrongType = 86;
 
+// As the region writes it, or else as SQL does: "1.5" is taken in Germany, too.
+std::optional<RFValue> readInEitherForm(std::u16string_view text, RFValueType type) {
+    const auto value = ShrParseValue(text, type);
+    return value || !rfIsNumeric(type) ? value : RFValue::parse(text, type);
+}
+
 // Digits that a number would lose stay a decimal, which takeArgument refuses.
 std::optional<RFValue> readArgument(std::u16string_view text, RFValueType type) {
-    const auto digits = type == RFValueType::number ? ShrParseValue(text, RFValueType::decimal) : std::nullopt;
+    const auto digits = type == RFValueType::number ? readInEitherForm(text, RFValueType::decimal) : std::nullopt;
     return digits && !digits->isNull() && !ShrDbIsExactAsNumber(digits->view().decimal) ? digits
-                                                                                        : ShrParseValue(text, type);
+                                                                                        : readInEitherForm(text, type);
 }
 
 RFValue readTyped(std::u16string_view text, RFValueType type) {

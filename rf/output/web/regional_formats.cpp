@@ -68,7 +68,8 @@ void rfWriteRegionalFormats(RFMarkup& out, const RFClientTemplate& sections, con
                             .d = rfScriptString(region.timePattern()),
                             .e = names});
     sections.ExpandSection(out, u"IntlNumberFormats",
-                           {.a = rfScriptString(rfLocalizeNumberFormat(region.currencyPattern(false), region)),
+                           {.numbers = {region.farGroupDigits},
+                            .a = rfScriptString(rfLocalizeNumberFormat(region.currencyPattern(false), region)),
                             .b = rfScriptString(rfLocalizeNumberFormat(region.currencyPattern(true), region)),
                             .d = rfScriptString({&region.decimalPoint, 1}),
                             .e = rfScriptString({&region.thousandsSeparator, 1}),

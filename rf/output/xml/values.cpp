@@ -98,11 +98,6 @@ std::u16string_view RFXMLValueTexts::columnText(int column, int row, bool isType
         return {};
     if (rfIsText(item.type))
         return item.text;
-    // The region's form of a time has no room for a fraction.
-    if (item.type == RFValueType::time && !isTyped && item.dateTime.microseconds == 0) {
-        m_instance.formats.format({}, item, m_text);
-        return m_text;
-    }
     return rfIsDateTime(item.type) ? momentText(item, isTyped) : m_text = item.asText();
 }
 
@@ -135,9 +130,11 @@ std::u16string_view RFXMLValueTexts::expressionText(const RFXMLValue& source, in
             std::ranges::replace(m_text, m_instance.formats.region().decimalPoint, u'.');
         return m_text;
     }
-    const bool isFormatted = isField && (rfIsText(type) || (type == RFValueType::time && !isTyped));
-    if (isFormatted) {
-        m_instance.formats.format(rfInstanceEvalStringProperty(m_instance, row, source.format), value, m_text);
+    if (isField && (rfIsText(type) || (type == RFValueType::time && !isTyped))) {
+        const std::u16string format(rfInstanceEvalStringProperty(m_instance, row, source.format));
+        if (type == RFValueType::time && format == u"[time]") // every region reads the form of all others
+            return momentText(value, isTyped);
+        m_instance.formats.format(format, value, m_text);
         return m_text;
     }
     if (value.isNull())

@@ -133,8 +133,12 @@ TEST_F(ExprTest, TextsBecomeValues) {
         {u"isnull(price)", "1", 2},     {u"isnull(at)", "0"},
     });
     EXPECT_EQ(rfReadNumberAtStart(std::u16string(1'000'000, u'-')), 0); // a ruler in a note
-    ShrSettingsOverride german(u"[intl]\nsDecimal=,\nsThousand=.\n");
-    check({{u"dec('1.234,5')", "1234.5"}, {u"number('2,5')", "2.5"}, {u"1.5 + 1", "2.5"}});
+    instance.formats.setRegion(ShrRegion::named(u"de_DE"));             // as a host asks for it
+    check({{u"dec('1.234,5')", "1234.5"},
+           {u"number('2,5')", "2.5"},
+           {u"1.5 + 1", "2.5"},
+           {u"date('5.3.2024')", "2024-03-05"},
+           {u"isdate('31.1.2024')", "1"}});
 }
 
 TEST_F(ExprTest, DatesAndTimes) {

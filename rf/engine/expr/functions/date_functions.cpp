@@ -96,17 +96,17 @@ RFDateTime dateAndTime(RFWithDate date, std::optional<RFWithTime> time) {
 }
 
 std::u16string_view dayName(RFExprEvaluator& e, RFWithDate date) {
-    return e.texts.copy(ShrDayName(dayOfWeek(date.value) + 1));
+    return e.texts.copy(e.context.instance.formats.region().days[size_t(dayOfWeek(date.value))]);
 }
 
 template <ShrDateTimeKind Kind>
-RFDateTime parse(std::u16string_view text) {
-    return ShrDateTimeParse(text, Kind).value_or(RFDateTime());
+RFDateTime parse(RFExprEvaluator& e, std::u16string_view text) {
+    return ShrDateTimeParse(text, Kind, e.context.instance.formats.region()).value_or(RFDateTime());
 }
 
 template <ShrDateTimeKind Kind>
-bool isOfKind(std::u16string_view text) {
-    return ShrDateTimeParse(text, Kind).has_value();
+bool isOfKind(RFExprEvaluator& e, std::u16string_view text) {
+    return ShrDateTimeParse(text, Kind, e.context.instance.formats.region()).has_value();
 }
 
 constexpr int kToday = 130, kRelativeDate = 129;

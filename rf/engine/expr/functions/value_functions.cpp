@@ -16,33 +16,44 @@ int isNull(const RFExprNode& node, RFExprEvaluator& e) {
     return rfExprEvalValue(*node.operands[0], e).isNull();
 }
 
-// A text that only begins with a number counts as that number, any other as 0.
-double numberOfText(std::u16string_view text) {
-    if (auto value = ShrParseDouble(text))
-        return *value;
-    return rfReadNumberAtStart(text, ShrUserRegion()->decimalPoint);
+// The number alone, read as the report's region writes it.
+std::optional<std::u16string> numberIn(RFExprEvaluator& e, std::u16string_view text) {
+    return ShrNumberTextStrip(text, e.context.instance.formats.region());
 }
 
-double realOfText(std::u16string_view text) {
-    return ShrParseDouble(text).value_or(0);
+bool isNumber(RFExprEvaluator& e, std::u16string_view text) {
+    return numberIn(e, text).has_value();
+}
+
+// A text that only begins with a number counts as that number, any other as 0.
+double numberOfText(RFExprEvaluator& e, std::u16string_view text) {
+    const auto number = numberIn(e, text);
+    const auto value = number ? rfReadNumber(*number) : std::nullopt;
+    return value ? *value : rfReadNumberAtStart(text, e.context.instance.formats.region().decimalPoint);
+}
+
+double realOfText(RFExprEvaluator& e, std::u16string_view text) {
+    const auto number = numberIn(e, text);
+    return number ? rfReadNumber(*number).value_or(0) : 0;
 }
 
 // A fraction is not cut off but makes the result null.
-double longOfText(std::u16string_view text) {
-    std::optional<std::u16string> number = ShrNumberTextStrip(text);
+double longOfText(RFExprEvaluator& e, std::u16string_view text) {
+    const auto number = numberIn(e, text);
     if (!number)
         return 0;
     bool isInteger = number->find_first_of(u".eE") == number->npos;
     return isInteger ? rfToInteger(rfReadNumber(*number).value_or(0)) : kNullNumber;
 }
 
-double integerOfText(std::u16string_view text) {
-    double value = longOfText(text);
+double integerOfText(RFExprEvaluator& e, std::u16string_view text) {
+    double value = longOfText(e, text);
     return rfIsNull(value) || (value >= INT16_MIN && value <= INT16_MAX) ? value : 0;
 }
 
-RFDecimal decimalOfText(std::u16string_view text) {
-    return ShrIsNumber(text) ? ShrDecimalFromString(text) : RFDecimal();
+RFDecimal decimalOfText(RFExprEvaluator& e, std::u16string_view text) {
+    const auto number = numberIn(e, text);
+    return number ? RFDecimal::fromText(*number) : RFDecimal();
 }
 
 std::u16string_view formatted(RFExprEvaluator& e, std::u16string_view format, const RFValueView& value) {
@@ -115,7 +126,7 @@ constexpr RFExprOperation kValueFunctions[] = {
     {u"ISNULL", 153, "d", kBoolean, isNull},
     {u"ISNULL", 153, "t", kBoolean, isNull},
     {u"ISNULL", 151, "x", kBoolean, isNull},
-    {u"ISNUMBER", 149, "s", kBoolean, call<ShrIsNumber>},
+    {u"ISNUMBER", 149, "s", kBoolean, call<isNumber>},
     {u"LONG", 163, "s", kNumber, call<longOfText>},
     {u"NUMBER", 142, "s", kNumber, call<numberOfText>},
     {u"REAL", 164, "s", kNumber, call<realOfText>},
