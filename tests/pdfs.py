@@ -171,7 +171,7 @@ class Pdfs(unittest.TestCase):
         os.mkdir("emoji")
         Path("emoji/squares.ttf").write_bytes(red_square_font(emoji))
         for fonts, width, isSeen in ([], 400, True), (["emoji"], 40, False), (["emoji"], 400, True):
-            done = self.run_program(texts([f"\u05E9\u05DC\u05D5\u05DD 1234567890 {emoji}"], width=width), fonts=fonts, file="a.emf")
+            done = self.run_program(texts([f"x \u05E9\u05DC\u05D5\u05DD 1234567890 {emoji}"], width=width), fonts=fonts, file="a.emf")
             self.assertEqual(done.returncode, 0, done.stderr)
             metafile = Path("a.emf").read_bytes()
             found = metafile.find(emoji.encode("utf-16-le"))
