@@ -130,16 +130,13 @@ private:
         bool isLeaving = false; // for good
     };
 
-    // Late answers may still say that somebody has inserted the row before it was deleted.
+    // Late answers may still speak of it.
     void leave(const Place& place, const RFRowRecord& record) {
-        const RFRow& row = place.row();
-        if (!row.isNew())
-            noteAnswer(record);
-        int32_t& answered = m_rows.makeJourney(row.id).answered;
-        answered = std::max(answered, row.changes);
-        m_rows.gone()[row.id] = RFRow::kNever;
+        m_rows.makeJourney(record.id);
+        noteAnswer(record);
+        m_rows.gone()[record.id] = RFRow::kNever;
         m_moves.push_back({place, true});
-        placeOf(row.id) = {};
+        placeOf(record.id) = {};
     }
     // A new row that was deleted here had gone in a full state before, and was inserted: it is to be deleted there.
     void hearOfWithdrawn(const RFRowRecord& record) {
@@ -179,8 +176,6 @@ private:
 
     // Others return what they could not save. What happened to it since is newer.
     bool isKnown(const Place& place, const RFRowRecord& record) const {
-        if (place.buffer == &m_table.deleted && place.row().taken == RFRow::kNever && record.isDeleted())
-            return true;
         std::optional<RFRowVersion> version;
         if (place.buffer)
             version = m_rows.version(place.row(), record.changes);
