@@ -12,13 +12,15 @@
 
 namespace {
 
+constexpr size_t kMostPlaces = 4; // of amounts; an average may have 16, and zeros say nothing there
+
 enum ValueType { kNumber = 2, kDateTime = 3, kDate = 4, kTime = 5, kDecimal = 10, kReal = 11 };
 
 struct Column {
     std::string name, heading;
     int16_t number = 0;
     int type = 0;
-    size_t places = 0; // that a decimal has behind its point
+    size_t places = 0; // that a decimal has at least behind its point
 
     bool isNumeric() const { return type == kNumber || type >= kDecimal; }
 };
@@ -81,6 +83,8 @@ std::vector<Column> columnsOf(const Report& report) {
         if (column.type == kDecimal) {
             const std::string declared = report.describe("#" + std::to_string(column.number) + ".coltype");
             column.places = std::strtoul(declared.c_str() + (declared.find('(') + 1), nullptr, 10);
+            if (column.places > kMostPlaces)
+                column.places = 0;
         }
         columns.push_back(std::move(column));
     }

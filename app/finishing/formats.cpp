@@ -9,16 +9,21 @@
 
 namespace {
 
-// In small letters, each behind its table and a full stop.
+// In small letters, each behind its table and a full stop. MariaDB knows them as small numbers only.
 std::vector<std::string> booleanColumns(const Login& login) {
-    Report catalog({"--select", "release 25; table(column=(type=char(0) name=names dbname=\"names\") retrieve=" +
-                                    inQuotes("select group_concat(lower(t.name || '.' || c.name), char(9)) as names "
-                                             "from sqlite_master t, pragma_table_info(t.name) c "
-                                             "where lower(c.type) like 'bool%'") +
-                                    ")"});
+    const std::string query = login.vendor == "SQLite"
+                                  ? "select lower(t.name || '.' || c.name) as name from sqlite_master t, "
+                                    "pragma_table_info(t.name) c where lower(c.type) like 'bool%'"
+                                  : "select lower(concat(table_name, '.', column_name)) as name "
+                                    "from information_schema.columns where data_type = 'boolean'";
+    Report catalog({"--select", "release 25; table(column=(type=char(0) name=name dbname=\"name\") retrieve=" +
+                                    inQuotes(query) + ")"});
     catalog.connect(login);
     catalog.retrieve({}, false);
-    return split(catalog.answerTo("evaluate(\"names\", 1)"), '\t');
+    std::vector<std::string> names;
+    for (int row = 1; row <= catalog.rowCount(); ++row)
+        names.push_back(catalog.answerTo("evaluate(\"name\", " + std::to_string(row) + ")"));
+    return names;
 }
 
 // Whose numbers an object shows: a total those of the column that it adds up.
@@ -40,10 +45,13 @@ int decimalsOf(const Report& report, const std::string& column, int present) {
 } // namespace
 
 void giveAnswersTheirFormat(Report& report, const Login& login) {
-    if (login.vendor != "SQLite")
+    const std::vector<std::string> columns = split(report.describe("rowframe.table.columns"), '\t');
+    const std::string type = login.vendor == "SQLite" ? "decimal(0)" : "long";
+    const auto mayBeAnswer = [&](const std::string& column) { return report.answerTo(column + ".coltype") == type; };
+    if (std::ranges::none_of(columns, mayBeAnswer))
         return;
     const std::vector<std::string> answers = booleanColumns(login);
-    for (const std::string& column : split(report.describe("rowframe.table.columns"), '\t')) {
+    for (const std::string& column : columns) {
         const std::string inDatabase = report.answerTo(column + ".dbname");
         if (std::ranges::any_of(answers, [&](const std::string& answer) {
                 return strcasecmp(answer.c_str(), inDatabase.c_str()) == 0;

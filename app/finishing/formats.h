@@ -3,7 +3,7 @@
 
 #include "app/report.h"
 
-// Yes and No for the columns that a SQLite database declares as boolean. It keeps them as 1 and 0.
+// Yes and No for the columns that the database declares as boolean. They come as 1 and 0.
 void giveAnswersTheirFormat(Report& report, const Login& login);
 // A column shows the same decimals in all its rows: those that there are, and of an endless fraction the first ones.
 void alignDecimals(Report& report);

@@ -53,8 +53,10 @@ bool losesDigits(std::string_view digits, const RFDecimal& decimal, int scale) {
 }
 
 Converted asDecimal(std::string_view digits, int scale) {
-    const RFDecimal decimal = RFDecimal::fromText(digits).rounded(scale);
-    return decimal.isNull() || losesDigits(digits, decimal, scale) ? Converted() : RFValueView::ofDecimal(decimal);
+    const RFDecimal given = RFDecimal::fromText(digits), decimal = given.rounded(scale);
+    const bool losesFraction = scale == 0 && !(decimal == given);
+    return decimal.isNull() || losesFraction || losesDigits(digits, decimal, scale) ? Converted()
+                                                                                    : RFValueView::ofDecimal(decimal);
 }
 
 Converted asNumber(const JsonNode& value, const RFColumnDef& column) {

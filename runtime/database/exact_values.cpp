@@ -1,6 +1,7 @@
 #include "runtime/database/exact_values.h"
 
 #include "runtime/database/sql_writer.h"
+#include "runtime/database/table_columns.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
@@ -88,36 +89,6 @@ bool holdsText(const ShrDbTarget& column, std::u16string_view text) {
     return (whole && ShrIntegerText(*whole) == text) || (std::isfinite(*number) && rfNumberText(*number) == text);
 }
 
-// Drivers describe time(0) like a time of any precision, and numeric(28,6) like a numeric without limits.
-void askCatalogue(CVTransaction& transaction, std::u16string_view table, std::span<const std::u16string_view> columns,
-                  std::span<ShrDbTarget> targets) {
-    const ShrSqlWriter& writer = transaction.connection->writer();
-    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().scalesQuery, table));
-    if (!statement || !statement->execute({}))
-        return;
-    const ShrDbWanted wanted[] = {{RFValueType::string}, {RFValueType::longInteger}, {RFValueType::string}};
-    statement->fetchAs(wanted);
-    while (statement->fetch()) {
-        const std::span<const RFValueView> row = statement->row();
-        for (size_t i = 0; i < columns.size(); ++i) {
-            if (!writer.isNameOf(columns[i], row[0].text))
-                continue;
-            targets[i].isPadded = row[2].text == u"character" || row[2].text == u"char";
-            targets[i].isComparedAsText = row[2].text == u"without equality";
-            targets[i].isBitField = row[2].text == u"bit" && targets[i].type == ShrDbType::binary;
-            if (row[1].isNull())
-                continue;
-            targets[i].scale = row[1].longInteger;
-            targets[i].isMoney = row[2].text == u"money";
-            if (targets[i].isMoney)
-                targets[i].digits = ShrDbDigits::upToScale;
-            targets[i].followsClocks = row[2].text == u"timestamp with time zone" || row[2].text == u"timestamp";
-            if (row[2].text == u"date")
-                targets[i].type = ShrDbType::date;
-        }
-    }
-}
-
 } // namespace
 
 std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u16string_view table,
@@ -128,19 +99,27 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
         query.append(query.empty() ? u"select " : u", ").append(writer.lastName(column));
     std::vector<ShrDbTarget> targets;
     if (const auto statement = ShrDbPrepare(transaction, query + u" from " + writer.name(table) + u" where 1 = 0")) {
-        for (const ShrDbColumn& column : statement->describe()) {
-            const bool hasScale = column.digits == ShrDbDigits::upToScale;
-            const bool isBit = column.type == ShrDbType::number && column.length == 1 && !hasScale;
-            targets.push_back(
-                {column.type, column.digits, hasScale ? std::optional(column.scale) : std::nullopt, isBit});
-        }
+        for (const ShrDbColumn& column : statement->describe())
+            targets.push_back({column.type, column.digits,
+                               column.digits == ShrDbDigits::upToScale ? std::optional(column.scale) : std::nullopt,
+                               column.oddity});
     }
     targets.resize(columns.size());
     const auto isInDoubt = [](const ShrDbTarget& target) {
         return target.type == ShrDbType::datetime || !target.scale;
     };
-    if (!writer.dialect().scalesQuery.empty() && std::ranges::any_of(targets, isInDoubt))
-        askCatalogue(transaction, table, columns, targets);
+    if (std::ranges::none_of(targets, isInDoubt))
+        return targets;
+    for (const ShrDbTableColumn& stored : ShrDbTableColumns(transaction, table)) {
+        for (size_t i = 0; i < columns.size(); ++i) {
+            if (!writer.isNameOf(columns[i], stored.name))
+                continue;
+            targets[i].oddity = stored.oddity;
+            targets[i].scale = stored.digits ? stored.digits : targets[i].scale;
+            if (stored.oddity == ShrDbOddity::money)
+                targets[i].digits = ShrDbDigits::upToScale;
+        }
+    }
     return targets;
 }
 

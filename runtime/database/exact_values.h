@@ -8,12 +8,7 @@ struct ShrDbTarget {
     ShrDbType type = ShrDbType::other;
     ShrDbDigits digits = ShrDbDigits::all;
     std::optional<int> scale = {}; // digits that it keeps behind the point, also of seconds
-    bool isBit = false;
-    bool isBitField = false; // several bits that come as bytes, but are compared as a number
-    bool isMoney = false;    // reads texts in the server's language: a number must not come as one
-    bool isPadded = false;   // fills texts up with blanks, which then count for nothing
-    bool isComparedAsText = false;
-    bool followsClocks = false; // holds moments, and reads and shows them by the clocks of a place
+    ShrDbOddity oddity = ShrDbOddity::none;
 };
 
 // One for each of the columns. The names are those of a definition.

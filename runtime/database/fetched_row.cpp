@@ -79,6 +79,14 @@ bool isExactAsNumber(int64_t value) {
 
 } // namespace
 
+RFDecimal ShrDbExactDecimal(std::u16string_view text) {
+    const RFDecimal number = RFDecimal::fromText(text);
+    const size_t point = std::min(text.find(u'.'), text.size());
+    const size_t last = text.find_last_not_of(u'0');
+    const bool isPlain = point < last && last < text.size() && text.find_first_of(u"eE") == text.npos;
+    return isPlain && !number.isNull() && size_t(number.scale()) < last - point ? RFDecimal::null() : number;
+}
+
 bool ShrDbIsExactAsNumber(const RFDecimal& value) {
     const double number = value.toDouble();
     if (std::fabs(number) < double(kLastCountable))
@@ -167,6 +175,13 @@ bool ShrDbFetchedRow::putNumber(size_t column, double value) {
     }
 }
 
+bool ShrDbFetchedRow::putFraction(size_t column, double value) {
+    const RFDecimal decimal = RFDecimal::fromDouble(value);
+    m_values[column].null = decimal.isNull();
+    m_values[column].decimal = decimal;
+    return true;
+}
+
 bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
     RFValueView& view = m_values[column];
     view.null = false;
@@ -237,8 +252,11 @@ bool ShrDbFetchedRow::putReadable(size_t column, std::u16string_view text) {
         return putNull(column);
     if (rfIsNumeric(m_values[column].type) && isNotFinite(trimmed))
         return putNumber(column, NAN);
-    if (m_values[column].type == RFValueType::decimal)
-        return putDecimal(column, RFDecimal::fromText(trimmed));
+    if (m_values[column].type == RFValueType::decimal) {
+        const RFDecimal number = RFDecimal::fromText(trimmed);
+        const bool hasRoom = number.scale() >= m_wanted[column].scale || !ShrDbExactDecimal(trimmed).isNull();
+        return hasRoom && putDecimal(column, number);
+    }
     if (rfIsDateTime(m_values[column].type)) {
         const auto moment = rfReadDateTime(trimmed);
         return moment && putDateTime(column, *moment);

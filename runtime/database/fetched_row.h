@@ -17,6 +17,8 @@ struct ShrDbWanted {
     bool isKey = false;                   // not even rounded: the rounded value may be the key of another row
 };
 
+// Null when the text is no number, or one with more digits than a decimal has room for.
+RFDecimal ShrDbExactDecimal(std::u16string_view text);
 // A number type holds whole numbers up to 2^53, and beyond that only a few. Fractions are always as near as can be.
 bool ShrDbIsExactAsNumber(const RFDecimal& value);
 // The number that has the shortest digits of a real, so that 0.1 stays 0.1 in the wider type.
@@ -40,6 +42,8 @@ public:
     }
     bool putInteger(size_t column, int64_t value);
     bool putNumber(size_t column, double value);
+    // Into a decimal, with more digits than are wanted: a fraction that stands among whole numbers stays one.
+    bool putFraction(size_t column, double value);
     bool putText(size_t column, std::string_view utf8);
     bool putText(size_t column, std::u16string_view text);
     bool putDateTime(size_t column, const RFDateTime& value);

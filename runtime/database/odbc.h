@@ -1,6 +1,7 @@
 // What the parts of the ODBC driver share.
 #pragma once
 
+#include "runtime/database/column_types.h"
 #include "runtime/database/drivers.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/waiting.h"
@@ -115,6 +116,7 @@ public:
 
     std::vector<ShrDbColumn> describe() override;
     std::vector<ShrDbColumn> describeFully() override;
+    int peek(int rows, const ShrDbValueVisitor& visit) override;
     size_t parameterCount() const override { return m_parameters.size(); }
     bool execute(std::span<const ShrDbBind> values) override;
     bool addToBatch(std::span<const ShrDbBind> values) override;
@@ -150,19 +152,21 @@ private:
     std::vector<SQLLEN> batchCounts(size_t count);
     bool checkBatchCounts(const std::vector<SQLLEN>& counts, size_t count);
     std::string encoded(std::u16string_view text) const;
-    SQLSMALLINT columnType(size_t column);
+    const ShrDbColumnType& typeOf(SQLUSMALLINT column) const; // from 1
+    const ShrDbColumnType& fetchedType(size_t column);
 
     bool read(size_t column);
+    bool refuse(size_t column);
     template <typename Text>
     bool readLong(size_t column, SQLSMALLINT type, Text& text, bool& isNull);
 
     std::shared_ptr<OdbcConnection> m_connection;
     OdbcHandle<SQL_HANDLE_STMT> m_handle; // goes before the connection does
     const bool m_speaksUtf8;
-    bool m_onlyReads = false;
+    std::u16string m_select; // empty when it may do more than read
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0, m_waitingBytes = 0;
-    std::vector<SQLSMALLINT> m_columnTypes;
+    std::vector<ShrDbColumnType> m_fetchedTypes;
 
     // Buffers for reading
     std::u16string m_text;

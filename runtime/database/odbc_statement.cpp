@@ -1,5 +1,6 @@
 #include "runtime/database/odbc.h"
 
+#include "runtime/database/column_types.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/text/text.h"
 
@@ -16,42 +17,33 @@ constexpr size_t kFirstRead = 256;
 constexpr SQLULEN kDigitsOfNumber = 15;
 constexpr size_t kOutputSize = 16000; // bytes that a procedure may answer in one argument
 
-ShrDbType typeOfSql(SQLSMALLINT type, bool comparesLongTexts) {
-    switch (type) {
-    case SQL_CHAR:
-    case SQL_VARCHAR:
-    case SQL_WCHAR:
-    case SQL_WVARCHAR:
-    case SQL_GUID:
-        return ShrDbType::text;
-    case SQL_LONGVARCHAR:
-    case SQL_WLONGVARCHAR:
-        return comparesLongTexts ? ShrDbType::text : ShrDbType::longText;
-    case SQL_DECIMAL:
-    case SQL_NUMERIC:
-    case SQL_TINYINT:
-    case SQL_SMALLINT:
-    case SQL_INTEGER:
-    case SQL_BIGINT:
-    case SQL_BIT:
-    case SQL_REAL:
-    case SQL_FLOAT:
-    case SQL_DOUBLE:
-        return ShrDbType::number;
-    case SQL_TYPE_DATE:
-        return ShrDbType::date;
-    case SQL_TYPE_TIME:
-        return ShrDbType::time;
-    case SQL_TYPE_TIMESTAMP:
-        return ShrDbType::datetime;
-    case SQL_BINARY:
-    case SQL_VARBINARY:
-    case SQL_LONGVARBINARY:
-        return ShrDbType::binary;
-    default:
-        return ShrDbType::other;
-    }
-}
+// What the standard calls a type whose name in the database says nothing.
+constexpr std::pair<SQLSMALLINT, std::u16string_view> kStandardNames[] = {
+    {SQL_CHAR, u"char"},
+    {SQL_WCHAR, u"char"},
+    {SQL_VARCHAR, u"varchar"},
+    {SQL_WVARCHAR, u"varchar"},
+    {SQL_LONGVARCHAR, u"long varchar"},
+    {SQL_WLONGVARCHAR, u"long varchar"},
+    {SQL_GUID, u"guid"},
+    {SQL_DECIMAL, u"decimal"},
+    {SQL_NUMERIC, u"decimal"},
+    {SQL_BIT, u"bit"},
+    {SQL_TINYINT, u"tinyint"},
+    {SQL_SMALLINT, u"smallint"},
+    {SQL_INTEGER, u"integer"},
+    {SQL_BIGINT, u"bigint"},
+    {SQL_REAL, u"real"},
+    {SQL_FLOAT, u"float"},
+    {SQL_DOUBLE, u"float"},
+    {SQL_BINARY, u"binary"},
+    {SQL_VARBINARY, u"binary"},
+    {SQL_LONGVARBINARY, u"binary"},
+    {SQL_TYPE_DATE, u"date"},
+    {SQL_TYPE_TIME, u"time"},
+    {SQL_TYPE_TIMESTAMP, u"timestamp"},
+};
+constexpr ShrDbColumnType kNoColumnType = {u"", ShrDbType::other, CVColumnType::other};
 
 // What a value is sent as when the driver cannot tell what the statement expects.
 SQLSMALLINT sqlTypeOf(const ShrDbBind& bind) {
@@ -75,45 +67,6 @@ SQLSMALLINT sqlTypeOf(const ShrDbBind& bind) {
     default:
         return bind.isHexadecimal ? SQL_VARBINARY : SQL_WVARCHAR;
     }
-}
-
-ShrDbDigits digitsOfSql(SQLSMALLINT type, SQLULEN size, SQLSMALLINT scale) {
-    switch (type) {
-    case SQL_DECIMAL:
-    case SQL_NUMERIC:
-        // So drivers describe a number that was declared without limits.
-        return size == 0 || scale < 0 || (size == 28 && scale == 6) ? ShrDbDigits::all : ShrDbDigits::upToScale;
-    case SQL_TINYINT:
-    case SQL_SMALLINT:
-    case SQL_INTEGER:
-    case SQL_BIGINT:
-    case SQL_TYPE_DATE:
-    case SQL_TYPE_TIMESTAMP:
-        return ShrDbDigits::upToScale;
-    case SQL_TYPE_TIME: // not every driver tells of fractions
-        return scale > 0 ? ShrDbDigits::upToScale : ShrDbDigits::all;
-    case SQL_REAL:
-        return ShrDbDigits::single;
-    case SQL_FLOAT:
-    case SQL_DOUBLE:
-        return ShrDbDigits::twofold;
-    default:
-        return ShrDbDigits::all;
-    }
-}
-
-constexpr SQLSMALLINT kMoney = -9999; // no type of ODBC: its text has a currency sign, so the driver must convert it
-
-SQLSMALLINT typeToRead(SQLHANDLE statement, SQLUSMALLINT column) {
-    SQLLEN type = SQL_VARCHAR, isUnsigned = SQL_FALSE;
-    SQLColAttributeW(statement, column, SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);
-    if (type == SQL_BIGINT)
-        SQLColAttributeW(statement, column, SQL_DESC_UNSIGNED, nullptr, 0, nullptr, &isUnsigned);
-    char16_t name[16] = {};
-    if (type == SQL_FLOAT || type == SQL_DOUBLE)
-        SQLColAttributeW(statement, column, SQL_DESC_TYPE_NAME, name, sizeof name, nullptr, nullptr);
-    // Beyond 63 bits a whole number comes through only as digits.
-    return isUnsigned == SQL_TRUE ? SQL_DECIMAL : std::u16string_view(name) == u"money" ? kMoney : SQLSMALLINT(type);
 }
 
 // Of an amount that has 64 bits.
@@ -151,8 +104,24 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
     if (!check(m_connection->wait(m_handle, prepare)) || !check(SQLNumParams(m_handle, &count)))
         return false;
     m_parameters.resize(size_t(count));
-    m_onlyReads = ShrSqlOnlyReads(sql);
+    m_select = ShrSqlOnlyReads(sql) ? sql : u"";
     return true;
+}
+
+const ShrDbColumnType& OdbcStatement::typeOf(SQLUSMALLINT column) const {
+    SQLLEN type = SQL_VARCHAR, size = 0;
+    std::u16string name(64, u'\0');
+    SQLColAttributeW(m_handle, column, SQL_DESC_CONCISE_TYPE, nullptr, 0, nullptr, &type);
+    SQLColAttributeW(m_handle, column, SQL_DESC_LENGTH, nullptr, 0, nullptr, &size);
+    SQLColAttributeW(m_handle, column, SQL_DESC_TYPE_NAME, name.data(), SQLSMALLINT(name.size()), nullptr, nullptr);
+    name.resize(name.find(u'\0'));
+    if (name == u"bit" && type != SQL_BIT)
+        name = u"bit field";
+    const std::u16string_view product = m_connection->writer().dialect().product;
+    if (const ShrDbColumnType* known = ShrDbFindColumnType(product, name))
+        return *known;
+    const auto standard = std::ranges::find(kStandardNames, type, [](const auto& entry) { return entry.first; });
+    return standard == std::end(kStandardNames) ? kNoColumnType : *ShrDbFindColumnType(u"", standard->second);
 }
 
 std::vector<ShrDbColumn> OdbcStatement::describe() {
@@ -170,13 +139,20 @@ std::vector<ShrDbColumn> OdbcStatement::describe() {
             return {};
         ShrDbColumn& column = columns[size_t(i)];
         column.name = text.c_str();
-        column.type = typeOfSql(type, m_connection->writer().dialect().comparesLongTexts);
-        column.length = uint32_t(std::min<SQLULEN>(size, UINT32_MAX));
-        column.scale = scale;
-        column.digits = digitsOfSql(type, size, scale);
         if (SQL_SUCCEEDED(SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_BASE_TABLE_NAME, odbcText(text),
                                            SQLSMALLINT(text.size() * sizeof(char16_t)), &length, nullptr)))
             column.table = text.c_str();
+        const ShrDbColumnType& known = typeOf(SQLUSMALLINT(i + 1));
+        column.type = known.type;
+        column.exactType = known.declaredAs;
+        column.oddity = known.oddity;
+        column.length = known.length ? known.length : uint32_t(std::min<SQLULEN>(size, UINT32_MAX));
+        column.scale = scale;
+        // So drivers describe a number that was declared without limits. Not every one tells of fractions of a second.
+        column.isUnlimited = known.declaredAs == CVColumnType::decimal && known.form == ShrDbForm::text &&
+                             (size == 0 || scale < 0 || (size == 28 && scale == 6));
+        const bool hasFractions = known.type == ShrDbType::time && scale > 0;
+        column.digits = column.isUnlimited ? ShrDbDigits::all : hasFractions ? ShrDbDigits::upToScale : known.digits;
     }
     return columns;
 }
@@ -353,7 +329,7 @@ bool OdbcStatement::checkBatchCounts(const std::vector<SQLLEN>& counts, size_t c
 bool OdbcStatement::run(size_t first, size_t count) {
     const OdbcLanguage language;
     clear();
-    if (!m_onlyReads && !m_connection->begin())
+    if (m_select.empty() && !m_connection->begin())
         return fail(m_connection->status, m_connection->errorText);
     std::vector<SQLUSMALLINT> states(count, SQL_PARAM_SUCCESS);
     SQLFreeStmt(m_handle, SQL_RESET_PARAMS); // or a driver that ran one row reads several from its old buffers
@@ -374,10 +350,11 @@ bool OdbcStatement::run(size_t first, size_t count) {
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, nullptr, 0);
 
     SQLLEN rows = -1;
+    m_rowsFetched = 0;
     affectedRows.reset();
     if (succeeded() && SQL_SUCCEEDED(SQLRowCount(m_handle, &rows)) && rows >= 0)
         affectedRows = rows;
-    m_columnTypes.clear();
+    m_fetchedTypes.clear();
     return succeeded();
 }
 
@@ -429,7 +406,7 @@ std::optional<std::u16string> OdbcStatement::output(size_t number) {
 
 bool OdbcStatement::nextResult() {
     clear();
-    m_columnTypes.clear();
+    m_fetchedTypes.clear();
     const SQLRETURN result = SQLMoreResults(m_handle);
     return result == SQL_NO_DATA ? fail(-1, u"The procedure does not give that many results.") : checkWork(result);
 }
@@ -444,20 +421,34 @@ bool OdbcStatement::fetch() {
     }
     if (!check(result))
         return false;
+    ++m_rowsFetched;
     for (size_t i = 0; i < m_row.count(); ++i) {
         if (m_row.wanted(i).type != RFValueType::none && !read(i))
-            return succeeded() ? failColumn(i) : false;
+            return succeeded() && refuse(i);
     }
     return true;
 }
 
-SQLSMALLINT OdbcStatement::columnType(size_t column) {
-    if (m_columnTypes.empty()) {
-        m_columnTypes.resize(m_row.count(), SQL_VARCHAR);
-        for (size_t i = 0; i < m_columnTypes.size(); ++i)
-            m_columnTypes[i] = typeToRead(m_handle, SQLUSMALLINT(i + 1));
+bool OdbcStatement::refuse(size_t column) {
+    bool isNull = false;
+    if (!readLong(column, SQL_C_WCHAR, m_text, isNull))
+        m_text.clear();
+    char16_t name[128] = {};
+    SQLColAttributeW(m_handle, SQLUSMALLINT(column + 1), SQL_DESC_NAME, name, sizeof name, nullptr, nullptr);
+    return failValue(m_text, name);
+}
+
+const ShrDbColumnType& OdbcStatement::fetchedType(size_t column) {
+    for (size_t i = m_fetchedTypes.size(); i < m_row.count(); ++i) {
+        ShrDbColumnType type = typeOf(SQLUSMALLINT(i + 1));
+        SQLLEN isUnsigned = SQL_FALSE;
+        if (type.form == ShrDbForm::integer && type.declaredAs == CVColumnType::decimal)
+            SQLColAttributeW(m_handle, SQLUSMALLINT(i + 1), SQL_DESC_UNSIGNED, nullptr, 0, nullptr, &isUnsigned);
+        if (isUnsigned == SQL_TRUE) // beyond 63 bits a whole number comes through only as digits
+            type.form = ShrDbForm::text;
+        m_fetchedTypes.push_back(type);
     }
-    return m_columnTypes[column];
+    return m_fetchedTypes[column];
 }
 
 bool OdbcStatement::read(size_t column) {
@@ -465,18 +456,15 @@ bool OdbcStatement::read(size_t column) {
     const bool isTextWanted = rfIsText(m_row.wanted(column).type);
     SQLLEN length = 0;
     bool isNull = false;
-    switch (columnType(column)) {
-    case SQL_TINYINT:
-    case SQL_SMALLINT:
-    case SQL_INTEGER:
-    case SQL_BIGINT:
-    case SQL_BIT: {
+    const ShrDbColumnType& type = fetchedType(column);
+    switch (type.form) {
+    case ShrDbForm::integer: {
         SQLBIGINT value = 0;
         if (!check(SQLGetData(m_handle, number, SQL_C_SBIGINT, &value, sizeof value, &length)))
             return false;
         return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putInteger(column, value);
     }
-    case SQL_REAL: { // as a text it may come with six digits only
+    case ShrDbForm::single: { // as a text it may come with six digits only
         if (isTextWanted)
             break;
         SQLREAL value = 0;
@@ -484,8 +472,7 @@ bool OdbcStatement::read(size_t column) {
             return false;
         return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, ShrDbWiden(value));
     }
-    case SQL_FLOAT:
-    case SQL_DOUBLE: { // decimals and keys are sure of their digits only as texts
+    case ShrDbForm::number: { // decimals and keys are sure of their digits only as texts
         if (m_row.wanted(column).type != RFValueType::number || m_row.wanted(column).isKey)
             break;
         SQLDOUBLE value = 0;
@@ -493,7 +480,7 @@ bool OdbcStatement::read(size_t column) {
             return false;
         return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, value);
     }
-    case kMoney: {
+    case ShrDbForm::money: { // its text has a currency sign, so the driver must convert it
         if (isTextWanted)
             break;
         SQL_NUMERIC_STRUCT value = {};
@@ -501,12 +488,12 @@ bool OdbcStatement::read(size_t column) {
             return false;
         return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putText(column, digitsOf(value));
     }
-    case SQL_TYPE_DATE: // a driver may make today of a date that its record has no room for, such as infinity
+    case ShrDbForm::date: // a driver may make today of a date that its record has no room for, such as infinity
         if (isTextWanted)
             break;
         return readLong(column, SQL_C_CHAR, m_bytes, isNull) &&
                (isNull ? m_row.putNull(column) : m_row.putText(column, std::string_view(m_bytes)));
-    case SQL_TYPE_TIMESTAMP: {
+    case ShrDbForm::moment: {
         if (isTextWanted)
             break;
         SQL_TIMESTAMP_STRUCT value = {};
@@ -519,9 +506,7 @@ bool OdbcStatement::read(size_t column) {
         return m_row.putDateTime(column, RFDateTime::dateTime(value.year, value.month, value.day, value.hour,
                                                               value.minute, value.second, int(value.fraction / 1000)));
     }
-    case SQL_BINARY:
-    case SQL_VARBINARY:
-    case SQL_LONGVARBINARY:
+    case ShrDbForm::bytes:
         return readLong(column, SQL_C_BINARY, m_bytes, isNull) &&
                (isNull ? m_row.putNull(column) : m_row.putBytes(column, m_bytes));
     default:
@@ -529,14 +514,17 @@ bool OdbcStatement::read(size_t column) {
     }
     // The blanks that fill a column of a fixed width do not count in comparisons: even a key can do without them.
     const bool losesPadding = m_row.reading.trimsTexts && m_row.wanted(column).type == RFValueType::string &&
-                              (columnType(column) == SQL_CHAR || columnType(column) == SQL_WCHAR);
+                              type.oddity == ShrDbOddity::padded;
     const auto put = [&](auto text) {
         return isNull ? m_row.putNull(column)
                       : m_row.putText(column, losesPadding ? text.substr(0, text.find_last_not_of(' ') + 1) : text);
     };
     if (m_speaksUtf8)
         return readLong(column, SQL_C_CHAR, m_bytes, isNull) && put(std::string_view(m_bytes));
-    return readLong(column, SQL_C_WCHAR, m_text, isNull) && put(std::u16string_view(m_text));
+    if (!readLong(column, SQL_C_WCHAR, m_text, isNull))
+        return false;
+    return type.form == ShrDbForm::capitals ? put(std::u16string_view(ShrLower(m_text)))
+                                            : put(std::u16string_view(m_text));
 }
 
 // The driver hands out what fits into the buffer, with a zero behind texts, and goes on from there the next time.

@@ -58,8 +58,9 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .callsBlockOthers = true,
         .locksRows = true,
         .countsChangesOnly = true,
-        .readsBitsAsBytes = true,
+        .flags = Dialect::Flags::bytes,
         .speaksUtf8 = true,
+        .hasLimit = true,
         .endsWithCount = true,
         .warnsOfErrors = true,
         // A server that is not strict cuts texts and numbers to fit.
@@ -94,14 +95,12 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"and coalesce(nullif({'schema'}, ''), database()) like table_schema) and not exists (select 1 from "
             u"information_schema.table_privileges where privilege_type = 'TRIGGER' and grantee = me and table_schema = "
             u"coalesce(nullif({'schema'}, ''), database()) and table_name = {'table'}))",
-        .scalesQuery =
-            u"select column_name, coalesce(numeric_scale, datetime_precision, if(data_type = 'date', 0, null)), "
-            u"data_type from information_schema.columns where table_name = {'table'} and "
-            u"table_schema = coalesce(nullif({'schema'}, ''), database())",
-        .oddColumnsQuery =
-            u"select if(is_generated = 'ALWAYS', 1, 0), column_name from information_schema.columns where "
-            u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database()) and "
-            u"(is_generated = 'ALWAYS' or (data_type = 'bit' and numeric_precision > 1))",
+        .columnsQuery =
+            u"select column_name, if(data_type = 'bit' and numeric_precision > 1, 'bit field', data_type), "
+            u"if(data_type like '%text', null, character_maximum_length), coalesce(numeric_scale, datetime_precision, "
+            u"if(data_type = 'date', 0, null)), if(is_generated = 'ALWAYS', 1, 0) from information_schema.columns "
+            u"where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())",
+        .longTimeQuery = u"select 1 from {table} where {column} not between '00:00:00' and '23:59:59.999999' limit 1",
         .repeatedTimeQuery = u"select 1 from (select unix_timestamp(?) as moment) as told where "
                              u"from_unixtime(moment) in (from_unixtime(moment - 3600), from_unixtime(moment + 3600))",
         .parametersQuery = u"select parameter_name from information_schema.parameters where specific_name = {'table'} "
@@ -129,8 +128,9 @@ constexpr Dialect kDialects[] = {
          u"{'schema'} in ('', 'main')) union all select null, 4 from (select type, tbl_name from main.sqlite_master "
          u"union all select type, tbl_name from sqlite_temp_master) where type = 'trigger' and tbl_name = {'table'} "
          u"collate nocase",
-     .oddColumnsQuery =
-         u"select 1, name from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden in (2, 3)"},
+     .columnsQuery = u"select name, '', nullif(cast(substr(type, instr(type, '(') + 1) as integer), 0), null, hidden "
+                     u"in (2, 3) from pragma_table_xinfo({'table'}, "
+                     u"nullif({'schema'}, ''))"},
     {.product = u"PostgreSQL",
      .backslash = Dialect::Backslash::escapeString,
      .bytes = Dialect::Bytes::quotedText,
@@ -139,9 +139,11 @@ constexpr Dialect kDialects[] = {
      .calls = Dialect::Calls::selectOrCall,
      .returning = Dialect::Returning::always,
      .locksRows = true,
+     .flags = Dialect::Flags::texts,
      .lacksEquality = true,
      .emptyStatement = u";",
      .lockTimeout = u"set lock_timeout = '{}s'",
+     .hasLimit = true,
      .reservedWords = kReservedByPostgres,
      // A sequence that no column owns stands in the default alone.
      .identityQuery =
@@ -158,25 +160,17 @@ constexpr Dialect kDialects[] = {
          u"all select null, case when triggers then 4 else 3 end from (select relkind <> 'r' or relhasrules as others, "
          u"exists (select 1 from pg_trigger where tgrelid = c.oid and not tgisinternal) as triggers from pg_class c "
          u"where oid = to_regclass({'table name'})) told where others or triggers",
-     .scalesQuery =
-         u"select attname, case when base = 'money'::regtype then scale(0::money::numeric) "
-         u"when base = 'numeric'::regtype then information_schema._pg_numeric_scale(base, modifier) "
-         u"else information_schema._pg_datetime_precision(base, modifier) end, "
-         // Circles and boxes are equal when their areas are.
-         u"case when (select typtype from pg_type where oid = base) = 'c' or rtrim(base::regtype::text, '[]') in "
-         u"('json', 'xml', 'jsonpath', 'point', 'polygon', 'path', 'box', 'circle') then 'without equality' "
-         u"else base::regtype::text end "
-         u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
-         u"information_schema._pg_truetypmod(a, t) modifier where attrelid = to_regclass({'table name'})",
      // As JSON: servers before 12 have no such field.
-     .oddColumnsQuery =
-         u"select case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end, attname from pg_attribute a join "
-         u"pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and "
-         u"(to_jsonb(a)->>'attgenerated' <> '' or rtrim(information_schema._pg_truetypid(a, t)::regtype::text, '[]') "
-         u"in ('json', 'xml', 'point', 'polygon', 'jsonpath')) union all "
-         u"select 2, attname from pg_attribute a join pg_type t on t.oid = atttypid where "
-         u"attrelid = to_regclass({'table name'}) and attnum > 0 and typlen = -1 and "
-         u"information_schema._pg_truetypmod(a, t) = -1",
+     .columnsQuery =
+         u"select attname, case b.typtype when 'c' then 'record' else b.typname end, "
+         u"information_schema._pg_char_max_length(base, modifier), case b.typname "
+         u"when 'money' then scale(0::money::numeric) "
+         u"when 'numeric' then information_schema._pg_numeric_scale(base, modifier) "
+         u"else information_schema._pg_datetime_precision(base, modifier) end, "
+         u"case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end "
+         u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
+         u"information_schema._pg_truetypmod(a, t) modifier, pg_type b where attrelid = to_regclass({'table name'}) "
+         u"and attnum > 0 and not attisdropped and b.oid = base",
      .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
                           u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
                           u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",

@@ -26,6 +26,12 @@ struct ShrSqlDialect {
         selectOrCall, // functions are selected from, procedures called; both give their outputs as a row
         callByPlace,  // call name(a, b): arguments have no names there
     };
+    // How a column that knows only true and false wants 1 and 0.
+    enum class Flags : uint8_t {
+        numbers,
+        bytes, // the text "1" does not fit into a column of one bit, the byte does
+        texts, // a literal without quotes is a number, and refused
+    };
     enum class Returning : uint8_t {
         none,
         always,     // an INSERT can give back columns of the new row: " RETURNING id"
@@ -43,13 +49,14 @@ struct ShrSqlDialect {
     bool releasesSavepoints = true;
     Calls calls = Calls::escape;
     Returning returning = Returning::none;
-    bool readersBlockWriters = false;        // an open cursor keeps other connections from writing
-    bool callsBlockOthers = false;           // nothing else runs on the connection before a call's cursor is closed
-    bool locksRows = false;                  // knows "select ... for update"
-    bool countsChangesOnly = false;          // a row that holds the new values already is not counted as updated
-    bool readsBitsAsBytes = false;           // the text "1" does not fit into a column of one bit, the byte does
+    bool readersBlockWriters = false; // an open cursor keeps other connections from writing
+    bool callsBlockOthers = false;    // nothing else runs on the connection before a call's cursor is closed
+    bool locksRows = false;           // knows "select ... for update"
+    bool countsChangesOnly = false;   // a row that holds the new values already is not counted as updated
+    Flags flags = Flags::numbers;
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
     bool lacksEquality = false;              // for some types of columns
+    bool hasLimit = false;                   // "select ... limit 5"
     bool endsWithCount = false;              // nothing comes behind the number of changed rows
     bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
     std::u16string_view firstStatement = {}; // of every connection
@@ -69,9 +76,11 @@ struct ShrSqlDialect {
     // with every change (3). Without a name: any column with every change (3), and also keys that an
     // INSERT wrote (4).
     std::u16string_view filledColumnsQuery = {};
-    std::u16string_view scalesQuery = {}; // by column: its name, the digits it keeps behind the point, its type
-    // Columns that cannot be compared (0) or written (1) and texts without a limit (2), with their names.
-    std::u16string_view oddColumnsQuery = {};
+    // By column: its name, its type, the length of its texts and its digits behind the point (null: without a limit),
+    // and 1 where nobody but the database can write.
+    std::u16string_view columnsQuery = {};
+    // With {column}: a row when the column holds a time that no clock shows. Empty: there are none.
+    std::u16string_view longTimeQuery = {};
     // With a place for a time, not for names: a row when the clocks showed that time twice.
     std::u16string_view repeatedTimeQuery = {};
     // With a place for a number: the text that the server itself writes for that much money, the only one that it reads

@@ -1,4 +1,5 @@
 // SQLite: a database in a file, without a server.
+#include "runtime/database/column_types.h"
 #include "runtime/database/describe/sqlite_schema.h"
 #include "runtime/database/drivers.h"
 #include "runtime/database/sql_writer.h"
@@ -112,8 +113,8 @@ private:
     bool step();
     int bind(int parameter, const ShrDbBind& bind);
     int bindText(int parameter, std::string text);
+    bool isDeclaredWhole(int column) const;
     bool read(int column);
-    bool failValue(int column);
 
     std::shared_ptr<SqliteConnection> m_connection;
     SqliteHandle m_handle; // goes before the connection does
@@ -122,35 +123,7 @@ private:
 
     // Executing steps to the first row already, so that errors show there.
     enum class Cursor { closed, onFirstRow, open } m_cursor = Cursor::closed;
-    int64_t m_rowsFetched = 0;
 };
-
-// What the declaration of a column promises, found as the database itself finds it.
-ShrDbType typeOfDeclaration(const char* declaration) {
-    constexpr std::pair<std::u16string_view, ShrDbType> kTypes[] = {
-        {u"INT", ShrDbType::number},         {u"CHAR", ShrDbType::looseText}, {u"CLOB", ShrDbType::looseText},
-        {u"TEXT", ShrDbType::looseText},     {u"BLOB", ShrDbType::binary},    {u"REAL", ShrDbType::number},
-        {u"FLOA", ShrDbType::number},        {u"DOUB", ShrDbType::number},    {u"DATETIME", ShrDbType::datetime},
-        {u"TIMESTAMP", ShrDbType::datetime}, {u"DATE", ShrDbType::date},      {u"TIME", ShrDbType::time},
-        {u"DEC", ShrDbType::number},         {u"NUM", ShrDbType::number},     {u"BOOL", ShrDbType::number},
-    };
-    const std::u16string words = ShrUpper(textOf(declaration));
-    for (const auto& [word, type] : kTypes) {
-        if (words.find(word) != words.npos)
-            return type;
-    }
-    return ShrDbType::anything;
-}
-
-// Whatever looks like a number becomes one, unless the column is made for texts or bytes, or has no type.
-ShrDbDigits digitsOfDeclaration(const char* declaration, ShrDbType type) {
-    const std::u16string words = ShrUpper(textOf(declaration));
-    if (words.empty() || type == ShrDbType::looseText || type == ShrDbType::binary)
-        return ShrDbDigits::all;
-    const auto has = [&](std::u16string_view word) { return words.find(word) != words.npos; };
-    const bool isFloating = !has(u"INT") && (has(u"REAL") || has(u"FLOA") || has(u"DOUB"));
-    return isFloating ? ShrDbDigits::twofold : ShrDbDigits::twofoldOrWhole;
-}
 
 // Of "decimal(12, 2)" the 2.
 int scaleOfDeclaration(const char* declaration) {
@@ -161,18 +134,18 @@ int scaleOfDeclaration(const char* declaration) {
 }
 
 std::vector<ShrDbColumn> SqliteStatement::describe() {
-    constexpr uint32_t kDigitsOfInteger = 19; // whatever kind is declared
     std::vector<ShrDbColumn> columns(sqlite3_column_count(m_handle.get()));
     for (int i = 0; i < int(columns.size()); ++i) {
-        columns[i].name = textOf(sqlite3_column_name(m_handle.get(), i));
-        columns[i].table = textOf(sqlite3_column_table_name(m_handle.get(), i));
         const char* declaration = sqlite3_column_decltype(m_handle.get(), i);
-        columns[i].type = typeOfDeclaration(declaration);
-        columns[i].digits = digitsOfDeclaration(declaration, columns[i].type);
-        if (columns[i].type == ShrDbType::number && columns[i].digits == ShrDbDigits::twofoldOrWhole)
-            columns[i].scale = scaleOfDeclaration(declaration);
-        if (ShrUpper(textOf(declaration)).find(u"INT") != std::u16string::npos)
-            columns[i].length = kDigitsOfInteger;
+        const ShrDbColumnType& type = ShrSqliteColumnType(textOf(declaration));
+        ShrDbColumn& column = columns[size_t(i)];
+        column.name = textOf(sqlite3_column_name(m_handle.get(), i));
+        column.table = textOf(sqlite3_column_table_name(m_handle.get(), i));
+        column.type = type.type;
+        column.digits = type.digits;
+        column.length = type.length;
+        if (type.type == ShrDbType::number && type.digits == ShrDbDigits::twofoldOrWhole)
+            column.scale = scaleOfDeclaration(declaration);
     }
     return columns;
 }
@@ -281,18 +254,15 @@ bool SqliteStatement::fetch() {
     ++m_rowsFetched;
     for (int i = 0; i < int(m_row.count()); ++i) {
         if (m_row.wanted(i).type != RFValueType::none && !read(i))
-            return failValue(i);
+            return failValue(textOf(reinterpret_cast<const char*>(sqlite3_column_text(m_handle.get(), i))),
+                             textOf(sqlite3_column_name(m_handle.get(), i)));
     }
     return true;
 }
 
-bool SqliteStatement::failValue(int column) {
-    constexpr size_t kLongestQuote = 80;
-    const auto* value = reinterpret_cast<const char*>(sqlite3_column_text(m_handle.get(), column));
-    return fail(-1, u"Row " + ShrIntegerText(m_rowsFetched) + u": \"" +
-                        textOf(value ? value : "").substr(0, kLongestQuote) +
-                        u"\" does not fit the type of the column \"" +
-                        textOf(sqlite3_column_name(m_handle.get(), column)) + u"\".");
+bool SqliteStatement::isDeclaredWhole(int column) const {
+    const char* declaration = sqlite3_column_decltype(m_handle.get(), column);
+    return ShrSqliteColumnType(textOf(declaration)).declaredAs == CVColumnType::decimal;
 }
 
 bool SqliteStatement::read(int column) {
@@ -300,8 +270,13 @@ bool SqliteStatement::read(int column) {
     switch (sqlite3_column_type(statement, column)) {
     case SQLITE_INTEGER:
         return m_row.putInteger(column, sqlite3_column_int64(statement, column));
-    case SQLITE_FLOAT:
-        return m_row.putNumber(column, sqlite3_column_double(statement, column));
+    case SQLITE_FLOAT: {
+        const double number = sqlite3_column_double(statement, column);
+        const ShrDbWanted& wanted = m_row.wanted(column);
+        return wanted.type == RFValueType::decimal && wanted.scale == 0 && isDeclaredWhole(column)
+                   ? m_row.putFraction(column, number)
+                   : m_row.putNumber(column, number);
+    }
     case SQLITE_TEXT: {
         const void* text = sqlite3_column_text(statement, column);
         return m_row.putText(

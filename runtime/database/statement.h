@@ -39,6 +39,7 @@ enum class ShrDbType : uint8_t {
     looseText, // may hold dates as well, because the database has no type for them
     longText,  // too long to be compared in a WHERE clause
     number,    // any numeric type
+    flag,      // true or false, which come as 1 and 0
     date,
     time,
     datetime,
@@ -73,13 +74,27 @@ enum class ShrDbDigits : uint8_t {
     twofoldOrWhole // an integer of 64 bits where the value is one, otherwise floating point
 };
 
+// What has to be minded when values are written into a column and found there again.
+enum class ShrDbOddity : uint8_t {
+    none,
+    padded,          // texts are filled up with blanks, which then count for nothing
+    withoutEquality, // only their texts can be compared
+    flag,            // reads 1 and 0 as texts only
+    bit,             // reads them as bytes
+    bitField,        // several bits that come as bytes, but are compared as a number
+    money,           // reads texts in the server's language: a number must not come as one
+    followsClocks    // holds moments, and reads and shows them by the clocks of a place
+};
+
 struct ShrDbColumn {
     std::u16string name;
     std::u16string table; // that the column comes from; empty when unknown or computed
     std::u16string owner; // of that table: its schema, or its database where there are no schemas
     ShrDbType type = ShrDbType::anything;
-    uint32_t length = 0; // characters of a text, 0 when unlimited
-    int scale = 0;       // digits behind the point, also of seconds
+    uint32_t length = 0;      // characters of a text, 0 when unlimited
+    int scale = 0;            // digits behind the point, also of seconds
+    bool isUnlimited = false; // declares no size: a number may have any digits
+    ShrDbOddity oddity = ShrDbOddity::none;
 
     // Only when described fully
     std::optional<CVColumnType> exactType; // nothing: the database does not commit itself
@@ -148,10 +163,12 @@ public:
 protected:
     // Goes through all that is still to come.
     virtual bool finish() { return true; }
-    bool failColumn(size_t column);                      // the value does not fit what is wanted
+    // The value does not fit what is wanted. Rows count from 1.
+    bool failValue(std::u16string_view value, std::u16string_view column);
     bool checkValues(std::span<const ShrDbBind> values); // as many as there are places, and no broken text
 
     ShrDbFetchedRow m_row;
+    int64_t m_rowsFetched = 0;
 };
 
 class ShrDbConnection : public ShrDbOutcome, public std::enable_shared_from_this<ShrDbConnection> {

@@ -82,8 +82,10 @@ bool ShrDbOutcome::fail(int32_t code, std::u16string text) {
     return false;
 }
 
-bool ShrDbStatement::failColumn(size_t column) {
-    return fail(-1, u"A value of column " + ShrIntegerText(int64_t(column) + 1) + u" does not fit the column's type.");
+bool ShrDbStatement::failValue(std::u16string_view value, std::u16string_view column) {
+    constexpr size_t kLongestQuote = 80;
+    return fail(-1, u"Row " + ShrIntegerText(m_rowsFetched) + u": \"" + std::u16string(value.substr(0, kLongestQuote)) +
+                        u"\" does not fit the type of the column \"" + std::u16string(column) + u"\".");
 }
 
 bool ShrDbStatement::checkValues(std::span<const ShrDbBind> values) {

@@ -44,10 +44,12 @@ bool fits(ShrDbType type, const RFColumnDef& column) {
         return wanted == RFValueType::string || wanted == RFValueType::decimal || rfIsDateTime(wanted);
     case ShrDbType::number:
         return rfIsNumeric(wanted);
+    case ShrDbType::flag:
+        return rfIsNumeric(wanted) || wanted == RFValueType::string;
     case ShrDbType::date:
         return wanted == RFValueType::date || wanted == RFValueType::datetime;
-    case ShrDbType::time:
-        return wanted == RFValueType::time;
+    case ShrDbType::time: // some are longer than a day
+        return wanted == RFValueType::time || wanted == RFValueType::string;
     case ShrDbType::datetime:
         return rfIsDateTime(wanted);
     case ShrDbType::binary:
@@ -137,9 +139,11 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
 } // namespace
 
 bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection) {
-    // There a declaration promises nothing, and a text without a limit is what can hold every value.
-    const bool keepsAnything = connection.writer().dialect().product == u"SQLite";
-    return (keepsAnything && column.type == RFValueType::string && column.length == 1) || fits(result.type, column);
+    // SQLite's declarations promise nothing, and a text without a limit is what can hold every value. That of a server
+    // may have more digits than our numbers.
+    const bool isWritten = result.type != ShrDbType::binary && result.type != ShrDbType::other;
+    const bool holdsAll = isWritten || connection.writer().dialect().product == u"SQLite";
+    return (holdsAll && column.type == RFValueType::string && column.length == 1) || fits(result.type, column);
 }
 
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,

@@ -82,10 +82,10 @@ bool RFStoredColumns::isApproximate(RFValueType type) {
 }
 
 RFStoredColumns::Cast RFStoredColumns::castFor(int column, const RFValueView& value, bool isByMeaning) {
-    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && (*this)[column].isBitField)
+    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && (*this)[column].oddity == ShrDbOddity::bitField)
         return {u"cast(", u" as binary)"};
     if (value.type == RFValueType::string && m_transaction.connection->writer().dialect().lacksEquality &&
-        (*this)[column].isComparedAsText)
+        (*this)[column].oddity == ShrDbOddity::withoutEquality)
         return {u"cast(", u" as text)"};
     if (!isByMeaning || !isApproximate(value.type))
         return {};
@@ -101,7 +101,7 @@ RFStoredColumns::Cast RFStoredColumns::castFor(int column, const RFValueView& va
 std::u16string_view RFStoredColumns::repeatedTimeQuery(int column, const RFValueView& value) {
     const std::u16string_view query = m_transaction.connection->writer().dialect().repeatedTimeQuery;
     const bool isMoment = !query.empty() && value.type == RFValueType::datetime && !value.isNull();
-    return isMoment && (*this)[column].followsClocks ? query : std::u16string_view();
+    return isMoment && (*this)[column].oddity == ShrDbOddity::followsClocks ? query : std::u16string_view();
 }
 
 ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value) {
@@ -116,7 +116,8 @@ ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value) {
 
 bool RFStoredColumns::append(std::u16string& sql, int column, const ShrDbBind& bind,
                              std::vector<ShrDbBind>* values) const {
-    const bool isMoney = !m_targets.empty() && m_targets[size_t(column)].isMoney && ShrDbMayBeRounded(bind.value);
+    const bool isMoney =
+        !m_targets.empty() && m_targets[size_t(column)].oddity == ShrDbOddity::money && ShrDbMayBeRounded(bind.value);
     sql += isMoney ? u"cast(cast(" : u"";
     bool isWritten = true;
     if (values) {

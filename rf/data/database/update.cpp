@@ -78,7 +78,7 @@ bool RFUpdateDbi::isSame(int column, const RFValueView& a, const RFValueView& b)
     if (!rfIsText(a.type) || a.isNull() || b.isNull())
         return rfCompareValues(a, b) == 0;
     const auto unpadded = [](std::u16string_view text) { return text.substr(0, text.find_last_not_of(u' ') + 1); };
-    return a.text == b.text || (unpadded(a.text) == unpadded(b.text) && storedAs(column).isPadded);
+    return a.text == b.text || (unpadded(a.text) == unpadded(b.text) && storedAs(column).oddity == ShrDbOddity::padded);
 }
 
 // A key that was set to the value that it had is no change.

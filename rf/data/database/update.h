@@ -76,6 +76,7 @@ private:
     Outcome UpdateRow(const Row& row);
     Draft beginStatement(std::u16string_view verb) const;
     void appendValue(Draft& draft, const Row& row, int column, bool original);
+    bool mayBeFlag(const RFValueView& value, bool original) const;
     ShrDbBind bindFor(Draft& draft, int column, const RFValueView& value, bool original);
     const ShrDbTarget& storedAs(int column) { return (*m_stored)[column]; }
     bool isInsertable(int column) const; // unlike one that the database counts, or no update may write

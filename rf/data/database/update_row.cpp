@@ -47,16 +47,27 @@ RFUpdateDbi::Draft RFUpdateDbi::beginStatement(std::u16string_view verb) const {
     return draft;
 }
 
+bool RFUpdateDbi::mayBeFlag(const RFValueView& value, bool original) const {
+    using Flags = ShrSqlDialect::Flags;
+    const Flags flags = m_context->connection->writer().dialect().flags;
+    if (!rfIsNumeric(value.type) || (flags == Flags::bytes ? original : flags == Flags::numbers || m_rules.bindsValues))
+        return false;
+    return value.isNull() || value.asNumber() == 0 || value.asNumber() == 1;
+}
+
 ShrDbBind RFUpdateDbi::bindFor(Draft& draft, int column, const RFValueView& value, bool original) {
-    const ShrDbBind bind = m_stored->bindFor(column, value);
+    ShrDbBind bind = m_stored->bindFor(column, value);
     if (!original && ShrDbMayBeRounded(value) && !ShrDbHoldsExactly(storedAs(column), value))
         draft.obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
-    const double number = rfIsNumeric(value.type) && !value.isNull() ? value.asNumber() : 0;
-    const bool mayBeBit = !original && rfIsNumeric(value.type) && (number == 0 || number == 1) &&
-                          m_context->connection->writer().dialect().readsBitsAsBytes;
-    if (!mayBeBit || !storedAs(column).isBit)
+    if (!mayBeFlag(value, original))
         return bind;
-    return {value.isNull() ? RFValueView(RFValueType::string) : RFValueView::ofText(number == 1 ? u"01" : u"00"), true};
+    const ShrDbOddity oddity = storedAs(column).oddity;
+    if (oddity == ShrDbOddity::bit)
+        return {value.isNull() ? RFValueView(RFValueType::string)
+                               : RFValueView::ofText(value.asNumber() == 1 ? u"01" : u"00"),
+                true};
+    bind.isText |= oddity == ShrDbOddity::flag;
+    return bind;
 }
 
 void RFUpdateDbi::appendValue(Draft& draft, const Row& row, int column, bool original) {

@@ -78,7 +78,10 @@ private:
 
     bool appendValue(std::u16string_view text, int column) {
         const RFColumnDef& definition = m_table.columns[size_t(column)];
-        if (rfIsNumeric(definition.type))
+        // PostgreSQL reads '1' as whatever the column is, also as true.
+        const bool mayBeFlag = m_writer.dialect().flags == ShrSqlDialect::Flags::texts &&
+                               definition.type == RFValueType::longInteger && (text == u"0" || text == u"1");
+        if (rfIsNumeric(definition.type) && !mayBeFlag)
             return m_sql += text, true;
         const std::optional<RFValue> moment = m_query.momentOf(text, column);
         return m_writer.appendLiteral(m_sql,

@@ -3,6 +3,7 @@
 #include "runtime/database/driver_module.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/database/table_columns.h"
 #include "runtime/format/display_format.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
@@ -10,14 +11,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 namespace {
 
 constexpr int kRowsLookedAt = 1000;
 constexpr size_t kWidestDeclared = 30, kWidestSeen = 60; // characters that a column gets room for
 constexpr int kUsualDecimals = 2, kMostDecimals = 6;
-constexpr uint32_t kMadeUpLength = 255; // that a driver tells of texts without one
 
 // What the first rows hold in one column.
 struct Seen {
@@ -27,9 +26,14 @@ struct Seen {
         if (value.type == RFValueType::blob)
             hasBytes = true;
         else if (!rfIsText(value.type))
-            addNumber(value.number, isInteger);
+            addNumber(value.asNumber(), isInteger);
         else if (!ShrTrim(value.text).empty()) // among numbers and dates it counts as null
             addText(value.text);
+    }
+
+    void addDigits(const RFValueView& value) {
+        if (value.type == RFValueType::decimal && !value.isNull())
+            digits = std::max(digits, value.decimal.scale());
     }
 
     void addMoment(std::u16string_view text) {
@@ -71,7 +75,8 @@ struct Seen {
     bool areDates = true, haveDates = true, haveTimes = true, areMidnights = true; // of all texts
     std::vector<std::u16string> longest;
     double total = 0, scale = 1;
-    int decimals = 0; // the scale is 10 to their power
+    int decimals = 0; // that say something; the scale is 10 to their power
+    int digits = 0;   // behind the points, as the database writes them
 };
 
 struct Sample {
@@ -83,6 +88,7 @@ Sample lookAtRows(ShrDbStatement& statement, size_t columnCount) {
     Sample sample{std::vector<Seen>(columnCount)};
     const int rows = statement.peek(kRowsLookedAt, [&](size_t column, const RFValueView& value, bool isInteger) {
         sample.columns[column].add(value, isInteger);
+        sample.columns[column].addDigits(value);
     });
     sample.isAll = rows < kRowsLookedAt;
     return sample;
@@ -146,8 +152,8 @@ CVColumnType typeThatHolds(const ShrDbColumn& column, const Seen& seen) {
 }
 
 // Decimals that are declared are all shown; of others as many as there are.
-std::u16string numberFormat(const CVColumnDesc& column, const Seen& seen) {
-    const bool isFloating = column.type == CVColumnType::number || column.type == CVColumnType::real;
+std::u16string numberFormat(const CVColumnDesc& column, const Seen& seen, bool isUnlimited) {
+    const bool isFloating = isUnlimited || column.type == CVColumnType::number || column.type == CVColumnType::real;
     if (isFloating && seen.hasIntegers && !seen.hasFractions)
         return {};
     const int most = !isFloating         ? column.decimals
@@ -202,11 +208,11 @@ std::vector<std::u16string> widestTexts(const CVColumnDesc& column, const Seen& 
     return texts;
 }
 
-void giveLook(CVColumnDesc& column, const Seen& seen, bool isAll) {
+void giveLook(CVColumnDesc& column, const Seen& seen, bool isAll, bool isUnlimited) {
     column.justification = column.isNumeric() ? CVJustification::right : CVJustification::left;
     column.headingJustification = column.justification;
     if (column.isNumeric())
-        column.format = numberFormat(column, seen);
+        column.format = numberFormat(column, seen, isUnlimited);
     else if (column.type == CVColumnType::datetime && isAll && seen.hasTexts && seen.areMidnights)
         column.format = u"[shortdate]";
     column.widestTexts = widestTexts(column, seen, isAll);
@@ -224,23 +230,81 @@ void giveHeadings(std::vector<CVColumnDesc>& columns) {
     }
 }
 
-enum class Oddity { notCompared, notWritten, notLimited };
-using OddColumns = std::set<std::pair<std::u16string, Oddity>>;
+// What its driver tells of a column, corrected by the catalogue of its table.
+struct Told : ShrDbColumn {
+    bool isComputed = table.empty(); // or written by the database alone
+    bool isComparable = !isComputed;
 
-// What a database does not tell, it refuses itself.
-OddColumns oddColumns(CVTransaction& transaction, std::u16string_view owner, std::u16string_view table) {
-    const ShrSqlWriter& writer = transaction.connection->writer();
-    const std::u16string name = (owner.empty() ? u"" : writer.spelled(owner) + u".") + writer.spelled(table);
-    const std::u16string_view query = writer.dialect().oddColumnsQuery;
-    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, name));
-    OddColumns columns;
-    if (!statement || !statement->execute({}))
-        return columns;
-    const ShrDbWanted wanted[] = {{RFValueType::longInteger}, {RFValueType::string}};
-    statement->fetchAs(wanted);
-    while (statement->fetch())
-        columns.emplace(statement->row()[1].text, Oddity(statement->row()[0].longInteger));
-    return columns;
+    void correct(const ShrDbTableColumn& stored) {
+        oddity = stored.oddity;
+        isUnlimited = isUnlimited && !stored.digits;
+        if (exactType == CVColumnType::text)
+            length = stored.type && stored.type->length ? stored.type->length : uint32_t(stored.length.value_or(0));
+        isComputed = stored.isGenerated;
+        isComparable = !isComputed && oddity != ShrDbOddity::withoutEquality && oddity != ShrDbOddity::bitField;
+    }
+};
+
+// The columns of each table are asked for once.
+class Catalogue {
+public:
+    explicit Catalogue(CVTransaction& transaction) : m_transaction(transaction) {}
+
+    Told told(const ShrDbColumn& column) {
+        Told told{column};
+        const std::vector<ShrDbTableColumn>* const stored = told.isComputed ? nullptr : &tableOf(column).columns;
+        if (stored)
+            if (const auto found = std::ranges::find(*stored, column.baseName, &ShrDbTableColumn::name);
+                found != stored->end())
+                told.correct(*found);
+        if (told.exactType == CVColumnType::time && mayHaveLongTimes(column)) {
+            told.exactType = CVColumnType::text;
+            told.length = 0;
+        }
+        return told;
+    }
+
+    const std::shared_ptr<CVTableAttributes>& attributesOf(const ShrDbColumn& column) {
+        return tableOf(column).attributes;
+    }
+
+private:
+    struct Table {
+        std::shared_ptr<CVTableAttributes> attributes;
+        std::vector<ShrDbTableColumn> columns;
+    };
+
+    const ShrSqlWriter& writer() const { return m_transaction.connection->writer(); }
+
+    std::u16string nameOf(const ShrDbColumn& column) const {
+        return (column.owner.empty() ? u"" : writer().spelled(column.owner) + u".") + writer().spelled(column.table);
+    }
+
+    Table& tableOf(const ShrDbColumn& column) {
+        Table& table = m_tables[{column.owner, column.table}];
+        if (!table.attributes)
+            table = {std::make_shared<CVTableAttributes>(writer().spelled(column.table), column.owner),
+                     ShrDbTableColumns(m_transaction, nameOf(column))};
+        return table;
+    }
+
+    // More than the clock shows in a day, or less than nothing: the time that something takes.
+    bool mayHaveLongTimes(const ShrDbColumn& column) {
+        const std::u16string_view query = writer().dialect().longTimeQuery;
+        if (query.empty() || column.table.empty())
+            return !query.empty();
+        const auto statement =
+            ShrDbPrepare(m_transaction, writer().fill(query, nameOf(column), writer().spelled(column.baseName)));
+        return statement && statement->execute({}) && statement->fetch();
+    }
+
+    CVTransaction& m_transaction;
+    std::map<std::pair<std::u16string, std::u16string>, Table> m_tables;
+};
+
+// A number without limits may have more digits in the next row.
+int digitsOfAll(const Told& told, const Seen& seen, bool isAll) {
+    return told.isComputed && isAll && seen.hasNumbers() ? seen.digits : std::max(seen.digits, kMostDecimals);
 }
 
 } // namespace
@@ -255,41 +319,27 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
     const std::vector<std::u16string_view> items = selectItems(sql, result.size());
 
     std::vector<CVColumnDesc> columns(result.size());
-    struct Table {
-        std::shared_ptr<CVTableAttributes> attributes;
-        OddColumns oddColumns;
-    };
-    std::map<std::pair<std::u16string, std::u16string>, Table> tables;
+    Catalogue catalogue(transaction);
     for (size_t i = 0; i < result.size(); ++i) {
-        const ShrDbColumn& told = result[i];
+        const Told told = catalogue.told(result[i]);
+        const Seen& seen = sample.columns[i];
         const std::u16string_view item = items.empty() ? u"" : items[i];
         CVColumnDesc& column = columns[i];
         column.name = told.name;
         column.tableName = told.table;
         column.baseName = told.baseName;
-        column.type = told.exactType ? typeThatHolds(told, sample.columns[i])
-                                     : guessType(told, sample.columns[i], sample.isAll, item);
-        column.length = column.isText() ? told.length + 1 : 0;
-        column.decimals = told.scale;
+        column.type = told.exactType ? typeThatHolds(told, seen) : guessType(told, seen, sample.isAll, item);
+        column.length = !column.isText() ? 0 : told.exactType == column.type ? told.length + 1 : 1;
+        column.decimals = told.isUnlimited ? digitsOfAll(told, seen, sample.isAll) : told.scale;
         column.isIdentity = told.isIdentity;
         column.allowsNulls = told.allowsNulls;
-        column.isComputed = column.isLeftOutOfWhere = told.table.empty();
+        column.isComputed = told.isComputed;
+        column.isNamed = told.isComputed && (!told.table.empty() || isNamedBy(item, told.name));
         // Without a declared type the number 5 is not found by the text "5".
-        column.isLeftOutOfWhere |= !told.exactType && column.isText() && sample.columns[i].hasNumbers();
-        column.isNamed = column.isComputed && isNamedBy(item, told.name);
-        Table& table = tables[{told.owner, told.table}];
-        if (!column.isComputed && !table.attributes)
-            table = {
-                std::make_shared<CVTableAttributes>(transaction.connection->writer().spelled(told.table), told.owner),
-                oddColumns(transaction, told.owner, told.table)};
-        column.attributes = table.attributes;
-        const auto is = [&](Oddity oddity) { return table.oddColumns.contains({told.baseName, oddity}); };
-        column.isLeftOutOfWhere |= is(Oddity::notCompared) || is(Oddity::notWritten);
-        if (is(Oddity::notWritten))
-            column.isComputed = column.isNamed = true;
-        if (column.isText() && (is(Oddity::notLimited) || (column.isComputed && told.length == kMadeUpLength)))
-            column.length = 1;
-        giveLook(column, sample.columns[i], sample.isAll);
+        column.isLeftOutOfWhere = !told.isComparable || (!told.exactType && column.isText() && seen.hasNumbers());
+        if (!told.table.empty())
+            column.attributes = catalogue.attributesOf(told);
+        giveLook(column, seen, sample.isAll, told.isUnlimited);
     }
     giveHeadings(columns);
     transaction.description.columns = std::move(columns);

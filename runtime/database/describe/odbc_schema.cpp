@@ -1,36 +1,10 @@
 // What an ODBC driver knows of tables and their columns.
 #include "runtime/database/odbc.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
 namespace {
-
-CVColumnType exactTypeOf(const ShrDbColumn& column, SQLLEN type) {
-    switch (column.type) {
-    case ShrDbType::number:
-        if (type == SQL_DECIMAL || type == SQL_NUMERIC || type == SQL_BIGINT)
-            return CVColumnType::decimal;
-        if (type == SQL_FLOAT || type == SQL_DOUBLE)
-            return CVColumnType::number;
-        if (type == SQL_REAL)
-            return CVColumnType::real;
-        return column.isUnsigned && type == SQL_INTEGER ? CVColumnType::unsignedInteger : CVColumnType::integer;
-    case ShrDbType::longText:
-        return CVColumnType::longText;
-    case ShrDbType::binary:
-        return CVColumnType::binary;
-    case ShrDbType::date:
-        return CVColumnType::date;
-    case ShrDbType::time:
-        return CVColumnType::time;
-    case ShrDbType::datetime:
-        return CVColumnType::datetime;
-    case ShrDbType::other:
-        return CVColumnType::other;
-    default:
-        return CVColumnType::text;
-    }
-}
 
 constexpr SQLSMALLINT kNameBytes = 1024;
 
@@ -82,14 +56,53 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
             column.owner = text(SQL_DESC_CATALOG_NAME);
         const SQLLEN type = number(SQL_DESC_CONCISE_TYPE);
         column.isUnsigned = type != SQL_BIT && number(SQL_DESC_UNSIGNED) == SQL_TRUE;
-        column.exactType = exactTypeOf(column, type);
+        if (column.isUnsigned && type == SQL_INTEGER)
+            column.exactType = CVColumnType::unsignedInteger;
         column.isIdentity = number(SQL_DESC_AUTO_UNIQUE_VALUE) == SQL_TRUE;
         column.allowsNulls = number(SQL_DESC_NULLABLE) != SQL_NO_NULLS;
         // Drivers make up a size for what has none. Bytes are held as hexadecimal digits behind "0x".
-        const bool isUnlimited = type == SQL_LONGVARCHAR || type == SQL_WLONGVARCHAR || type == SQL_LONGVARBINARY;
+        constexpr uint32_t kMadeUpLength = 255;
+        const bool isUnlimited = type == SQL_LONGVARCHAR || type == SQL_WLONGVARCHAR || type == SQL_LONGVARBINARY ||
+                                 (column.table.empty() && column.length == kMadeUpLength);
         column.length = isUnlimited ? 0 : column.type == ShrDbType::binary ? 2 * column.length + 2 : column.length;
     }
     return columns;
+}
+
+// Not for long: the select will run again, in full.
+int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
+    constexpr SQLULEN kMostSeconds = 1;
+    if (m_select.empty() || !m_parameters.empty() || !m_connection->writer().dialect().hasLimit)
+        return 0;
+    std::vector<bool> areNumbers;
+    std::vector<ShrDbWanted> wanted;
+    for (const ShrDbColumn& column : describe()) {
+        const bool isShown = column.type != ShrDbType::binary && column.type != ShrDbType::other;
+        const bool isMoney = column.oddity == ShrDbOddity::money; // as a text it has a currency sign
+        wanted.push_back({isMoney ? RFValueType::number : isShown ? RFValueType::string : RFValueType::none});
+        areNumbers.push_back(column.type == ShrDbType::number || column.type == ShrDbType::flag);
+    }
+    OdbcStatement first(m_connection);
+    const std::u16string_view select =
+        std::u16string_view(m_select).substr(0, m_select.find_last_not_of(u"; \t\r\n") + 1);
+    if (!first.prepare(u"select * from (" + std::u16string(select) + u"\n) as first_rows limit " +
+                       ShrIntegerText(rows)))
+        return 0;
+    SQLSetStmtAttrW(first.m_handle, SQL_ATTR_QUERY_TIMEOUT, SQLPOINTER(kMostSeconds), 0);
+    first.fetchAs(wanted);
+    int seen = 0;
+    for (bool isRunning = first.execute({}); isRunning && first.fetch(); ++seen) {
+        for (size_t i = 0; i < wanted.size(); ++i) {
+            const RFValueView& stored = first.row()[i];
+            const bool isRead = areNumbers[i] && rfIsText(stored.type) && !stored.isNull();
+            const RFDecimal number = isRead ? ShrDbExactDecimal(stored.text) : RFDecimal::null();
+            if (!number.isNull())
+                visit(i, RFValueView::ofDecimal(number), number.scale() == 0);
+            else if (wanted[i].type != RFValueType::none)
+                visit(i, stored, false);
+        }
+    }
+    return seen;
 }
 
 std::vector<std::u16string> OdbcConnection::primaryKey(std::u16string_view owner, std::u16string_view table) {

@@ -1,5 +1,6 @@
 #include "runtime/database/describe/sqlite_schema.h"
 
+#include "runtime/database/column_types.h"
 #include "runtime/text/text.h"
 
 #include <sqlite3.h>
@@ -30,39 +31,15 @@ bool isRowNumber(sqlite3* database, const char* owner, const char* table) {
     return ask(database, "select name from pragma_index_list(?1, ?2) where origin = 'pk'", table, owner).empty();
 }
 
-// Integers have 64 bits. Numbers that declare no decimals may have any: their values must tell.
+// Numbers that declare no size may have any decimals: their values must tell.
 void readDeclaration(const char* declaration, ShrDbColumn& column) {
-    const std::u16string words = ShrUpper(ShrFromUtf8(declaration));
-    const auto says = [&](std::u16string_view word) { return words.find(word) != words.npos; };
     unsigned size = 0;
-    const int numbers = std::sscanf(declaration, "%*[^(](%9u", &size);
-    switch (column.type) {
-    case ShrDbType::number:
-        if (says(u"REAL") || says(u"FLOA") || says(u"DOUB")) {
-            column.exactType = CVColumnType::number;
-        } else if (says(u"INT") || says(u"BOOL") || numbers > 0) {
-            column.exactType = CVColumnType::decimal;
-        }
-        break;
-    case ShrDbType::looseText:
-        column.exactType = CVColumnType::text;
+    const bool hasSize = std::sscanf(declaration, "%*[^(](%9u", &size) > 0;
+    column.exactType = ShrSqliteColumnType(ShrFromUtf8(declaration)).declaredAs;
+    if (!column.exactType && column.type == ShrDbType::number && hasSize)
+        column.exactType = CVColumnType::decimal;
+    if (column.type == ShrDbType::looseText)
         column.length = size;
-        break;
-    case ShrDbType::binary:
-        column.exactType = CVColumnType::binary;
-        break;
-    case ShrDbType::date:
-        column.exactType = CVColumnType::date;
-        break;
-    case ShrDbType::time:
-        column.exactType = CVColumnType::time;
-        break;
-    case ShrDbType::datetime:
-        column.exactType = CVColumnType::datetime;
-        break;
-    default:
-        break;
-    }
 }
 
 // Of a blob nothing but the type. The text is the value's as long as it stays.

@@ -327,6 +327,25 @@ TEST_P(Retrieve, AValueThatDoesNotFitIsNamed) {
     EXPECT_THAT(messages.back(), HasSubstr("Row 2: \"ten\" does not fit the type of the column \"amount\"."));
 }
 
+TEST_P(Retrieve, TrueAndFalseComeAsNumbersAndAsTexts) {
+    database.run(u"create table marks (id integer, paid boolean); insert into marks values (1, true), (2, false)");
+    for (const std::u16string type : {u"long", isPostgres() ? u"char(1)" : u"decimal(0)"}) {
+        compile(u"column=(type=long name=id dbname=\"id\") column=(type=" + type +
+                u" name=paid dbname=\"paid\") retrieve=\"select id, paid from marks order by id\"");
+        EXPECT_EQ(report().Retrieve(), 2);
+        EXPECT_EQ(rows(), "1|1\n2|0\n");
+    }
+}
+
+TEST_P(Retrieve, AFractionAmongWholeNumbersStaysOne) {
+    if (!isSqlite())
+        return;
+    database.run(u"create table loose (amount integer, id integer); insert into loose values (2.5, 1)");
+    compile(u"column=(type=decimal(0) name=n dbname=\"n\") retrieve=\"select amount from loose\"");
+    EXPECT_EQ(report().Retrieve(), 1);
+    EXPECT_EQ(rows(), "2.5\n");
+}
+
 TEST_P(Retrieve, WorksWithWhatIsThereAndLeavesTheRest) {
     compile(std::u16string(kColumns) + u"retrieve=\"select id, name, pay, born, id, name from emp where id = 1\"");
     EXPECT_EQ(report().Retrieve(), 1);

@@ -57,6 +57,15 @@ TEST_P(QueryMode, FindsExactlyTheRowsAskedFor) {
     }
 }
 
+TEST_P(QueryMode, FindsTrueAndFalse) {
+    const HostedReport host(peopleReport(R"(select id = 1, name, born, ~"Pay Day~" from people)"));
+    connect(host);
+    EXPECT_TRUE(enter(host, {{1, 1, u"1"}}));
+    EXPECT_EQ(found(host), "1") << selectOf(host);
+    EXPECT_TRUE(enter(host, {{1, 1, u"0"}}));
+    EXPECT_EQ(found(host), "00000") << selectOf(host);
+}
+
 TEST_P(QueryMode, TheSelectHoldsItsCriteriaBeforeTheTransactionConnects) {
     const HostedReport host(peopleReport());
     CVTransaction later(database.login());

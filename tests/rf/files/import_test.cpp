@@ -1,5 +1,6 @@
 #include "platform/clipboard.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/rows/store/items.h"
 #include "tests/rf/files/saved_report.h"
 
 using namespace std::string_literals;
@@ -90,6 +91,16 @@ TEST_F(Files, CsvOfSpreadsheetsIsRead) {
         EXPECT_EQ(report.import(text, kCsv, {.start_row = startRow}), result) << ShrToUtf8(text);
         EXPECT_EQ(report.values(), values) << ShrToUtf8(text);
     }
+}
+
+TEST_F(Files, DecimalsWithoutPlacesRefuseFractions) {
+    SavedReport report(tableOf(u"decimal(0) n, decimal(2) price"));
+    EXPECT_EQ(report.import(u"7,1.239\n2.9,1", kCsv), RF_IMPORT_REJECTED);
+    EXPECT_EQ(report.values(), "7|1.24\nnull|null\n");
+    EXPECT_EQ(rfTableSetItemTyped(*report.report->columns, {0, 1, 1}, RFValueView::ofNumber(0.29 * 100)),
+              RFItemResult::done);
+    EXPECT_NE(rfTableSetItemTyped(*report.report->columns, {0, 1, 1}, RFValueView::ofNumber(2.9)), RFItemResult::done);
+    EXPECT_EQ(report.values(), "29|1.24\nnull|null\n");
 }
 
 // They are read in pieces, which may end anywhere in a row.

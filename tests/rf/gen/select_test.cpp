@@ -93,7 +93,7 @@ TEST_P(FromSelect, LeavesToTheDatabaseWhatItFillsIn) {
     const int row = rowframe.InsertRow(0);
     for (const int a : {3, 4}) {
         set(report, row, 2, RFValueView::ofNumber(a));
-        set(report, row, 4, isPostgres() ? RFValueView::ofText(u"1") : RFValueView::ofNumber(1));
+        set(report, row, 4, RFValueView::ofNumber(1));
         EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(rowframe.table->connection.errorText);
         ShrDbCommit(*transaction);
     }

@@ -6,6 +6,20 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+// What a calculation leaves behind is no fraction: 0.29 * 100 is 28.999999999999996.
+bool isWhole(const RFValueView& value, const RFDecimal& rounded) {
+    constexpr double kNoise = 4 * std::numeric_limits<double>::epsilon();
+    const double number = value.asNumber();
+    return value.type == RFValueType::decimal ? rounded == value.decimal
+                                              : std::fabs(rounded.toDouble() - number) <= kNoise * std::fabs(number);
+}
+
+} // namespace
 
 RFColumnTable::RFColumnTable(RFInstance& instance)
     : primary(*this, RFBufferKind::primary), deleted(*this, RFBufferKind::deleted),
@@ -133,8 +147,9 @@ std::optional<RFValue> RFColumnTable::fitToColumn(int column, const RFValueView&
     if (value.isNull())
         return RFValueView(type);
     if (type == RFValueType::decimal && rfIsNumeric(value.type)) {
-        RFDecimal rounded = value.asDecimal().rounded(columns[column].scale);
-        return rounded.isNull() ? std::nullopt : std::optional<RFValue>(RFValueView::ofDecimal(rounded));
+        const RFDecimal rounded = value.asDecimal().rounded(columns[column].scale);
+        const bool fits = !rounded.isNull() && (columns[column].scale > 0 || isWhole(value, rounded));
+        return fits ? std::optional<RFValue>(RFValueView::ofDecimal(rounded)) : std::nullopt;
     }
     // Hosts that know signed numbers only hand in the same bits.
     if (type == RFValueType::unsignedLong && rfIsNumeric(value.type) && value.asNumber() < 0) {

@@ -1,0 +1,36 @@
+#include "runtime/database/table_columns.h"
+
+#include "runtime/database/sql_writer.h"
+
+namespace {
+
+std::optional<int> numberOf(const RFValueView& value) {
+    return value.isNull() ? std::nullopt : std::optional(int(value.longInteger));
+}
+
+ShrDbOddity oddityOf(std::u16string_view product, std::u16string_view type) {
+    const bool isList = type.starts_with(u'_');
+    const ShrDbColumnType* known = ShrDbFindColumnType(product, type.substr(isList));
+    const ShrDbOddity oddity = known ? known->oddity : ShrDbOddity::none;
+    return !isList || oddity == ShrDbOddity::withoutEquality ? oddity : ShrDbOddity::none;
+}
+
+} // namespace
+
+std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std::u16string_view table) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const std::u16string_view query = writer.dialect().columnsQuery, product = writer.dialect().product;
+    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
+    std::vector<ShrDbTableColumn> columns;
+    if (!statement || !statement->execute({}))
+        return columns;
+    constexpr ShrDbWanted kText = {RFValueType::string}, kNumber = {RFValueType::longInteger};
+    const ShrDbWanted wanted[] = {kText, kText, kNumber, kNumber, kNumber};
+    statement->fetchAs(wanted);
+    while (statement->fetch()) {
+        const std::span<const RFValueView> row = statement->row();
+        columns.push_back({std::u16string(row[0].text), ShrDbFindColumnType(product, row[1].text), numberOf(row[2]),
+                           numberOf(row[3]), row[4].longInteger == 1, oddityOf(product, row[1].text)});
+    }
+    return columns;
+}

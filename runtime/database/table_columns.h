@@ -1,0 +1,18 @@
+// What the catalogue of a database says of the columns of a table. Drivers tell less: they describe time(0) like a time
+// of any precision, and numeric(28,6) like a numeric without limits.
+#pragma once
+
+#include "runtime/database/column_types.h"
+#include "runtime/database/transaction.h"
+
+struct ShrDbTableColumn {
+    std::u16string name;                    // as the database stores it
+    const ShrDbColumnType* type = nullptr;  // null: one of the database's own making, which comes as a text
+    std::optional<int> length;              // of a text that has a limit
+    std::optional<int> digits;              // that a number has behind its point, or a time behind its seconds
+    bool isGenerated = false;               // the database writes it, nobody else can
+    ShrDbOddity oddity = ShrDbOddity::none; // a list has that of its elements
+};
+
+// The table's name is one of a statement. Empty when the database says nothing.
+std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_view table);

@@ -1,0 +1,188 @@
+// Every type of column that a database offers: its values are shown as the database has them, and come back unchanged
+// from every kind of file that can be imported.
+#include "runtime/text/text.h"
+#include "tests/support/mariadb_server.h"
+#include "tests/support/postgres_server.h"
+#include "tests/support/test_database.h"
+
+#include <gmock/gmock.h>
+
+#include <fstream>
+#include <unistd.h>
+
+namespace {
+
+struct Column {
+    std::u16string_view type, value; // the value as SQL
+    std::string_view shown;
+};
+
+constexpr Column kSqlite[] = {
+    {u"int", u"9007199254740993", "9007199254740993"},
+    {u"int", u"2.5", "2.5"},
+    {u"int", u"'ten'", "ten"},
+    {u"boolean", u"1", "1"},
+    {u"decimal(9,2)", u"12.5", "12.50"},
+    {u"numeric", u"0.125", "0.125"},
+    {u"real", u"19.99", "19.99"},
+    {u"varchar(20)", u"'Åre, \"6\"'", "Åre, \"6\""},
+    {u"text", u"'007'", "007"},
+    {u"date", u"'1926-03-04'", "1926-03-04"},
+    {u"time", u"'23:59:58'", "23:59:58"},
+    {u"datetime", u"'2045-01-31 10:20:30.250'", "2045-01-31 10:20:30.250000"},
+    {u"blob", u"x'00ff'", "0x00FF"},
+    {u"num", u"'2024-02-29'", "2024-02-29"},
+    {u"num", u"'2024-02-29 10:20:30'", "2024-02-29 10:20:30"},
+};
+
+constexpr Column kPostgres[] = {
+    {u"smallint", u"-32768", "-32768"},
+    {u"integer", u"2147483647", "2147483647"},
+    {u"bigint", u"9007199254740993", "9007199254740993"},
+    {u"numeric", u"1234567.1234567", "1234567.1234567"},
+    {u"numeric(9,2)", u"12.5", "12.50"},
+    {u"numeric(60,20)", u"1234567890123456789012345678901234567890.5",
+     "1234567890123456789012345678901234567890.50000000000000000000"},
+    {u"real", u"19.99", "19.99"},
+    {u"double precision", u"0.1", "0.1"},
+    {u"money", u"1234.5", "1234.5"},
+    {u"boolean", u"true", "1"},
+    {u"char(5)", u"'ab'", "ab   "},
+    {u"varchar", u"'Åre, \"6\"'", "Åre, \"6\""},
+    {u"bytea", u"'\\x00ff'", "0x00FF"},
+    {u"bit", u"B'1'", "1"},
+    {u"bit(5)", u"B'00101'", "00101"},
+    {u"bit(7)", u"B'0010100'", "0010100"},
+    {u"varbit", u"B'0'", "0"},
+    {u"date", u"'1926-03-04'", "1926-03-04"},
+    {u"time", u"'23:59:58.25'", "23:59:58.250000"},
+    {u"time", u"'24:00'", "24:00:00"},
+    {u"timetz", u"'10:20:30+02'", "10:20:30+02"},
+    {u"timestamp", u"'2045-01-31 10:20:30.25'", "2045-01-31 10:20:30.250000"},
+    {u"timestamptz", u"'2024-01-31 10:20:30'", "2024-01-31 10:20:30"},
+    {u"interval", u"'1 day 2 hours'", "1 day 02:00:00"},
+    {u"uuid", u"'a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11'", "a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11"},
+    {u"json", u"'{\"a\": [1, null]}'", "{\"a\": [1, null]}"},
+    {u"jsonb", u"'{\"a\": 1}'", "{\"a\": 1}"},
+    {u"xml", u"'<a>b</a>'", "<a>b</a>"},
+    {u"inet", u"'10.0.0.1'", "10.0.0.1"},
+    {u"mood", u"'fine'", "fine"},
+    {u"text[]", u"'{a,\"b c\"}'", "{a,\"b c\"}"},
+    {u"point", u"'(1,2)'", "(1,2)"},
+    {u"int4range", u"'[1,5)'", "[1,5)"},
+};
+
+constexpr Column kMariaDb[] = {
+    {u"tinyint", u"-128", "-128"},
+    {u"boolean", u"true", "1"},
+    {u"int", u"-2147483648", "-2147483648"},
+    {u"int unsigned", u"4294967295", "4294967295"},
+    {u"bigint", u"9007199254740993", "9007199254740993"},
+    {u"bigint unsigned", u"18446744073709551615", "18446744073709551615"},
+    {u"decimal(9,2)", u"12.5", "12.50"},
+    {u"decimal(65,30)", u"12345678901234567890123456789012345.000000000000000000000000000001",
+     "12345678901234567890123456789012345.000000000000000000000000000001"},
+    {u"float", u"19.99", "19.99"},
+    {u"double", u"0.1", "0.1"},
+    {u"bit", u"1", "1"},
+    {u"bit(5)", u"5", "0x05"},
+    {u"char(5)", u"'ab'", "ab"},
+    {u"varchar(20)", u"'Åre, \"6\"'", "Åre, \"6\""},
+    {u"longtext", u"'007'", "007"},
+    {u"varbinary(9)", u"x'00ff'", "0x00FF"},
+    {u"date", u"'1926-03-04'", "1926-03-04"},
+    {u"time", u"'23:59:58'", "23:59:58"},
+    {u"time(6)", u"'-30:10:05.5'", "-30:10:05.500000"},
+    {u"datetime(6)", u"'2045-01-31 10:20:30.25'", "2045-01-31 10:20:30.250000"},
+    {u"timestamp", u"'2024-01-31 10:20:30'", "2024-01-31 10:20:30"},
+    {u"year", u"2024", "2024"},
+    {u"enum('a','b c')", u"'b c'", "b c"},
+    {u"set('a','b')", u"'a,b'", "a,b"},
+    {u"json", u"'{\"a\": [1, null]}'", "{\"a\": [1, null]}"},
+    {u"uuid", u"'a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11'", "a0eebc99-9c0b-4ef8-bb6d-6bb9bd380a11"},
+    {u"inet6", u"'::1'", "::1"},
+};
+
+class ColumnTypes : public DatabaseTest {
+protected:
+    ColumnTypes() { std::filesystem::create_directory(folder); }
+    ~ColumnTypes() override { std::filesystem::remove_all(folder); }
+
+    std::span<const Column> columns() const {
+        return isSqlite()     ? std::span<const Column>(kSqlite)
+               : isPostgres() ? std::span<const Column>(kPostgres)
+                              : kMariaDb;
+    }
+    static std::u16string nameOf(size_t column) { return u"c" + ShrIntegerText(int64_t(column)); }
+
+    // Two rows: one of values and one of nulls.
+    void makeTable() {
+        std::u16string definition = u"create table t (id integer primary key", row = u"insert into t values (1",
+                       nulls = u"insert into t values (2";
+        for (size_t i = 0; i < columns().size(); ++i) {
+            definition.append(u", ").append(nameOf(i)).append(u" ").append(columns()[i].type).append(u" null");
+            row.append(u", ").append(columns()[i].value);
+            nulls.append(u", null");
+        }
+        database.run((isPostgres() ? u"create type mood as enum ('fine', 'sad');" : u"") + definition + u");" + row +
+                     u");" + nulls + u")");
+    }
+
+    // By column, as the database writes them.
+    std::vector<std::string> stored() {
+        std::vector<std::string> values;
+        for (size_t i = 0; i < columns().size(); ++i)
+            values.push_back(database.query(u"select " + nameOf(i) + u" from t order by id"));
+        return values;
+    }
+
+    // What the program prints.
+    std::string run(const std::string& arguments) const {
+        const std::string command = "cd " + folder.string() + " && ROWFRAME_PASSWORD='" +
+                                    std::string(PostgresServer::kPassword) + "' " ROWFRAME_PROGRAM " " + arguments +
+                                    " --db '" + target() + "' </dev/null 2>&1";
+        FILE* pipe = popen(command.c_str(), "r");
+        std::string printed;
+        for (int c; (c = std::fgetc(pipe)) != EOF;)
+            printed += char(c);
+        pclose(pipe);
+        return printed;
+    }
+
+    std::string target() const {
+        const ShrDbLogin login = database.login();
+        if (isSqlite())
+            return ShrToUtf8(*login.database);
+        return ShrToUtf8(login.parameters.value_or(u"") + u";Server=" + login.server.value_or(u"") + u";Database=" +
+                         login.database.value_or(u"") + u";UID=" + login.logId.value_or(u""));
+    }
+
+    const std::filesystem::path folder = testing::TempDir() + "rowframe-types-" + std::to_string(getpid());
+};
+ROWFRAME_ON_EVERY_DATABASE(ColumnTypes);
+
+} // namespace
+
+TEST_P(ColumnTypes, ValuesAreShownAndComeBackFromEveryFile) {
+    makeTable();
+    const std::string printed = run("--select 'select * from t order by id'");
+    std::istringstream row(printed.substr(printed.find('\n') + 1));
+    std::string text;
+    std::getline(row, text, '\t');
+    EXPECT_EQ(text, "1") << printed;
+    for (const Column& column : columns()) {
+        std::getline(row, text, &column == &columns().back() ? '\n' : '\t');
+        EXPECT_EQ(text, column.shown) << ShrToUtf8(column.type);
+    }
+
+    const std::vector<std::string> before = stored();
+    run("--select 'select * from t order by id' -o t.srf -o t.csv -o t.txt -o t.json -o t.xml -o t.dbf");
+    for (const std::string file : {"t.csv", "t.txt", "t.json", "t.xml", "t.dbf"}) {
+        database.run(u"delete from t");
+        const std::string answer = run("t.srf --update --import " + file);
+        const std::vector<std::string> after = stored();
+        EXPECT_EQ(database.query(u"select count(*) from t"), "2\n") << file << ": " << answer;
+        for (size_t i = 0; i < before.size(); ++i)
+            EXPECT_EQ(after[i], before[i]) << ShrToUtf8(columns()[i].type) << " in " << file;
+    }
+}
