@@ -165,6 +165,7 @@ private:
     }
 
     void addCell(std::string& bytes, u16 line, u16 column, const RFValueView& value) {
+        m_job.noteNumber(value);
         if (const std::optional<ShrCellNumber> number = ShrCellNumberOf(value))
             return ShrAppendRecord(bytes, kNumber, line, column, u16(kFirstCellStyle + int(number->format)),
                                    number->value);

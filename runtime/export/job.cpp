@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <set>
 
 namespace {
@@ -147,7 +148,19 @@ bool ShrExportJob::refuse(std::u16string_view why) const {
     return false;
 }
 
+void ShrExportJob::noteNumber(const RFValueView& value) {
+    constexpr double kSurelyHeld = 1e9;
+    constexpr int kFewDigits = 6;
+    if (value.type != RFValueType::decimal || value.isNull() || m_hasLostDigits)
+        return;
+    const double number = value.decimal.toDouble();
+    const bool isSmall = std::fabs(number) < kSurelyHeld && value.decimal.scale() <= kFewDigits;
+    m_hasLostDigits = !isSmall && !(RFDecimal::fromDouble(number) == value.decimal);
+}
+
 void ShrExportJob::tellLosses() const {
+    if (m_hasLostDigits)
+        ShrLog(ShrLogSeverity::warning, options.file + u": numbers lost the digits behind the first 15 or 16");
     if (m_hasCutTexts)
         ShrLog(ShrLogSeverity::warning, options.file + u": texts were cut to the length that this type of file holds");
     if (m_hasLostCharacters)

@@ -45,6 +45,8 @@ public:
     // Texts for formats that hold less than we do. No character is cut in two, and losses are remembered.
     std::u16string_view cut(std::u16string_view text, size_t characters);
     std::string encoded(std::u16string_view text, int codePage, size_t mostBytes = SIZE_MAX);
+    // For cells that hold floating-point numbers.
+    void noteNumber(const RFValueView& value);
     // For formats of bytes that do not say what these mean: UTF-8 when that was asked for, else the user's.
     int codePage() const;
 
@@ -55,7 +57,7 @@ public:
 private:
     std::vector<RFValueView> headings() const;
 
-    bool m_hasCutTexts = false, m_hasLostCharacters = false;
+    bool m_hasCutTexts = false, m_hasLostCharacters = false, m_hasLostDigits = false;
 };
 
 inline constexpr size_t kShrValueTextSize = 64;

@@ -1,5 +1,7 @@
 #include "runtime/export/sheet_cell.h"
 
+#include "runtime/database/fetched_row.h"
+
 #include <algorithm>
 
 std::optional<ShrCellNumber> ShrCellNumberOf(const RFValueView& value) {
@@ -8,7 +10,8 @@ std::optional<ShrCellNumber> ShrCellNumberOf(const RFValueView& value) {
     constexpr int64_t kFirstOfMarch1900 = 61;
     static const int64_t dayZero = RFDateTime::date(1899, 12, 30).dayNumber();
     if (rfIsNumeric(value.type))
-        return ShrCellNumber{value.asNumber()};
+        return ShrCellNumber{value.type == RFValueType::real && !value.isNull() ? ShrDbWiden(value.real)
+                                                                                : value.asNumber()};
     if (!rfIsDateTime(value.type))
         return std::nullopt;
 

@@ -9,33 +9,36 @@
 namespace {
 
 constexpr size_t kLongestName = 63;
-constexpr int kDecimalDigits = 33;
+constexpr int kWholeDigits = 33; // of the longest decimal
 
-// Texts may be longer than their column says.
+// Texts may be longer than their column says, and numbers have more decimals.
 std::vector<ShrExportColumn> measuredColumns(const ShrExportJob& job) {
     std::vector<ShrExportColumn> columns = job.source.columns;
     job.forEachRow([&](ShrExportJob::Line values) {
-        for (size_t i = 0; i < values.size(); ++i)
+        for (size_t i = 0; i < values.size(); ++i) {
             if (rfIsText(values[i].type) && !values[i].isNull() && int(values[i].text.size()) > columns[i].length)
                 columns[i].length = 0;
+            if (values[i].type == RFValueType::decimal && !values[i].isNull())
+                columns[i].scale = std::max(columns[i].scale, values[i].decimal.scale());
+        }
     });
     return columns;
 }
 
+// Only MariaDB reads the comments as its own words, and the one between them as the text of its COMMENT: its TIMESTAMP
+// knows no day before 1970 or behind 2038.
+constexpr std::u16string_view kMoment = u"/*! DATETIME(6) COMMENT '*/ TIMESTAMP /*!' */";
+
 std::u16string typeOf(const ShrExportColumn& column) {
     using enum RFValueType;
-    constexpr std::pair<RFValueType, std::u16string_view> kTypes[] = {{number, u"DOUBLE PRECISION"},
-                                                                      {real, u"REAL"},
-                                                                      {longInteger, u"INTEGER"},
-                                                                      {unsignedLong, u"BIGINT"},
-                                                                      {datetime, u"TIMESTAMP"},
-                                                                      {date, u"DATE"},
-                                                                      {time, u"TIME"}};
+    constexpr std::pair<RFValueType, std::u16string_view> kTypes[] = {
+        {number, u"DOUBLE PRECISION"}, {real, u"REAL"}, {longInteger, u"INTEGER"}, {unsignedLong, u"BIGINT"},
+        {datetime, kMoment},           {date, u"DATE"}, {time, u"TIME(6)"}};
     for (const auto& [type, name] : kTypes)
         if (type == column.type)
             return std::u16string(name);
     if (column.type == decimal)
-        return u"NUMERIC(" + ShrIntegerText(kDecimalDigits) + u"," + ShrIntegerText(column.scale) + u")";
+        return u"NUMERIC(" + ShrIntegerText(kWholeDigits + column.scale) + u"," + ShrIntegerText(column.scale) + u")";
     return column.length > 0 ? u"VARCHAR(" + ShrIntegerText(column.length) + u")" : u"TEXT";
 }
 

@@ -1,4 +1,5 @@
 // xlsx and xlsb are made by the workbook module, which gets every cell by row and column, both from 1.
+#include "runtime/export/sheet_cell.h"
 #include "runtime/export/writers.h"
 #include "runtime/module.h"
 #include "runtime/text/text.h"
@@ -44,7 +45,7 @@ public:
         if (value.isNull())
             return m_setText(row, column, nullptr);
         if (!rfIsDateTime(value.type))
-            return m_setNumber(row, column, value.asNumber());
+            return m_setNumber(row, column, ShrCellNumberOf(value)->value);
         const RFDateTime& at = value.dateTime;
         if (value.type == RFValueType::date || !at.hasTime())
             return m_setDate(row, column, at.year(), at.month + 1, at.day);
@@ -101,6 +102,7 @@ bool write(ShrExportJob& job, Form form) {
     for (int column = 0; column < job.columnCount(); ++column)
         module.setWidth(column + 1, job.columnWidth(column));
     job.forEachCell([&](int line, int column, const RFValueView& value) {
+        job.noteNumber(value);
         if (rfIsText(value.type) && !value.isNull())
             module.setText(line + 1, column + 1, job.cut(value.text, roomFor(value.text, form)));
         else

@@ -45,6 +45,7 @@ bool write(ShrExportJob& job, Version version) {
     job.forEachCell([&](int line, int column, const RFValueView& value) {
         if (value.isNull())
             return;
+        job.noteNumber(value);
         const std::optional<ShrCellNumber> number = ShrCellNumberOf(value);
         if (const std::optional<Format> format = number ? formatOf(*number, version) : std::nullopt)
             return ShrAppendRecord(bytes, kNumber, *format, uint16_t(column), uint16_t(line), number->value);

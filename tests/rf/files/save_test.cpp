@@ -32,24 +32,28 @@ TEST_F(Files, OtherProgramsReadAnAwkwardTable) {
 }
 
 class SqlScript : public DatabaseTest {};
-INSTANTIATE_TEST_SUITE_P(Database, SqlScript, testing::Values(TestDatabaseKind::sqlite, TestDatabaseKind::postgres),
-                         testDatabaseName);
+ROWFRAME_ON_EVERY_DATABASE(SqlScript);
 
 TEST_P(SqlScript, MakesAndFillsATableNamedAfterTheFile) {
     const Folder folder;
     SavedReport report(tableOf(u"long id, char(3) note, decimal(2) price, datetime moment, date order, long id2"));
     report.report->columns->columns[6].databaseName = u"other.id";
     report.add({u"1", u"it's \\'); --\nΩ", u"-0.05", u"2024-01-31 10:20:30.000125", u"1850-01-02", u"7"});
-    report.add({u"2", nullptr, nullptr, nullptr, nullptr, nullptr});
+    report.add({u"2", nullptr, nullptr, u"1965-01-31 10:20:30.000125", nullptr, nullptr});
     ASSERT_EQ(report.save(folder / "my \"sales\".sql", -RF_SAVE_SQL), 2);
 
     const std::u16string script = ShrFromUtf8(folder.read("my \"sales\".sql"));
     const std::unique_ptr<CVTransaction> session = database.connect();
+    if (isMariaDb()) {
+        session->connection->command(u"set sql_mode = 'ANSI,NO_BACKSLASH_ESCAPES'");
+        database.run(u"set sql_mode = 'ANSI'");
+    }
     for (size_t start = 0, end; (end = script.find(u";\r\n", start)) != script.npos; start = end + 3)
         ASSERT_TRUE(session->connection->prepare(script.substr(start, end - start))->execute({})) << start;
-    EXPECT_EQ(database.query(uR"(select id, note, price, cast(moment as text), cast("order" as text), id_2
+    EXPECT_EQ(database.query(uR"(select id, note, price, cast(moment as char(26)), cast("order" as char(10)), id_2
                                  from "my ""sales""" order by id)"),
-              "1|it's \\'); --\nΩ|-0.05|2024-01-31 10:20:30.000125|1850-01-02|7\n2|null|null|null|null|null\n");
+              "1|it's \\'); --\nΩ|-0.05|2024-01-31 10:20:30.000125|1850-01-02|7\n2|null|null|1965-01-31 "
+              "10:20:30.000125|null|null\n");
 }
 
 TEST_F(Files, TextsThatLookLikeEscapesSurviveInXlsx) {
