@@ -38,7 +38,7 @@ Text textOfCode(std::u16string_view code) {
 struct Target {
     explicit Target(const RFColumnDef& column)
         : isFilled(rfIsImportable(column)), isRequired(column.object && rfRefusesNull(*column.object, column.values)),
-          mustBeListed(column.object && rfMustBeListed(*column.object)) {
+          mustBeListed(column.object && rfValidatesList(*column.object)) {
         if (column.values.empty())
             return;
         codes = std::make_unique<RFCodeTable>(column.values);

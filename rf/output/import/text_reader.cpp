@@ -6,6 +6,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
+#include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
@@ -18,9 +19,10 @@ public:
 
     int NextRow() override {
         while (!isAtLineEnd())
-            ReadField();
+            readNext();
         accept(u'\r');
         accept(u'\n');
+        m_fieldsRead = 0;
         m_hasMoreRows = m_hasMoreRows || hasRowsLeft();
         return m_hasMoreRows && has(1) ? 0 : kEndOfData;
     }
@@ -30,6 +32,14 @@ public:
     }
 
     RFImportField ReadField() override {
+        RFImportField field = readNext();
+        while (field.result == 0 && m_fieldsRead < m_isLeftOut.size() && m_isLeftOut[m_fieldsRead++])
+            field = readNext();
+        return field;
+    }
+
+private:
+    RFImportField readNext() {
         if (isAtLineEnd())
             return {RFImportField::kEndOfRow};
         m_hasMoreRows = false;
@@ -48,7 +58,6 @@ public:
         return {0, m_unquoted};
     }
 
-private:
     int OpenSource() override {
         if (settings.source == RFImportSettings::Source::none)
             return RF_IMPORT_BAD_REQUEST;
@@ -89,19 +98,40 @@ private:
         return semicolons > commas ? u';' : u',';
     }
 
-    // The columns follow the headings when each of these names another one, else the order of the report.
+    // Fields go by position, unless a heading is the name of a column that stands elsewhere. Then all go where their
+    // headings say, and those that name no column are left out.
     void readHeadings(const RFColumnTable& table) {
-        std::vector<int> next(table.columns.size(), kNextRowBegins);
-        int last = 0;
-        for (RFImportField field = ReadField(); field.result == 0; field = ReadField()) {
-            const int column = table.numberOf(ShrTrim(field.text));
-            if (column == 0 || column == last || next[size_t(column)] != kNextRowBegins ||
-                !rfIsImportable(table.columns[size_t(column)]))
+        std::vector<int> named; // by field; 0: none
+        std::u16string strangers;
+        bool isInOrder = true;
+        int inPlace = 0;
+        for (RFImportField field = readNext(); field.result == 0; field = readNext()) {
+            const auto mayBeFilled = [&](int column) {
+                return column < table.count() && rfIsImportable(table.columns[size_t(column)]);
+            };
+            const std::u16string heading(ShrTrim(field.text));
+            const int column = table.numberOf(heading);
+            named.push_back(column > 0 && mayBeFilled(column) ? column : 0);
+            if (named.back() == 0)
+                strangers.append(strangers.empty() ? u"\"" : u", \"").append(heading).append(u"\"");
+            else if (std::ranges::count(named, column) > 1)
                 return;
-            last = next[size_t(last)] = column;
+            do
+                ++inPlace;
+            while (inPlace < table.count() && !mayBeFilled(inPlace));
+            isInOrder = isInOrder && (named.back() == 0 || column == inPlace);
         }
-        if (last != 0)
-            m_nextColumns = std::move(next);
+        if (isInOrder)
+            return;
+        if (!strangers.empty())
+            ShrLog(ShrLogSeverity::warning, u"The report has no column " + strangers + u": these values are left out.");
+        m_nextColumns.assign(table.columns.size(), kNextRowBegins);
+        int last = 0;
+        for (const int column : named) {
+            m_isLeftOut.push_back(column == 0);
+            if (column != 0)
+                last = m_nextColumns[size_t(last)] = column;
+        }
     }
 
     // Where rows have several fields, lines without any at the end of the text are none.
@@ -147,6 +177,8 @@ private:
     static constexpr size_t kPiece = 1 << 16;
     char16_t m_separator = u'\t';
     std::vector<int> m_nextColumns; // by column, as the headings name them
+    std::vector<bool> m_isLeftOut;  // by field
+    size_t m_fieldsRead = 0;        // of the row
     bool m_hasMoreRows = false;     // behind blank lines
     ShrTextPieces m_file;
     std::u16string m_text, m_unquoted;

@@ -82,7 +82,10 @@ TEST_F(Files, CsvOfSpreadsheetsIsRead) {
         {u"size,name\n1,a\n", 2, 1, "a|null|1\n"},
         {u"price,price,size\na,2,3", 2, 1, "a|2|3\n"},
         {u"name,size,price\na,2,3", 1, RF_IMPORT_REJECTED, "name|null|null\n"},
-        {u"other;size;name\na;2;3", 2, 1, "a|2|3\n"},
+        {u"other;size;name\na;2;3", 2, 1, "3|null|2\n"},
+        {u"size;other;name\n2;\"a;b\";x\n3\n", 2, 2, "x|null|2\nnull|null|3\n"},
+        {u"name;cost;size\na;2;3", 2, 1, "a|2|3\n"},
+        {u"a;b;c\na;2;3", 2, 1, "a|2|3\n"},
         {u"name;price;size\na;2;3,5", 2, RF_IMPORT_REJECTED, "a|2|null\n"},
         {u"name;price;size\na;2;3,0\nb;2;1,000", 2, RF_IMPORT_REJECTED, "a|2|3\nb|2|null\n"},
     };
@@ -209,6 +212,8 @@ TEST_F(Files, DropDownListsThatValidateDoSoToo) {
         {u"", u"ddrf.name=kinds" + ddrf, u"1\n3", 2, "1\n3\n"},
         {u"", u"ddrf.name=unfilled ddrf.validation=yes" + ddrf, u"3", 1, "3\n"},
         {u" values=\"one\t1/two\t2/\"", u"ddlb.allowedit=yes ddlb.validation=yes", u"1\ntwo\n3", RF_IMPORT_REJECTED,
+         "1\n2\nnull\n"},
+        {u" values=\"one\t1/two\t2/\"", u"ddlb.allowedit=no ddlb.validation=yes", u"1\ntwo\n3", RF_IMPORT_REJECTED,
          "1\n2\nnull\n"},
     };
     for (const auto& [values, style, text, result, rows] : cases) {

@@ -99,14 +99,18 @@ bool rfHasImpliedList(const RFInstance& instance, const RFColumnGob& column) {
     return !column.namesEditStyle && !column.codeTable(instance).entries.empty();
 }
 
-bool rfMustBeListed(const RFColumnGob& column) {
-    const auto validates = []<typename Option>(RFFlags<Option> options) {
-        return options.has(Option::allowEdit) && options.has(Option::validation);
-    };
-    if (const auto* list = column.editAs<RFDropDownListSettings>())
-        return validates(list->options);
+bool rfValidatesList(const RFColumnGob& column) {
+    const auto* list = column.editAs<RFDropDownListSettings>();
     const auto* report = column.editAs<RFDropDownSettings>();
-    return report && validates(report->options);
+    return (list && list->options.has(RFDropDownListOption::validation)) ||
+           (report && report->options.has(RFDropDownOption::validation));
+}
+
+bool rfMustBeListed(const RFColumnGob& column) {
+    const auto* list = column.editAs<RFDropDownListSettings>();
+    const auto* report = column.editAs<RFDropDownSettings>();
+    return rfValidatesList(column) && ((list && list->options.has(RFDropDownListOption::allowEdit)) ||
+                                       (report && report->options.has(RFDropDownOption::allowEdit)));
 }
 
 std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumnGob& column, int row,

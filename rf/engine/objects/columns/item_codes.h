@@ -13,7 +13,9 @@ struct RFInstance;
 
 // A column that names no edit style is edited with a list when it has a code table.
 bool rfHasImpliedList(const RFInstance&, const RFColumnGob&);
-// People may type into its drop-down list, but only what stands in it.
+// Only what stands in its drop-down list is valid.
+bool rfValidatesList(const RFColumnGob&);
+// People may type into such a list.
 bool rfMustBeListed(const RFColumnGob&);
 // The entry of the code table for a code, -1 for none. Codes of numbers and dates mean their value, as the user writes
 // it or as definitions do everywhere: "0.5", "0,50".
