@@ -174,6 +174,8 @@ constexpr Dialect kDialects[] = {
      .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
                           u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
                           u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",
+     .skippedTimeQuery = u"select 1 from (select cast(? as text) as told) given "
+                         u"where told::timestamptz::timestamp <> told::timestamp",
      .moneyQuery = u"select cast(cast(number as money) as text) from (select cast(? as numeric) as number) told "
                    u"where cast(cast(number as money) as numeric) = number",
      .procedureQuery =

@@ -83,6 +83,8 @@ struct ShrSqlDialect {
     std::u16string_view longTimeQuery = {};
     // With a place for a time, not for names: a row when the clocks showed that time twice.
     std::u16string_view repeatedTimeQuery = {};
+    // The same for a time that the clocks never showed. The database would take a later one. Empty: it refuses them.
+    std::u16string_view skippedTimeQuery = {};
     // With a place for a number: the text that the server itself writes for that much money, the only one that it reads
     // right whatever its language is. No row when money has no room for the digits. Empty: there is no such type.
     std::u16string_view moneyQuery = {};

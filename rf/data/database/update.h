@@ -11,6 +11,7 @@
 #include "rf/engine/rows/operations/being_saved.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
+#include <map>
 #include <unordered_map>
 
 struct RFMethodArgument;
@@ -115,6 +116,7 @@ private:
     bool mayBeStoredOtherwise(const Row& row, int column);
     bool isUntouched(const Row& row);
     bool checkTime(const Row& row, int column);
+    bool isSkippedTime(int column, const RFValueView& value);
     bool checkKeyTimes(const Row& row);
     bool executeByKey(Draft& draft, const Row& row, ShrDbStatementKind kind);
 
@@ -151,6 +153,7 @@ private:
     // How the database names things
     std::u16string m_tableName;
     std::vector<std::u16string> m_names; // by column
+    std::map<std::u16string, bool> m_skippedTimes;
     std::optional<RFStoredColumns> m_stored;
     int m_timestamp = 0; // column that tells one version of a row from the next
     ShrDbRules m_rules;

@@ -59,6 +59,8 @@ ShrDbBind RFUpdateDbi::bindFor(Draft& draft, int column, const RFValueView& valu
     ShrDbBind bind = m_stored->bindFor(column, value);
     if (!original && ShrDbMayBeRounded(value) && !ShrDbHoldsExactly(storedAs(column), value))
         draft.obstacle = u"Column " + m_names[column] + u" cannot hold " + value.asText() + u" exactly.";
+    if (!original && isSkippedTime(column, value))
+        draft.obstacle = u"The clocks never showed the time in column " + m_names[column] + u".";
     if (!mayBeFlag(value, original))
         return bind;
     const ShrDbOddity oddity = storedAs(column).oddity;

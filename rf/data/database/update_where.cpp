@@ -67,6 +67,30 @@ bool RFUpdateDbi::checkTime(const Row& row, int column) {
                                         u" twice: nobody can tell which of the two is meant."});
 }
 
+// When clocks are put forward, which is done at night, an hour is missing. Its halves are asked for once.
+bool RFUpdateDbi::isSkippedTime(int column, const RFValueView& value) {
+    constexpr int kEndOfNight = 5;
+    const std::u16string_view query = m_context->connection->writer().dialect().skippedTimeQuery;
+    if (query.empty() || value.type != RFValueType::datetime || value.isNull() || value.dateTime.hour >= kEndOfNight ||
+        storedAs(column).oddity != ShrDbOddity::followsClocks)
+        return false;
+    RFDateTime half = value.dateTime;
+    half.minute = half.minute < 30 ? 0 : 30;
+    half.second = 0;
+    half.microseconds = 0;
+    const RFValueView begin = RFValueView::ofDateTime(half, RFValueType::datetime);
+    const auto [known, isNew] = m_skippedTimes.try_emplace(ShrDateTimeToText(begin), false);
+    ShrDbStatement* const statement = isNew ? statementFor(std::u16string(query)) : nullptr;
+    const ShrDbBind bind[] = {{RFValueView::ofText(known->first)}};
+    if (statement && statement->execute(bind)) {
+        constexpr ShrDbWanted kWanted[] = {{RFValueType::longInteger}};
+        statement->fetchAs(kWanted);
+        known->second = statement->fetch();
+        statement->closeCursor();
+    }
+    return known->second;
+}
+
 bool RFUpdateDbi::checkKeyTimes(const Row& row) {
     for (int number = 1; number < m_columns.count(); ++number)
         if (isKey(m_columns.columns[number]) && isWritten(number) && !checkTime(row, number))

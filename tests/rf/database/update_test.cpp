@@ -432,6 +432,23 @@ TEST_P(Update, MoneyIsWrittenAsANumber) {
     EXPECT_EQ(database.query(u"select cast(coins as numeric) from purse"), "7.25\n");
 }
 
+TEST_P(Update, ATimeThatTheClocksNeverShowedIsRefused) {
+    if (!isPostgres())
+        return;
+    database.run(u"create table night (id integer primary key, moment timestamptz)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=datetime name=moment "
+            u"dbname=\"moment\" update=yes) retrieve=\"select id, moment from night order by id\" update=\"night\"",
+            u"ConnSettings={set timezone to 'Europe/Berlin'}");
+    ASSERT_EQ(report().Retrieve(), 0);
+    for (const std::u16string_view time : {u"2024-03-31 01:59", u"2024-03-31 03:00", u"2024-03-31 02:30"}) {
+        const int row = report().InsertRow(0) - 1;
+        change(row, 1, ShrIntegerText(row));
+        change(row, 2, time);
+        EXPECT_EQ(report().Update(), row < 2 ? 0 : -1) << ShrToUtf8(time);
+    }
+    EXPECT_EQ(database.query(u"select count(*) from night"), "2\n");
+}
+
 // A report shows no offset from UTC.
 TEST_P(Update, ATimeThatTheClocksShowedTwiceLeadsToNoOtherRow) {
     if (!isPostgres())
