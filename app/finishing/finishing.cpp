@@ -48,8 +48,10 @@ void finishGenerated(Report& report, const Options& options, const Login& login)
     const auto* const finish =
         std::ranges::find_if(kFinishes, [&](const Finish& each) { return strcasecmp(each.style, style.c_str()) == 0; });
     if (finish != std::end(kFinishes)) {
-        if (!isCrosstab(report)) // there they are counted
+        if (!isCrosstab(report)) { // there they are counted
             giveAnswersTheirFormat(report, login);
+            countBytes(report);
+        }
         finish->layOut(report, options.title);
         Report::leaveRowsByEnter();
     } else if (!options.title.empty() && !isLetter(report) && !isGraph(report))

@@ -60,6 +60,18 @@ void giveAnswersTheirFormat(Report& report, const Login& login) {
     }
 }
 
+void countBytes(Report& report) {
+    const std::string isLong = "if(len(%) > 22, ", number = "'\"' + string((len(%) - 2) / 2, '#,##0') + ' bytes\"'";
+    for (const std::string& column : split(report.describe("rowframe.table.columns"), '\t')) {
+        if (report.answerTo(column + ".binaryhex") != "yes")
+            continue;
+        std::string format = "[general]\t" + isLong + number + ", '@')";
+        for (size_t at; (at = format.find('%')) != format.npos;)
+            format.replace(at, 1, column);
+        report.modify(column + ".format=" + inQuotes(format));
+    }
+}
+
 void alignDecimals(Report& report) {
     constexpr std::string_view kAsManyAsThereAre = "#,##0.00#";
     std::string request;

@@ -5,5 +5,7 @@
 
 // Yes and No for the columns that the database declares as boolean. They come as 1 and 0.
 void giveAnswersTheirFormat(Report& report, const Login& login);
+// Of more than a few bytes their number: the digits would fill pages.
+void countBytes(Report& report);
 // A column shows the same decimals in all its rows: those that there are, and of an endless fraction the first ones.
 void alignDecimals(Report& report);
