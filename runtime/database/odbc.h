@@ -155,6 +155,7 @@ private:
     const ShrDbColumnType& typeOf(SQLUSMALLINT column) const; // from 1
     const ShrDbColumnType& fetchedType(size_t column);
 
+    int showFirst(int rows, const ShrDbValueVisitor& visit);
     bool read(size_t column);
     bool refuse(size_t column);
     template <typename Text>

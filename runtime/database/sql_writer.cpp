@@ -100,6 +100,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"if(data_type like '%text', null, character_maximum_length), coalesce(numeric_scale, datetime_precision, "
             u"if(data_type = 'date', 0, null)), if(is_generated = 'ALWAYS', 1, 0) from information_schema.columns "
             u"where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())",
+        .beginsShortWork = u"set @usual_time = @@max_statement_time, max_statement_time = 1",
+        .endsShortWork = u"set max_statement_time = @usual_time",
         .longTimeQuery = u"select 1 from {table} where {column} not between '00:00:00' and '23:59:59.999999' limit 1",
         .repeatedTimeQuery = u"select 1 from (select unix_timestamp(?) as moment) as told where "
                              u"from_unixtime(moment) in (from_unixtime(moment - 3600), from_unixtime(moment + 3600))",
@@ -141,9 +143,9 @@ constexpr Dialect kDialects[] = {
      .locksRows = true,
      .flags = Dialect::Flags::texts,
      .lacksEquality = true,
+     .hasLimit = true,
      .emptyStatement = u";",
      .lockTimeout = u"set lock_timeout = '{}s'",
-     .hasLimit = true,
      .reservedWords = kReservedByPostgres,
      // A sequence that no column owns stands in the default alone.
      .identityQuery =

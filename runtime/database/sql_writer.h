@@ -79,6 +79,8 @@ struct ShrSqlDialect {
     // By column: its name, its type, the length of its texts and its digits behind the point (null: without a limit),
     // and 1 where nobody but the database can write.
     std::u16string_view columnsQuery = {};
+    // Commands between which no statement takes longer than a second, where the driver does not see to that.
+    std::u16string_view beginsShortWork = {}, endsShortWork = {};
     // With {column}: a row when the column holds a time that no clock shows. Empty: there are none.
     std::u16string_view longTimeQuery = {};
     // With a place for a time, not for names: a row when the clocks showed that time twice.

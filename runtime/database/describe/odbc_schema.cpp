@@ -71,9 +71,20 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
 
 // Not for long: the select will run again, in full.
 int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
-    constexpr SQLULEN kMostSeconds = 1;
-    if (m_select.empty() || !m_parameters.empty() || !m_connection->writer().dialect().hasLimit)
+    const ShrSqlDialect& dialect = m_connection->writer().dialect();
+    if (m_select.empty() || !m_parameters.empty() || !dialect.hasLimit)
         return 0;
+    if (dialect.beginsShortWork.empty())
+        return showFirst(rows, visit);
+    if (!m_connection->command(dialect.beginsShortWork))
+        return 0;
+    const int seen = showFirst(rows, visit);
+    m_connection->command(dialect.endsShortWork);
+    return seen;
+}
+
+int OdbcStatement::showFirst(int rows, const ShrDbValueVisitor& visit) {
+    constexpr SQLULEN kMostSeconds = 1;
     std::vector<bool> areNumbers;
     std::vector<ShrDbWanted> wanted;
     for (const ShrDbColumn& column : describe()) {
