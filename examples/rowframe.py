@@ -155,7 +155,8 @@ class Function:
             self.refuse(self.parameters)
 
     def refuse(self, parameters):
-        raise TypeError("%s takes %s" % (self.name, ", ".join(each.declaration for each in parameters)))
+        wanted = [each.declaration for each in parameters if each.declaration != "void* self"]
+        raise TypeError("%s takes %s" % (self.name, ", ".join(wanted)))
 
     def give(self, kind, argument):
         """An address that somebody made up would end the process: a plain number is one for nothing but handles."""

@@ -13,6 +13,8 @@
 
 namespace {
 std::atomic<int> endedApplications = 0;
+std::atomic<QCoreApplication*> guestApplication = nullptr;
+std::mutex making;
 
 // The last one always works.
 QByteArray platformsFor(bool forWindows) {
@@ -64,8 +66,10 @@ void makeApplication(bool forWindows) {
             std::fputs(qPrintable(text + QLatin1Char('\n')), stderr);
     });
     const KeptProcess kept(platformsFor(forWindows));
-    // Lives as long as the process: fonts and pictures may outlast everything else.
-    new QApplication(argumentCount, arguments);
+    // Lives as long as the process, unless it is a guest: fonts and pictures may outlast everything else.
+    QCoreApplication* const made = new QApplication(argumentCount, arguments);
+    if (!forWindows && endedApplications > 0)
+        guestApplication = made;
     qInstallMessageHandler(before);
     // The host goes on when the user has closed a window.
     QGuiApplication::setQuitOnLastWindowClosed(false);
@@ -73,7 +77,6 @@ void makeApplication(bool forWindows) {
 } // namespace
 
 void cvEnsureApplication(bool forWindows) {
-    static std::mutex making;
     const std::lock_guard lock(making);
     static std::once_flag first;
     std::call_once(first, silenceFontSearch);
@@ -84,6 +87,17 @@ void cvEnsureApplication(bool forWindows) {
         return;
     known = QCoreApplication::instance();
     QObject::connect(known, &QObject::destroyed, [] { ++endedApplications; });
+}
+
+void cvEndGuestApplication() {
+    if (!guestApplication)
+        return;
+    const std::lock_guard lock(making);
+    QCoreApplication* const guest = guestApplication;
+    if (!guest || guest != QCoreApplication::instance() || guest->thread() != QThread::currentThread())
+        return;
+    guestApplication = nullptr;
+    delete guest;
 }
 
 int cvEndedApplications() {

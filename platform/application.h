@@ -1,11 +1,14 @@
 // Text and pictures need an application object. A host with windows has one of its own; for any other, the first use
-// makes one. It uses the display only when a window is what was wanted first: reports come out of a server the same. A
-// host may end its own and go on; but one that it makes while ours is there shows no windows. One without graphics
-// cannot draw.
+// makes one. It uses the display only when a window is what was wanted first: reports come out of a server the same.
+// One that the host makes while ours is there shows no windows. One without graphics cannot draw.
 #pragma once
 
 // Call it on the thread that will show windows, if any will.
 void cvEnsureApplication(bool forWindows = false);
+
+// A host that has ended its own may make another one later. What we draw in between gets one that ends with the work:
+// call this when no work is left.
+void cvEndGuestApplication();
 
 // How many there have been before this one: fonts of an application that has ended are of no use.
 int cvEndedApplications();

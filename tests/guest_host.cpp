@@ -53,8 +53,10 @@ std::string process() {
     return all;
 }
 
-void runApplication(int& count, char** words) {
-    const QApplication application(count, words);
+// Qt takes the words that it knows, so each application gets all of them.
+void runApplication(std::vector<char*> words) {
+    int count = int(words.size());
+    const QApplication application(count, words.data());
     QLabel window(QStringLiteral("Host"));
     window.show();
     QTimer::singleShot(0, [] {
@@ -68,9 +70,10 @@ void runApplication(int& count, char** words) {
 
 int main(int count, char** words) {
     if (count > 1) { // it has Qt
-        runApplication(count, words);
+        runApplication({words, words + count});
         print();
-        runApplication(count, words);
+        expect(!QCoreApplication::instance(), "the next application object finds none before it");
+        runApplication({words, words + count});
     }
     const std::string before = process();
     print();

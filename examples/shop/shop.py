@@ -36,7 +36,7 @@ def show_order(row):
 
 
 def show_orders(customer):
-    if retrieve(orders, str(customers.id[customer])) >= 0:
+    if retrieve(orders, customers.id[customer]) >= 0:
         print(customers.name[customer])
         for row in range(1, orders.RowCount() + 1):
             show_order(row)

@@ -3,12 +3,14 @@
 #pragma once
 
 #include "include/rowframe.h"
+#include "platform/application.h"
 #include "rf/control/control_window.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/host/host_text.h"
 #include "runtime/reason.h"
 
+#include <atomic>
 #include <limits>
 #include <type_traits>
 
@@ -40,6 +42,20 @@ RFRowframe* VmGetRowframeControl(VmCall&);
 // function.
 std::u16string_view rfReasonOfResult(int64_t result);
 
+// A function that the host has called.
+class RFHostCall : public ShrHostCall {
+public:
+    RFHostCall() { ++running; }
+    ~RFHostCall() {
+        if (--running == 0)
+            cvEndGuestApplication();
+    }
+    RFHostCall(const RFHostCall&) = delete;
+
+private:
+    static inline std::atomic<int> running = 0; // on all threads
+};
+
 // The result of a function that the host has called. When it is a failure, its reason is kept.
 template <typename Result>
 Result rfAnswered(const ShrHostCall& call, Result result) {
@@ -53,7 +69,7 @@ Result rfAnswered(const ShrHostCall& call, Result result) {
 template <typename Result, typename Operation>
 Result rfCaught(Operation operation) noexcept {
     try {
-        const ShrHostCall call;
+        const RFHostCall call;
         return rfAnswered(call, rfHostResult<Result>(operation()));
     } catch (...) {
         // The report vanished during a call into host code, or memory ran out.

@@ -154,7 +154,7 @@ int64_t rfWinProc(RFWindow window, uint32_t message, int64_t first, int64_t seco
 int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t second) {
     int64_t answer = RF_FAILED;
     rfWithoutExceptions([&] {
-        const ShrHostCall call;
+        const RFHostCall call;
         answer = rfAnswered(call, rfSendToWindow(window, message, first, second));
     });
     return answer;

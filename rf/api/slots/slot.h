@@ -56,7 +56,7 @@ int32_t rfSlotDoes(RFInstance* instance, Operation operation) {
 template <typename Result, typename Operation>
 int32_t rfSlotAnswers(RFInstance* instance, Result* result, Operation operation, int missing = RF_NOT_AVAILABLE) {
     RFRowframe* report = rfLiveReport(instance);
-    const ShrHostCall call;
+    const RFHostCall call;
     try {
         if (report)
             rfPut(result, rfAnswered(call, std::invoke(operation, *report)));
