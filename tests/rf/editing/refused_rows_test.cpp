@@ -13,8 +13,6 @@ protected:
                      u"insert into t values (1, 'one', 'x'), (2, 'two', 'x'), (3, 'three', 'x'); "
                      u"insert into line values (3)");
         transaction = database.connect();
-        if (GetParam() == TestDatabaseKind::sqlite)
-            EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"pragma foreign_keys = on"));
         std::u16string definition =
             formOf({{"id", "long", "", "key=yes"}, {"a"}, {"b"}}, button("save", 13, "header", 180));
         definition.insert(definition.find(u") column(band"),
@@ -79,6 +77,19 @@ TEST_P(RefusedRows, ComeBackWhenTheyCannotBeDeleted) {
     EXPECT_EQ(stored(), "1|one|a\n2|two|x\n3|three|x\n");
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
     EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 0);
+}
+
+TEST_P(RefusedRows, AreTakenAwayWhenTheyAreNew) {
+    fill(1, 3, u"a");
+    const int row = rfInsertRow(form->window, 0);
+    fill(row, 1, u"2");
+    fill(row, 2, u"again");
+    form->inNextMessageBox([&] { form->press("Alt+R"); });
+    form->press("Alt+S");
+    ASSERT_EQ(form->messages.size(), 1u);
+    EXPECT_THAT(form->messages[0], testing::StartsWith("Row 4 cannot be saved:\n\n"));
+    EXPECT_EQ(stored(), "1|one|a\n2|two|x\n3|three|x\n");
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
 }
 
 // The server restarts in the middle of the work.
