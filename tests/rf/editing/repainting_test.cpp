@@ -50,6 +50,24 @@ TEST(Repainting, ShowsAChangedValueWhereverItCounts) {
     }
 }
 
+// Typing into one of 100,000 rows measures that one, unless it grows.
+TEST(Repainting, ARowThatKeepsItsHeightMovesNoOther) {
+    Form form(formOf({{"a", "char(200)", "height.autosize=yes"}, {"b"}}, R"(data("1", "x", "2", "x", "3", "x",))"));
+    EXPECT_EQ(form.modify(u"rowframe.detail.height.autosize=yes"), "");
+    const auto shown = [&] { return form.widget(Form::kWindow)->grab().toImage(); };
+    shown();
+    for (const auto& [text, moves] : {std::pair{u"short", false},
+                                      {u"a text that needs more than one line of this narrow column", true},
+                                      {u"another one that needs more than one line of a narrow column", false},
+                                      {u"short", true}}) {
+        EXPECT_EQ(rfSetItemString(form.window, 2, 1, text), 0);
+        EXPECT_EQ(form.report->isLayoutStale, moves) << ShrToUtf8(text);
+        const QImage changed = shown();
+        form.modify(u"rowframe.detail.height=21 rowframe.detail.height=20");
+        EXPECT_TRUE(changed == shown()) << ShrToUtf8(text);
+    }
+}
+
 TEST(Repainting, ShowsWhatARequestCreates) {
     for (const std::string band : {"detail", "header", "footer", "summary", "background"}) {
         Form form(formOf({{"a"}}, R"(data("1",))"));

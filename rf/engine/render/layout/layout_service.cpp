@@ -63,6 +63,20 @@ void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
         gridColumns->RowsChanged(event);
 }
 
+// Columns show nothing but their row; computed fields may depend on any other.
+bool RFLayoutService::keepsHeight(int row) const {
+    const RFBand& detail = *m_instance.rowframe->detail;
+    const bool isInPages = m_instance.pages.isPaginated || m_instance.units.isOnPaper();
+    const bool dependsOnRow = std::ranges::all_of(detail.objects, [](const auto& object) {
+        return !object->flags.has(RFObjectFlag::heightAutosize) || object->kind == RFObjectKind::column;
+    });
+    if (m_instance.isLayoutStale || isInPages || !dependsOnRow || m_instance.hasRowProperties ||
+        m_instance.rowsPerDetail > 1 || !m_instance.columns->primary.isRow(row))
+        return false;
+    const RFRowPass pass(*m_instance.columns);
+    return rfBandHeightForRow(m_instance, detail, row) == m_instance.columns->primary.layout(row).height;
+}
+
 void RFLayoutService::forget(const RFGob& object) {
     if (gridColumns)
         gridColumns->Forget(object);

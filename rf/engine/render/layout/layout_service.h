@@ -18,6 +18,7 @@ public:
     void setViewSize(int32_t width, int32_t height) override;
     void findContentWidth() override;
     void rowsChanged(const RFRowsEvent&) override;
+    bool keepsHeight(int row) const override;
     void objectsChanged() override { sliding.forgetNeighbours(); }
     void forget(const RFGob&) override;
     int lineOf(int row) const override;

@@ -19,6 +19,8 @@ public:
     virtual void findContentWidth() = 0;
 
     virtual void rowsChanged(const RFRowsEvent&) = 0;
+    // Whether a new value leaves its row as high as it was. False when that is not sure.
+    virtual bool keepsHeight(int row) const = 0;
     virtual void objectsChanged() = 0;     // they came, went, moved or changed their size
     virtual void forget(const RFGob&) = 0; // it is about to go
 

@@ -24,14 +24,17 @@ bool isAsWideAsItsValues(const RFGob& object) {
 }
 
 // A new value may give rows another place, or columns another width.
-bool valuesPlaceRows(const RFRowframe& report) {
+bool placesRows(const RFRowframe& report, int changedRow) {
     const RFInstance& instance = report.instance;
     const bool mayHaveOtherGroups = !report.groups.empty() && instance.totals->mayHaveOtherGroups();
     if (instance.isNestedChild || mayHaveOtherGroups || report.tree || !report.nestedReports.empty() ||
         instance.presentation == RFPresentation::crosstab || instance.presentation == RFPresentation::richText)
         return true;
     bool grows = false;
-    report.forEachBand([&](const RFBand& band) { grows |= band.heightAutosize; });
+    report.forEachBand([&](const RFBand& band) {
+        const bool isDetail = &band == report.detail.get();
+        grows = grows || (band.heightAutosize && !(isDetail && instance.layout->keepsHeight(changedRow)));
+    });
     return grows ||
            (rfIsGrid(instance.presentation) && std::ranges::any_of(report.detail->objects, [](const auto& object) {
                 return isAsWideAsItsValues(*object);
@@ -100,7 +103,7 @@ void rfTableDismissPeers(RFColumnTable& owner) {
 // The layout waits for whoever looks next, so that a program may change a thousand rows for the price of one.
 void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;
-    const bool staysInPlace = isOneItem && !valuesPlaceRows(*this);
+    const bool staysInPlace = isOneItem && !placesRows(*this, event.row);
     instance.layout->rowsChanged(event);
     instance.isLayoutStale |= !staysInPlace;
     ++instance.changeCount;
