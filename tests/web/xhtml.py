@@ -98,6 +98,19 @@ class AsXhtml(Published):
         area = self.field("tall_0")
         self.assertEqual((area.tag_name, area.get_attribute("readonly")), ("textarea", "true"))
 
+    def test_an_edit_is_still_there_for_who_comes_back(self):
+        (FOLDER / "elsewhere.html").write_text("<p>Elsewhere")
+        self.open(ORDERS)
+        self.type("amount_1", "9")
+        self.type("due_1", "2025-02-03")
+        chromium.get(ADDRESS + "elsewhere.html")
+        chromium.back()
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.value("amount_1") == "9")
+        self.type("price_1", "3")
+        self.assertEqual(self.press("update_0"), 1)
+        self.assertEqual(self.select("select id, due, price from orders where amount = 9"), [(2, "2025-02-03", 3)])
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js("return document.activeElement.name") == "htmlrf_amount_1")
+
     def test_a_text_keeps_its_first_line_feed(self):
         self.database.execute("update orders set note = ? where id = 2", ("\nsecond",))
         self.open(ORDERS)
