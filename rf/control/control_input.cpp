@@ -62,10 +62,9 @@ RFKeyResult RFRowframeCtrl::OnKeyDown(CVKey key, CVHeldKeys held) {
 RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     RFRowframe& report = *m_instance.rowframe;
     if (key == CVKey::escape) {
-        const bool undoes = m_instance.columns->typed || m_editor->isListOpen() || m_mouse->isDragging();
+        const bool isDragging = m_mouse->isDragging();
         m_mouse->cancel();
-        m_editor->revert();
-        return undoes ? RFKeyResult::used : RFKeyResult::unused;
+        return m_editor->revert() || isDragging ? RFKeyResult::used : RFKeyResult::unused;
     }
     if (rfCopyCells(m_instance, key, held))
         return RFKeyResult::used;

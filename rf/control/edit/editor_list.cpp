@@ -102,6 +102,7 @@ void RFInPlaceEditor::closeList() {
     if (!isListOpen())
         return;
     m_list->window()->close();
+    m_held.reset();
     noticeChange();
 }
 
@@ -213,6 +214,8 @@ std::optional<std::u16string> RFInPlaceEditor::chosenCode() {
 
 // It is accepted once the list's own work is over, unless users have gone on by then.
 void RFInPlaceEditor::pick(int index) {
+    if (!m_held)
+        m_held = rfCurrentText(*m_instance.rowframe).value_or(u"null!");
     m_list->select(index);
     store(m_list->text(index), m_list->code(index));
     m_field.setText(m_text);

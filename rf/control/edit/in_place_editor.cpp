@@ -114,10 +114,18 @@ void RFInPlaceEditor::finishComposing() {
     guard.requireAlive();
 }
 
-void RFInPlaceEditor::revert() {
-    rfForgetTypedText(*m_instance.rowframe);
+bool RFInPlaceEditor::revert() {
+    RFRowframe& report = *m_instance.rowframe;
+    const std::optional<std::u16string> held = std::exchange(m_held, std::nullopt);
+    const bool undoes = held || m_instance.columns->typed || isListOpen();
+    if (held) {
+        rfTypeText(report, *held, held);
+        rfAcceptText(report);
+    }
+    rfForgetTypedText(report);
     leave();
     follow();
+    return undoes;
 }
 
 void RFInPlaceEditor::load(bool isArriving) {
@@ -126,6 +134,8 @@ void RFInPlaceEditor::load(bool isArriving) {
         makeList();
     if (isArriving && m_plan.mask)
         m_mask = ShrEditMask::create(m_plan.mask->settings, m_instance.formats.region());
+    if (isArriving)
+        m_held.reset();
     applyLook();
     std::u16string text = rfEditorText(*m_instance.rowframe);
     if (isArriving || text != m_text) {

@@ -29,7 +29,7 @@ public:
     bool hasItem() const { return bool(m_item.object); } // one that is edited with a text
     CVEditor& field() { return m_field; }
     void finishComposing();                        // before users leave the item
-    void revert();                                 // to the item's value
+    bool revert();                                 // to the item's value. False when there was nothing to take back
     void announceRichLeaving(bool atOnce = false); // if the item is one of rich text (editor_rich_text.cpp)
 
     // Keys (editor_keys.cpp)
@@ -118,7 +118,8 @@ private:
     Typing m_typing = Typing::none;
 
     std::unique_ptr<RFChoiceList> m_list;
-    std::u16string m_listed; // the code table that a plain list was filled from
+    std::u16string m_listed;              // the code table that a plain list was filled from
+    std::optional<std::u16string> m_held; // before the list was gone through; nothing once that is confirmed
     std::u16string m_search;
     std::chrono::steady_clock::time_point m_searchedAt;
 

@@ -33,6 +33,19 @@ TEST(DropDownList, IsChosenFromByKeys) {
     }
 }
 
+TEST(DropDownList, EscapeTakesBackWhatWasNotConfirmed) {
+    for (const auto& [keys, stored] : {std::pair{"F4, Down, Down, Escape", "E"},
+                                       {"F4, Down, Escape, Tab", "E"},
+                                       {"F4, Down, F4, Escape", "G"},
+                                       {"Down, Escape", "E"},
+                                       {"Down, Tab, Shift+Tab, Escape", "G"}}) {
+        Form form(listForm("ddlb.allowedit=no"));
+        form.press(keys);
+        EXPECT_EQ(form.item(1, 1), stored) << keys;
+        EXPECT_FALSE(form.isListOpen());
+    }
+}
+
 TEST(DropDownList, ShowsTheBeginningOfALongWord) {
     Form form(listForm("ddlb.allowedit=no"));
     form.press("Down");
