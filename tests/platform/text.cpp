@@ -192,6 +192,12 @@ TEST(Text, StandsWhereTheFlagsSay) {
     EXPECT_NEAR(joined.right, rect.right, 2);
 }
 
+TEST(Text, HasItsAccentsAboveItsLetters) {
+    const auto top = [](std::u16string_view text) { return inkOf(draw(text, {})).top; };
+    EXPECT_NEAR(top(u"\u0430\u0301"), top(u"\u00e1"), 2); // a Russian letter, which has no joined form
+    EXPECT_NEAR(top(u"\u0410\u0301"), top(u"\u00c1"), 2);
+}
+
 TEST(Text, IsReadFromTheRightWhereItsFlagSaysSo) {
     const CVRect rect{20, 20, 120, 80};
     const auto pixels = [&](std::u16string_view text, CVTextFlags flags) { return pixelsOf(draw(text, flags, rect)); };

@@ -54,7 +54,7 @@ public:
             const QList<quint32> indexes = m_runs[run].glyphIndexes();
             const QList<QPointF> positions = m_runs[run].positions();
             for (qsizetype i = 0; i < indexes.size(); ++i)
-                m_glyphs.push_back({run, indexes[i], positions[i]});
+                m_glyphs.push_back({run, indexes[i], loweredToItsLetter(positions[i], m_runs[run].rawFont())});
         }
     }
 
@@ -99,6 +99,13 @@ public:
     }
 
 private:
+    // Qt reads the points at which some fonts join accents to letters upside down: these accents then float above the
+    // line by twice the height of an "x", where such points lie.
+    QPointF loweredToItsLetter(QPointF position, const QRawFont& font) const {
+        const double height = font.xHeight(), rise = m_line.y() + m_line.ascent() - position.y();
+        return rise > 1.5 * height && height > 0 ? position + QPointF(0, 2 * height) : position;
+    }
+
     std::vector<Cluster> findClusters() {
         std::vector<Cluster> clusters;
         for (int start = 0, end = 0; start < m_text.size() && !m_glyphs.empty(); start = end) {
