@@ -220,25 +220,36 @@ void Report::connect(const Login& login) {
     rfSetDBparm(m_window, toUtf16(login.parameters).c_str());
 }
 
-std::vector<std::string> Report::argumentNames() const {
-    std::vector<std::string> names;
+std::vector<Report::Argument> Report::declaredArguments() const {
+    std::vector<Argument> declared;
     std::istringstream lines(answerTo("rowframe.table.arguments"));
     for (std::string line; std::getline(lines, line) && line != "?";)
-        names.push_back(line.substr(0, line.find('\t')));
-    return names;
+        declared.push_back({line.substr(0, line.find('\t')), line.substr(line.find('\t') + 1)});
+    return declared;
+}
+
+static bool isNumber(const std::string& type) {
+    return type.starts_with("number") || type.starts_with("decimal");
+}
+
+// --arg takes a point, as --filter does. Three digits behind it are thousands in some regions; four are not.
+static std::string withPlainFraction(const std::string& number) {
+    const size_t point = number.find('.');
+    const bool hasThree = point + 4 == number.size() && number.find_first_not_of("+-.0123456789") == number.npos;
+    return hasThree ? number + '0' : number;
 }
 
 void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
-    const std::vector<std::string> names = argumentNames();
-    std::string wanted = names.empty() ? "this report takes no --arg" : "this report takes";
-    for (const std::string& name : names)
-        wanted += " --arg <" + name + ">";
-    const bool asks = mayAsk && arguments.empty() && !names.empty();
-    if (names.size() != arguments.size() && !asks)
+    const std::vector<Argument> declared = declaredArguments();
+    std::string wanted = declared.empty() ? "this report takes no --arg" : "this report takes";
+    for (const Argument& argument : declared)
+        wanted += " --arg <" + argument.name + ">";
+    const bool asks = mayAsk && arguments.empty() && !declared.empty();
+    if (declared.size() != arguments.size() && !asks)
         throw std::runtime_error(wanted);
     std::vector<std::u16string> texts;
     for (const std::string& argument : arguments)
-        texts.push_back(toUtf16(argument));
+        texts.push_back(toUtf16(isNumber(declared[texts.size()].type) ? withPlainFraction(argument) : argument));
     std::vector<const char16_t*> pointers;
     for (const std::u16string& text : texts)
         pointers.push_back(text.c_str());

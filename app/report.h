@@ -55,7 +55,10 @@ public:
     int savePictures(const std::string& file) const; // gives the number of pages
 
 private:
-    std::vector<std::string> argumentNames() const;
+    struct Argument {
+        std::string name, type;
+    };
+    std::vector<Argument> declaredArguments() const;
 
     std::unique_ptr<RFInstance, decltype(&rfFree)> m_report{nullptr, rfFree};
     RFWindow m_window = 0;
