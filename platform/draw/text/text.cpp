@@ -119,7 +119,8 @@ private:
     }
 
     double left(double width) const {
-        if (m_flags.has(CVTextBit::right))
+        const bool beginsAtRight = m_flags.has(CVTextBit::justify) && m_flags.has(CVTextBit::rightToLeft);
+        if (m_flags.has(CVTextBit::right) || beginsAtRight)
             return m_rect.right - width;
         return m_flags.has(CVTextBit::center) ? m_rect.left + (m_rect.width() - width) / 2 : m_rect.left;
     }
