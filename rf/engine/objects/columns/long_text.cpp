@@ -14,7 +14,7 @@ bool rfShowsLongTextAsItIs(const RFColumnGob& column, std::u16string_view format
 }
 
 bool rfLiesInItem(const RFInstance& instance, const RFGob& object, int row, std::u16string_view text) {
-    if (object.kind != RFObjectKind::column)
+    if (text.size() < kCVLongText || object.kind != RFObjectKind::column)
         return false;
     const auto& column = static_cast<const RFColumnGob&>(object);
     const RFValueView item = instance.columns->primary.item(row + column.rowInDetail, column.column);

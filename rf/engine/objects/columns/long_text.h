@@ -7,5 +7,5 @@ class RFColumnGob;
 
 // The item is long, and the column shows it just as it is.
 bool rfShowsLongTextAsItIs(const RFColumnGob&, std::u16string_view format, const RFValueView& item);
-// What an object shows in a row counted from 0 is the item itself, which stays until it changes.
+// The long text that an object shows in a row counted from 0 is the item itself, which stays until it changes.
 bool rfLiesInItem(const RFInstance&, const RFGob&, int row, std::u16string_view text);
