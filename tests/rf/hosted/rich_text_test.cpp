@@ -316,6 +316,18 @@ TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
     EXPECT_NEAR(first, 144, 3);
 }
 
+TEST(Letters, HaveAnInchOnEachSideThatTheirFileLeavesOpen) {
+    const Folder folder;
+    const auto marginsOf = [&](const std::string& head) {
+        const HostedReport report(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" +
+                                  folder.write("start.rtf", "{\\rtf1" + head + " Hello\\par}") +
+                                  u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+        return report.describe(u"rowframe.print.margin.left rowframe.print.margin.top rowframe.print.margin.right");
+    };
+    EXPECT_EQ(marginsOf(""), "96\n96\n96");
+    EXPECT_EQ(marginsOf("\\margl720\\margr0"), "48\n96\n0");
+}
+
 TEST(Letters, WhatIsTypedIntoAFieldIsCheckedAndReachesTheRow) {
     Form form(letter());
     form.type(u"-5\t");

@@ -150,10 +150,11 @@ void loadInitialFile(RFRowframe& report) {
 
 // Those of the document, for a report that names none. A header begins at an edge of its own, and the text at the
 // document's margin, or below the header when that is higher.
-void takeMargins(RFRowframe& report) {
+void takeMargins(RFRowframe& report, bool isFile) {
+    constexpr int kUsual = kTwipsPerInch; // what word processors take for a side that a document leaves open
     RFPrintSettings& print = report.settings.print;
     const CVPageSetup& page = textOf(report.instance, *report.detail).page;
-    if (!page.hasMargins() || print.marginLeft != 0 || print.marginRight != 0 || print.marginTop != 0 ||
+    if (!(isFile || page.hasMargins()) || print.marginLeft != 0 || print.marginRight != 0 || print.marginTop != 0 ||
         print.marginBottom != 0)
         return;
     RFUnits units = report.instance.units;
@@ -166,10 +167,10 @@ void takeMargins(RFRowframe& report) {
         band.height = std::max(band.height, units.fromPixelsY(margin - edge));
         return units.fromPixelsY(edge);
     };
-    print.marginLeft = units.fromPixelsX(page.left.value_or(0));
-    print.marginRight = units.fromPixelsX(page.right.value_or(0));
-    print.marginTop = marginWith(*report.headers.front(), page.top.value_or(0), page.headerTop);
-    print.marginBottom = marginWith(*report.footer, page.bottom.value_or(0), page.footerBottom);
+    print.marginLeft = units.fromPixelsX(page.left.value_or(kUsual));
+    print.marginRight = units.fromPixelsX(page.right.value_or(kUsual));
+    print.marginTop = marginWith(*report.headers.front(), page.top.value_or(kUsual), page.headerTop);
+    print.marginBottom = marginWith(*report.footer, page.bottom.value_or(kUsual), page.footerBottom);
 }
 
 std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int row) {
@@ -204,9 +205,10 @@ bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
 } // namespace
 
 void rfPrepareLetters(RFRowframe& report) {
-    if (report.detail->text.empty() && !report.settings.richText.initialFile.empty())
+    const bool isFile = report.detail->text.empty() && !report.settings.richText.initialFile.empty();
+    if (isFile)
         loadInitialFile(report);
-    takeMargins(report);
+    takeMargins(report, isFile);
     for (RFBand* band : {report.headers.front().get(), report.detail.get(), report.footer.get()})
         band->heightAutosize = true;
     report.instance.isLayoutStale = true;
