@@ -58,7 +58,7 @@ QByteArray htmlOf(const CVParagraph& paragraph) {
         content += htmlOf(run);
     const QByteArray style = ";margin:0pt" + points("padding-left", format.leftIndent) +
                              points("padding-right", format.rightIndent) + points("text-indent", format.firstIndent) +
-                             points("padding-top", format.spaceBefore) + points("padding-bottom", format.spaceAfter);
+                             points("padding-top", format.seenBefore()) + points("padding-bottom", format.seenAfter());
     return "<p" + QByteArray(kAlignments[size_t(format.alignment)]) + (format.isRightToLeft ? " dir=\"rtl\"" : "") +
            styleAttribute(style) + '>' + (content.isEmpty() ? QByteArray("<br/>") : content) + "</p>";
 }

@@ -113,7 +113,7 @@ public:
             addAtoms(run, levels);
             levels = levels.subspan(std::min(levels.size(), run.text.size() + (run.picture ? 1 : 0)));
         }
-        top += std::max(0., pixels(m_format.spaceBefore));
+        top += std::max(0., pixels(m_format.seenBefore()));
         size_t first = 0;
         do {
             const size_t end =
@@ -122,7 +122,7 @@ public:
             m_lines.back().startsPage = first == 0 && m_format.startsPage;
             first = end;
         } while (first < m_atoms.size());
-        return top + std::max(0., pixels(m_format.spaceAfter));
+        return top + std::max(0., pixels(m_format.seenAfter()));
     }
 
 private:

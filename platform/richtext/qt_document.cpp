@@ -12,6 +12,7 @@
 #include <QTextTable>
 #include <QUrl>
 
+#include <climits>
 #include <cmath>
 #include <map>
 #include <set>
@@ -31,7 +32,6 @@ constexpr std::pair<CVBorderSide, QTextFormat::Property> kBorders[] = {
 };
 constexpr int kOneLine = 240;
 constexpr char16_t kEmptyText = u'\u200B'; // a format needs a character to hang on
-constexpr char16_t kKeptMark = u'\u0001';  // on the clipboard, before RTF in the place of a name
 
 // What a document was filled with. A paragraph that is still the same keeps its place in the origin.
 struct Given {
@@ -114,6 +114,17 @@ void insertObject(QTextCursor& cursor, const CVRichRun& run, QTextCharFormat for
     cursor.insertImage(image);
 }
 
+void insertRun(QTextCursor& cursor, const CVRichRun& run, double pixelsPerInch, CVShownFields fields) {
+    QTextCharFormat format = cvToQt(run.format, pixelsPerInch);
+    if (run.picture || run.kept)
+        return insertObject(cursor, run, std::move(format), pixelsPerInch);
+    const QString text = QString::fromStdU16String(run.text), field = QString::fromStdU16String(run.field);
+    if (!field.isEmpty())
+        return insertField(cursor, std::move(format), field, fields == CVShownFields::names ? field : text, text);
+    cursor.insertText(text.isEmpty() ? QString(QChar(kEmptyText)) : QString(text).replace(u'\n', QChar::LineSeparator),
+                      format);
+}
+
 class Filler {
 public:
     Filler(QTextDocument& document, const CVRichText& text, double pixelsPerInch, CVShownFields fields)
@@ -142,8 +153,12 @@ private:
             block.setTextIndent(pixels(format.firstIndent));
         else // Qt puts the marker before the text, where there is room without a hanging indent
             block.setProperty(kFirstIndent, format.firstIndent);
-        block.setTopMargin(pixels(format.spaceBefore));
-        block.setBottomMargin(pixels(format.spaceAfter));
+        block.setTopMargin(pixels(format.seenBefore()));
+        block.setBottomMargin(pixels(format.seenAfter()));
+        if (format.joinsPrevious)
+            block.setProperty(kUnseenBefore, format.spaceBefore);
+        if (format.joinsNext)
+            block.setProperty(kUnseenAfter, format.spaceAfter);
         if (format.isSpacingMultiple && format.lineSpacing > 0)
             block.setLineHeight(format.lineSpacing * 100. / kOneLine, QTextBlockFormat::ProportionalHeight);
         else if (format.lineSpacing != 0)
@@ -179,7 +194,7 @@ private:
         if (!paragraph.marker.empty())
             joinList(paragraph.format);
         for (const CVRichRun& run : paragraph.runs)
-            addRun(run);
+            insertRun(m_cursor, run, m_pixelsPerInch, m_fields);
     }
 
     // Qt counts a list without levels; one that begins anew below another item is one of its own.
@@ -211,18 +226,6 @@ private:
                 format.setNumberPrefix(QString::fromStdU16String(look.text.substr(0, number)));
         }
         levels[level] = m_cursor.createList(format);
-    }
-
-    void addRun(const CVRichRun& run) {
-        QTextCharFormat format = cvToQt(run.format, m_pixelsPerInch);
-        if (run.picture || run.kept)
-            return insertObject(m_cursor, run, std::move(format), m_pixelsPerInch);
-        const QString text = QString::fromStdU16String(run.text), field = QString::fromStdU16String(run.field);
-        if (!field.isEmpty())
-            return insertField(m_cursor, std::move(format), field, m_fields == CVShownFields::names ? field : text,
-                               text);
-        m_cursor.insertText(
-            text.isEmpty() ? QString(QChar(kEmptyText)) : QString(text).replace(u'\n', QChar::LineSeparator), format);
     }
 
     // Rows may divide a table at different places: a cell takes as many columns as any row has below it.
@@ -318,6 +321,26 @@ public:
         }
         return text;
     }
+
+    // What stands between two places of the document.
+    static std::vector<CVRichRun> runsOf(const QTextBlock& block, int begin, int end) {
+        std::vector<CVRichRun> runs;
+        for (QTextBlock::iterator at = block.begin(); !at.atEnd(); ++at) {
+            const QTextFragment fragment = at.fragment();
+            if (fragment.position() >= end || fragment.position() + fragment.length() <= begin)
+                continue;
+            const QTextCharFormat format = fragment.charFormat();
+            const int first = std::max(begin - fragment.position(), 0);
+            QString text = fragment.text().mid(first, std::max(end - fragment.position() - first, 0));
+            text.replace(QChar::LineSeparator, u'\n').remove(QChar(kEmptyText));
+            if (format.isImageFormat() || format.objectType() == kFieldObject)
+                runs.insert(runs.end(), size_t(text.size()), objectOf(format));
+            else
+                runs.push_back({text.toStdU16String(), cvFormatOf(format)});
+        }
+        return runs;
+    }
+
     // Of each paragraph, where it stood among the given; -1 for new ones.
     const std::vector<int>& sources() const { return m_sources; }
 
@@ -355,8 +378,10 @@ private:
                                  .leftIndent = twips(block.leftMargin()),
                                  .rightIndent = twips(block.rightMargin()),
                                  .firstIndent = twips(block.textIndent()),
-                                 .spaceBefore = twips(block.topMargin()),
-                                 .spaceAfter = twips(block.bottomMargin())};
+                                 .spaceBefore = twips(block.topMargin()) + block.intProperty(kUnseenBefore),
+                                 .spaceAfter = twips(block.bottomMargin()) + block.intProperty(kUnseenAfter),
+                                 .joinsPrevious = block.hasProperty(kUnseenBefore),
+                                 .joinsNext = block.hasProperty(kUnseenAfter)};
         const double height = block.lineHeight();
         switch (block.lineHeightType()) {
         case QTextBlockFormat::ProportionalHeight:
@@ -386,14 +411,7 @@ private:
         paragraph.format.listLevel = item.intProperty(kListLevel);
         if (block.textList())
             paragraph.format.firstIndent = block.blockFormat().intProperty(kFirstIndent);
-        for (QTextBlock::iterator at = block.begin(); !at.atEnd(); ++at) {
-            const QTextCharFormat format = at.fragment().charFormat();
-            QString text = at.fragment().text().replace(QChar::LineSeparator, u'\n').remove(QChar(kEmptyText));
-            if (format.isImageFormat() || format.objectType() == kFieldObject)
-                paragraph.runs.insert(paragraph.runs.end(), size_t(text.size()), objectOf(format));
-            else
-                paragraph.runs.push_back({text.toStdU16String(), cvFormatOf(format)});
-        }
+        paragraph.runs = runsOf(block, 0, INT_MAX);
         const QTextBlockFormat format = block.blockFormat();
         m_sources.push_back(format.hasProperty(kParagraph) ? format.intProperty(kParagraph) : -1);
         return paragraph;
@@ -492,54 +510,27 @@ CVRichText cvTextOfDocument(const QTextDocument& document, double pixelsPerInch)
     return text;
 }
 
-QString cvMarkedFieldsOf(const QTextCursor& selection) {
-    QString marked = selection.selectedText();
-    bool hasFields = false;
-    for (int i = int(marked.size()) - 1; i >= 0; --i) {
-        if (marked[i] != kFieldMark)
-            continue;
-        QTextCursor at(selection);
-        at.setPosition(selection.selectionStart() + i + 1); // a cursor has the format of what stands before it
-        const QTextCharFormat format = at.charFormat();
-        if (const auto kept = format.property(kKept).value<KeptPointer>())
-            marked.insert(i + 1, QChar(kKeptMark) + QString::fromStdU16String(*kept) + kFieldMark);
-        else if (format.objectType() == kFieldObject)
-            marked.insert(i + 1, format.stringProperty(kField) + kFieldMark);
-        else
-            marked.remove(i, 1);
-        hasFields |= i < marked.size() && marked[i] == kFieldMark;
-    }
-    return hasFields ? marked.replace(QChar::ParagraphSeparator, u'\n').replace(QChar::LineSeparator, u'\n')
-                     : QString();
+CVRichText cvExcerptOf(const QTextCursor& selection) {
+    CVRichText excerpt;
+    const int begin = selection.selectionStart(), end = selection.selectionEnd();
+    for (QTextBlock block = selection.document()->findBlock(begin); block.isValid() && block.position() <= end;
+         block = block.next())
+        excerpt.blocks.push_back({{.runs = Taker::runsOf(block, begin, end)}});
+    return excerpt;
 }
 
-QString cvWithoutFieldMarks(const QString& marked) {
-    QString text;
-    for (const QString& part : marked.split(kFieldMark))
-        text += part.startsWith(QChar(kKeptMark)) ? QString() : part;
-    return text;
-}
-
-static std::vector<CVRichRun> keptIn(const std::u16string& rtf) {
-    CVRichText text = cvReadRtf(u"{\\rtf1\\pard\\plain " + rtf + u"}", CVRtfPart::body, CVRtfUse::edit);
-    std::vector<CVRichRun> runs = text.blocks.empty() ? std::vector<CVRichRun>() : text.blocks[0].paragraph.runs;
-    std::erase_if(runs, [](const CVRichRun& run) { return !run.kept; });
-    return runs;
-}
-
-void cvInsertMarkedFields(QTextCursor& cursor, const QString& marked, double pixelsPerInch, CVShownFields fields) {
+void cvInsertExcerpt(QTextCursor& cursor, CVRichText excerpt, double pixelsPerInch, CVShownFields fields) {
     cursor.beginEditBlock();
     cursor.removeSelectedText();
-    bool isField = false;
-    for (const QString& part : marked.split(kFieldMark)) {
-        const bool isText = !std::exchange(isField, !isField);
-        if (isText || (fields == CVShownFields::texts && !part.startsWith(QChar(kKeptMark))))
-            cursor.insertText(part);
-        else if (part.startsWith(QChar(kKeptMark)))
-            for (const CVRichRun& run : keptIn(part.mid(1).toStdU16String()))
-                insertObject(cursor, run, cursor.charFormat(), pixelsPerInch);
-        else
-            insertField(cursor, cursor.charFormat(), part, part);
-    }
+    bool isFirst = true;
+    forEachParagraph(excerpt, [&](CVParagraph& paragraph) {
+        if (!std::exchange(isFirst, false))
+            cursor.insertBlock();
+        for (CVRichRun& run : paragraph.runs) {
+            if (fields == CVShownFields::texts && run.text.empty()) // or nobody would see it
+                run.text = std::exchange(run.field, {});
+            insertRun(cursor, run, pixelsPerInch, fields);
+        }
+    });
     cursor.endEditBlock();
 }

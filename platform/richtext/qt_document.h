@@ -15,11 +15,9 @@ void cvFillDocument(QTextDocument&, const CVRichText&, double pixelsPerInch,
                     CVShownFields fields = CVShownFields::texts);
 CVRichText cvTextOfDocument(const QTextDocument&, double pixelsPerInch);
 
-// For the clipboard: names of fields, and what is kept as it is, stand between two marks. Without any field it is
-// empty.
-QString cvMarkedFieldsOf(const QTextCursor& selection);
-QString cvWithoutFieldMarks(const QString& marked);
-void cvInsertMarkedFields(QTextCursor& cursor, const QString& marked, double pixelsPerInch, CVShownFields fields);
+// For the clipboard: what is selected, with its look, and in paragraphs that have none.
+CVRichText cvExcerptOf(const QTextCursor& selection);
+void cvInsertExcerpt(QTextCursor& cursor, CVRichText excerpt, double pixelsPerInch, CVShownFields fields);
 
 CVRichFormat cvFormatOf(const QTextCharFormat&);
 // To be merged into what a text has: only the styles of the mask are said, and nothing that the format leaves open.

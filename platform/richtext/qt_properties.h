@@ -15,7 +15,9 @@ enum CVTextProperty {
     kRow, // of a table, without its texts
     kList,
     kListLevel,
-    kFirstIndent, // of an item
-    kParagraph,   // its place among those that the document was filled with
-    kLabel        // of a field, or of what is kept; letters that are typed beside it inherit this, too
+    kFirstIndent,  // of an item
+    kUnseenBefore, // space between paragraphs that join
+    kUnseenAfter,
+    kParagraph, // its place among those that the document was filled with
+    kLabel      // of a field, or of what is kept; letters that are typed beside it inherit this, too
 };

@@ -67,6 +67,8 @@ struct CVParagraphFormat {
     CVAlignment alignment = CVAlignment::left;
     int leftIndent = 0, rightIndent = 0, firstIndent = 0; // the last counts from the first
     int spaceBefore = 0, spaceAfter = 0;
+    // No space is seen between paragraphs of one style that ask for this, like the items of a list.
+    bool joinsPrevious = false, joinsNext = false;
     int lineSpacing = 0;            // above 0 at least, below 0 exactly so much
     bool isSpacingMultiple = false; // 240 is one line then
     bool startsPage = false, isRightToLeft = false;
@@ -74,6 +76,8 @@ struct CVParagraphFormat {
     std::vector<CVTabStop> tabs;
     std::u16string others = {}; // as those of characters
 
+    int seenBefore() const { return joinsPrevious ? 0 : spaceBefore; }
+    int seenAfter() const { return joinsNext ? 0 : spaceAfter; }
     bool operator==(const CVParagraphFormat&) const = default;
 };
 

@@ -378,11 +378,22 @@ void CVRtfReader::endPicture() {
     m_paragraph.runs.push_back({{}, m_now.format, {}, std::move(picture)});
 }
 
+// In the same cell, or else right before.
+CVParagraph* CVRtfReader::previousParagraph() {
+    if (m_now.isInTable)
+        return m_cell.empty() ? nullptr : &m_cell.back();
+    return m_text.blocks.empty() || !m_text.blocks.back().cells.empty() ? nullptr : &m_text.blocks.back().paragraph;
+}
+
 CVParagraph CVRtfReader::takeParagraph() {
     CVParagraph paragraph = std::exchange(m_paragraph, {});
     paragraph.format = m_now.paragraph;
     paragraph.format.startsPage |= std::exchange(m_startsPage, false);
     paragraph.endFormat = m_now.format;
+    const std::optional<int> style = m_now.joinsItsLike ? std::optional(m_now.style) : std::nullopt;
+    if (CVParagraph* previous = previousParagraph(); previous && style && style == m_joiningStyle)
+        previous->format.joinsNext = paragraph.format.joinsPrevious = true;
+    m_joiningStyle = style;
     endPlace(paragraph);
     const Numbering* numbering = m_now.countedAs ? &m_numberings[size_t(m_now.countedAs) - 1] : nullptr;
     const bool isCounted = numbering && numbering->level.numbers != CVListLevel::bullet;

@@ -44,6 +44,7 @@ private:
         int style = 0, countedAs = 0; // the second is a place in m_numberings, from 1
         int codePage = 0, substitutes = 1;
         bool hasOwnFont = false, isInTable = false, isHidden = false, isWanted = true;
+        bool joinsItsLike = false; // without a space between paragraphs of its style
         bool isInCapitals = false; // whatever letters the text has
         // Scripts that run from the right may have a look of their own, which goes before the other.
         bool runsFromTheRight = false;
@@ -120,6 +121,7 @@ private:
     void endPicture();
 
     CVParagraph takeParagraph();
+    CVParagraph* previousParagraph();
     void endParagraph();
     void endCell();
     void endRow();
@@ -180,6 +182,7 @@ private:
 
     CVRichText m_text;
     CVParagraph m_paragraph;
+    std::optional<int> m_joiningStyle; // of the last paragraph
     bool m_startsPage = false;
     size_t m_partsBegin = 0, m_partBegin = 0, m_partEnd = 0;
     int m_itemNumber = 0, m_pageNumbers = CVListLevel::decimal;

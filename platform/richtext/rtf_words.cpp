@@ -73,7 +73,8 @@ bool CVRtfWords::isOfParagraph(std::u16string_view word) {
 }
 
 bool CVRtfWords::saysMore(std::u16string_view word, int number) {
-    constexpr std::u16string_view kWords[] = {u"s", u"rtlch", u"ltrch", u"ab", u"ai", u"caps", u"ql", u"ltrpar"};
+    constexpr std::u16string_view kWords[] = {u"s",  u"rtlch",  u"ltrch",          u"ab", u"ai", u"caps",
+                                              u"ql", u"ltrpar", u"contextualspace"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
     return std::ranges::count(kWords, word) > 0 || word.starts_with(u"brdr") ||
            (number == 0 && std::ranges::count(kWhenZero, word) > 0);
@@ -329,7 +330,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"pard", [](Reader& r, int) {
              r.beginFormat();
              r.m_now.paragraph = {};
-             r.m_now.isInTable = false;
+             r.m_now.isInTable = r.m_now.joinsItsLike = false;
              r.m_now.countedAs = 0;
          }},
         {u"s", [](Reader& r, int n) { r.applyStyle(n); }},
@@ -343,6 +344,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"li", measure<&Format::leftIndent>}, {u"ri", measure<&Format::rightIndent>}, {u"fi", measure<&Format::firstIndent>},
         {u"sb", measure<&Format::spaceBefore>}, {u"sa", measure<&Format::spaceAfter>}, {u"sl", measure<&Format::lineSpacing>},
         {u"slmult", [](Reader& r, int n) { r.m_now.paragraph.isSpacingMultiple = n != 0; }},
+        {u"contextualspace", [](Reader& r, int) { r.m_now.joinsItsLike = true; }},
         {u"pagebb", mark<&Format::startsPage, true>},
         {u"rtlpar", mark<&Format::isRightToLeft, true>}, {u"ltrpar", mark<&Format::isRightToLeft, false>},
         {u"tqr", tabKind<CVTabStop::Kind::right>}, {u"tqc", tabKind<CVTabStop::Kind::center>},

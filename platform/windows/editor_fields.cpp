@@ -4,6 +4,7 @@
 #include "platform/draw/qt_shapes.h"
 #include "platform/draw/text/glyphs.h"
 #include "platform/richtext/qt_document.h"
+#include "platform/richtext/rtf.h"
 #include "platform/windows/qt_accessible.h"
 #include "platform/windows/qt_input.h"
 
@@ -52,23 +53,34 @@ public:
         : QTextEdit(&parent), m_look(look), m_insert(std::move(insert)) {}
 
 private:
-    // Input fields and what is kept as it is go along, from one editor of rich text to another.
-    static constexpr QLatin1String kMarkedFields{"application/x-rowframe-fields"};
+    // Fonts, input fields and what is kept as it is go along, from one editor of rich text to another.
+    static constexpr QLatin1String kExcerpt{"application/x-rowframe-text"};
     QMimeData* createMimeDataFromSelection() const override {
-        const QString marked = isRich() ? cvMarkedFieldsOf(textCursor()) : QString();
-        if (marked.isEmpty())
+        if (!isRich())
             return QTextEdit::createMimeDataFromSelection();
+        const CVRichText excerpt = cvExcerptOf(textCursor());
         auto* data = new QMimeData; // Qt's own takes no further format
-        data->setText(cvWithoutFieldMarks(marked));
-        data->setData(kMarkedFields, marked.toUtf8());
+        data->setText(wordsOf(excerpt));
+        data->setHtml(QString::fromStdU16String(excerpt.html()));
+        data->setData(kExcerpt, QByteArray::fromStdString(cvWriteRtf(excerpt)));
         return data;
     }
+    static QString wordsOf(const CVRichText& excerpt) {
+        QString words;
+        for (const CVRichBlock& block : excerpt.blocks) {
+            words += &block == &excerpt.blocks.front() ? u"" : u"\n";
+            for (const CVRichRun& run : block.paragraph.runs)
+                words += QString::fromStdU16String(run.kept ? u"" : run.field.empty() ? run.text : run.field);
+        }
+        return words;
+    }
     void insertFromMimeData(const QMimeData* source) override {
-        if (!isRich() || !source->hasFormat(kMarkedFields))
+        if (!isRich() || !source->hasFormat(kExcerpt))
             return m_insert(source->text());
         QTextCursor cursor = textCursor();
-        cvInsertMarkedFields(cursor, QString::fromUtf8(source->data(kMarkedFields)), m_look.pixelsPerInch,
-                             m_look.namesFields ? CVShownFields::names : CVShownFields::texts);
+        const std::u16string rtf = QString::fromUtf8(source->data(kExcerpt)).toStdU16String();
+        cvInsertExcerpt(cursor, cvReadRtf(rtf, CVRtfPart::body, CVRtfUse::edit), m_look.pixelsPerInch,
+                        m_look.namesFields ? CVShownFields::names : CVShownFields::texts);
         setTextCursor(cursor);
     }
     bool isRich() const { return m_look.kind == CVEditorLook::Kind::rich; }

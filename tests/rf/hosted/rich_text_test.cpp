@@ -107,6 +107,28 @@ TEST(RichText, ListsCountOnBehindANewItem) {
                 testing::ContainsRegex("1. +item +2. +item +3. +new +a\\) +item +b\\) +item +4. +item"));
 }
 
+TEST(RichText, WhatIsMovedKeepsItsLook) {
+    const std::string mergeField = R"({\field{\*\fldinst MERGEFIELD firm}{\fldrslt <firm>}})";
+    Form form(formOf({{"note", "char(9000)", "richedit.autoselect=no"}},
+                     "data(\"{\\rtf1{\\listtext 1.\\tab}To {\\b\\fs40 " + mergeField +
+                         "}{\\footnote\\pard\\plain Or its heirs.} now\\par{\\listtext 2.\\tab}next\\par{\\listtext "
+                         "3.\\tab}last\\par}\")",
+                     {}, 60));
+    form.press("Home");
+    for (const char letter : std::string_view("To F* now\n")) // field and note are one letter each
+        form.press(letter == '\n' ? "Shift+Right, Ctrl+X, Down, Ctrl+V" : "Shift+Right");
+    form.send(RFM_ACCEPTTEXT);
+    const std::string written = form.item(1, 1);
+    const CVRichText text = cvReadRtf(ShrFromUtf8(written));
+    EXPECT_EQ(ShrToUtf8(text.plainText()), "1.\tnext\r\n2.\tTo <firm> now\r\n3.\tlast\r\nOr its heirs.");
+    EXPECT_THAT(written, HasSubstr(R"({\footnote\pard\plain Or its heirs.})"));
+    ASSERT_GT(text.blocks[1].paragraph.runs.size(), 1u) << written;
+    const CVRichRun& moved = text.blocks[1].paragraph.runs[1];
+    EXPECT_EQ(moved.field, u"firm");
+    EXPECT_EQ(moved.format.halfPoints, 40);
+    EXPECT_TRUE(moved.format.styles.has(CVTextStyle::bold));
+}
+
 TEST(RichText, SelectionIsReadAndChangedThroughTheSlots) {
     Form form(formOf({{"note", "char(900)", "richedit.autoselect=yes"}}, R"(data("{\rtf1\fs20 plain {\b\fs30 bold}}"))",
                      {}, 60));

@@ -203,6 +203,22 @@ TEST(RichLayout, CellsHaveTheBordersThatTheyName) {
     EXPECT_TRUE(drawn.picture().png() == expected.picture().png());
 }
 
+TEST(RichLayout, ParagraphsOfOneStyleJoinWhenTheyAskForIt) {
+    const std::string item = R"(\pard\plain\s1\sb720\sa720\contextualspace item\par)",
+                      other = R"(\pard\plain\s2 other\par)";
+    const auto heightOf = [](const std::string& rtf) {
+        return CVRichLayout(cvReadRtfFile("{\\rtf1" + rtf + "}"), {.width = 300}).height();
+    };
+    EXPECT_EQ(heightOf(item + item + other), heightOf(other + other + other) + 96);
+    const std::string rtf = "{\\rtf1" + item + item + "}";
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+    EXPECT_EQ(QTextCursor(&document).blockFormat().bottomMargin(), 0);
+    QTextCursor(&document).insertText(QStringLiteral("Q"));
+    EXPECT_THAT(cvWriteRtf(cvTextOfDocument(document, 96)),
+                testing::ContainsRegex("contextualspace.*sb720.*sa720.*Qitem"));
+}
+
 TEST(RichLayout, PlacesByAlignmentIndentsAndTabs) {
     const auto placeOf = [](const std::string& before) {
         const CVRichLayout layout(
