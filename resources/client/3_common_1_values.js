@@ -187,7 +187,8 @@ function RF_WordOf(list, value) {
 }
 
 // What may be typed into a cell in query mode: "> 5", "like A%", "in (1, 2)", or "or Smith" behind another criterion.
-function RF_IsCriterion(text, isNumeric, hasEarlier) {
+// Columns of dates and times tell what is one.
+function RF_IsCriterion(text, isNumeric, hasEarlier, isMoment) {
     if (/^(and|or|in|like)$$/i.test(text))
         return !isNumeric;
     var rest = text.trim(), word = /^[a-z_$$\x80-\uffff](\.?[\w$$\x80-\uffff])*/i, quoted = /^('(~[^]|[^'~])*'|"(~[^]|[^"~])*")/;
@@ -204,13 +205,15 @@ function RF_IsCriterion(text, isNumeric, hasEarlier) {
     }
     function isValue() {
         var inQuotes = take(quoted), value = inQuotes ? inQuotes.slice(1, -1) : rest;
-        return (inQuotes ? rest == "" : rest != "") && (!isNumeric || isNumber(value) || /^(null|:[a-z]\w*)$$/i.test(value));
+        var isSound = isNumeric ? isNumber(value) : isLike || !isMoment || isMoment(value);
+        return (inQuotes ? rest == "" : rest != "") && (isSound || /^(null|:[a-z]\w*)$$/i.test(value));
     }
     function isList() {
         if (!take(/^\(/))
             return false;
         do {
-            if (isNumeric ? !isNumber((take(/^[^,)]*/) || "").trim()) : !take(word) && !take(quoted))
+            var item = isNumeric ? take(/^[^,)]*/) || "" : take(word) || take(quoted);
+            if (!item || (isNumeric ? !isNumber(item.trim()) : isMoment && !isMoment(item.replace(/^(['"])(.*)\1$$/, "$$2"))))
                 return false;
         } while (take(/^,/));
         return !!take(/^\)/) && rest == "";
@@ -220,10 +223,12 @@ function RF_IsCriterion(text, isNumeric, hasEarlier) {
         return false;
     if (take(word, "in"))
         return isList();
-    if (!take(word, "like")) {
+    var isLike = !!take(word, "like");
+    if (!isLike) {
         var isNot = take(word, "not");
-        if (isNot ? !take(word, "like") : word.test(rest))
-            return !isNumeric;
+        isLike = isNot && !!take(word, "like");
+        if (isNot ? !isLike : word.test(rest)) // a text that begins with a word
+            return !isNumeric && (!isMoment || isMoment((isNot ? "not " : "") + rest));
         if (!isNot && !take(/^(<=|<>|>=|[<=>])/) && !quoted.test(rest) && !/^([-+\d().]|#\d|:[a-z_$$\x80-\uffff])/i.test(rest))
             return false;
     }

@@ -125,7 +125,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             plain = plain.trimEnd();
         var testName = column.test ? column.test.name : "", isText = testName == "RF_IsString", isNumeric = testName.endsWith("Number");
         if (this.bQueryMode) {
-            var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric, this.hasCriterionBefore(row, gob.column));
+            var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric, this.hasCriterionBefore(row, gob.column), this.momentTest(gob, row));
             return isSound ? {value: plain == "null!" ? "" : plain} : {message: this.messages.noCriterion};
         }
         if (!isText)
@@ -166,6 +166,12 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var column = this.cols[gob.column], day = /Date/.test(column.test ? column.test.name : "") && column.parse("2026-12-31");
         return length > 0 ? "\nIt has " + length + " letters, and there is room for " + gob.limit + "." :
             day ? "\nWrite it like " + gob.textOf(day, this.contextOf(row), true) + "." : "";
+    },
+    // Words such as "today" and the beginning of a date, "2020-12", may mean something to the database.
+    momentTest(gob, row) {
+        var test = this.cols[gob.column].test;
+        var order = test && gob.editFormat ? RF_DateInput.orderOf(day => gob.textOf(day, this.contextOf(row), true)) : undefined;
+        return test && /Date|Time/.test(test.name) ? text => !/\d/.test(text) || test(text, order) || /^\d{4}(-(0?[1-9]|1[0-2]))?$$/.test(text.trim()) : null;
     },
     hasCriterionBefore(row, column) {
         return this.firstRow > 0 || this.rows.some((cells, each) => !(this.bQuerySort && each == 0) &&

@@ -27,7 +27,7 @@ protected:
         std::filesystem::remove(m_job);
         CompiledReport report("rowframe(units=1 " + settings + ") header(height=20) detail(height=50)");
         report.instance->columns->primary.NewRow();
-        const bool isPrinted = report.report().Print({.showsProgress = true, .asksUser = true});
+        const bool isPrinted = report.report().Print({.showsProgress = true});
         std::ifstream stream(m_job);
         const std::string job(std::istreambuf_iterator<char>(stream), {});
         EXPECT_EQ(isPrinted, !job.empty() || settings.find("filename") != settings.npos);
