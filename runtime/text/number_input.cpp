@@ -108,18 +108,9 @@ std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text) {
     return ShrNumberTextStrip(text, *ShrUserRegion());
 }
 
-bool ShrIsNumber(std::u16string_view text) {
-    return ShrNumberTextStrip(text).has_value();
-}
-
 std::optional<double> ShrParseDouble(std::u16string_view text) {
     auto number = ShrNumberTextStrip(text);
     return number ? rfReadNumber(*number) : std::nullopt;
-}
-
-RFDecimal ShrDecimalFromString(std::u16string_view text) {
-    auto number = ShrNumberTextStrip(text);
-    return number ? RFDecimal::fromText(*number) : RFDecimal::null();
 }
 
 std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type, const ShrRegion& region) {

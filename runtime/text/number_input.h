@@ -23,10 +23,7 @@ std::u16string shrWithPlainSigns(std::u16string_view typed);
 std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const ShrRegion& region);
 std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text);
 
-bool ShrIsNumber(std::u16string_view text);
 std::optional<double> ShrParseDouble(std::u16string_view text);
-// Null when the text is no number.
-RFDecimal ShrDecimalFromString(std::u16string_view text);
 
 // The typed text as a value of the type, its range checked. An empty text is a null value of every type but text.
 std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type, const ShrRegion& region);

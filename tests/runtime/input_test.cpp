@@ -102,6 +102,21 @@ TEST(Input, TakesTheDigitsOfEveryScript) {
     EXPECT_EQ(ShrParseValue(u"\u0663", RFValueType::string, region)->view().asText(), u"\u0663");
 }
 
+TEST(NumberInput, TakesWhatTheKeyboardHasForTheRegionsSigns) {
+    constexpr struct {
+        std::u16string_view region, typed;
+        const char* value; // null: refused
+    } kCases[] = {
+        {u"de_CH", u"1'234.50", "1234.5"}, {u"sv_SE", u"\u22125,5", "-5.5"},    {u"fr_FR", u"1 234,50", "1234.5"},
+        {u"fr_FR", u"12.50", "12.5"},      {u"de_DE", u"12.50", nullptr},       {u"de_DE", u"0.125", nullptr},
+        {u"de_DE", u"1.250", "1250"},      {u"en_IN", u"12,34,567", "1234567"}, {u"en_US", u"12,50", nullptr}};
+    for (const auto& c : kCases) {
+        const auto value = ShrParseValue(c.typed, RFValueType::decimal, *ShrRegion::named(c.region));
+        EXPECT_EQ(value ? ShrToUtf8(value->view().asText()) : "refused", c.value ? c.value : "refused")
+            << ShrToUtf8(c.region) << " " << ShrToUtf8(c.typed);
+    }
+}
+
 TEST(DateInput, ReadsWhatTheRegionShows) {
     for (const char16_t* name :
          {u"en_US", u"de_DE", u"hu_HU", u"hr_HR", u"bg_BG", u"ko_KR", u"ar_EG", u"fa_IR", u"ja_JP"}) {

@@ -130,6 +130,15 @@ TEST_F(Xml, TextsStandForObjectsAndExpressions) {
     }
 }
 
+TEST_F(Xml, TimesAreWrittenAsEveryRegionReadsThem) {
+    const ShrSettingsOverride twelveHours(u"[intl]\niTime=0\nsTime=.");
+    SavedReport report(tableOf(u"long id, time at") +
+                       u" compute(band=detail name=later expression=\"relativetime(at, 60)\"" + kPlace + u")" +
+                       withTemplate(u"<r><v __cvband='detail'><a>at</a><b>later</b></v></r>"));
+    report.add({u"1", u"14:30:05"});
+    EXPECT_THAT(textOf(report), HasSubstr("<a>14:30:05</a><b>14:31:05</b>"));
+}
+
 TEST_F(Xml, BlobsAreHexadecimalDigits) {
     for (const std::u16string object : {u"tableblob(filetype=\"img\"", u"inkpic(backimage=\"\""}) {
         SavedReport report(tableOf(u"long id, blob body") + object +
