@@ -92,7 +92,7 @@ int ShrCollation::compare(std::u16string_view a, std::u16string_view b) const {
 }
 
 const ShrCollation::Letter& ShrCollation::letter(char16_t c) const {
-    static constexpr Letter kUnknown = {.begins = true, .continues = true};
+    static constexpr Letter kUnknown = {0, true, true};
     return c < m_known.size() ? m_known[c] : kUnknown;
 }
 

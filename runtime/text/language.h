@@ -22,9 +22,9 @@ public:
 private:
     // What is known of a character that needs no look at its neighbours.
     struct Letter {
-        uint8_t weight = 0;     // the one byte that it adds to a sort key, if it adds one
-        bool begins = false;    // a letter of two characters, like "ch"
-        bool continues = false; // such a letter
+        uint8_t weight; // the one byte that it adds to a sort key, or 0
+        bool begins;    // a letter of two characters, like "ch"
+        bool continues; // such a letter
     };
     struct Collator;
 
