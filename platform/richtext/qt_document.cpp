@@ -119,8 +119,11 @@ void insertRun(QTextCursor& cursor, const CVRichRun& run, double pixelsPerInch, 
     if (run.picture || run.kept)
         return insertObject(cursor, run, std::move(format), pixelsPerInch);
     const QString text = QString::fromStdU16String(run.text), field = QString::fromStdU16String(run.field);
-    if (!field.isEmpty())
-        return insertField(cursor, std::move(format), field, fields == CVShownFields::names ? field : text, text);
+    if (!field.isEmpty()) {
+        const bool isNamed = fields == CVShownFields::names && !field.startsWith(kCVLiveField);
+        format.setProperty(kSwitches, QString::fromStdU16String(run.switches));
+        return insertField(cursor, std::move(format), field, isNamed ? field : text, text);
+    }
     cursor.insertText(text.isEmpty() ? QString(QChar(kEmptyText)) : QString(text).replace(u'\n', QChar::LineSeparator),
                       format);
 }
@@ -423,6 +426,7 @@ private:
         run.kept = format.property(kKept).value<KeptPointer>();
         run.field = format.stringProperty(kField).toStdU16String();
         run.text = format.stringProperty(kResult).toStdU16String();
+        run.switches = format.stringProperty(kSwitches).toStdU16String();
         return run;
     }
 

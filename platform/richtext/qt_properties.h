@@ -10,6 +10,7 @@ enum CVTextProperty {
     kOthers,
     kField,
     kResult, // what a field showed last
+    kSwitches,
     kPicture,
     kKept,
     kRow, // of a table, without its texts

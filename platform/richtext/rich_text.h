@@ -49,6 +49,7 @@ struct CVRichRun {
     std::shared_ptr<const CVRichPicture> picture = {}; // in place of a text
     // RTF that nobody edits here, like a frame or a footnote. Text and picture show what is in it.
     std::shared_ptr<const std::u16string> kept = {};
+    std::u16string switches = {}; // of an input field, for word processors: how they show its value
 
     bool operator==(const CVRichRun&) const = default;
 };

@@ -39,6 +39,13 @@ std::u16string fieldName(std::u16string_view instruction) {
     return (rest.startsWith(u'"') ? rest.section(u'"', 1, 1) : rest.section(u' ', 0, 0)).toStdU16String();
 }
 
+// What stands behind the name, like \@ "d MMMM yyyy".
+std::u16string switchesOf(std::u16string_view instruction) {
+    const QString words = QStringView(instruction).toString().simplified();
+    const qsizetype begin = words.indexOf(QStringLiteral(" \\"));
+    return begin < 0 ? std::u16string() : words.mid(begin + 1).toStdU16String();
+}
+
 std::shared_ptr<const CVRichPicture> pictureIn(const std::vector<CVRichBlock>& blocks) {
     for (const CVRichBlock& block : blocks)
         for (const CVRichRun& run : block.paragraph.runs)
@@ -308,7 +315,7 @@ CVRichRun& CVRtfReader::runIn(const CVRichFormat& format) {
     if (m_field && !m_field->name.empty()) {
         if (!std::exchange(m_field->hasRun, true) || runs.empty()) {
             noticeContent();
-            runs.push_back({{}, format, m_field->name});
+            runs.push_back({{}, format, m_field->name, {}, {}, m_field->switches});
         }
     } else if (runs.empty() || runs.back().format != format || runs.back().picture || !runs.back().field.empty() ||
                runs.back().kept) {
@@ -323,6 +330,8 @@ void CVRtfReader::endInstruction() {
     m_field->name = fieldName(m_field->instruction);
     if (m_field->name == u"#PAGE" && m_pageNumbers != CVListLevel::decimal)
         m_field->name += CVRtfWords::pageNumberForm(m_pageNumbers);
+    if (!m_field->name.empty() && !m_field->name.starts_with(kCVLiveField))
+        m_field->switches = switchesOf(m_field->instruction);
     if (!m_field->name.empty())
         return;
     const Field field = *std::exchange(m_field, std::nullopt);

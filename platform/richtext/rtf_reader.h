@@ -66,7 +66,7 @@ private:
     };
     struct Field {
         size_t depth, begin;
-        std::u16string instruction = {}, name = {};
+        std::u16string instruction = {}, name = {}, switches = {};
         bool hasRun = false;
         std::optional<CVRichFormat> emptyFormat = {}; // that of an empty result
     };

@@ -21,8 +21,10 @@ constexpr std::pair<CVBorderSide, const char*> kBorders[] = {
     {CVBorderSide::right, "\\clbrdrr\\brdrs"},
 };
 
-std::string instructionOf(std::u16string_view field) {
-    return field.starts_with(kCVLiveField) ? cvEscapeRtf(field.substr(1)) : "MERGEFIELD \"" + cvEscapeRtf(field) + '"';
+std::string instructionOf(const CVRichRun& run) {
+    if (run.field.starts_with(kCVLiveField))
+        return cvEscapeRtf(std::u16string_view(run.field).substr(1));
+    return "MERGEFIELD \"" + cvEscapeRtf(run.field) + (run.switches.empty() ? "\"" : "\" " + cvEscapeRtf(run.switches));
 }
 
 // RTF as it was written, which may hold letters that are not ASCII.
@@ -258,7 +260,7 @@ private:
         if (run.picture && !run.kept)
             return writePicture(*run.picture);
         if (!run.field.empty())
-            m_rtf += "{\\field{\\*\\fldinst " + instructionOf(run.field) + "}{\\fldrslt";
+            m_rtf += "{\\field{\\*\\fldinst " + instructionOf(run) + "}{\\fldrslt";
         m_rtf += '{' + substitutes();
         writeFormat(run.format);
         m_rtf += m_rtf.ends_with('{') ? "" : " "; // which ends a word, and is a letter behind anything else

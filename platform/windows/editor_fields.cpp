@@ -70,7 +70,7 @@ private:
         for (const CVRichBlock& block : excerpt.blocks) {
             words += &block == &excerpt.blocks.front() ? u"" : u"\n";
             for (const CVRichRun& run : block.paragraph.runs)
-                words += QString::fromStdU16String(run.kept ? u"" : run.field.empty() ? run.text : run.field);
+                words += QString::fromStdU16String(run.kept ? u"" : run.text.empty() ? run.field : run.text);
         }
         return words;
     }

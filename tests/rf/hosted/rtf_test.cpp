@@ -168,6 +168,17 @@ TEST(Rtf, TablesInCellsStayWhileTheTextAroundThemIsEdited) {
     EXPECT_EQ(plain(written), "New \r\nbefore a\tb\t behind\r\nend");
 }
 
+TEST(Rtf, FieldsTellWordProcessorsHowToShowTheirValuesAfterAnEdit) {
+    const std::string rtf =
+        R"({\rtf1\pard\plain Due {\field{\*\fldinst { MERGEFIELD due \\@ "d MMMM" \\* Upper }}{\fldrslt {x}}}\par})";
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+    QTextCursor(&document).insertText(QStringLiteral("Q"));
+    const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+    EXPECT_THAT(written, HasSubstr(R"(MERGEFIELD "due" \\@ "d MMMM" \\* Upper})"));
+    EXPECT_EQ(cvReadRtfFile(written).blocks[0].paragraph.runs[1].field, u"due");
+}
+
 TEST(Rtf, ListsKeepTheirNumbersInTheEditorsDocument) {
     const CVRichText text = cvReadRtfFile(
         R"({\rtf1{\listtext  1.\tab}a\par{\listtext  2.\tab}b\par{\listtext 1)\tab}c\par{\listtext 3.\tab}d\par)"
