@@ -59,7 +59,8 @@ TEST_F(Files, MetafilesHoldShapesPicturesAndText) {
     ASSERT_TRUE(folder.passes("pictures"));
 
     CVPictureDevice painted(kSize, 96, kWhite);
-    ShrDrawText(painted, kMixed, {100, 194, 290, 214}, CVFont({.face = u"DejaVu Sans", .height = -13}), {}, kBlack);
+    ShrDrawText(painted, kMixed, {100, 194, 290, 214}, CVFont({.face = u"DejaVu Sans", .height = -13}),
+                CVTextBit::rightToLeft, kBlack);
     const std::vector<bool> expected = inkOfMixedText(painted.picture(), {});
 
     for (const char* name : {"seen/emf.png", "seen/wmf.png"}) {
