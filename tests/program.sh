@@ -219,6 +219,8 @@ python3 -c 'import sqlite3
 sqlite3.connect("members.db").executescript("create table members (name text, paid boolean); insert into members values (\"Ann\", 1), (\"Ben\", 0)")'
 check "a declared boolean is an answer, without a total" bash -c "$rowframe --db members.db --select 'select paid, name from members' --group-by paid -o members.pdf -o members.csv &&
     pdftotext members.pdf - | grep -c '^Yes$\|^No$\|^Total' | grep -qx 2 && grep -q '^1,Ann' members.csv"
+check "and takes the words that it shows" bash -c "printf 'name,paid\nCy,Yes\nDi,No\n' >answers.csv &&
+    $rowframe --db members.db --select 'select name, paid from members' --import answers.csv | grep -c '^Cy.1$\|^Di.0$' | grep -qx 2"
 check "pictures and the like are counted, not spelled" bash -c "$rowframe --db members.db --select 'select name, zeroblob(5000) as photo from members' -o bytes.pdf &&
     pdftotext bytes.pdf - | grep -c '^5,000 bytes$' | grep -qx 2"
 check "a name twice" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "select amount, id as amount from sales" -o twice.pdf

@@ -53,6 +53,8 @@ void finishGenerated(Report& report, const Options& options, const Login& login)
             countBytes(report);
         }
         finish->layOut(report, options.title);
+        if (!isCrosstab(report))
+            giveAnswersTheirWords(report);
         Report::leaveRowsByEnter();
     } else if (!options.title.empty() && !isLetter(report) && !isGraph(report))
         putTitleAbove(report, options.title);

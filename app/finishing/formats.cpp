@@ -60,6 +60,12 @@ void giveAnswersTheirFormat(Report& report, const Login& login) {
     }
 }
 
+void giveAnswersTheirWords(Report& report) {
+    for (const std::string& column : split(report.describe("rowframe.table.columns"), '\t'))
+        if (report.answerTo(column + ".format") == kAnswerFormat)
+            report.modify(column + ".values='Yes~t1/No~t0/' " + column + ".edit.codetable=yes");
+}
+
 void countBytes(Report& report) {
     const std::string isLong = "if(len(%) > 22, ", number = "'\"' + string((len(%) - 2) / 2, '#,##0') + ' bytes\"'";
     for (const std::string& column : split(report.describe("rowframe.table.columns"), '\t')) {

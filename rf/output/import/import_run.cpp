@@ -137,6 +137,16 @@ private:
         return isWhole && m_region.decimalPoint == u',' && text.size() > 4 && text[text.size() - 4] == u',';
     }
 
+    // Databases and spreadsheets write these words for what a column of numbers keeps as 1 and 0.
+    static std::optional<RFValue> parseAnswer(std::u16string_view text, RFValueType type) {
+        const auto is = [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); };
+        if (rfIsNumeric(type) && (is(u"true") || is(u"t")))
+            return RFValue::parse(u"1", type);
+        if (rfIsNumeric(type) && (is(u"false") || is(u"f")))
+            return RFValue::parse(u"0", type);
+        return std::nullopt;
+    }
+
     // Nothing when the text is no value of the column. A text stays where it is.
     std::optional<RFValueView> convert(int number, Text text) const {
         const RFColumnDef& column = table().columns[size_t(number)];
@@ -152,6 +162,8 @@ private:
         std::optional<RFValue> value = RFValue::parse(*text, column.type, m_region.decimalPoint);
         if (!value)
             value = ShrParseValue(*text, column.type, m_region);
+        if (!value)
+            value = parseAnswer(*text, column.type);
         if (value && column.type == RFValueType::decimal)
             value = table().fitToColumn(number, *value);
         return value ? std::optional(value->view()) : std::nullopt;
