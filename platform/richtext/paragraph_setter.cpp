@@ -105,7 +105,7 @@ public:
             m_marker = {m_paragraph.marker + u'\t',
                         m_paragraph.runs.empty() ? m_paragraph.endFormat : m_paragraph.runs[0].format};
             m_marker.format.styles = {};
-            addAtoms(m_marker, {});
+            addAtoms(m_marker, cvDirectionLevels({.format = m_format, .runs = {m_marker}}));
         }
         const std::vector<int8_t> allLevels = cvDirectionLevels(m_paragraph);
         std::span levels(allLevels);

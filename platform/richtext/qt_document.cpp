@@ -150,8 +150,9 @@ private:
         const CVParagraphFormat& format = paragraph.format;
         QTextBlockFormat block;
         block.setAlignment(cvToQt(format.alignment));
-        block.setLeftMargin(pixels(format.leftIndent));
-        block.setRightMargin(pixels(format.rightIndent));
+        // Ours count in the direction of writing.
+        block.setLeftMargin(pixels(format.isRightToLeft ? format.rightIndent : format.leftIndent));
+        block.setRightMargin(pixels(format.isRightToLeft ? format.leftIndent : format.rightIndent));
         if (paragraph.marker.empty())
             block.setTextIndent(pixels(format.firstIndent));
         else // Qt puts the marker before the text, where there is room without a hanging indent
@@ -398,6 +399,8 @@ private:
         }
         format.startsPage = block.pageBreakPolicy() & QTextFormat::PageBreak_AlwaysBefore;
         format.isRightToLeft = block.layoutDirection() == Qt::RightToLeft;
+        if (format.isRightToLeft)
+            std::swap(format.leftIndent, format.rightIndent);
         for (const QTextOption::Tab& tab : block.tabPositions())
             format.tabs.push_back(
                 {twips(tab.position), CVTabStop::Kind(std::ranges::find(kTabTypes, tab.type) - kTabTypes)});

@@ -230,6 +230,21 @@ TEST(RichLayout, ParagraphsOfOneStyleJoinWhenTheyAskForIt) {
                 testing::ContainsRegex("contextualspace.*sb720.*sa720.*Qitem"));
 }
 
+TEST(RichLayout, NumbersOfItemsRunInTheDirectionOfTheirText) {
+    const auto pictureOf = [](const std::string& number) {
+        const CVRichLayout layout(cvReadRtfFile("{\\rtf1\\rtlpar\\li720\\fi-720" + number + "\\u1513 ?\\u1500 ?}"),
+                                  {.width = 200});
+        CVPictureDevice drawn({200, 40});
+        layout.draw(drawn, {0, 0}, 0, 40);
+        return drawn.picture().png();
+    };
+    EXPECT_TRUE(pictureOf("{\\listtext 1.\\tab}") == pictureOf(" 1.\\tab "));
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtfFile("{\\rtf1\\rtlpar\\li720 a}"), 96);
+    EXPECT_EQ(QTextCursor(&document).blockFormat().rightMargin(), 48);
+    EXPECT_THAT(cvWriteRtf(cvTextOfDocument(document, 96)), HasSubstr("\\li720"));
+}
+
 TEST(RichLayout, PlacesByAlignmentIndentsAndTabs) {
     const auto placeOf = [](const std::string& before) {
         const CVRichLayout layout(
