@@ -195,9 +195,10 @@ std::string graphOf(const Transaction& transaction, const Options& options, cons
 } // namespace
 
 std::string styleOf(const Options& options) {
-    if (!options.style.empty())
-        return options.style;
-    return !options.groupBy.empty() ? "group" : options.shows ? "grid" : "tabular"; // a grid's columns can be moved
+    const auto is = [&](const char* style) { return strcasecmp(options.style.c_str(), style) == 0; };
+    if (!options.groupBy.empty() && (is("") || is("tabular") || is("grid")))
+        return "group";                                                                 // a table with groups
+    return !options.style.empty() ? options.style : options.shows ? "grid" : "tabular"; // a grid's columns can be moved
 }
 
 std::string generateDefinition(const Options& options, const Login& login) {

@@ -226,8 +226,8 @@ check "pictures and the like are counted, not spelled" bash -c "$rowframe --db m
 check "a name twice" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "select amount, id as amount from sales" -o twice.pdf
 check "a long text is not cut" bash -c "$rowframe --db sales.db --select \"select 1 as n, replace(hex(zeroblob(40)), '00', 'word ') || 'end' as note\" -o long.pdf &&
     pdftotext -raw long.pdf - | grep -c word | grep -qvx 1"
-for style in tabular form label tree "style(type=grid) text(color=255)"; do
-    check "style $style" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
+for style in tabular grid form label tree "style(type=grid) text(color=255)"; do
+    check "style $style" says '^Wrote' "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
 done
 check "columns stand apart under whole names" bash -c "$rowframe --db sales.db --select 'select amount, sold as \"R&D\" from sales' --style tabular \
     --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Q&A| Amount R&D| 1,743.00 11/2/2026|'"
