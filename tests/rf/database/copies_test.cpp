@@ -171,6 +171,8 @@ void Copies::play(unsigned seed) {
         } else if (action == 'S' && (GetParam().sendsAgain || !isAwaiting)) {
             servers.push_back(send());
             isAwaiting = true;
+            if (!GetParam().sendsAgain)
+                answers.clear(); // an older one would not do
         } else if (action == 'U' && !servers.empty()) {
             servers.back()->rowframe->Update();
             answers.push_back(changesOf(*servers.back()));
