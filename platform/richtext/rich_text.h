@@ -86,7 +86,6 @@ struct CVParagraphFormat {
 // "format" stands what belongs to no paragraph, like the end of a section.
 struct CVRtfPlace {
     std::uint32_t begin = 0, format = 0, end = 0;
-    std::uint16_t openGroups = 0;
 
     bool operator==(const CVRtfPlace&) const = default;
 };

@@ -61,8 +61,7 @@ void CVRtfReader::endPlace(CVParagraph& paragraph) {
     noticeContent();
     const Place place = std::exchange(m_place, {});
     if (place.isBegun)
-        paragraph.place = {place.begin, place.format, place.isWhole ? uint32_t(m_wordBegin) : 0,
-                           uint16_t(m_outer.empty() ? 0 : m_outer.size() - 1)};
+        paragraph.place = {place.begin, place.format, place.isWhole ? uint32_t(m_wordBegin) : 0};
 }
 
 // Behind a row another paragraph begins.

@@ -452,10 +452,17 @@ void CVRtfReader::breakPage() {
         return;
     if (!m_paragraph.runs.empty()) {
         endParagraph();
-        m_place.isBegun = m_outer.size() == 1;
+        m_place.isBegun = true;
         m_place.begin = uint32_t(m_wordBegin);
     }
     m_startsPage = true;
+}
+
+// What is said of the next one belongs to no paragraph.
+void CVRtfReader::endSection() {
+    breakPage();
+    if (!m_aside && isInText())
+        m_place.hasFormat = false;
 }
 
 void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {

@@ -126,6 +126,7 @@ private:
     void endCell();
     void endRow();
     void breakPage();
+    void endSection();
     void beginAside(Aside::Kind kind, size_t begin);
     void endAside();
     void countNote();

@@ -325,7 +325,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
 
         // Paragraphs
         {u"par", [](Reader& r, int) { r.endParagraph(); }},
-        {u"page", [](Reader& r, int) { r.breakPage(); }}, {u"sect", [](Reader& r, int) { r.breakPage(); }},
+        {u"page", [](Reader& r, int) { r.breakPage(); }}, {u"sect", [](Reader& r, int) { r.endSection(); }},
         {u"sbknone", [](Reader& r, int) { r.m_startsPage = false; }},
         {u"pard", [](Reader& r, int) {
              r.beginFormat();

@@ -36,6 +36,20 @@ std::string asWritten(std::u16string_view rtf) {
     return text;
 }
 
+// A part of the text that may begin or end inside of groups.
+std::string asWrittenAlone(std::u16string_view rtf) {
+    size_t open = 0, opened = 0;
+    for (size_t i = 0; i < rtf.size(); ++i) {
+        if (rtf[i] == u'\\')
+            ++i;
+        else if (rtf[i] == u'{')
+            ++open;
+        else if (rtf[i] == u'}')
+            open > 0 ? --open : ++opened;
+    }
+    return std::string(opened, '{') + asWritten(rtf) + std::string(open, '}');
+}
+
 std::string hex(size_t number) {
     return "\\'" + QByteArray::number(qulonglong(number), 16).rightJustified(2, '0').toStdString();
 }
@@ -79,7 +93,7 @@ public:
                          {"{\\colortbl", m_colors.size() > 1 ? colors : "", &CVRtfOrigin::colorsEnd},
                          {"{\\*\\listtable", lists, &CVRtfOrigin::listsEnd},
                          {"{\\*\\listoverridetable", listNumbers, &CVRtfOrigin::listNumbersEnd}}) +
-               body + (m_origin ? asWritten(m_origin->part(m_origin->tail, m_origin->end)) : "") + '}';
+               body + (m_origin ? asWrittenAlone(m_origin->part(m_origin->tail, m_origin->end)) : "") + '}';
     }
 
 private:
@@ -202,12 +216,12 @@ private:
         }
         const CVRtfPlace& from = paragraph.place;
         if (m_origin && from.end > 0) {
-            m_rtf += asWritten(m_origin->part(from.begin, from.end)) + std::string(from.openGroups, '}') + end;
+            m_rtf += asWrittenAlone(m_origin->part(from.begin, from.end)) + end;
             return;
         }
         const std::u16string_view lead = m_origin ? m_origin->part(from.begin, from.format) : u"";
         const bool isOnNewPage = lead.find(u"\\page") != lead.npos || lead.find(u"\\sect") != lead.npos;
-        m_rtf += asWritten(lead) + "\\pard\\plain" + place;
+        m_rtf += asWrittenAlone(lead) + "\\pard\\plain" + place;
         writeFormat(paragraph.format, isOnNewPage);
         if (!paragraph.marker.empty())
             m_rtf += "{\\listtext" + substitutes() + ' ' + cvEscapeRtf(paragraph.marker) + "\\tab}";

@@ -168,6 +168,23 @@ TEST(Rtf, TablesInCellsStayWhileTheTextAroundThemIsEdited) {
     EXPECT_EQ(plain(written), "New \r\nbefore a\tb\t behind\r\nend");
 }
 
+TEST(Rtf, SectionsStayWhereverTheyEnd) {
+    const std::string section = R"(\sectd\landscape)", next = R"(\pard\plain {Next\par }{\b more\par })";
+    for (const std::string end :
+         {R"({last\sect })", R"({last\par }\pard\plain\ql {\insrsid5 \sect })", R"(last\par\sect)"})
+        for (const QString& edited : {QStringLiteral("first"), QStringLiteral("last"), QStringLiteral("Next")}) {
+            const std::string rtf = R"({\rtf1\pard\plain first\par\pard\plain )" + end + section + next + "}";
+            QTextDocument document;
+            cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+            document.find(edited).insertText(QStringLiteral("new"));
+            const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+            EXPECT_THAT(written, testing::ContainsRegex(R"(\\sect *\}?\\sectd\\landscape)")) << rtf;
+            EXPECT_EQ(std::ranges::count(written, '{'), std::ranges::count(written, '}')) << written;
+            EXPECT_THAT(plain(written), testing::EndsWith("more")) << written;
+            EXPECT_THAT(written, Not(HasSubstr("pagebb")));
+        }
+}
+
 TEST(Rtf, FieldsTellWordProcessorsHowToShowTheirValuesAfterAnEdit) {
     const std::string rtf =
         R"({\rtf1\pard\plain Due {\field{\*\fldinst { MERGEFIELD due \\@ "d MMMM" \\* Upper }}{\fldrslt {x}}}\par})";
