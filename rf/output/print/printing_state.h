@@ -20,7 +20,7 @@ private:
     RFInstance& m_instance;
     const RFInstanceGuard m_guard;
     const RFUnits m_units;
-    const RFView m_view;
+    RFView m_view;
     const int32_t m_pageHeight;
     bool m_isRestored = false;
 };
