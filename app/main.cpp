@@ -109,7 +109,8 @@ void run(const Options& options) {
         importRows(report, file, !options.omitsHeadings);
     if (options.updates && !options.imports.empty()) {
         report.writeKeysOfNewRows();
-        report.update(); // the output shows what the database has
+        if (!options.shows)  // what the database refuses can be mended in the window
+            report.update(); // the output shows what the database has
     }
     if (!options.filter.empty())
         report.filter(options.filter);

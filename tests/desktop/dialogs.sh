@@ -136,7 +136,7 @@ end
 [ "$(sql "select replace(replace(note, char(13), ''), char(10), '+') from notes where id = 1")" = "second!+third" ] ||
   { sql "select note from notes"; exit 1; }
 
-echo "A new row is not saved without the values that it requires, and Esc leads back from the preview"
+echo "A new row is not saved without the values that it requires; Esc leads back from the preview, and typing goes on after a PDF"
 cat >"$work/people.srf" <<'SRF'
 release 25;
 rowframe(units=1 print.documentname="People") header(height=40) detail(height=20)
@@ -144,6 +144,7 @@ table(column=(type=long name=id dbname="id" key=yes update=yes) column=(type=cha
   retrieve="select id, name from people" update="people")
 button(band=header text="&New" action="11" x="5" y="5" width="80" height="28" enabled=yes)
 button(band=header text="Preview" action="16" x="95" y="5" width="80" height="28" enabled=yes)
+button(band=header text="&Save as" action="14" x="185" y="5" width="80" height="28" enabled=yes)
 column(band=detail id=1 x="5" y="0" width="80" height="18" tabsequence=10)
 column(band=detail id=2 x="95" y="0" width="80" height="18" tabsequence=20 edit.required=yes edit.nilisnull=yes)
 SRF
@@ -154,6 +155,14 @@ click 130 18
 sleep 1
 xdotool key Escape
 sleep 0.5
+xdotool key Tab alt+s
+until_true "it asks for a file" is_active "Save As"
+xdotool type "$work/people.pdf"
+xdotool key Return
+until_true "the file is there" test -s "$work/people.pdf"
+until_true "the window has the keys again" is_active People
+sleep 1
+xdotool key ctrl+a type Eve
 xdotool key alt+n 2
 close_refused "$refused"
 until_true "the window is back" is_active People
@@ -162,4 +171,16 @@ xdotool type Bo
 sleep 1
 xdotool key alt+F4
 end
-[ "$(sql "select id || name from people order by id")" = "1Ann 2Bo" ] || { sql "select id || name from people"; exit 1; }
+[ "$(sql "select id || name from people order by id")" = "1Eve 2Bo" ] || { sql "select id || name from people"; exit 1; }
+
+echo "Imported rows that the database refuses are mended in the window"
+printf 'id,name\n3,\n4,Dan\n' >"$work/new.csv"
+start People "$bin/rowframe" "$work/people.srf" --db "$work/letters.db" --import "$work/new.csv" --show --update
+close_refused "$refused"
+until_true "the window is back" is_active People
+sleep 0.5
+xdotool type Cy
+sleep 1
+xdotool key alt+F4
+end
+[ "$(sql "select id || name from people order by id")" = "1Eve 2Bo 3Cy 4Dan" ] || { sql "select id || name from people"; exit 1; }
