@@ -87,7 +87,8 @@ public:
                 result = call();
             },
             [&] { SQLCancel(statement); });
-        return result;
+        // Drivers pass over a cancel while they prepare a statement: what comes then is not wanted any more.
+        return ShrDbWaiting::isGivenUp() ? SQL_ERROR : result;
     }
 
 private:

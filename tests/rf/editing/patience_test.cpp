@@ -2,6 +2,8 @@
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 
+#include <thread>
+
 namespace {
 
 class Patience : public DatabaseTest {
@@ -60,6 +62,24 @@ TEST_P(Patience, EndsARetrieveThatGoesOnForEver) {
     database.run(u"update many set n = 3");
     form->press("Alt+L");
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
+}
+
+// PostgreSQL's driver cannot be cancelled while it prepares a statement.
+TEST_P(Patience, KeepsTheRowsWhenTheDatabaseAnswersTooLate) {
+    if (GetParam() != TestDatabaseKind::postgres)
+        GTEST_SKIP() << "the others can be";
+    form->press("Alt+L");
+    database.run(u"update many set n = 3");
+    const auto other = database.connect();
+    ASSERT_TRUE(ShrDbExecuteImmediate(*other, u"lock table many"));
+    const std::jthread answer([&] {
+        std::this_thread::sleep_for(std::chrono::seconds(2));
+        ShrDbRollback(*other);
+    });
+    giveUpNext();
+    form->press("Alt+L");
+    EXPECT_TRUE(form->messages.empty());
+    EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 2);
 }
 
 } // namespace
