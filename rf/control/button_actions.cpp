@@ -52,7 +52,7 @@ bool mayReplaceRows(In in) {
     if (!hasChanges || !rfMayAskUser(in.instance))
         return true;
     const std::u16string& title = in.instance.messageTitle;
-    return in.alive(cvShowMessageBoxWith(u"&Retrieve Without Them",
+    return in.alive(cvShowMessageBoxWith(u"Retrieve &Without Them",
                                          title.empty() ? rfLoadMessage(kMessageTitle) : title,
                                          u"Some changes are not saved yet."));
 }

@@ -81,7 +81,7 @@ TEST(Buttons, ARetrieveTakesNothingAwayThatIsNotSaved) {
     form.type(u"7");
     form.press("Alt+L");
     EXPECT_EQ(form.edited(), "7");
-    form.inNextMessageBox([&] { form.press("Alt+R"); });
+    form.inNextMessageBox([&] { form.press("Alt+W"); });
     form.press("Alt+L");
     EXPECT_EQ(form.edited(), "1");
 }
