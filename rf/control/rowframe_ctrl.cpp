@@ -164,6 +164,11 @@ void RFRowframeCtrl::InvalidateLater(const CVRect& area, std::chrono::millisecon
     m_window->invalidateLater(area, delay);
 }
 
+void RFRowframeCtrl::ScrollToCurrentItem() {
+    if (!isBusy() && !m_instance.units.isPreview)
+        m_scrolling.showCurrentItem(RFNavigation::stay);
+}
+
 void RFRowframeCtrl::EditorChanged() {
     m_editor->noticeChange();
 }

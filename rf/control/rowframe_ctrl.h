@@ -70,6 +70,7 @@ public:
     void Update() override;
     void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) override;
     void ShowCurrentRow() override;
+    void ScrollToCurrentItem() override;
     void EditorChanged() override;
 
     // For other windows

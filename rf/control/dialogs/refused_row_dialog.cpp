@@ -1,6 +1,7 @@
 // What users read when the database does not take one of their rows.
 #include "platform/dialogs/user.h"
 #include "rf/control/dialogs/dialogs.h"
+#include "rf/engine/report/above/display.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -64,6 +65,8 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
                         : u"If this row is read anew without its changes, the others can be saved.";
     if (isShown) {
         rfSetCurrentItem(*instance.rowframe, index + 1, columnToMend(table, rows.row(index), refused.reason));
+        guard.requireAlive();
+        instance.display->ScrollToCurrentItem();
         guard.requireAlive();
     }
     const bool givesUp = cvShowMessageBoxWith(

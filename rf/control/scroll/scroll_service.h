@@ -58,6 +58,7 @@ public:
     bool Navigate(RFNavigation move, int argument = 0);
     // Before users leave the current item. False when its text is refused, or it may not stay empty.
     bool acceptText();
+    void showCurrentItem(RFNavigation move); // after that move
     // The pane that shows the editor, and follows the current item.
     bool isInSecondPane() const;
     void enterPane(bool isSecond);
@@ -99,7 +100,6 @@ private:
     bool tabOn(int direction); // false behind the last stop
     int targetRow(RFNavigation move, int argument);
     int32_t positionShowing(int row, RFNavigation move) const;
-    void showCurrentItem(RFNavigation move);
 
     void UpdatePreviewBars(RFPreview& preview);
     void reachSheet(RFPreview& preview, int sheet);

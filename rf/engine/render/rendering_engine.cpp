@@ -69,6 +69,11 @@ void RFRenderingEngine::ShowCurrentRow() {
         m_view->ShowCurrentRow();
 }
 
+void RFRenderingEngine::ScrollToCurrentItem() {
+    if (m_view)
+        m_view->ScrollToCurrentItem();
+}
+
 void RFRenderingEngine::EditorChanged() {
     if (m_view)
         m_view->EditorChanged();

@@ -22,6 +22,7 @@ public:
 
     // Draws the mark of the current row again.
     virtual void ShowCurrentRow() {}
+    virtual void ScrollToCurrentItem() {}
     virtual void EditorChanged() {}
 };
 
@@ -60,6 +61,7 @@ public:
     void EditorChanged() override;
     void Forget(const RFGob& object) override { marks.forget(object); }
     void ShowCurrentRow() override;
+    void ScrollToCurrentItem() override;
     void Update();
     void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay);
 

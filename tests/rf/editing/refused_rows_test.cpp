@@ -92,6 +92,29 @@ TEST_P(RefusedRows, AreTakenAwayWhenTheyAreNew) {
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
 }
 
+TEST_P(RefusedRows, ComeIntoView) {
+    for (int id = 4; id <= 60; ++id)
+        database.run(u"insert into t values (" + ShrIntegerText(id) + u", '" + ShrIntegerText(id) + u"', 'x')");
+    ASSERT_EQ(form->report->rowframe->Retrieve(), 60);
+    const RFView& view = form->report->view;
+    form->press("Ctrl+End, Shift+Tab, Ctrl+A");
+    form->type(u"one");
+    form->press("Ctrl+Home");
+    ASSERT_LT(view.lastRow, 59);
+    form->press("Alt+S");
+    EXPECT_EQ(form->at(), At(60, 2));
+    EXPECT_EQ(view.lastRow, 59);
+
+    // So does a text that is no value.
+    form->press("Shift+Tab, Ctrl+A");
+    form->type(u"x");
+    form->turnWheel(20);
+    ASSERT_LT(view.lastRow, 59);
+    form->press("Alt+S");
+    EXPECT_EQ(form->messages.size(), 2u);
+    EXPECT_EQ(view.lastRow, 59);
+}
+
 // The server restarts in the middle of the work.
 TEST_P(RefusedRows, WaitForTheServerToComeBack) {
     if (GetParam() != TestDatabaseKind::postgres)

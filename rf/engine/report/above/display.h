@@ -15,6 +15,7 @@ public:
     virtual void RefreshCurrentItem() = 0;
     // The current item, its text or its place may be another one now.
     virtual void EditorChanged() = 0;
-    virtual void Forget(const RFGob&) = 0; // it is about to go
-    virtual void ShowCurrentRow() = 0;     // draws its mark again
+    virtual void Forget(const RFGob&) = 0;  // it is about to go
+    virtual void ShowCurrentRow() = 0;      // draws its mark again
+    virtual void ScrollToCurrentItem() = 0; // for a message about it
 };

@@ -184,6 +184,8 @@ private:
         std::u16string text = rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote));
         if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
             text = rfValidationMessage(m_instance, own, m_row - 1);
+        m_instance.display->ScrollToCurrentItem();
+        m_guard.requireAlive();
         rfShowMessage(m_instance, text);
         m_guard.requireAlive();
         return 0;
