@@ -223,6 +223,22 @@ TEST_P(FromSelect, AwkwardValuesComeThroughWhole) {
     }
 }
 
+// MariaDB writes 0000-00-00, and what PostgreSQL calls infinity comes as the same from its driver.
+TEST_P(FromSelect, ADateOfNoDayLeavesItsColumnOneOfDates) {
+    const std::u16string noDay = isPostgres() ? u"'infinity'" : u"'0000-00-00'";
+    database.run((isMariaDb() ? u"set sql_mode = '';" : u"") +
+                 std::u16string(u"create table lease (id integer primary key, note varchar(9), till date);"
+                                u"insert into lease values (1, 'a', ") +
+                 noDay + u"), (2, 'b', '2026-03-04')");
+    Generated report = generate(u"select * from lease order by id");
+    RFRowframe& rowframe = retrieved(report, 2);
+    EXPECT_EQ(report.answer("till.coltype evaluate('string(till)', 2)"), "date\n3/4/2026");
+    set(report, 1, 2, RFValueView::ofText(u"new"));
+    EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(rowframe.table->connection.errorText);
+    ShrDbCommit(*transaction);
+    EXPECT_EQ(database.query(u"select note from lease where till = " + noDay), "new\n");
+}
+
 TEST_P(FromSelect, BytesMayBeTypedAsTheyAreShown) {
     database.run(u"create table pic (id integer primary key, data " +
                  std::u16string(isPostgres()  ? u"bytea); insert into pic values (1, '\\x00ff')"
