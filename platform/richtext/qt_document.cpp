@@ -3,6 +3,7 @@
 #include "platform/draw/qt_shapes.h"
 #include "platform/richtext/qt_properties.h"
 #include "platform/richtext/rtf.h"
+#include "platform/richtext/rtf_origin.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QImage>
@@ -458,20 +459,44 @@ void forgetPlacesOfChangedLists(CVRichText& text, const std::vector<CVParagraph>
     });
 }
 
+// The end of a section, with all that is said of the next one, stays when the paragraph behind it goes.
+void keepSections(CVRichText& text, const Given& given, const std::vector<CVParagraph*>& found) {
+    const auto endsSection = [&](const CVRtfPlace& place) {
+        return given.origin &&
+               given.origin->part(place.begin, place.format).find(u"\\sect") != std::u16string_view::npos;
+    };
+    for (size_t i = found.size(); i-- > 0;) {
+        const CVRtfPlace& gone = given.paragraphs[i].place;
+        if (found[i] || !endsSection(gone))
+            continue;
+        const auto next = std::find_if(found.begin() + std::ptrdiff_t(i), found.end(), std::identity());
+        const bool isInText = next != found.end() && std::ranges::any_of(text.blocks, [&](const CVRichBlock& block) {
+                                  return &block.paragraph == *next;
+                              });
+        if (isInText && !endsSection((*next)->place))
+            (*next)->place = {gone.begin, gone.format, 0};
+    }
+}
+
 void findPlaces(CVRichText& text, const Given& given, const std::vector<int>& sources) {
-    std::vector<bool> isFound(given.paragraphs.size());
+    std::vector<CVParagraph*> found(given.paragraphs.size());
     size_t index = 0;
     forEachParagraph(text, [&](CVParagraph& paragraph) {
         const int source = sources[index++];
-        if (source < 0 || size_t(source) >= isFound.size() || isFound[size_t(source)])
+        if (source < 0 || size_t(source) >= found.size())
             return;
-        isFound[size_t(source)] = true;
+        if (found[size_t(source)]) { // it was divided, and only its beginning begins a page
+            paragraph.format.startsPage = false;
+            return;
+        }
+        found[size_t(source)] = &paragraph;
         const CVParagraph& before = given.paragraphs[size_t(source)];
         paragraph.place = before.place;
         if (paragraph.format != before.format || paragraph.runs != before.runs ||
             paragraph.endFormat != before.endFormat)
             paragraph.place.end = 0;
     });
+    keepSections(text, given, found);
 }
 
 } // namespace

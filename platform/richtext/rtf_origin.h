@@ -1,5 +1,5 @@
-// The RTF that an edited text came from. What nobody changed is written as it stood there. For the reader and the
-// writer.
+// The RTF that an edited text came from. What nobody changed is written as it stood there. For the reader, the
+// writer and the editor's document.
 #pragma once
 
 #include "platform/richtext/rich_text.h"

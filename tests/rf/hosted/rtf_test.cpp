@@ -185,6 +185,31 @@ TEST(Rtf, SectionsStayWhereverTheyEnd) {
         }
 }
 
+TEST(Rtf, BreaksStayOneWhenTheParagraphBehindThemIsDividedOrErased) {
+    const auto edited = [](const std::string& breaks, const auto& edit) {
+        const std::string rtf =
+            R"({\rtf1\pard\plain first\par)" + breaks + R"(\pard\plain next\par\pard\plain last\par})";
+        QTextDocument document;
+        cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+        QTextCursor at = document.find(QStringLiteral("next"));
+        edit(at);
+        return cvWriteRtf(cvTextOfDocument(document, 96));
+    };
+    const auto divide = [](QTextCursor& at) {
+        at.setPosition(at.selectionStart() + 2);
+        at.insertBlock();
+    };
+    const auto erase = [](QTextCursor& at) {
+        at.movePosition(QTextCursor::NextCharacter, QTextCursor::KeepAnchor);
+        at.removeSelectedText();
+    };
+    const std::string section = R"(\sect\sectd\landscape\pard\plain)";
+    EXPECT_THAT(edited(section, erase), testing::EndsWith(R"(first\par )" + section + R"({last}\par })"));
+    EXPECT_THAT(edited(section, divide), testing::AllOf(HasSubstr(section), Not(HasSubstr("pagebb"))));
+    const std::string page = edited(R"(\pard\plain\pagebb)", divide);
+    EXPECT_EQ(page.find("pagebb"), page.rfind("pagebb")) << page;
+}
+
 TEST(Rtf, FieldsTellWordProcessorsHowToShowTheirValuesAfterAnEdit) {
     const std::string rtf =
         R"({\rtf1\pard\plain Due {\field{\*\fldinst { MERGEFIELD due \\@ "d MMMM" \\* Upper }}{\fldrslt {x}}}\par})";
