@@ -124,6 +124,10 @@ bool hasRequiredValues(RFWindow window) {
     return true;
 }
 
+bool hasChanges(RFWindow window) {
+    return rfSendMessage(window, RFM_MODIFIEDCOUNT, 0, 0) > 0 || rfSendMessage(window, RFM_DELETEDCOUNT, 0, 0) > 0;
+}
+
 std::string withDatabaseError(const std::string& what) {
     return databaseError.empty() ? what : what + ": " + databaseError;
 }
@@ -339,7 +343,7 @@ void Report::show(bool saves) {
             throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
         if (!takesTypedText(m_window))
             continue;
-        if (!saves)
+        if (!saves || !hasChanges(m_window))
             break;
         const bool isLastTry = hasFailed && !wasEdited;
         try {

@@ -104,6 +104,11 @@ xdotool key alt+F4
 end
 [ "$(sql "select letter from letters order by id")" = "k d f c" ] || { sql "select letter from letters order by id"; exit 1; }
 
+echo "Who changed nothing hears nothing of saving"
+start rowframe "$bin/rowframe" --db "$work/letters.db" --select "select count(*) as n from letters" --show --update
+xdotool key alt+F4
+end
+
 echo "Enter leads from row to row in a generated grid, also in a column of long texts"
 sql "create table notes (id integer primary key, note varchar(200))"
 sql "insert into notes values (1, 'a'), (2, 'b'), (3, 'c')"
