@@ -222,6 +222,9 @@ void CVEditor::Fields::insert(const QString& typed) {
 
 void CVEditor::Fields::paste(QString copied) {
     changeCase(copied, look.letterCase);
+    // Whoever copies a cell of a spreadsheet gets a line break behind it, which nobody would see at the end of a text.
+    if (lines.textCursor().selectionEnd() == lines.document()->characterCount() - 1 && copied.endsWith(u'\n'))
+        copied.chop(copied.endsWith(QStringLiteral("\r\n")) ? 2 : 1);
     lines.insertPlainText(copied);
     lines.ensureCursorVisible();
 }

@@ -360,6 +360,14 @@ TEST(Typing, ALineTakesNoLineBreaksFromTheClipboard) {
     EXPECT_EQ(form.item(1, 2), "kept\r\nas it is!");
 }
 
+TEST(Typing, ACellOfASpreadsheetBringsNoLineBreakAlong) {
+    Form form(formOf({{"a"}, {"b"}}, R"(data("old", "Ayr",))", {}, 60));
+    cvSetClipboardText(u"Ann\r\n");
+    form.press("Ctrl+A, Ctrl+V, Tab, Home, Ctrl+V, Tab");
+    EXPECT_EQ(form.item(1, 1), "Ann");
+    EXPECT_EQ(form.item(1, 2), "Ann\nAyr") << "a line before another one";
+}
+
 TEST(Typing, ATallItemTakesSeveralLines) {
     Form form(formOf({{"note", "char(99)"}}, R"(data("a~r~nb", "c",))", "", 60));
     form.press("Right, Return");
