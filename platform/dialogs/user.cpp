@@ -4,6 +4,7 @@
 #include "platform/dialogs/modal.h"
 
 #include <QApplication>
+#include <QGridLayout>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
@@ -17,6 +18,16 @@ namespace {
 std::atomic<bool> hasScriptedUser = false;
 constexpr size_t kLongestMessage = 2000; // a message may quote whatever was pasted
 
+// Some titles say what happens next, and a window manager cuts what has no room between its buttons.
+void makeRoomForTitle(QMessageBox& box) {
+    constexpr int kTitleButtons = 140;
+    QFont font = QApplication::font("QMdiSubWindowTitleBar");
+    font.setBold(true);
+    const int width = QFontMetrics(font).horizontalAdvance(box.windowTitle()) + kTitleButtons;
+    if (auto* grid = qobject_cast<QGridLayout*>(box.layout()))
+        grid->addItem(new QSpacerItem(width, 0), grid->rowCount(), 0, 1, grid->columnCount());
+}
+
 // True for the other button than OK.
 bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u16string_view button,
                     const CVParent& owner) {
@@ -28,6 +39,7 @@ bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u1
     const QAbstractButton* const other =
         button.empty() ? nullptr : box.addButton(cvQtText(button), QMessageBox::ActionRole);
     box.setEscapeButton(QMessageBox::Ok);
+    makeRoomForTitle(box);
     cvRunModal(box, owner);
     return other && box.clickedButton() == other;
 }

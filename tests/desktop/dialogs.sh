@@ -45,6 +45,8 @@ close_refused() {
   sleep 1 # closing does not queue behind the keys
   xdotool key alt+F4
   until_true "the failure is shown" is_active "$1"
+  local width=$(xdotool getactivewindow getwindowgeometry --shell | sed -n 's/^WIDTH=//p')
+  [ "$width" -ge $((8 * ${#1})) ] || { echo "no room for the title: $1"; exit 1; }
   xdotool key Return
 }
 is_back() { until_true "the window is back" is_active Letters; sleep 0.5; }
