@@ -5,10 +5,10 @@ var $N = new HTRF_RowframeClass("$N");
 #es
 
 // Counts of shown, deleted, filtered and modified rows; $4 rows in a line; $A the sort; $B whether objects have places;
-// $D the way of paging; $S the colour of selected rows.
+// $D the way of paging; $9 whether anything waits to be saved, on whatever page; $S the colour of selected rows.
 #s ControlState
 $N.rowCount = $0; $N.rowsPerDetail = $4; $N.b4GLWeb = $5; $N.bHasRowFocusIndicator = $6;
-$N.bSelectNodeByMouse = $7; $N.bReadOnly = $8; $N.selectedRowColor = "$S"; $N.pagingMode = $D;
+$N.bSelectNodeByMouse = $7; $N.bReadOnly = $8; $N.isChanged = $9; $N.selectedRowColor = "$S"; $N.pagingMode = $D;
 #ifdef CLIENTSCRIPTABLE
 $N.deletedCount = $1; $N.filteredCount = $2; $N.modifiedCount = $3; $N.sortString = $A; $N.bStylePositioning = $B;
 $N.bScriptable = true;

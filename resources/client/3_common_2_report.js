@@ -5,7 +5,9 @@ function HTRF_RowframeClass(name) {
         name: name, rows: [], cols: [], gobs: Object.create(null), layerForms: [], peers: [this],
         firstRow: 0, lastRow: -1, currentRow: -1, currentColumn: -1, selections: new Map(),
         typed: null, // the field whose text is not accepted yet
-        context: "", newSort: null, bSubmitted: false, xmlRenderer: null
+        context: "", newSort: null, bSubmitted: false, isChanged: false,
+        sent: null, // the changes that the last post took along
+        xmlRenderer: null
     });
     RF_Page.add(this);
 }
@@ -301,12 +303,13 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return -1;
         var context = this.GetFullContext(row);
         this.submittedAt = Date.now();
+        this.sent = this.unsent().changes.map(each => JSON.stringify(each));
         if (this.callback) { // it may give a promise; else only a double click is caught
             this.bSubmitted = true;
             var end = () => setTimeout(() => this.bSubmitted = false, 500);
             Promise.resolve(this.callback(action, context)).then(end, end);
         } else if (this.submitForm) {
-            this.rememberPlace(action);
+            RF_Page.posting = {rf: this, action: action, hasBegun: false};
             this.actionField.value = action;
             this.contextField.value = context;
             this.bSubmitted = true;
@@ -325,7 +328,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
     },
     // The answer to a callback takes the place of the rows.
     replaceRows(markup) {
-        var answer = new DOMParser().parseFromString(markup, "text/html"), id = this.name + "_rowframe";
+        var answer = new DOMParser().parseFromString(markup, "text/html"), id = this.name + "_rowframe", late = this.typedLate();
         this.rows.length = 0;
         this.selections.clear();
         this.typed = null;
@@ -336,6 +339,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
             document.getElementById(part).replaceWith(answer.getElementById(part));
         for (var script of Array.from(answer.scripts))
             (0, eval)(script.text);
+        this.sent = null;
+        this.takeUnsent(late);
     },
 
     // For the page's own script

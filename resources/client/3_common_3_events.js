@@ -3,6 +3,7 @@
 var RF_Page = window.RF_Page || {
     reports: new Map(),
     popUp: null, // the list or calendar that is open: {field, close}
+    posting: null, // the post that is to bring the next page: {rf, action, hasBegun}
 
     add(rf) {
         if (this.reports.size == 0) {
@@ -10,7 +11,7 @@ var RF_Page = window.RF_Page || {
                 document.addEventListener(type, event => this.dispatch(event));
             addEventListener("pageshow", event => this.arrive(event.persisted));
             addEventListener("pagehide", () => this.leave());
-            addEventListener("beforeunload", event => Array.from(this.reports.values()).some(this.isLeaving) && event.preventDefault());
+            addEventListener("beforeunload", event => this.beforeLeaving(event));
         }
         this.reports.set(rf.name, rf);
     },
@@ -90,7 +91,12 @@ var RF_Page = window.RF_Page || {
         input(event, element, rf, gob, row) {
             if (!gob || !gob.column || !this.isTextField(element))
                 return;
+            // A browser fills in several fields at once, without going there.
+            if (rf.typed && rf.typed != element && !rf.acceptTyped())
+                return rf.showItem(row, gob.column);
             rf.typed = element;
+            if (document.activeElement != element)
+                return rf.acceptTyped();
             var caret = element.selectionStart, kind = this.number(element, "casetype"), mask = this.typingMask(rf, gob, row);
             if (event.isComposing)
                 return;

@@ -8,8 +8,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
     },
     // The next page stands where this one does, also behind a redirect.
     rememberPlace(action) {
-        var focus = document.activeElement, isNewRow = /^(Insert|Append)Row/.test(action);
-        RF_Page.keep("place", {at: Date.now(), x: scrollX, y: scrollY, rf: this.name, isNewRow: isNewRow, field: focus && focus.name});
+        var focus = document.activeElement, late = this.typedLate(), isNewRow = /^(Insert|Append)Row/.test(action) && !late.typed;
+        RF_Page.keep("place", {at: Date.now(), x: scrollX, y: scrollY, rf: this.name, isNewRow, field: focus && focus.name, late});
     },
     // Passing by a field is no mistake, but an update would save the gap. A box that was never ticked is none.
     hasRequiredValues() {
@@ -25,26 +25,52 @@ Object.assign(HTRF_RowframeClass.prototype, {
             }
         return true;
     },
-    HasChanges() { return !this.bQueryMode && (!!this.typed || this.rows.some(cells => cells[0].status % 2 == 1)); },
+    HasChanges() {
+        return !this.bQueryMode && (!!this.typed || this.isChanged || this.rows.some(cells => cells[0].status % 2 == 1));
+    },
 
     // What was changed here, for whoever comes back. Objects, which are dates and times, go as texts.
     unsent() {
-        var changes = [], typed = this.typed;
+        var changes = [], typed = this.typed, typedRow = typed ? RF_Page.number(typed, "rowno") : -1;
         this.rows.forEach((cells, row) => Object.entries(cells[0].changed || {}).forEach(([column, text]) => {
             var value = cells[column], isObject = value != null && typeof value == "object";
             changes.push([row, cells[0].key, +column, isObject ? RF_PlainText(value) : value, isObject, text]);
         }));
-        return {changes: changes, typed: typed && [typed.getAttribute("gobname"), typed.getAttribute("rowno"), typed.value]};
+        var typedText = this.rows[typedRow] && [typedRow, this.rows[typedRow][0].key, typed.getAttribute("gobname"), typed.value];
+        return {rowCount: this.rowCount, changes: changes, typed: typedText};
+    },
+    // What was typed since the last post, whose answer does not know of it.
+    typedLate() {
+        var unsent = this.sent && !this.bQueryMode ? this.unsent() : {changes: []}, sent = new Set(this.sent);
+        unsent.changes = unsent.changes.filter(each => !sent.has(JSON.stringify(each)));
+        return unsent;
+    },
+    // Rows may have moved. New ones have no key to know them by.
+    placeOf(row, key, rowCount) {
+        var same = this.rows.flatMap((cells, each) => cells[0].key == key ? [each] : []);
+        if (same.length == 1 && this.rows[same[0]][0].status < 2)
+            return same[0];
+        return same.includes(row) && rowCount == this.rowCount ? row : -1;
     },
     takeUnsent(kept) {
-        for (var [row, key, column, value, isObject, text] of kept.changes)
-            if (this.rows[row] && this.rows[row][0].key == key && this.cols[column])
+        var dropped = [];
+        for (var [row, key, column, value, isObject, text] of kept.changes) {
+            row = this.placeOf(row, key, kept.rowCount);
+            if (row >= 0 && this.cols[column])
                 this.store(row, column, isObject ? this.cols[column].parse(value) : value, text);
-        var [name, row, text] = kept.typed || [], field = this.gobs[name] && this.elementsOf(this.gobs[name], row)[0];
-        if (field) {
-            field.value = text;
-            this.typed = field;
+            else
+                dropped.push(text);
         }
+        var [typedRow, typedKey, name, typedText] = kept.typed || [];
+        var field = this.gobs[name] && this.elementsOf(this.gobs[name], this.placeOf(typedRow, typedKey, kept.rowCount))[0];
+        if (field) {
+            field.value = typedText;
+            this.typed = field;
+        } else if (kept.typed) {
+            dropped.push(typedText);
+        }
+        if (dropped.length > 0)
+            alert("The row in which you typed this has changed or gone: " + dropped.join(", "));
     }
 });
 Object.assign(RF_Page, {
@@ -70,8 +96,19 @@ Object.assign(RF_Page, {
             history.replaceState(Object.assign({}, state, {rowframe: Date.now() + Math.random()}), "");
         return history.state.rowframe;
     },
-    isLeaving(rf) { return !rf.owner && rf.HasChanges() && !rf.peers.some(each => each.bSubmitted); },
+    isLeaving(rf) { return !rf.owner && rf.HasChanges() && !(this.posting && rf.peers.includes(this.posting.rf)); },
+    // A post leaves the page, too. Whoever leaves after that has stopped it, or does not wait for its answer.
+    beforeLeaving(event) {
+        if (this.posting && this.posting.hasBegun)
+            this.posting = null;
+        else if (this.posting)
+            this.posting.hasBegun = true;
+        if (Array.from(this.reports.values()).some(rf => this.isLeaving(rf)))
+            event.preventDefault();
+    },
     leave() {
+        if (this.posting)
+            this.posting.rf.rememberPlace(this.posting.action);
         var unsent = {};
         for (var rf of this.reports.values())
             if (this.isLeaving(rf))
@@ -83,6 +120,7 @@ Object.assign(RF_Page, {
     arrive(isAsItWas) {
         var way = isAsItWas ? "" : (performance.getEntriesByType("navigation")[0] || {}).type;
         var unsent = way == "back_forward" ? this.takeKept(this.numberOfPage()) : null, place = this.takeKept("place");
+        this.posting = null;
         for (var rf of this.reports.values()) {
             rf.bSubmitted = false;
             if (unsent && unsent[rf.name])
@@ -101,6 +139,7 @@ Object.assign(RF_Page, {
             rf.showValue(field, gob, rf.rows[row][gob.column], rf.contextOf(row));
     },
     standAt(place, rf) {
+        rf.takeUnsent(place.late);
         scrollTo(place.x, place.y);
         var newRow = rf.rows.reduce((last, cells, row) => cells[0].status == 2 ? row : last, rf.currentRow);
         var fields = place.isNewRow ? document.querySelectorAll('[rf="' + rf.name + '"][bandid="0"][rowno="' + newRow + '"][gobname]') :

@@ -3,6 +3,7 @@ import subprocess
 import unittest
 
 from browser import *
+from selenium.common.exceptions import UnexpectedAlertPresentException
 from selenium.webdriver.support.ui import Select
 
 
@@ -66,6 +67,15 @@ class WithOrders(BrowserTest):
 
     def ids(self):
         return self.js("return [...document.querySelectorAll('[gobname=id]')].map(each => each.value ?? each.textContent)")
+
+    def type_after(self, button, **texts):
+        """Before the answer comes. The last text is still being typed then."""
+        self.js("""arguments[0].click();
+            for (var [field, text] of arguments[1]) {
+                field.focus();
+                field.value = text;
+                field.dispatchEvent(new Event('input', {bubbles: true}));
+            }""", self.field(button), [[self.field(name), text] for name, text in texts.items()])
 
 
 class Editing(WithOrders):
@@ -350,6 +360,7 @@ class Features(WithOrders):
         self.modify("rowframe.htmlgen.pagecallbackrendering=yes")
         self.js("htmlrf.replaceRows(arguments[0]); htmlrf.callback = null", self.page())
         self.modify("rowframe.htmlgen.pagecallbackrendering=no")
+        self.assertTrue(self.js("return htmlrf.HasChanges()"))  # on the page before
         self.type("amount_3", "8")
         self.assertEqual(self.value("total_3"), "$20.00")
         self.press("update")
@@ -474,8 +485,54 @@ class Habits(WithOrders):
         self.assertEqual((asks(), self.js("return htmlrf.HasChanges()")), (False, False))
         self.type("amount_0", "9")
         self.assertEqual((asks(), self.js("return htmlrf.HasChanges()")), (True, True))
+        self.press("next")
+        self.assertTrue(asks())  # for the page before
         self.press("update")
         self.assertFalse(asks())
+        self.press("delete")
+        self.assertTrue(asks())
+
+    def test_who_stops_a_post_and_leaves_is_asked_too(self):
+        self.open(ORDERS)
+        self.type("amount_0", "9")
+        self.js("HTMLFormElement.prototype.submit = () => {}")
+        self.field("update").click()
+        self.assertEqual(self.js("""return [1, 2].map(() => dispatchEvent(new Event('beforeunload', {cancelable: true})))"""), [True, False])
+
+    def test_what_is_typed_while_a_post_runs_is_kept(self):
+        self.open(ORDERS)
+        self.type("amount_0", "9")
+        self.assertEqual(self.posting(lambda: self.type_after("update", amount_1="5", amount_2="6")), 1)
+        self.assertEqual((self.select("select id, amount from orders where amount <> 4"), self.value("total_1")), ([(1, 9)], "$12.50"))
+        self.assertEqual(self.js("return [document.activeElement.name, document.activeElement.value]"), ["amount_2", "6"])
+        self.posting(lambda: self.type_after("delete", amount_1="7", amount_0="8"))  # the third row goes, and its text before
+        self.assertEqual(self.press("update"), 1)
+        self.assertEqual(self.select("select id, amount from orders where id < 4"), [(1, 8), (2, 7)])
+        self.js("htmlrf.callback = (...request) => window.request = request")
+        self.type_after("update", amount_2="10", amount_0="11")
+        self.report.SetHTMLAction(*self.js("return request"))
+        self.modify("rowframe.htmlgen.pagecallbackrendering=yes")
+        self.js("htmlrf.replaceRows(arguments[0]); htmlrf.callback = null", self.page())
+        self.modify("rowframe.htmlgen.pagecallbackrendering=no")
+        self.press("update")
+        self.assertEqual(self.select("select id, amount from orders where amount > 9"), [(1, 11), (4, 10)])
+
+    def test_what_a_browser_fills_in_is_saved(self):
+        self.open(ORDERS)
+        self.field("name_0").click()
+        self.js("""for (var [field, text] of arguments[0]) {
+                field.value = text;
+                for (var type of ["input", "change"])
+                    field.dispatchEvent(new Event(type, {bubbles: true}));
+            }""", [[self.field(name), text] for name, text in dict(name_0="Anna", phone_0="7654321", note_0="Bern").items()])
+        self.press("update")
+        self.assertEqual(self.select("select name, phone, note from orders where id = 1"), [("Anna", "7654321", "Bern")])
+
+    def test_what_is_typed_into_a_row_that_goes_is_told(self):
+        self.open(ORDERS)
+        self.field("name_1").click()
+        with self.assertRaisesRegex(UnexpectedAlertPresentException, "The row in which you typed this has changed or gone: 5"):
+            self.posting(lambda: self.type_after("delete", amount_1="5"))
 
     def test_fields_have_labels_and_buttons_have_keys(self):
         self.open(ORDERS.replace('text="Orders"', 'text="Or&ders"').replace('text="update"', 'text="&Save"')

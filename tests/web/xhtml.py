@@ -116,6 +116,13 @@ class AsXhtml(Published):
         self.open(ORDERS)
         self.assertEqual((self.value("note_0"), self.value("note_1")), ("a", "\nsecond"))
 
+    def test_what_is_typed_while_a_post_runs_is_kept(self):
+        self.open(ORDERS)
+        self.posting(lambda: self.type_after("update_0", amount_1="5", amount_2="6"))
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.value("amount_1") == "5")
+        self.assertEqual(self.press("update_0"), 1)
+        self.assertEqual(self.select("select id, amount from orders where amount <> 4"), [(2, 5), (3, 6)])
+
 
 class AsXml(AsXhtml):
     answer = "xmlweb"

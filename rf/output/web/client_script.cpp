@@ -126,11 +126,16 @@ void RFClientScript::WriteScriptFunction(RFMarkup& out, std::u16string_view sect
 void RFClientScript::WriteControlState(RFMarkup& out, bool isPositioned, std::u16string_view paging) {
     const RFRowframe& report = *m_instance.rowframe;
     const std::u16string sort = report.table && !report.table->sort.empty() ? report.table->sort : u"?";
+    const int modifiedCount = rfTableModifiedCount(*m_instance.columns);
+    const RFDataBuffer& deleted = m_instance.columns->deleted;
+    bool isChanged = modifiedCount > 0;
+    for (int row = 0; row < deleted.rowCount() && !isChanged; ++row)
+        isChanged = !deleted.row(row).isNew();
     sections.ExpandSection(
         out, u"ControlState",
-        {.numbers = {report.RowCount(), report.DeletedCount(), report.FilteredCount(),
-                     m_args.clientScriptable ? rfTableModifiedCount(*m_instance.columns) : 0, m_instance.rowsPerDetail},
-         .flags = {m_args.fourGLWeb, m_args.rowFocusIndicator, false, report.settings.isReadOnly},
+        {.numbers = {report.RowCount(), report.DeletedCount(), report.FilteredCount(), modifiedCount,
+                     m_instance.rowsPerDetail},
+         .flags = {m_args.fourGLWeb, m_args.rowFocusIndicator, false, report.settings.isReadOnly, isChanged},
          .a = rfScriptString(sort),
          .b = isPositioned ? u"true" : u"false",
          .d = paging,
