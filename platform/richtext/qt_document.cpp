@@ -144,6 +144,25 @@ public:
         }
     }
 
+    // One of another text, and an item of the document's own list where that has any left.
+    void formatAlone(QTextCursor at, CVParagraph paragraph) {
+        const auto isIn = [&](const QTextList* list) {
+            return list && list->format().intProperty(kList) == paragraph.format.list &&
+                   list->format().intProperty(kListLevel) == paragraph.format.listLevel;
+        };
+        QTextBlock item = paragraph.format.list ? at.document()->begin() : QTextBlock();
+        while (item.isValid() && !isIn(item.textList()))
+            item = item.next();
+        QTextBlockFormat format = formatOf(paragraph);
+        format.setProperty(kParagraph, at.blockFormat().property(kParagraph));
+        format.setObjectIndex(item.isValid() ? item.textList()->objectIndex() : -1);
+        at.setBlockFormat(format); // at once: a list that loses its last item is gone
+        at.setBlockCharFormat(cvToQt(paragraph.endFormat, m_pixelsPerInch));
+        m_cursor = at;
+        if (!item.isValid() && !paragraph.marker.empty())
+            joinList(paragraph.format);
+    }
+
 private:
     double pixels(int twips) const { return twips * m_pixelsPerInch / kTwipsPerInch; }
 
@@ -346,6 +365,21 @@ public:
         return runs;
     }
 
+    CVParagraph paragraphOf(const QTextBlock& block) {
+        CVParagraph paragraph{formatOf(block.blockFormat()), {}, {}, cvFormatOf(block.charFormat())};
+        if (block.charFormat().hasProperty(kRow))
+            paragraph.endFormat.ground.reset(); // it is the cell's
+        const QTextFormat item = block.textList() ? QTextFormat(block.textList()->format()) : block.blockFormat();
+        paragraph.format.list = item.intProperty(kList);
+        paragraph.format.listLevel = item.intProperty(kListLevel);
+        if (block.textList())
+            paragraph.format.firstIndent = block.blockFormat().intProperty(kFirstIndent);
+        paragraph.runs = runsOf(block, 0, INT_MAX);
+        const QTextBlockFormat format = block.blockFormat();
+        m_sources.push_back(format.hasProperty(kParagraph) ? format.intProperty(kParagraph) : -1);
+        return paragraph;
+    }
+
     // Of each paragraph, where it stood among the given; -1 for new ones.
     const std::vector<int>& sources() const { return m_sources; }
 
@@ -407,21 +441,6 @@ private:
                 {twips(tab.position), CVTabStop::Kind(std::ranges::find(kTabTypes, tab.type) - kTabTypes)});
         format.others = block.stringProperty(kOthers).toStdU16String();
         return format;
-    }
-
-    CVParagraph paragraphOf(const QTextBlock& block) {
-        CVParagraph paragraph{formatOf(block.blockFormat()), {}, {}, cvFormatOf(block.charFormat())};
-        if (block.charFormat().hasProperty(kRow))
-            paragraph.endFormat.ground.reset(); // it is the cell's
-        const QTextFormat item = block.textList() ? QTextFormat(block.textList()->format()) : block.blockFormat();
-        paragraph.format.list = item.intProperty(kList);
-        paragraph.format.listLevel = item.intProperty(kListLevel);
-        if (block.textList())
-            paragraph.format.firstIndent = block.blockFormat().intProperty(kFirstIndent);
-        paragraph.runs = runsOf(block, 0, INT_MAX);
-        const QTextBlockFormat format = block.blockFormat();
-        m_sources.push_back(format.hasProperty(kParagraph) ? format.intProperty(kParagraph) : -1);
-        return paragraph;
     }
 
     static CVRichRun objectOf(const QTextCharFormat& format) {
@@ -542,27 +561,40 @@ CVRichText cvTextOfDocument(const QTextDocument& document, double pixelsPerInch)
     return text;
 }
 
-CVRichText cvExcerptOf(const QTextCursor& selection) {
+CVRichText cvExcerptOf(const QTextCursor& selection, double pixelsPerInch) {
     CVRichText excerpt;
+    if (const auto given = selection.document()->property(kGivenProperty).value<GivenPointer>())
+        excerpt.lists = given->lists;
+    Taker taker(pixelsPerInch);
     const int begin = selection.selectionStart(), end = selection.selectionEnd();
     for (QTextBlock block = selection.document()->findBlock(begin); block.isValid() && block.position() <= end;
-         block = block.next())
-        excerpt.blocks.push_back({{.runs = Taker::runsOf(block, begin, end)}});
+         block = block.next()) {
+        CVParagraph& paragraph = excerpt.blocks.emplace_back(CVRichBlock{taker.paragraphOf(block)}).paragraph;
+        paragraph.runs = Taker::runsOf(block, begin, end);
+    }
     return excerpt;
 }
 
 void cvInsertExcerpt(QTextCursor& cursor, CVRichText excerpt, double pixelsPerInch, CVShownFields fields) {
     cursor.beginEditBlock();
     cursor.removeSelectedText();
-    bool isFirst = true;
+    Filler filler(*cursor.document(), excerpt, pixelsPerInch, fields);
+    const QTextCharFormat endFormat = cursor.blockCharFormat();
+    bool isWhole = cursor.atBlockStart();
+    int left = 0;
+    forEachParagraph(excerpt, [&](const CVParagraph&) { ++left; });
     forEachParagraph(excerpt, [&](CVParagraph& paragraph) {
-        if (!std::exchange(isFirst, false))
-            cursor.insertBlock();
         for (CVRichRun& run : paragraph.runs) {
             if (fields == CVShownFields::texts && run.text.empty()) // or nobody would see it
                 run.text = std::exchange(run.field, {});
             insertRun(cursor, run, pixelsPerInch, fields);
         }
+        if (--left == 0) // the last one joins what stands behind it
+            return;
+        const QTextCursor pasted(cursor.block());
+        cursor.insertBlock(cursor.blockFormat(), endFormat);
+        if (std::exchange(isWhole, true))
+            filler.formatAlone(pasted, paragraph);
     });
     cursor.endEditBlock();
 }

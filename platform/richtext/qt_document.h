@@ -15,8 +15,8 @@ void cvFillDocument(QTextDocument&, const CVRichText&, double pixelsPerInch,
                     CVShownFields fields = CVShownFields::texts);
 CVRichText cvTextOfDocument(const QTextDocument&, double pixelsPerInch);
 
-// For the clipboard: what is selected, with its look, and in paragraphs that have none.
-CVRichText cvExcerptOf(const QTextCursor& selection);
+// For the clipboard: what is selected, with its look. Where it ends within a paragraph, that joins the one around it.
+CVRichText cvExcerptOf(const QTextCursor& selection, double pixelsPerInch);
 void cvInsertExcerpt(QTextCursor& cursor, CVRichText excerpt, double pixelsPerInch, CVShownFields fields);
 
 CVRichFormat cvFormatOf(const QTextCharFormat&);

@@ -58,7 +58,7 @@ private:
     QMimeData* createMimeDataFromSelection() const override {
         if (!isRich())
             return QTextEdit::createMimeDataFromSelection();
-        const CVRichText excerpt = cvExcerptOf(textCursor());
+        const CVRichText excerpt = cvExcerptOf(textCursor(), m_look.pixelsPerInch);
         auto* data = new QMimeData; // Qt's own takes no further format
         data->setText(wordsOf(excerpt));
         data->setHtml(QString::fromStdU16String(excerpt.html()));

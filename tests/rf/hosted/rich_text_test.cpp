@@ -109,11 +109,12 @@ TEST(RichText, ListsCountOnBehindANewItem) {
 
 TEST(RichText, WhatIsMovedKeepsItsLook) {
     const std::string mergeField = R"({\field{\*\fldinst MERGEFIELD firm}{\fldrslt <firm>}})";
-    Form form(formOf({{"note", "char(9000)", "richedit.autoselect=no"}},
-                     "data(\"{\\rtf1{\\listtext 1.\\tab}To {\\b\\fs40 " + mergeField +
-                         "}{\\footnote\\pard\\plain Or its heirs.} now\\par{\\listtext 2.\\tab}next\\par{\\listtext "
-                         "3.\\tab}last\\par}\")",
-                     {}, 60));
+    Form form(
+        formOf({{"note", "char(9000)", "richedit.autoselect=no"}},
+               "data(\"{\\rtf1{\\listtext 1.\\tab}\\qc To {\\b\\fs40 " + mergeField +
+                   "}{\\footnote\\pard\\plain Or its heirs.} now\\par\\ql{\\listtext 2.\\tab}next\\par{\\listtext "
+                   "3.\\tab}last\\par}\")",
+               {}, 60));
     form.press("Home");
     for (const char letter : std::string_view("To F* now\n")) // field and note are one letter each
         form.press(letter == '\n' ? "Shift+Right, Ctrl+X, Down, Ctrl+V" : "Shift+Right");
@@ -127,6 +128,13 @@ TEST(RichText, WhatIsMovedKeepsItsLook) {
     EXPECT_EQ(moved.field, u"firm");
     EXPECT_EQ(moved.format.halfPoints, 40);
     EXPECT_TRUE(moved.format.styles.has(CVTextStyle::bold));
+    EXPECT_EQ(text.blocks[1].paragraph.format.alignment, CVAlignment::center);
+    EXPECT_EQ(text.blocks[2].paragraph.format.alignment, CVAlignment::left);
+
+    form.press("Ctrl+A, Ctrl+X, Ctrl+V, Ctrl+V");
+    form.send(RFM_ACCEPTTEXT);
+    EXPECT_THAT(ShrToUtf8(cvReadRtf(ShrFromUtf8(form.item(1, 1))).plainText()),
+                testing::ContainsRegex("next\r\n.*To <firm> now\r\n.*lastnext\r\n.*To <firm> now\r\n.*last"));
 }
 
 TEST(RichText, SelectionIsReadAndChangedThroughTheSlots) {
