@@ -157,8 +157,8 @@ public:
         format.setProperty(kParagraph, at.blockFormat().property(kParagraph));
         format.setObjectIndex(item.isValid() ? item.textList()->objectIndex() : -1);
         at.setBlockFormat(format); // at once: a list that loses its last item is gone
-        at.setBlockCharFormat(cvToQt(paragraph.endFormat, m_pixelsPerInch));
         m_cursor = at;
+        setEndFormat(paragraph.endFormat);
         if (!item.isValid() && !paragraph.marker.empty())
             joinList(paragraph.format);
     }
@@ -207,14 +207,18 @@ private:
         return block;
     }
 
+    // A cell's first block holds the format of the cell.
+    void setEndFormat(const CVRichFormat& format) {
+        if (!m_cursor.currentTable() ||
+            m_cursor.block() != m_cursor.currentTable()->cellAt(m_cursor).firstCursorPosition().block())
+            m_cursor.setBlockCharFormat(cvToQt(format, m_pixelsPerInch));
+    }
+
     void addParagraph(const CVParagraph& paragraph) {
         if (!std::exchange(m_isInEmptyBlock, false))
             m_cursor.insertBlock(QTextBlockFormat());
         m_cursor.setBlockFormat(formatOf(paragraph));
-        if (!m_cursor.currentTable() ||
-            m_cursor.block() != m_cursor.currentTable()->cellAt(m_cursor).firstCursorPosition().block())
-            m_cursor.setBlockCharFormat(
-                cvToQt(paragraph.endFormat, m_pixelsPerInch)); // a cell's first block holds its format
+        setEndFormat(paragraph.endFormat);
         if (!paragraph.marker.empty())
             joinList(paragraph.format);
         for (const CVRichRun& run : paragraph.runs)

@@ -210,6 +210,22 @@ TEST(Rtf, BreaksStayOneWhenTheParagraphBehindThemIsDividedOrErased) {
     EXPECT_EQ(page.find("pagebb"), page.rfind("pagebb")) << page;
 }
 
+TEST(Rtf, CellsStayWhereParagraphsArePastedIntoThem) {
+    const std::string rtf =
+        R"({\rtf1\pard\plain moved\par between\par\trowd\cellx900\cellx1800\pard\plain\intbl one\cell two\cell\row\pard\plain last\par})";
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+    QTextCursor moved = document.find(QStringLiteral("moved"));
+    moved.movePosition(QTextCursor::NextCharacter, QTextCursor::KeepAnchor);
+    for (const QString& cell : {QStringLiteral("one"), QStringLiteral("two")}) {
+        QTextCursor at = document.find(cell);
+        at.setPosition(at.selectionStart());
+        cvInsertExcerpt(at, cvExcerptOf(moved, 96), 96, CVShownFields::texts);
+    }
+    const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+    EXPECT_EQ(plain(written), "moved\r\nbetween\r\nmoved one\tmoved two\r\nlast") << written;
+}
+
 TEST(Rtf, FieldsTellWordProcessorsHowToShowTheirValuesAfterAnEdit) {
     const std::string rtf =
         R"({\rtf1\pard\plain Due {\field{\*\fldinst { MERGEFIELD due \\@ "d MMMM" \\* Upper }}{\fldrslt {x}}}\par})";
