@@ -11,6 +11,11 @@ std::u16string_view trimmed(std::u16string_view text) {
     return text.substr(0, text.find_last_not_of(u' ') + 1);
 }
 
+// Each row of an inner table ends with a group for programs that know none. The writer knows that.
+size_t behindNestedRow(std::u16string_view text, size_t begin) {
+    return text.substr(begin).starts_with(u"{\\nonesttables") ? text.find(u'}', begin) + 1 : begin;
+}
+
 } // namespace
 
 // What is seen of a frame or a note while somebody edits the text around it.
@@ -59,7 +64,8 @@ void CVRtfReader::endPlace(CVParagraph& paragraph) {
     if (!m_origin || m_aside)
         return;
     noticeContent();
-    const Place place = std::exchange(m_place, {});
+    Place place = std::exchange(m_place, {});
+    place.begin = uint32_t(behindNestedRow(m_all, place.begin));
     if (place.isBegun)
         paragraph.place = {place.begin, place.format, place.isWhole ? uint32_t(m_wordBegin) : 0};
 }
@@ -116,7 +122,8 @@ void CVRtfReader::endNestedRow() {
     m_nestedRow = 0;
     if (!m_origin || m_aside || !m_place.isBegun || m_outer.size() != 2)
         return;
-    const std::u16string_view row = m_all.substr(m_place.begin, position() - m_place.begin);
+    const size_t begin = behindNestedRow(m_all, m_place.begin);
+    const std::u16string_view row = m_all.substr(begin, position() - begin);
     CVParagraph paragraph;
     paragraph.runs.push_back({labelOf({{{std::exchange(m_paragraph, {})}}}),
                               m_outer.back().format,

@@ -421,6 +421,8 @@ void CVRtfReader::endParagraph() {
     if (m_now.isInTable)
         return m_cell.push_back(takeParagraph());
     endRow();
+    for (CVParagraph& paragraph : std::exchange(m_cell, {})) // that no cell is around
+        m_text.blocks.push_back({std::move(paragraph)});
     m_text.blocks.push_back({takeParagraph()});
 }
 

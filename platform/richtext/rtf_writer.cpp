@@ -207,7 +207,7 @@ private:
     void writeParagraph(const CVParagraph& paragraph, const char* place, const char* end) {
         const auto nested = std::ranges::find_if(paragraph.runs, isNestedRow);
         if (nested != paragraph.runs.end()) {
-            m_rtf += asWritten(*nested->kept);
+            m_rtf += asWritten(*nested->kept) + "{\\nonesttables\\par}";
             CVParagraph others = paragraph;
             others.runs.erase(others.runs.begin() + (nested - paragraph.runs.begin()));
             if (!others.runs.empty() || std::string_view(end) != "\\par ")

@@ -226,6 +226,24 @@ TEST(Rtf, CellsStayWhereParagraphsArePastedIntoThem) {
     EXPECT_EQ(plain(written), "moved\r\nbetween\r\nmoved one\tmoved two\r\nlast") << written;
 }
 
+TEST(Rtf, TablesInCellsAreCopiedWithTheTextAroundThem) {
+    const auto row = [](const std::string& day) {
+        return R"(\pard\plain\intbl\itap2 )" + day +
+               R"(\nestcell 9\nestcell{\*\nesttableprops\trowd\cellx900\cellx1800\nestrow}{\nonesttables\par})";
+    };
+    const std::string rtf = R"({\rtf1\trowd\cellx4000\pard\plain\intbl before\par )" + row("Mon") + row("Tue") +
+                            R"(\pard\plain\intbl after\cell\row\pard\plain end\par})";
+    QTextDocument document;
+    cvFillDocument(document, cvReadRtf(ShrFromUtf8(rtf), CVRtfPart::body, CVRtfUse::edit), 96);
+    QTextCursor cell = document.find(QStringLiteral("before"));
+    cell.setPosition(cell.selectionStart());
+    cell.setPosition(document.find(QStringLiteral("after")).selectionEnd(), QTextCursor::KeepAnchor);
+    const std::string copied = cvWriteRtf(cvExcerptOf(cell, 96));
+    cvInsertExcerpt(cell, cvReadRtf(ShrFromUtf8(copied), CVRtfPart::body, CVRtfUse::edit), 96, CVShownFields::texts);
+    const std::string written = cvWriteRtf(cvTextOfDocument(document, 96));
+    EXPECT_EQ(plain(written), plain(rtf)) << copied << "\n" << written;
+}
+
 TEST(Rtf, FieldsTellWordProcessorsHowToShowTheirValuesAfterAnEdit) {
     const std::string rtf =
         R"({\rtf1\pard\plain Due {\field{\*\fldinst { MERGEFIELD due \\@ "d MMMM" \\* Upper }}{\fldrslt {x}}}\par})";
