@@ -379,7 +379,7 @@ RF_API void WEP(void); /* for hosts that say goodbye to a library: does nothing 
 /* Shows the window and returns when the user has closed it; it can be shown again. RF_NOT_AVAILABLE for a data store
  * and without a display. Make a window that is to be seen before anything is drawn or printed: a program that begins
  * with that runs without a display from then on. A Qt host makes its QApplication before it uses the library, and may
- * end it and go on. If it is to make another one that shows windows, it leaves the library alone in between. */
+ * end it, go on, and make another one. */
 RF_API int32_t rfShowWindow(RFWindow window);
 /* Gives the window other styles; a data store stays one. */
 RF_API int64_t rfStyleChange(RFWindow window, uint32_t style);

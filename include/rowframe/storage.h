@@ -117,7 +117,8 @@ RF_API int16_t rfSaveFile(const char16_t* file, const char16_t* definition, RFIn
                           void* ignored_too);
 RF_API int16_t rfSaveStorage(RFStorage* storage, const char16_t* definition, RFInstance* report, void* ignored,
                              void* ignored_too);
-/* Into a file that exists or a storage: 0 or RF_NO_STORAGE. The window 0 takes the rows out. */
+/* Into a file that exists or a storage: 0 or RF_NO_STORAGE. The window 0 takes the rows out. They are read again as not
+ * modified. */
 RF_API int16_t rfSaveData(const char16_t* file, RFWindow window);      /* all three buffers */
 RF_API int16_t rfSaveDataStorage(RFStorage* storage, RFWindow window); /* the primary buffer */
 RF_API int16_t rfSaveDataCopy(const char16_t* target_file, const char16_t* source_file, void* heap, void* pool);
