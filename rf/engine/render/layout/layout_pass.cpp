@@ -124,8 +124,9 @@ RFLayoutPass::Line RFLayoutPass::lineFrom(int first) {
         ++last;
         layout(last).placeInLine = uint16_t(last - first);
     }
-    if (m_instance.rowsPerDetail > 1 && last + 1 < m_rowCount)
-        layout(last + 1).placeInLine = 0;
+    // Where they stood before, the next rows may seem to belong to this line while it is measured.
+    for (int row = last + 1; most > 1 && row <= first + most && row < m_rowCount; ++row)
+        layout(row).placeInLine = 0;
     const int groups = int(m_report.groups.size()), shown = m_tree ? m_tree->shownLevel(first) : groups;
     const int level = own.groupBreak && own.groupBreak->firstBeginning >= 0 ? own.groupBreak->firstBeginning : groups;
     const int from = std::min(level, groups), end = std::clamp(shown + 1, from, groups);
