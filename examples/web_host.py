@@ -72,6 +72,8 @@ class Handler(http.server.BaseHTTPRequestHandler):
         self.end_headers()
 
     def do_GET(self):
+        if self.path == "/favicon.ico":
+            return self.send_error(404)
         visitor, name, tab = self.tab()
         if self.path != "/" + name:
             return self.send_to(visitor, name)

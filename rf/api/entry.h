@@ -59,7 +59,7 @@ private:
 // The result of a function that the host has called. When it is a failure, its reason is kept.
 template <typename Result>
 Result rfAnswered(const ShrHostCall& call, Result result) {
-    if constexpr (std::is_integral_v<Result>) {
+    if constexpr (std::is_integral_v<Result> && std::is_signed_v<Result>) {
         if (result < 0 && result != RF_NULL)
             call.fail(rfReasonOfResult(result));
     }

@@ -67,8 +67,9 @@ protected:
     // Gives who is to save them.
     std::shared_ptr<RFInstance> send() {
         if (GetParam().way == Way::changes) {
-            if (const Blob changes = changesOf(*m_client); !changes.empty())
+            if (const Blob changes = changesOf(*m_client); !changes.empty()) {
                 EXPECT_EQ(m_server->rowframe->SetChangeBlob(changes), 0);
+            }
             return m_server;
         }
         std::shared_ptr<RFInstance> server =
