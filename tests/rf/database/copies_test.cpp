@@ -213,6 +213,33 @@ TEST_P(Copies, EveryHistoryEndsWithAllChangesSaved) {
         play(unsigned(seed));
 }
 
+// The ids begin anew then, and name other rows than those that the server knows.
+TEST_P(Copies, WhoRetrievesAloneChangesNoOtherRow) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    const auto save = [&] {
+        EXPECT_EQ(send()->rowframe->Update(), 0) << m_message;
+        hear(changesOf(*m_server));
+    };
+    for (const char* const actions : {"e", "d", "i", "ie", "id"}) {
+        execute(u"delete from t");
+        execute(u"insert into t values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+        m_client = open();
+        m_server = open();
+        edit('i');
+        save();
+        m_client->rowframe->DeleteRow(1);
+        m_client->rowframe->DeleteRow(1);
+        save();
+        EXPECT_EQ(m_client->rowframe->Retrieve(), 2);
+        for (const char* action = actions; *action; ++action)
+            edit(*action);
+        save();
+        EXPECT_EQ(seen(), stored()) << actions;
+        EXPECT_TRUE(changesOf(*m_client).empty()) << actions;
+    }
+}
+
 std::string nameOf(const testing::TestParamInfo<Course>& course) {
     return std::string(course.param.way == Way::changes ? "Changes" : "FullStates") +
            (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "");

@@ -45,7 +45,8 @@ public:
         RFRow& row = place.row();
         std::optional<RFRowVersion> saved = m_rows.version(row, record.changes);
         const bool isDeleted = place.buffer == &m_table.deleted;
-        if (isDeleted && record.isDeleted() && !m_rows.journey(record.id))
+        const bool isOfEarlierLife = RFRowStore::lifeOf(record.changes) < RFRowStore::lifeOf(row.changes);
+        if (isDeleted && record.isDeleted() && !isOfEarlierLife && !m_rows.journey(record.id))
             saved.emplace(); // others have asked for it, too
         if (!saved)
             return;
@@ -63,6 +64,7 @@ public:
 
     // What the sender wants the row to be.
     void take(const RFRowRecord& record) {
+        forgetEarlierLife(record);
         Place place = find(record.id);
         const auto gone = place.buffer ? m_rows.gone().end() : m_rows.gone().find(record.id);
         const bool isGone = gone != m_rows.gone().end();
@@ -130,6 +132,23 @@ private:
         bool isLeaving = false; // for good
     };
 
+    // The sender has retrieved since its last changes, and the id names another row now.
+    void forgetEarlierLife(const RFRowRecord& record) {
+        const Place place = find(record.id);
+        const auto gone = m_rows.gone().find(record.id);
+        const int32_t taken = place.buffer                  ? place.row().taken
+                              : gone != m_rows.gone().end() ? gone->second
+                                                            : RFRow::kNever;
+        if (taken == RFRow::kNever || RFRowStore::lifeOf(record.changes) <= RFRowStore::lifeOf(taken))
+            return;
+        m_rows.makeJourney(record.id) = {};
+        m_rows.gone().erase(record.id);
+        if (place.buffer) {
+            place.row().id = 0; // what is known of the new one stays when this one leaves
+            m_moves.push_back({place, true});
+        }
+        placeOf(record.id) = {};
+    }
     // Late answers may still speak of it.
     void leave(const Place& place, const RFRowRecord& record) {
         m_rows.makeJourney(record.id);

@@ -93,7 +93,8 @@ void RFRowStore::reset() {
     m_lastId = m_placeCount = 0;
     m_freePlaces.clear();
     m_isOfDefinition = false;
-    m_firstCount = m_lastCount;
+    if (m_lastCount > m_firstCount)
+        m_firstCount = (lifeOf(m_lastCount) + 1) * kCountsOfLife;
     m_journeys.clear();
     m_gone.clear();
 }

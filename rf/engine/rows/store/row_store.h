@@ -69,6 +69,10 @@ public:
     void setOriginal(RFRow& row, int column, const RFValueView& value);
     void dropOriginals(RFRow& row);
 
+    // Ids begin anew with each retrieve, and counts with a higher range: so another copy sees that an id it knows has
+    // come to name another row.
+    static int32_t lifeOf(int32_t changes) { return changes / kCountsOfLife; }
+
     // To be called before a row changes in any way: it is no longer what the database or another copy has.
     void beginChange(RFRow& row);
     // The database has the row as it is now. What others say of its older versions is history.
@@ -118,6 +122,8 @@ private:
     std::unique_ptr<RFItemFile> m_file;
     std::array<Rows, 3> m_rows;
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
+    static constexpr int32_t kCountsOfLife = 1 << 14;
+
     int32_t m_lastId = 0, m_placeCount = 0;
     bool m_isOfDefinition = false;
     std::vector<int32_t> m_freePlaces;
