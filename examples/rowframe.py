@@ -175,6 +175,8 @@ class Function:
         try:
             if isinstance(argument, str) and target in ("char16_t", "void"):
                 return text(argument)
+            if isinstance(argument, bytes) and kind == "const void*":
+                return argument
             if is_list and target in ("char16_t* const", "RFLogin"):
                 return texts(argument, 8 if target == "RFLogin" else 0)
             if is_list and target == "RFRetrieveArgs":

@@ -113,7 +113,8 @@ class Slots(WithSales):
         self.report.city[2] = "Lima"
         blob, length, rows = self.report.GetChangeBlob(0)
         with rf.open(SALES) as other:
-            self.assertEqual((rows, other.SetChangeBlob(blob, length, 0), other.city[2]), (1, 0, "Lima"))
+            received = ctypes.string_at(blob, length)
+            self.assertEqual((rows, other.SetChangeBlob(received, length, 0), other.city[2]), (1, 0, "Lima"))
         self.report.FreeBlock(blob)
 
     def test_passwords_stay_inside(self):
