@@ -90,7 +90,7 @@ def check_server(command):
 
 def check_page(page, examples):
     text = page.read_text()
-    for target in re.findall(r"\]\(([^)#:]+)[)#]", text):
+    for target in re.findall(r"\]\(([^)#:]+)[)#]", re.sub(r"^```.*?^```", "", text, flags=re.M | re.S)):
         check(f"{page.name} links to {target}", (page.parent / target).exists())
     for language, code in blocks(text):
         if code.startswith("release "):
