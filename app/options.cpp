@@ -37,12 +37,13 @@ Options readOptions(int count, char** words) {
                                                           {"-h", &Options::wantsHelp}};
     for (int i = 1; i < count; ++i) {
         const std::string word = words[i];
+        const size_t equals = word.starts_with("--") ? word.find('=') : word.npos; // as in --db=sales.db
         if (const auto option = alone.find(word); option != alone.end()) {
             options.*option->second = true;
-        } else if (const auto option = withValue.find(word); option != withValue.end()) {
-            if (i + 1 == count)
+        } else if (const auto option = withValue.find(word.substr(0, equals)); option != withValue.end()) {
+            if (equals == word.npos && i + 1 == count)
                 throw std::runtime_error(word + " wants a value behind it");
-            option->second(words[++i]);
+            option->second(equals == word.npos ? words[++i] : word.substr(equals + 1));
         } else if (word.size() > 1 && word[0] == '-') {
             throw std::runtime_error("unknown option " + word.substr(0, word.find('=')) + "; --help lists them");
         } else if (!options.report.empty()) {

@@ -122,7 +122,7 @@ check "nothing to import" refuses "cannot read" "$rowframe" stored.srf --import 
 check "columns on a terminal" prints '^東京  0.30000000000000004  1.500  1999' script -qec "$rowframe stored.srf" /dev/null
 
 sed 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE sold >= :since" arguments=(("since", date))/' "$report" >since.srf
-check "an argument" bash -c "[ \"\$($rowframe since.srf --db sales.db --arg 2026-11-01 | sed 1d | cut -f5 | cut -c1-7 | uniq)\" = 2026-11 ]"
+check "an argument" bash -c "[ \"\$($rowframe since.srf --db=sales.db --arg=2026-11-01 | sed 1d | cut -f5 | cut -c1-7 | uniq)\" = 2026-11 ]"
 check "an argument is missing" refuses "takes --arg <since>" "$rowframe" since.srf --db sales.db
 check "an argument is no date" refuses "rgument 1" "$rowframe" since.srf --db sales.db --arg soon
 
