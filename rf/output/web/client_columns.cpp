@@ -61,7 +61,7 @@ bool isGeneral(std::u16string_view quotedFormat) {
 // The lowest text of the header that stands over the object, at least by half of the smaller one's width.
 const RFTextGob* headingOf(const RFRowframe& report, const RFColumnGob& object) {
     const auto edges = [](const RFBoxGob& each) {
-        const int32_t left = rfDesignedValue(each.x);
+        const int64_t left = rfDesignedValue(each.x);
         return std::pair(left, left + rfDesignedValue(each.width));
     };
     const auto [left, right] = edges(object);
@@ -71,7 +71,7 @@ const RFTextGob* headingOf(const RFRowframe& report, const RFColumnGob& object) 
             continue;
         const auto& text = static_cast<const RFTextGob&>(*each);
         const auto [start, end] = edges(text);
-        const int64_t shared = int64_t(std::min(right, end)) - std::max(left, start);
+        const int64_t shared = std::min(right, end) - std::max(left, start);
         if (shared > 0 && shared * 2 >= std::min(right - left, end - start) &&
             (!heading || rfDesignedValue(text.y) > rfDesignedValue(heading->y)))
             heading = &text;
