@@ -1,0 +1,214 @@
+#include "tools/reference/forms.h"
+
+#include "rf/api/assembly.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+using namespace rfattribute;
+
+namespace {
+
+struct Reading {
+    const RFAttributeTable* table = nullptr; // the one that was asked last
+    bool isAtEnd = false;
+};
+
+// Lets a statement read the beginning of its text.
+Reading read(const RFStatement& statement, const std::u16string& text) {
+    std::u16string error;
+    const auto instance = rfCompile(u"release 25; table(column=(type=long name=a dbname='a'))", error);
+    if (statement.keyword == u"table")
+        instance->columns = nullptr;
+    RFCompileContext context(*instance, text);
+    if (statement.parseObject)
+        statement.parseObject(context);
+    else
+        statement.parseSettings(context);
+    return {context.lastTable, context.scanner.position() == text.size()};
+}
+
+std::string formOfProperty(const RFAttribute& attribute) {
+    switch (attribute.kind) {
+    case RFExprKind::any:
+    case RFExprKind::number:
+        return "\"expression\"";
+    case RFExprKind::list:
+        return "\"expressions\"";
+    case RFExprKind::longInteger:
+        return attribute.axis == RFAxis::none ? "\"number\" ƒ" : "\"length\" ƒ";
+    case RFExprKind::boolean:
+        return "\"yes or no\" ƒ";
+    case RFExprKind::displayFormat:
+        return "\"format\" ƒ";
+    default:
+        return "\"text\" ƒ";
+    }
+}
+
+// Of an attribute that stands in no statement: two values of its form make a difference.
+std::string formOfRequest(const RFSubject& subject, std::u16string_view name, const RFAttribute& attribute) {
+    std::string forms;
+    for (const RFKeyword& keyword : attribute.words)
+        rfAddToList(forms, rfCode(keyword.word));
+    if (!forms.empty())
+        return forms;
+    const std::u16string statement = subject.statement->keyword == u"rowframe" ? u"" : subject.path + u".";
+    const std::u16string path =
+        (subject.statement->parseObject ? u"" : u"rowframe.") + statement + std::u16string(name);
+    const auto changedTo = [&](std::u16string_view value) {
+        std::u16string error;
+        const auto report = rfCompile(u"release 25; detail(height=9) table(column=(type=char(9) name=column dbname='a')"
+                                      u" retrieve='select a from b') viewport3d(quality=1)"
+                                      u" column(band=detail id=1 x='0' y='0' width='9' height='9')",
+                                      error);
+        const bool isRefused = rfInstanceModify(*report, path + u"=" + std::u16string(value)).has_value();
+        return isRefused ? u"!" : attribute.describable ? rfInstanceDescribe(*report, path) : std::u16string(value);
+    };
+    if (changedTo(u"anything") != u"!" && !attribute.describable)
+        return {}; // nobody can tell
+    constexpr std::tuple<const char*, std::u16string_view, std::u16string_view> kForms[] = {
+        {"\"text\"", u"\"'a'\"", u"\"'b'\""},
+        {"\"text\"", u"'1=1'", u"'1=2'"}, // a rule
+        {"`yes`, `no`", u"yes", u"no"},
+        {"number", u"1", u"2"}};
+    for (const auto& [form, one, other] : kForms)
+        if (changedTo(one) != changedTo(other))
+            return form;
+    return {};
+}
+
+// " name=value", whatever the value is.
+std::u16string anyValueOf(const RFSubject& subject, std::u16string_view name) {
+    constexpr std::u16string_view kValues[] = {u"'1'", u"1", u"detail", u"('a')"};
+    for (const std::u16string_view value : kValues) {
+        const std::u16string pair = u" " + std::u16string(name) + u"=" + std::u16string(value);
+        if (read(*subject.statement, pair + pair).isAtEnd)
+            return pair;
+    }
+    return {};
+}
+
+} // namespace
+
+std::string rfCode(std::u16string_view text) {
+    return "`" + ShrToUtf8(text) + "`";
+}
+
+void rfAddToList(std::string& list, const std::string& item, const char* between) {
+    list += (list.empty() ? "" : between) + item;
+}
+
+const RFAttributeTable* rfTableOf(const RFSubject& subject) {
+    return read(*subject.statement, subject.opening + u"unknown=1").table;
+}
+
+// Objects are refused without their place, which only letters do not need.
+bool rfIsRequired(const RFSubject& subject, std::u16string_view name, const RFAttribute& attribute) {
+    constexpr std::u16string_view kPlace[] = {u"band", u"x", u"y", u"width", u"height"};
+    return attribute.required ||
+           (subject.statement->parseObject && std::ranges::find(kPlace, name) != std::end(kPlace));
+}
+
+std::string rfFormOf(const RFSubject& subject, std::u16string_view name, const RFAttribute& attribute) {
+    if (!attribute.inStatement && attribute.modifiable && attribute.codec->parse)
+        return formOfRequest(subject, name, attribute);
+    std::string forms;
+    if (attribute.codec == &kProperty)
+        return formOfProperty(attribute);
+    // A value is understood when the reader gets to a second one behind it.
+    const auto takes = [&](std::u16string_view value) {
+        const std::u16string pair = std::u16string(name) + u"=" + std::u16string(value);
+        return attribute.inStatement && read(*subject.statement, subject.opening + pair + u" " + pair).isAtEnd;
+    };
+    for (const RFKeyword& keyword : attribute.words)
+        if (takes(keyword.word))
+            rfAddToList(forms, rfCode(keyword.word));
+        else if (takes(ShrIntegerText(keyword.value)))
+            rfAddToList(forms, ShrToUtf8(ShrIntegerText(keyword.value)) + " " + ShrToUtf8(keyword.word));
+    if (!forms.empty())
+        return forms;
+    const std::u16string number = ShrIntegerText(std::clamp(1, attribute.range.lowest, attribute.range.highest));
+    if (takes(u"someword"))
+        rfAddToList(forms, "word");
+    else if (takes(u"yes"))
+        rfAddToList(forms, "`yes`, `no`");
+    if (takes(number) && attribute.range.highest < INT16_MAX)
+        rfAddToList(forms, std::to_string(std::max(0, attribute.range.lowest)) + " to " +
+                               std::to_string(attribute.range.highest));
+    else if (takes(number))
+        rfAddToList(forms, "number");
+    if (takes(u"'some text'"))
+        rfAddToList(forms, attribute.codec->forEachProperty ? formOfProperty(attribute) : "\"text\"");
+    else if (takes(u"'" + number + u"'"))
+        rfAddToList(forms, "\"number\"");
+    if (!forms.empty() || !attribute.inStatement)
+        return forms;
+    if (name == u"template")
+        return subject.path == u"export.xml" ? R"(such as `(name="t" xml="<a/>")`)"
+                                             : R"(such as `(name="t" xhtml="<a/>")`)";
+    constexpr std::u16string_view kExamples[] = {u"detail",
+                                                 u"allabove",
+                                                 u"memory",
+                                                 u"WS",
+                                                 u"char(20)",
+                                                 uR"("rtf")",
+                                                 uR"("id='a'")",
+                                                 uR"((wsdl="shop.wsdl" method="items"))",
+                                                 uR"((expandedtreenodeiconname="open.png"))",
+                                                 uR"((("id", COLUMN=("a", NEW, IN))))",
+                                                 uR"((("since", date)))",
+                                                 uR"(("a"))",
+                                                 uR"((("a")))"};
+    const auto example = std::ranges::find_if(kExamples, takes);
+    return example == std::end(kExamples) ? "a form of its own" : "such as " + rfCode(*example);
+}
+
+RFDefaults::RFDefaults(const RFSubject& subject, const RFAttributeTable& table) : m_subject(subject) {
+    std::u16string least;
+    table.forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
+        if (rfIsRequired(subject, name, attribute))
+            least += anyValueOf(subject, name);
+    });
+    const std::u16string keyword(subject.statement->keyword);
+    const bool isTable = keyword == u"table", isObject = subject.statement->parseObject;
+    std::u16string text = u"release 25;";
+    if (!isTable || !subject.opening.empty())
+        text += u" table(column=(type=char(9) name=a dbname='a') retrieve='select a from b')";
+    if (subject.opening.empty())
+        text += u" " + keyword + u"(" + (isObject ? u"name=it" : u"") + least + u")";
+    std::u16string error;
+    m_report = rfCompile(text, error);
+    m_path = !subject.opening.empty() ? u"#1."
+             : isObject               ? u"it."
+             : keyword == u"rowframe" ? u"rowframe."
+                                      : u"rowframe." + keyword + u".";
+}
+
+RFDefaults::~RFDefaults() = default;
+
+std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribute) const {
+    if (!m_report)
+        return {};
+    std::u16string path = m_path + std::u16string(name);
+    if (m_subject.statement->keyword == u"group") // "rowframe.header.1.height"
+        path = u"rowframe." + std::u16string(name).insert(std::min(name.find(u'.'), name.size()), u".1");
+    std::u16string answer = rfInstanceDescribe(*m_report, path);
+    // An edit style has its settings only while the column has that style.
+    static const RFEditStyleSettings kStyles[] = {
+        RFEditSettings(),     RFDropDownListSettings(), RFCheckBoxSettings(), RFRadioButtonsSettings(),
+        RFDropDownSettings(), RFEditMaskSettings(),     RFInkEditSettings(),  RFRichEditSettings()};
+    for (const RFEditStyleSettings& style : kStyles)
+        if (RFColumnGob* column = m_report->columns->columns.back().object; column && answer == u"?") {
+            column->edit = style;
+            answer = rfInstanceDescribe(*m_report, path);
+        }
+    if (answer.empty() || answer == u"?" || answer == u"!")
+        return {};
+    const bool isSwitch = rfFormOf(m_subject, name, attribute) == "`yes`, `no`"; // some answer with a number
+    return rfCode(isSwitch && answer == u"0" ? u"no" : isSwitch && answer == u"1" ? u"yes" : answer);
+}

@@ -1,0 +1,109 @@
+#include "tools/reference/meanings.h"
+
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <iostream>
+#include <set>
+#include <span>
+#include <vector>
+
+namespace {
+
+const std::vector<RFMeaning> kAttributes = {
+#include "resources/meanings/bands.inc"
+#include "resources/meanings/columns.inc"
+#include "resources/meanings/objects.inc"
+#include "resources/meanings/report.inc"
+#include "resources/meanings/table.inc"
+// Not all are written yet.
+#if __has_include("resources/meanings/crosstab.inc")
+#include "resources/meanings/crosstab.inc"
+#endif
+#if __has_include("resources/meanings/graph.inc")
+#include "resources/meanings/graph.inc"
+#endif
+#if __has_include("resources/meanings/hosted.inc")
+#include "resources/meanings/hosted.inc"
+#endif
+#if __has_include("resources/meanings/print.inc")
+#include "resources/meanings/print.inc"
+#endif
+#if __has_include("resources/meanings/services.inc")
+#include "resources/meanings/services.inc"
+#endif
+#if __has_include("resources/meanings/web.inc")
+#include "resources/meanings/web.inc"
+#endif
+};
+const std::vector<RFMeaning> kStatements = {
+#include "resources/meanings/statements.inc"
+};
+const std::vector<RFMeaning> kFunctions = {
+#if __has_include("resources/meanings/functions.inc")
+#include "resources/meanings/functions.inc"
+#endif
+};
+
+std::set<const RFMeaning*> usedLines;
+std::set<std::u16string> missingLines;
+
+const RFMeaning* find(std::span<const RFMeaning> lines, std::u16string_view name) {
+    const auto found = std::ranges::find(lines, name, &RFMeaning::name);
+    if (found == lines.end())
+        return nullptr;
+    usedLines.insert(&*found);
+    return &*found;
+}
+
+const RFMeaning& findOrMiss(std::span<const RFMeaning> lines, std::u16string_view name, std::u16string_view kind) {
+    static constexpr RFMeaning kNone = {};
+    if (const RFMeaning* line = find(lines, name))
+        return *line;
+    missingLines.insert(std::u16string(kind) + std::u16string(name));
+    return kNone;
+}
+
+} // namespace
+
+const RFMeaning& rfMeaningOf(std::u16string_view statement, std::u16string_view attribute) {
+    const std::u16string path = std::u16string(statement) + u"." + std::u16string(attribute);
+    if (const RFMeaning* line = find(kAttributes, path))
+        return *line;
+    if (const RFMeaning* line = find(kAttributes, attribute))
+        return *line;
+    for (size_t dot = statement.size(); dot != path.npos; dot = path.find(u'.', dot + 1))
+        if (const RFMeaning* line = find(kAttributes, std::u16string_view(path).substr(dot)))
+            return *line;
+    return findOrMiss({}, path, u"attribute ");
+}
+
+const RFMeaning* rfFamilyOf(const RFMeaning& member) {
+    for (const RFMeaning& line : kAttributes)
+        if (line.name.ends_with(u'.') && member.name.starts_with(line.name))
+            return find(kAttributes, line.name);
+    return nullptr;
+}
+
+const RFMeaning& rfMeaningOfStatement(std::u16string_view keyword) {
+    return findOrMiss(kStatements, keyword, u"statement ");
+}
+
+const RFMeaning& rfMeaningOfFunction(std::u16string_view name) {
+    return findOrMiss(kFunctions, name, u"function ");
+}
+
+bool rfAreMeaningsComplete() {
+    for (const std::u16string& word : missingLines)
+        std::cerr << "resources/meanings/ has no line for the " << ShrToUtf8(word) << "\n";
+    bool isEachUsed = true;
+    for (const std::span<const RFMeaning> lines :
+         {std::span(kAttributes), std::span(kStatements), std::span(kFunctions)})
+        for (const RFMeaning& line : lines)
+            if (!usedLines.contains(&line)) {
+                std::cerr << "resources/meanings/ tells about " << ShrToUtf8(line.name) << ", which is nothing\n";
+                isEachUsed = false;
+            }
+    constexpr bool kIsUnfinished = true; // some files are still being written
+    return kIsUnfinished || (missingLines.empty() && isEachUsed);
+}

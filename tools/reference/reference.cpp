@@ -1,0 +1,53 @@
+// Writes docs/reference.md from the engine's own tables and the lines in resources/meanings/:
+//     build/dev/bin/reference > docs/reference.md
+#include "tools/reference/chapters.h"
+#include "tools/reference/meanings.h"
+
+#include <iostream>
+
+int main() {
+    std::cout << R"page(# Reference
+
+Every statement, attribute and function; the [guide](guide.md) tells how they work together. `tools/reference/` makes this
+page from the engine's tables and the lines in `resources/meanings/`.
+
+A value shown in "quotes" is written in quotes, the others are not. ƒ marks those that may differ from row to row:
+`"default~texpression"`. Lengths are in the report's unit, colours are numbers (65536 × blue + 256 × green + red).
+
+An attribute may stand in its statement, be asked for with Describe, and be changed with Modify, unless words in
+parentheses behind its meaning name the places that it has:
+
+| request | |
+|---|---|
+| `title.color`, `#2.dbname` | of an object, or of the second column |
+| `rowframe.units`, `rowframe.table.sort` | of the report, or of a statement without a name |
+| `rowframe.header.height`, `rowframe.trailer.1.height` | of a band, or of a group's |
+| `title.attributes`, `rowframe.objects` | lists: what can be asked, and whom |
+| `evaluate("sum(amount for all)", 1)` | Describe alone: an expression, in a row |
+| `title.text='Hi' title.x=9` | Modify alone: several changes have blanks between them |
+| `create text(...)`, `destroy title` | Modify alone: a new object, and one less |
+
+## Statements
+)page";
+    rfPrintStatements();
+    std::cout << R"(
+## Expressions
+
+| operators, the strongest first | |
+|---|---|
+| `^`; `*` `/`; `+` `-` | `+` also joins texts |
+| `between 1 and 9`, `in (1, 2)`, `like 'A%'` | also with `not` before them. `like` takes everything behind it for its pattern |
+| `=` `<>` `<` `<=` `>` `>=` | |
+| `and` `or` | equally strong, from left to right |
+| `not` | everything behind it |
+
+Texts stand in single or double quotes, dates and times in none: `sold > 2026-01-31`.
+
+## Functions
+
+Operands in brackets may be left out. A range is `all`, `group 1`, `page`, `crosstab` or `graph`; `distinct` may follow it.
+`lena`, `mida` and the like count bytes instead of characters.
+)";
+    rfPrintFunctions();
+    return rfAreMeaningsComplete() ? 0 : 1;
+}
