@@ -69,8 +69,6 @@ void CVAccessible::describe(CVWindow& window) {
 }
 
 void* CVAccessible::native() {
-    if (m_window)
-        return QAccessible::queryAccessibleInterface(&m_window->frame());
     if (m_id == 0)
         m_id = QAccessible::registerAccessibleInterface(new CVElementInterface(*this));
     return QAccessible::accessibleInterface(m_id);

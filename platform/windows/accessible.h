@@ -83,7 +83,7 @@ public:
     virtual void select(CVSelection) {}
     virtual void replace(CVSelection, std::u16string_view /*text*/) {} // it may reach beyond the text's end
 
-    // Makes this the root of a window's tree.
+    // Makes this the root of a tree, as a window's only child.
     void describe(CVWindow& window);
     void* native(); // the QAccessibleInterface that stands for it
     void tell(CVNews news);

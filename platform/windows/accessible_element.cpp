@@ -1,5 +1,6 @@
 #include "platform/draw/qt_shapes.h"
 #include "platform/timer.h"
+#include "platform/windows/frame.h"
 #include "platform/windows/qt_accessible.h"
 
 #include <climits>
@@ -38,7 +39,10 @@ QAccessibleInterface* CVElementInterface::parent() const {
     const std::shared_ptr<CVAccessible> element = m_element.lock();
     if (element && element->m_isLeaving)
         return cvInterfaceOf(element->parent());
-    return cvAsk(m_element, [](CVAccessible& alive) { return cvInterfaceOf(alive.parent()); });
+    return cvAsk(m_element, [](CVAccessible& alive) {
+        return alive.m_window ? QAccessible::queryAccessibleInterface(&alive.m_window->frame())
+                              : cvInterfaceOf(alive.parent());
+    });
 }
 
 int CVElementInterface::childCount() const {
@@ -47,6 +51,14 @@ int CVElementInterface::childCount() const {
 
 QAccessibleInterface* CVElementInterface::child(int index) const {
     return cvAsk(m_element, [&](CVAccessible& element) { return cvInterfaceOf(element.child(index)); });
+}
+
+QAccessibleInterface* CVElementInterface::childAt(int x, int y) const {
+    return cvAsk(m_element, [=](CVAccessible& element) { return cvInterfaceOf(element.childAt({x, y})); });
+}
+
+QAccessibleInterface* CVElementInterface::focusChild() const {
+    return cvAsk(m_element, [](CVAccessible& element) { return cvInterfaceOf(element.focusedChild()); });
 }
 
 int CVElementInterface::indexInParent() const {

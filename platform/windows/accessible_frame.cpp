@@ -18,6 +18,7 @@ bool isEditorOfFrame(const QObject* object) {
            dynamic_cast<const CVFrame*>(object->parent());
 }
 
+// Its owner's tree hangs below it as one child: readers go through all children of a window at each step.
 class FrameInterface final : public QAccessibleWidget {
 public:
     using QAccessibleWidget::QAccessibleWidget;
@@ -29,49 +30,35 @@ public:
     // What a Qt host has given the widget comes first.
     QString text(QAccessible::Text which) const override {
         const QString own = QAccessibleWidget::text(which);
-        if (!own.isEmpty() && !(which == QAccessible::Name && own == widget()->windowTitle() && own.contains(u'&')))
-            return own;
-        const CVAccessibleFacts facts = cvAsk(root(), [](CVAccessible& root) { return root.facts(); });
-        return QString::fromStdU16String(which == QAccessible::Name          ? facts.name
-                                         : which == QAccessible::Description ? facts.description
-                                         : which == QAccessible::Accelerator ? facts.shortcut
-                                                                             : u"");
+        const bool isLabel = own == widget()->windowTitle() && own.contains(u'&');
+        return which != QAccessible::Name || (!own.isEmpty() && !isLabel) || !root() ? own : root()->text(which);
     }
 
-    int childCount() const override { return elementCount() + (speakingEditor() ? 1 : 0); }
+    int childCount() const override { return (root() ? 1 : 0) + (speakingEditor() ? 1 : 0); }
 
     QAccessibleInterface* child(int index) const override {
-        if (index == elementCount())
-            return speakingEditor();
-        return cvAsk(root(), [&](CVAccessible& root) { return cvInterfaceOf(root.child(index)); });
+        return index == 0 && root() ? root() : index == childCount() - 1 ? speakingEditor() : nullptr;
     }
 
     int indexOfChild(const QAccessibleInterface* child) const override {
-        if (const auto* element = dynamic_cast<const CVElementInterface*>(child))
-            return element->parent() == this ? element->indexInParent() : -1;
-        return child && child == speakingEditor() ? elementCount() : -1;
+        return !child ? -1 : child == root() ? 0 : child == speakingEditor() ? childCount() - 1 : -1;
     }
 
     QAccessibleInterface* childAt(int x, int y) const override {
-        if (QAccessibleInterface* editor = speakingEditor(); editor && editor->rect().contains(x, y))
-            return editor;
-        return cvAsk(root(), [&](CVAccessible& root) { return cvInterfaceOf(root.childAt({x, y})); });
+        QAccessibleInterface* editor = speakingEditor();
+        return editor && editor->rect().contains(x, y) ? editor : rect().contains(x, y) ? root() : nullptr;
     }
 
     QAccessibleInterface* focusChild() const override {
         if (QAccessibleInterface* editor = speakingEditor())
             return editor;
-        return cvAsk(root(), [](CVAccessible& root) { return cvInterfaceOf(root.focusedChild()); });
+        return root() ? root()->focusChild() : nullptr;
     }
 
 private:
-    std::weak_ptr<CVAccessible> root() const {
+    QAccessibleInterface* root() const {
         const auto* frame = dynamic_cast<const CVFrame*>(object());
-        return frame ? frame->accessibleRoot : std::weak_ptr<CVAccessible>();
-    }
-
-    int elementCount() const {
-        return cvAsk(root(), [](CVAccessible& root) { return root.childCount(); });
+        return frame ? cvInterfaceOf(frame->accessibleRoot.lock().get()) : nullptr;
     }
 
     QAccessibleInterface* speakingEditor() const {

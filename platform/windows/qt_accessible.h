@@ -46,7 +46,8 @@ public:
     QAccessibleInterface* parent() const override;
     int childCount() const override;
     QAccessibleInterface* child(int index) const override;
-    QAccessibleInterface* childAt(int, int) const override { return nullptr; }
+    QAccessibleInterface* childAt(int x, int y) const override;
+    QAccessibleInterface* focusChild() const override;
     int indexOfChild(const QAccessibleInterface* child) const override;
     QString text(QAccessible::Text which) const override;
     void setText(QAccessible::Text which, const QString& text) override;

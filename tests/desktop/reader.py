@@ -46,9 +46,12 @@ def text(element):
 def shown(definition, title):
     running = subprocess.Popen([program, definition, "--db", f"{work}/sales.db", "--show", "--update"])
     try:
-        yield until(title, lambda: next((window for application in pyatspi.Registry.getDesktop(0) if application
-                                         for window in application if window and window.name == title
-                                         and window.getState().contains(pyatspi.STATE_ACTIVE)), None))
+        window = until(title, lambda: next((window for application in pyatspi.Registry.getDesktop(0) if application
+                                            for window in application if window and window.name == title
+                                            and window.getState().contains(pyatspi.STATE_ACTIVE)), None))
+        # Readers go through all children of a window at each step: one row more must not be one child more.
+        assert window.childCount == 1
+        yield window[0]
         keys("key", "alt+F4")
         until("it ends", lambda: running.poll() is not None)
         assert running.returncode == 0

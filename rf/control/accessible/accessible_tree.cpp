@@ -55,9 +55,17 @@ bool RFRowframeAccessible::isProviderInvalid() {
 
 CVAccessibleFacts RFRowframeAccessible::facts() {
     const std::u16string& title = m_control->title();
-    return {.name = title.empty() ? u"Rowframe" : rfAccessibleNameFromText(title),
-            .description = u"RowframeContrl",
-            .shortcut = rfAccessibleShortcutFromText(title)};
+    const std::u16string& document = m_control->instance().rowframe->settings.print.documentName;
+    CVAccessibleFacts facts{.name = !title.empty()      ? rfAccessibleNameFromText(title)
+                                    : !document.empty() ? document
+                                                        : u"Rowframe",
+                            .description = u"RowframeContrl",
+                            .shortcut = rfAccessibleShortcutFromText(title)};
+    const CVWindow& window = *m_control->window();
+    const CVPoint corner = window.toScreen({});
+    facts.rect = CVRect::at(corner.x, corner.y, window.pictureSize().width, window.pictureSize().height);
+    facts.states.set(CVState::invisible, !window.isShown());
+    return facts;
 }
 
 int RFRowframeAccessible::childCount() {

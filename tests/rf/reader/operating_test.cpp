@@ -77,8 +77,9 @@ TEST(Hearing, CellsThatWereReadTellWhenTheyComeIntoViewAndLeaveIt) {
 TEST(Hearing, TheEditorOfRichTextSpeaksItself) {
     ReadForm form(formOf({{"a"}, {"r", "char(200)", "richedit.limit=0"}}, R"(data("x", "words",))"));
     form.press("Tab");
-    EXPECT_EQ(valueOf(form.root->focusChild()), "words");
-    EXPECT_EQ(form.root->indexOfChild(form.root->focusChild()), 1);
+    const Element* window = form.root->parent();
+    EXPECT_EQ(valueOf(window->focusChild()), "words");
+    EXPECT_EQ(window->indexOfChild(window->focusChild()), 1);
 }
 
 TEST(Operating, TextsGoThroughEditorRulesAndEvents) {
