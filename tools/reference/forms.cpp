@@ -18,10 +18,12 @@ struct Reading {
     bool isAtEnd = false;
 };
 
-// Lets a statement read the beginning of its text.
-Reading read(const RFStatement& statement, const std::u16string& text) {
+// Lets a statement read the beginning of its text. Letters read some things that others do not.
+Reading read(const RFStatement& statement, const std::u16string& text, bool isLetter = false) {
     std::u16string error;
     const auto instance = rfCompile(u"release 25; table(column=(type=long name=a dbname='a'))", error);
+    if (isLetter)
+        instance->presentation = RFPresentation::richText;
     if (statement.keyword == u"table")
         instance->columns = nullptr;
     RFCompileContext context(*instance, text);
@@ -79,6 +81,10 @@ std::string formOfRequest(const RFSubject& subject, std::u16string_view name, co
     for (const auto& [form, one, other] : kForms)
         if (changedTo(one) != changedTo(other))
             return form;
+    const bool takesAnything = changedTo(u"anything") != u"!";
+    for (const auto& [form, one, other] : kForms)
+        if (!takesAnything && changedTo(one) != u"!")
+            return form;
     return {};
 }
 
@@ -123,7 +129,9 @@ std::string rfFormOf(const RFSubject& subject, std::u16string_view name, const R
     // A value is understood when the reader gets to a second one behind it.
     const auto takes = [&](std::u16string_view value) {
         const std::u16string pair = std::u16string(name) + u"=" + std::u16string(value);
-        return attribute.inStatement && read(*subject.statement, subject.opening + pair + u" " + pair).isAtEnd;
+        const std::u16string text = subject.opening + pair + u" " + pair;
+        return attribute.inStatement &&
+               (read(*subject.statement, text).isAtEnd || read(*subject.statement, text, true).isAtEnd);
     };
     for (const RFKeyword& keyword : attribute.words)
         if (takes(keyword.word))
@@ -165,7 +173,7 @@ std::string rfFormOf(const RFSubject& subject, std::u16string_view name, const R
                                                  uR"(("a"))",
                                                  uR"((("a")))"};
     const auto example = std::ranges::find_if(kExamples, takes);
-    return example == std::end(kExamples) ? "a form of its own" : "such as " + rfCode(*example);
+    return example == std::end(kExamples) ? formOfRequest(subject, name, attribute) : "such as " + rfCode(*example);
 }
 
 RFDefaults::RFDefaults(const RFSubject& subject, const RFAttributeTable& table) : m_subject(subject) {
@@ -198,10 +206,16 @@ std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribut
     if (m_subject.statement->keyword == u"group") // "rowframe.header.1.height"
         path = u"rowframe." + std::u16string(name).insert(std::min(name.find(u'.'), name.size()), u".1");
     std::u16string answer = rfInstanceDescribe(*m_report, path);
+    if (name.starts_with(u"richtext.")) { // only letters answer
+        m_report->presentation = RFPresentation::richText;
+        answer = rfInstanceDescribe(*m_report, path);
+        m_report->presentation = RFPresentation::simple;
+    }
     // An edit style has its settings only while the column has that style.
     static const RFEditStyleSettings kStyles[] = {
-        RFEditSettings(),     RFDropDownListSettings(), RFCheckBoxSettings(), RFRadioButtonsSettings(),
-        RFDropDownSettings(), RFEditMaskSettings(),     RFInkEditSettings(),  RFRichEditSettings()};
+        RFEditSettings(),         RFDropDownListSettings(), RFCheckBoxSettings(),
+        RFRadioButtonsSettings(), RFDropDownSettings(),     RFEditMaskSettings(),
+        RFInkEditSettings(),      RFRichEditSettings(),     RFEditMaskSettings{.options = RFEditMaskOption::calendar}};
     for (const RFEditStyleSettings& style : kStyles)
         if (RFColumnGob* column = m_report->columns->columns.back().object; column && answer == u"?") {
             column->edit = style;

@@ -15,11 +15,15 @@
 
 namespace {
 
+constexpr std::string_view kEverywhere = "statement, Describe, Modify";
+
 struct Row {
     std::string form, fallback, meaning;
+    std::string places = std::string(kEverywhere); // where the attribute may stand
     const RFMeaning* line = nullptr;
     bool operator==(const Row& other) const {
-        return std::tie(form, fallback, meaning) == std::tie(other.form, other.fallback, other.meaning);
+        return std::tie(form, fallback, meaning, places) ==
+               std::tie(other.form, other.fallback, other.meaning, other.places);
     }
 };
 using Rows = std::map<std::u16string, Row>; // by the attribute's name
@@ -48,16 +52,22 @@ void addRows(Chapter& chapter, const RFAttributeTable& table) {
         if (places.empty() || (!subject.opening.empty() && !places.starts_with("statement")))
             return;
         const RFMeaning& line = rfMeaningOf(subject.path, name);
-        Row row{.form = rfFormOf(subject, name, attribute), .meaning = std::string(line.line), .line = &line};
+        Row row{.form = rfFormOf(subject, name, attribute),
+                .meaning = std::string(line.line),
+                .places = subject.opening.empty() ? places : std::string(kEverywhere),
+                .line = &line};
         if (rfIsRequired(subject, name, attribute))
             row.fallback = "**required**";
         else if (places != "Describe")
             row.fallback = defaults.of(name, attribute);
-        if (row.fallback.empty())
-            row.fallback = line.fallback;
-        if (subject.opening.empty() && places != "statement, Describe, Modify")
-            row.meaning += " *(" + places + ")*";
-        chapter.rows[std::u16string(name)] = row;
+        if (row.fallback.empty() && !line.fallback.empty())
+            row.fallback = "`" + std::string(line.fallback) + "`";
+        Row& known = chapter.rows[std::u16string(name)];
+        if (known.line && known.places.starts_with("statement")) { // another table serves requests for it
+            row.form = known.form;
+            row.places = (places.starts_with("statement") ? "" : "statement, ") + places;
+        }
+        known = row;
     });
 }
 
@@ -158,7 +168,8 @@ void printHead() {
 }
 
 void print(const std::string& names, const Row& row) {
-    std::cout << "| " << names << " | " << row.form << " | " << row.fallback << " | " << row.meaning << " |\n";
+    std::cout << "| " << names << " | " << row.form << " | " << row.fallback << " | " << row.meaning
+              << (row.places == kEverywhere ? "" : " *(" + row.places + ")*") << " |\n";
 }
 
 void print(const Rows& rows) {
