@@ -150,7 +150,7 @@ std::string rfFormOf(const RFSubject& subject, std::u16string_view name, const R
                                std::to_string(attribute.range.highest));
     else if (takes(number))
         rfAddToList(forms, "number");
-    if (takes(u"'some text'"))
+    if (takes(u"'some text'") || takes(u"'a'"))
         rfAddToList(forms, attribute.codec->forEachProperty ? formOfProperty(attribute) : "\"text\"");
     else if (takes(u"'" + number + u"'"))
         rfAddToList(forms, "\"number\"");
@@ -177,20 +177,26 @@ std::string rfFormOf(const RFSubject& subject, std::u16string_view name, const R
 }
 
 RFDefaults::RFDefaults(const RFSubject& subject, const RFAttributeTable& table) : m_subject(subject) {
-    std::u16string least;
-    table.forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
-        if (rfIsRequired(subject, name, attribute))
-            least += anyValueOf(subject, name);
-    });
     const std::u16string keyword(subject.statement->keyword);
-    const bool isTable = keyword == u"table", isObject = subject.statement->parseObject;
-    std::u16string text = u"release 25;";
-    if (!isTable || !subject.opening.empty())
-        text += u" table(column=(type=char(9) name=a dbname='a') retrieve='select a from b')";
-    if (subject.opening.empty())
-        text += u" " + keyword + u"(" + (isObject ? u"name=it" : u"") + least + u")";
+    const bool isObject = subject.statement->parseObject;
+    m_text = u"release 25;";
+    if (keyword != u"table" || !subject.opening.empty()) {
+        const bool showsBlob = keyword == u"tableblob" || keyword == u"inkpic";
+        m_text += u" table(column=(type=" + std::u16string(showsBlob ? u"blob" : u"char(9)") +
+                  u" name=a dbname='a') retrieve='select a from b')";
+    }
+    if (subject.opening.empty()) {
+        m_text += u" " + keyword + u"(" + (isObject ? u" name=it" : u"");
+        if (keyword == u"tableblob")
+            m_text += u" filetype='rtf'"; // the usual type needs more
+        table.forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
+            if (rfIsRequired(subject, name, attribute))
+                m_text += anyValueOf(subject, name);
+        });
+        m_text += u")";
+    }
     std::u16string error;
-    m_report = rfCompile(text, error);
+    m_report = rfCompile(m_text, error);
     m_path = !subject.opening.empty() ? u"#1."
              : isObject               ? u"it."
              : keyword == u"rowframe" ? u"rowframe."
@@ -200,7 +206,7 @@ RFDefaults::RFDefaults(const RFSubject& subject, const RFAttributeTable& table) 
 RFDefaults::~RFDefaults() = default;
 
 std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribute) const {
-    if (!m_report)
+    if (!m_report || m_text.find(u" " + std::u16string(name) + u"=") != m_text.npos)
         return {};
     std::u16string path = m_path + std::u16string(name);
     if (m_subject.statement->keyword == u"group") // "rowframe.header.1.height"

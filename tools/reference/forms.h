@@ -34,6 +34,7 @@ public:
 
 private:
     const RFSubject& m_subject;
-    std::unique_ptr<RFInstance> m_report; // with the least statement that there can be
-    std::u16string m_path;                // of its attributes
+    std::u16string m_text; // of a report with the least statement that there can be
+    std::unique_ptr<RFInstance> m_report;
+    std::u16string m_path; // leads to the attributes
 };

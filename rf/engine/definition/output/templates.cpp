@@ -98,7 +98,10 @@ constexpr RFAttributeCodec kTemplateCount = {nullptr,
                                              },
                                              nullptr};
 
-constexpr RFAttribute kChoice[] = {custom(u"usetemplate", kUseTemplate).spelled(u"useTemplate")};
+constexpr RFAttribute kChoice[] = {
+    custom(u"usetemplate", kUseTemplate).spelled(u"useTemplate").with([](RFAttribute& attribute) {
+        attribute.kind = RFExprKind::text;
+    })};
 constexpr RFAttribute kBrought[] = {
     custom(u"template", kTemplates).notModifiable(),
     custom(u"templatecount", kTemplateCount).answersOnly(),
