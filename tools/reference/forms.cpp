@@ -76,6 +76,7 @@ std::string formOfRequest(const RFSubject& subject, std::u16string_view name, co
     constexpr std::tuple<const char*, std::u16string_view, std::u16string_view> kForms[] = {
         {"\"text\"", u"\"'a'\"", u"\"'b'\""},
         {"\"text\"", u"'1=1'", u"'1=2'"}, // a rule
+        {"\"text\"", u"'nocopy!'", u"'noprint!'"},
         {"`yes`, `no`", u"yes", u"no"},
         {"number", u"1", u"2"}};
     for (const auto& [form, one, other] : kForms)
@@ -227,7 +228,8 @@ std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribut
             column->edit = style;
             answer = rfInstanceDescribe(*m_report, path);
         }
-    if (answer.empty() || answer == u"?" || answer == u"!")
+    const bool isContent = answer.find(u'\n') != answer.npos; // of a request that has the same name
+    if (answer.empty() || answer == u"?" || answer == u"!" || isContent)
         return {};
     const bool isSwitch = rfFormOf(m_subject, name, attribute) == "`yes`, `no`"; // some answer with a number
     return rfCode(isSwitch && answer == u"0" ? u"no" : isSwitch && answer == u"1" ? u"yes" : answer);

@@ -5,16 +5,19 @@
 #include "tools/reference/forms.h"
 #include "tools/reference/meanings.h"
 
+#include <algorithm>
 #include <iostream>
 #include <map>
 #include <set>
+#include <stdexcept>
 
 namespace {
 
+// By their types. Decimals are numbers, which only the results tell apart.
 std::string operandsOf(const RFExprOperation& operation) {
-    static const std::map<char, std::string> kWords = {{'s', "text"},    {'n', "number"},       {'N', "number"},
-                                                       {'m', "decimal"}, {'b', "condition"},    {'d', "date"},
-                                                       {'t', "time"},    {'T', "time or date"}, {'x', "anything"}};
+    static const std::map<char, std::string> kWords = {{'s', "text"},   {'n', "number"},       {'N', "number"},
+                                                       {'m', "number"}, {'b', "condition"},    {'d', "date"},
+                                                       {'t', "time"},   {'T', "time or date"}, {'x', "value"}};
     switch (operation.syntax) {
     case RFExprSyntax::choice:
         return "condition, value, other value";
@@ -57,24 +60,66 @@ std::string resultOf(const RFExprOperation& operation) {
     return kWords.contains(operation.type) ? kWords.at(operation.type) : "drawing";
 }
 
+// "text, [format]" and "text, [text]" have the same shape.
+std::string shapeOf(std::string_view operands) {
+    std::string shape;
+    for (const char c : operands)
+        if (c == ',' || c == '[')
+            shape += c;
+    return shape + (operands.empty() ? "" : ".");
+}
+
+struct Function {
+    std::set<std::string> operands, results;
+
+    std::string callsOf(const std::string& name, const RFMeaning& meaning) const {
+        std::string calls;
+        for (const std::string& own : meaning.fallback.empty() ? operands : namedOperands(name, meaning.fallback))
+            rfAddToList(calls, "`" + name + "(" + own + ")`");
+        return calls;
+    }
+
+    std::string result() const {
+        constexpr size_t kMostNamed = 2;
+        std::string list;
+        for (const std::string& type : results)
+            if (type != "decimal" || !results.contains("number"))
+                rfAddToList(list, type);
+        return results.size() > kMostNamed ? "as its value" : list;
+    }
+
+private:
+    // The file of meanings has better words for them, and must not promise operands that the engine does not take.
+    std::set<std::string> namedOperands(const std::string& name, std::string_view forms) const {
+        std::set<std::string> named, shapes;
+        for (const std::string& own : operands)
+            shapes.insert(shapeOf(own));
+        for (size_t end = 0; !forms.empty(); forms.remove_prefix(std::min(end + 2, forms.size()))) {
+            end = std::min(forms.find(';'), forms.size());
+            const std::string form(forms.substr(0, end));
+            if (!shapes.contains(shapeOf(form)))
+                throw std::logic_error("resources/meanings/functions.inc has wrong operands for " + name);
+            named.insert(form);
+        }
+        return named;
+    }
+};
+
 } // namespace
 
 void rfPrintFunctions() {
-    std::map<std::string, std::set<std::string>> results;
-    std::map<std::string, std::string_view> meanings;
+    std::map<std::string, Function> functions;
     for (const RFExprOperation* operation : rfExprFunctions()) {
         if (operation->syntax == RFExprSyntax::internal || operation->syntax == RFExprSyntax::refused)
             continue;
-        const std::u16string name = ShrLower(operation->name);
-        const std::string call = ShrToUtf8(name) + "(" + operandsOf(*operation) + ")";
-        results[call].insert(resultOf(*operation));
-        meanings[call] = rfMeaningOfFunction(name).line;
+        Function& function = functions[ShrToUtf8(ShrLower(operation->name))];
+        function.operands.insert(operandsOf(*operation));
+        function.results.insert(resultOf(*operation));
     }
     std::cout << "\n| function | gives | |\n|---|---|---|\n";
-    for (const auto& [call, types] : results) {
-        std::string list;
-        for (const std::string& type : types)
-            rfAddToList(list, type);
-        std::cout << "| `" << call << "` | " << list << " | " << meanings[call] << " |\n";
+    for (const auto& [name, function] : functions) {
+        const RFMeaning& meaning = rfMeaningOfFunction(ShrFromUtf8(name));
+        std::cout << "| " << function.callsOf(name, meaning) << " | " << function.result() << " | " << meaning.line
+                  << " |\n";
     }
 }

@@ -13,36 +13,21 @@ namespace {
 const std::vector<RFMeaning> kAttributes = {
 #include "resources/meanings/bands.inc"
 #include "resources/meanings/columns.inc"
-#include "resources/meanings/objects.inc"
-#include "resources/meanings/report.inc"
-#include "resources/meanings/table.inc"
-// Not all are written yet.
-#if __has_include("resources/meanings/crosstab.inc")
 #include "resources/meanings/crosstab.inc"
-#endif
-#if __has_include("resources/meanings/graph.inc")
 #include "resources/meanings/graph.inc"
-#endif
-#if __has_include("resources/meanings/hosted.inc")
 #include "resources/meanings/hosted.inc"
-#endif
-#if __has_include("resources/meanings/print.inc")
+#include "resources/meanings/objects.inc"
 #include "resources/meanings/print.inc"
-#endif
-#if __has_include("resources/meanings/services.inc")
+#include "resources/meanings/report.inc"
 #include "resources/meanings/services.inc"
-#endif
-#if __has_include("resources/meanings/web.inc")
+#include "resources/meanings/table.inc"
 #include "resources/meanings/web.inc"
-#endif
 };
 const std::vector<RFMeaning> kStatements = {
 #include "resources/meanings/statements.inc"
 };
 const std::vector<RFMeaning> kFunctions = {
-#if __has_include("resources/meanings/functions.inc")
 #include "resources/meanings/functions.inc"
-#endif
 };
 
 std::set<const RFMeaning*> usedLines;
@@ -104,6 +89,5 @@ bool rfAreMeaningsComplete() {
                 std::cerr << "resources/meanings/ tells about " << ShrToUtf8(line.name) << ", which is nothing\n";
                 isEachUsed = false;
             }
-    constexpr bool kIsUnfinished = true; // some files are still being written
-    return kIsUnfinished || (missingLines.empty() && isEachUsed);
+    return missingLines.empty() && isEachUsed;
 }

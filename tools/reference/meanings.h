@@ -7,7 +7,7 @@
 struct RFMeaning {
     std::u16string_view name;
     std::string_view line;
-    std::string_view fallback = {}; // the default of an attribute, where the engine cannot tell it
+    std::string_view fallback = {}; // an attribute's default, where the engine cannot tell it; a function's operands
 };
 
 // An attribute's line stands under "statement.attribute", "attribute" or an ending such as ".gradient.angle" that many

@@ -46,7 +46,6 @@ Texts stand in single or double quotes, dates and times in none: `sold > 2026-01
 ## Functions
 
 Operands in brackets may be left out. A range is `all`, `group 1`, `page`, `crosstab` or `graph`; `distinct` may follow it.
-`lena`, `mida` and the like count bytes instead of characters.
 )";
     rfPrintFunctions();
     return rfAreMeaningsComplete() ? 0 : 1;

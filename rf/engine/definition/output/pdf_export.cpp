@@ -31,6 +31,7 @@ constexpr RFKeyword kPaperSizes[] = {
     {u"Default", 0},         {u"A1 594 x 841 mm", 1},      {u"A2 420 x 594 mm", 2},     {u"A3 297 x 420 mm", 3},
     {u"A4 210 x 297 mm", 4}, {u"letter 8 1/2 x 11 in", 5}, {u"Legal 8 1/2 x 14 in", 6},
 };
+constexpr RFKeyword kYesNo[] = {{u"yes", 1}, {u"no", 0}};
 constexpr RFKeyword kOrientations[] = {{u"Default", 0}, {u"Landscape", 1}, {u"Portrait", 2}};
 
 constexpr RFAttributeCodec kUsesPrintSettings = {
@@ -107,7 +108,8 @@ constexpr RFAttribute kPdf[] = {
     code<&RFPDFExport::paperSize>(u"nativepdf.customsize", 6, kPaperSizes),
     code<&RFPDFExport::orientation>(u"nativepdf.customorientation", 2, kOrientations),
     code<&RFPDFExport::standard>(u"nativepdf.pdfstandard", 5),
-    withCodec<&RFPDFExport::usesPrintSettings>(u"nativepdf.useprintspec", kUsesPrintSettings),
+    withCodec<&RFPDFExport::usesPrintSettings>(u"nativepdf.useprintspec", kUsesPrintSettings)
+        .with([](RFAttribute& attribute) { attribute.words = kYesNo; }),
     code<&RFPDFExport::imageFormat>(u"nativepdf.imageformat", 2),
     optionalText<&RFPDFExport::subject>(u"nativepdf.subject"),
     optionalText<&RFPDFExport::keywords>(u"nativepdf.keywords"),
