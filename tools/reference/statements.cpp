@@ -81,11 +81,7 @@ std::vector<Chapter> chapters() {
         if (keyword == u"table")
             chapters.push_back({{u"table.column", statement, u"column=("}});
     }
-    const auto rank = [](const RFSubject& subject) {
-        return !subject.statement->parseObject ? 0 : subject.path == u"text" ? 1 : 2;
-    };
-    std::ranges::stable_sort(
-        chapters, {}, [&](const Chapter& chapter) { return std::pair(rank(chapter.subject), chapter.subject.path); });
+    std::ranges::sort(chapters, {}, [](const Chapter& chapter) { return &rfMeaningOfStatement(chapter.subject.path); });
     for (Chapter& chapter : chapters) {
         if (const RFAttributeTable* table = rfTableOf(chapter.subject))
             addRows(chapter, *table);
@@ -140,8 +136,12 @@ struct Line {
     std::vector<std::u16string> names;
     Row row;
 
-    // What stands before the last part that the names have in common: "header." and "trailer."
+    // The part that all names begin with, such as "print.", or else the parts that one thing has in common, such as
+    // "header." and "trailer."
     std::vector<std::u16string> prefixes() const {
+        const std::u16string first = names.front().substr(0, names.front().find(u'.') + 1);
+        if (std::ranges::all_of(names, [&](const std::u16string& name) { return name.starts_with(first); }))
+            return first.empty() ? std::vector<std::u16string>() : std::vector{first};
         size_t common = names.front().size();
         for (const std::u16string& name : names) {
             const auto [own, other] = std::mismatch(name.rbegin(), name.rend(), names.front().rbegin());
@@ -181,14 +181,13 @@ void print(const Rows& rows) {
         else
             same->names.push_back(name);
     }
-    // Parts that are alike, such as the axes of a graph, have a table of their own.
+    // Parts such as printing, or the axes of a graph, have a table of their own.
     std::map<std::vector<std::u16string>, std::vector<Line>> parts;
     for (const Line& line : lines)
-        if (line.names.size() > 1)
-            parts[line.prefixes()].push_back(line);
+        parts[line.prefixes()].push_back(line);
     constexpr size_t kFewest = 5;
     std::erase_if(parts, [](const auto& part) { return part.first.empty() || part.second.size() < kFewest; });
-    std::erase_if(lines, [&](const Line& line) { return line.names.size() > 1 && parts.contains(line.prefixes()); });
+    std::erase_if(lines, [&](const Line& line) { return parts.contains(line.prefixes()); });
 
     printHead();
     for (const Line& line : lines)
@@ -196,8 +195,10 @@ void print(const Rows& rows) {
     for (const auto& [prefixes, ofPart] : parts) {
         std::cout << "\n" << listOf(prefixes, u"…") << ":\n";
         printHead();
-        for (const Line& line : ofPart)
-            print(rfCode(line.names.front().substr(prefixes.front().size())), line.row);
+        for (const Line& line : ofPart) // searches find a whole name where there is one
+            print(prefixes.size() == 1 ? listOf(line.names)
+                                       : rfCode(line.names.front().substr(prefixes.front().size())),
+                  line.row);
     }
 }
 
