@@ -214,8 +214,9 @@ void leaveToEarlierOnes(Rows& rows, bool isObject, const std::vector<Told>& told
         std::vector<std::u16string> shared;
         std::erase_if(rows, [&](const auto& row) {
             const auto same = earlier.rows.find(row.first);
+            const bool isFamily = !row.second.line;
             const bool isShared =
-                earlier.isObject == isObject && same != earlier.rows.end() && same->second == row.second;
+                !isFamily && earlier.isObject == isObject && same != earlier.rows.end() && same->second == row.second;
             if (isShared)
                 shared.push_back(row.first);
             return isShared;
