@@ -86,7 +86,7 @@ bool rfAreMeaningsComplete() {
          {std::span(kAttributes), std::span(kStatements), std::span(kFunctions)})
         for (const RFMeaning& line : lines)
             if (!usedLines.contains(&line)) {
-                std::cerr << "resources/meanings/ tells about " << ShrToUtf8(line.name) << ", which is nothing\n";
+                std::cerr << "resources/meanings/ has a line for " << ShrToUtf8(line.name) << ", which there is not\n";
                 isEachUsed = false;
             }
     return missingLines.empty() && isEachUsed;
