@@ -207,7 +207,8 @@ RFDefaults::RFDefaults(const RFSubject& subject, const RFAttributeTable& table) 
 RFDefaults::~RFDefaults() = default;
 
 std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribute) const {
-    if (!m_report || m_text.find(u" " + std::u16string(name) + u"=") != m_text.npos)
+    const bool isOfObject = !m_subject.opening.empty() && (name == u"type" || name == u"id"); // not the column's own
+    if (!m_report || isOfObject || m_text.find(u" " + std::u16string(name) + u"=") != m_text.npos)
         return {};
     std::u16string path = m_path + std::u16string(name);
     if (m_subject.statement->keyword == u"group") // "rowframe.header.1.height"
