@@ -33,19 +33,27 @@ parentheses behind its meaning name the places that it has:
     std::cout << R"(
 ## Expressions
 
+| values | |
+|---|---|
+| `amount`, `#3` | a column of this row, by its name or its number |
+| `amount[-1]`, `amount[1]` | the same of the row before, and of the next one |
+| `amount.original` | what the database has there |
+| `total`, `since` | a computed field, and an argument of the retrieve, by their names |
+| `'North'`, `1.5`, `2026-01-31`, `09:30:00` | texts stand in single or double quotes, dates and times in none |
+
 | operators, the strongest first | |
 |---|---|
 | `^`; `*` `/`; `+` `-` | `+` also joins texts |
-| `between 1 and 9`, `in (1, 2)`, `like 'A%'` | also with `not` before them. `like` takes everything behind it for its pattern |
+| `between 1 and 9`, `in (1, 2)`, `like 'A%'` | also with `not` before them. In a pattern `%` is any text, `_` one character; `like` takes everything behind it |
 | `=` `<>` `<` `<=` `>` `>=` | |
 | `and` `or` | equally strong, from left to right |
 | `not` | everything behind it |
 
-Texts stand in single or double quotes, dates and times in none: `sold > 2026-01-31`.
-
 ## Functions
 
-Operands in brackets may be left out. A range is `all`, `group 1`, `page`, `crosstab` or `graph`; `distinct` may follow it.
+Operands in brackets may be left out. Totals are taken `for all` rows unless they say `for page`, `for group 1`, or, in the
+lists of such an object, `for crosstab`, `for graph` or `for object`. Behind that, `distinct` takes each value once, and
+`distinct region` one value for each region.
 )";
     rfPrintFunctions();
     return rfAreMeaningsComplete() ? 0 : 1;

@@ -253,6 +253,6 @@ void rfPrintStatements() {
             printHead();
         }
         last = family;
-        print(rfCode(name.substr(family->name.size())), row);
+        print(rfCode(name.substr(1)), row);
     }
 }
