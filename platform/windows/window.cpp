@@ -57,6 +57,16 @@ CVPoint CVWindow::toScreen(CVPoint point) const {
     return {onScreen.x(), onScreen.y()};
 }
 
+CVSize CVWindow::roomOnScreen() {
+    // Window managers tell how large their frame is only once the window is shown.
+    constexpr int kTitle = 40, kBorders = 10;
+    if (!cvHasDisplay())
+        return {INT16_MAX, INT16_MAX};
+    const QScreen* screen = QGuiApplication::screenAt(QCursor::pos());
+    const QSize room = (screen ? screen : QGuiApplication::primaryScreen())->availableSize();
+    return {room.width() - kBorders, room.height() - kBorders - kTitle};
+}
+
 CVRect CVWindow::screenAround(CVPoint point) const {
     const CVPoint onScreen = toScreen(point);
     const QScreen* screen = QGuiApplication::screenAt({onScreen.x, onScreen.y});

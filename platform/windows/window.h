@@ -55,6 +55,7 @@ public:
     static bool isPossible();
     static CVHeldKeys heldKeys();    // as of the last key or click
     static int linesPerWheelNotch(); // as the user set it
+    static CVSize roomOnScreen();    // for the next window of its own, inside the frame that it gets
 
     CVWindow(CVWindowOwner& owner, CVSize size, const CVWindowPlace& place = {});
     ~CVWindow();

@@ -29,12 +29,18 @@ CVSize possible(CVSize size) {
     return {std::clamp(size.width, 0, INT16_MAX), std::clamp(size.height, 0, INT16_MAX)};
 }
 
+// Whatever has no room on the screen is scrolled to.
+CVSize usualSize() {
+    const CVSize room = CVWindow::roomOnScreen();
+    return {std::min(kUsualSize.width, room.width), std::min(kUsualSize.height, room.height)};
+}
+
 std::unique_ptr<CVWindow> makeWindow(CVWindowOwner& owner, uint32_t style, CVSize size, uint32_t parent) {
     if (style & RF_DATA_STORE)
         return nullptr;
     const RFMessageTarget* around = rfFindWindow(parent);
     return std::make_unique<CVWindow>(
-        owner, size.width > 0 && size.height > 0 ? possible(size) : kUsualSize,
+        owner, size.width > 0 && size.height > 0 ? possible(size) : usualSize(),
         CVWindowPlace{around ? around->asParent() : CVParent(), (style & RF_POP_UP) != 0, (style & RF_BORDER) != 0});
 }
 

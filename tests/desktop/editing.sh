@@ -25,6 +25,13 @@ print(*sqlite3.connect(sys.argv[1]).execute("SELECT * FROM orders WHERE id = 513
 grep -q "Monitor.*2026-12-24" "$work/edited.csv" || { echo "the file is older than the window"; exit 1; }
 [ "$saved" = "513 6 Monitor 2026-12-24 7 19.5 E Y" ] || { echo "saved: $saved"; exit 1; }
 
+echo "On a dense screen the whole window can be seen"
+QT_SCALE_FACTOR=2 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show
+eval "$(xdotool getactivewindow getwindowgeometry --shell)"
+[ $((X + WIDTH)) -le 1024 ] && [ $((Y + HEIGHT)) -le 768 ] || { echo "it ends at $((X + WIDTH)),$((Y + HEIGHT))"; exit 1; }
+xdotool key alt+F4
+end
+
 echo "An Xlib host hands the keys over and gets them back"
 start "Xlib host" "$bin/example-xlib-host"
 until_true "report has the keys" clicked 300 60 "report has the keys"

@@ -17,10 +17,22 @@ int RFChoiceList::findPrefix(std::u16string_view prefix, int from, int end) {
     return -1;
 }
 
-CVRect rfPlaceDropDown(const CVWindow& window, const CVRect& item, CVSize size, bool endsWithItem) {
-    const CVRect screen = window.screenAround({item.left, item.top});
+namespace {
+
+CVRect onScreen(const CVWindow& window, const CVRect& item) {
     const CVPoint corner = window.toScreen({item.left, item.top});
-    const CVRect cell = CVRect::at(corner.x, corner.y, item.width(), item.height());
+    return CVRect::at(corner.x, corner.y, item.width(), item.height());
+}
+
+} // namespace
+
+int rfRoomBeside(const CVWindow& window, const CVRect& item) {
+    const CVRect screen = window.screenAround({item.left, item.top}), cell = onScreen(window, item);
+    return std::max(screen.bottom - cell.bottom, cell.top - screen.top);
+}
+
+CVRect rfPlaceDropDown(const CVWindow& window, const CVRect& item, CVSize size, bool endsWithItem) {
+    const CVRect screen = window.screenAround({item.left, item.top}), cell = onScreen(window, item);
     const int width = std::min(size.width, screen.width()), height = std::min(size.height, screen.height());
     const int left = std::clamp(endsWithItem ? cell.right - width : cell.left, screen.left, screen.right - width);
     const int top = cell.bottom + height <= screen.bottom ? cell.bottom : std::max(screen.top, cell.top - height);

@@ -32,5 +32,7 @@ public:
     int findPrefix(std::u16string_view prefix, int from = 0, int end = INT32_MAX);
 };
 
+// How high a list can be without covering its item.
+int rfRoomBeside(const CVWindow& window, const CVRect& item);
 // On the screen below an item of the window, or above it when there is no room; never beyond that monitor.
 CVRect rfPlaceDropDown(const CVWindow& window, const CVRect& item, CVSize size, bool endsWithItem);

@@ -75,8 +75,8 @@ void RFInPlaceEditor::placeList() {
     const int width = item.width() * (m_plan.list->percentWidth > 0 ? m_plan.list->percentWidth : 100) / 100;
     // A bar that comes with the width takes some of the height.
     for (int pass = 0; pass < 2; ++pass) {
-        const CVRect place = rfPlaceDropDown(*m_control.window(), item, {width, m_list->wantedHeight() + 2 * kBorder},
-                                             m_plan.look.isRightToLeft);
+        const int height = std::min(m_list->wantedHeight() + 2 * kBorder, rfRoomBeside(*m_control.window(), item));
+        const CVRect place = rfPlaceDropDown(*m_control.window(), item, {width, height}, m_plan.look.isRightToLeft);
         if (CVWindow* window = m_list->window()) {
             window->resize({place.width() - 2 * kBorder, place.height() - 2 * kBorder});
             window->move({place.left, place.top});

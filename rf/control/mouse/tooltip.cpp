@@ -65,7 +65,8 @@ RFTooltipWindow::RFTooltipWindow(const CVWindow& over, RFTooltipLook look, CVPoi
           m_window->show();
           m_timer.startOnce(m_look.duration);
       }) {
-    const CVRect place = rfPlaceDropDown(over, CVRect::at(point.x, point.y - 2, 1, kPointerHeight), layOut(), false);
+    const CVRect place = rfPlaceDropDown(over, CVRect::at(point.x, point.y - 2, 1, kPointerHeight),
+                                         layOut(over.screenAround(point).width()), false);
     m_window = std::make_unique<CVWindow>(static_cast<CVWindowOwner&>(*this), CVSize{place.width(), place.height()},
                                           CVWindowPlace{.parent = over.asParent(), .isPopUp = true});
     m_window->move({place.left, place.top});
@@ -75,14 +76,14 @@ RFTooltipWindow::RFTooltipWindow(const CVWindow& over, RFTooltipLook look, CVPoi
 }
 
 // The icon stands before both texts, the close button behind them.
-CVSize RFTooltipWindow::layOut() {
+CVSize RFTooltipWindow::layOut(int widest) {
     const int inset = m_look.isBubble ? 2 * kGap : kGap;
     const bool hasIcon = m_look.icon != RFTooltipLook::Icon::none;
     m_icon = CVRect::at(inset, inset, hasIcon ? kIconSize : 0, kIconSize);
     const int left = m_icon.right + (hasIcon ? kGap : 0);
-    const CVSize title =
-        m_look.title.empty() ? CVSize() : ShrMeasureText(m_look.title, kWidestText, titleFont(), kTextFlags);
-    const CVSize text = ShrMeasureText(m_look.text, kWidestText, CVFont(), kTextFlags);
+    const int room = std::min(kWidestText, widest - left - inset - (m_look.hasCloseButton ? kGap + kIconSize : 0));
+    const CVSize title = m_look.title.empty() ? CVSize() : ShrMeasureText(m_look.title, room, titleFont(), kTextFlags);
+    const CVSize text = ShrMeasureText(m_look.text, room, CVFont(), kTextFlags);
     m_title = CVRect::at(left, inset, title.width + 1, title.height);
     m_text = CVRect::at(left, m_title.bottom + (title.height > 0 ? kGap / 2 : 0), text.width + 1, text.height);
     const int right = std::max(m_title.right, m_text.right);

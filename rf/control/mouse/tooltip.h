@@ -32,7 +32,7 @@ public:
 private:
     void paint(CVPictureDevice& device, const CVRegion&) override;
     bool mouseUsed(const CVMouseEvent& event) override;
-    CVSize layOut();
+    CVSize layOut(int widest);
 
     const RFTooltipLook m_look;
     CVRect m_icon, m_title, m_text, m_closeButton;
