@@ -109,7 +109,7 @@ void RFInPlaceEditor::openCalendar() {
         const RFDateTime date = value->view().dateTime;
         shown = CVDay{date.year(), date.month + 1, date.day};
     }
-    const CVRect place =
-        rfPlaceDropDown(*m_control.window(), m_rect.grown(1, 1), m_calendar->size(), settings.isCalendarRight);
+    const CVRect place = rfPlaceDropDown(*m_control.window(), m_rect.grown(1, 1), m_calendar->size(),
+                                         settings.isCalendarRight || m_plan.look.isRightToLeft);
     m_calendar->open({place.left, place.top}, shown);
 }

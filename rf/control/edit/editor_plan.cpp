@@ -61,6 +61,7 @@ void planList(RFEditorPlan& plan, RFFlags<Option> options) {
     plan.selectsAll = isTyped;
     plan.takesEnter = false;
     plan.hasButton = !options.has(Option::showList);
+    plan.isButtonAtLeft = plan.look.isRightToLeft;
     plan.list = {.filters = isTyped && options.has(Option::suggest),
                  .completes = isTyped && options.has(Option::append),
                  .isAlwaysOpen = options.has(Option::showList),
@@ -86,6 +87,7 @@ void planStyle(RFEditorPlan& plan, const RFEditMaskSettings& settings) {
     plan.look.isReadOnly = settings.options.has(RFEditMaskOption::readOnly);
     plan.takesEnter = false;
     plan.hasButton = settings.options.hasAny({RFEditMaskOption::spin, RFEditMaskOption::calendar});
+    plan.isButtonAtLeft = plan.look.isRightToLeft && !settings.options.has(RFEditMaskOption::spin);
 }
 
 void planStyle(RFEditorPlan&, const RFCheckBoxSettings&) {}

@@ -33,7 +33,8 @@ struct RFEditorPlan {
     std::optional<RFMaskPlan> mask;
     bool selectsAll = false; // on arrival
     bool takesEnter = false; // as a new line
-    bool hasButton = false;  // at its end: an arrow, or two for spinning
+    bool hasButton = false;  // an arrow, or two for spinning
+    bool isButtonAtLeft = false;
 };
 
 // The object of the current item when users may change that: not in a report that is read-only, a print preview or a

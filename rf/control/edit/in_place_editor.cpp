@@ -197,8 +197,7 @@ void RFInPlaceEditor::place() {
     CVRect text = *rect;
     const bool isTyped = m_plan.look.kind != CVEditorLook::Kind::choice;
     if (m_plan.hasButton)
-        text =
-            rfLayOutDropDown(m_instance, *rect, m_plan.list && isTyped, m_plan.list && m_plan.look.isRightToLeft).text;
+        text = rfLayOutDropDown(m_instance, *rect, m_plan.list && isTyped, m_plan.isButtonAtLeft).text;
     if (m_plan.list)
         text.left += isTyped || !m_plan.hasButton ? 1 : 2;
     m_field.show(text);

@@ -65,6 +65,22 @@ TEST(Choices, AValueIsTheSameHoweverItIsWritten) {
     EXPECT_EQ(result.stored, "0.0");
 }
 
+// Whoever reads from the right gets the text at the right, and its box right of that.
+TEST(Choices, EachBoxStandsBesideItsOwnLabel) {
+    const std::string radio = "radiobuttons.columns=2",
+                      check = "checkbox.text=\"Paid\" checkbox.on=\"1\" checkbox.off=\"0\"";
+    for (const std::string& style : {radio, radio + " radiobuttons.lefttext=yes", check}) {
+        PaintedReport report = reportWith(style + " righttoleft=1", "1", "one~t1/two~t2/");
+        RFInstance& instance = *report.instance;
+        for (const RFChoice& choice :
+             rfLayOutChoices(instance, *instance.columns->columns[1].object, 0, {0, 0, 120, 60})) {
+            EXPECT_TRUE(choice.cell.contains({choice.box.left, choice.box.top})) << style;
+            EXPECT_GE(choice.box.left, choice.labelRect.right) << style;
+            EXPECT_LE(choice.box.left - choice.labelRect.right, choice.box.width()) << style;
+        }
+    }
+}
+
 TEST(Choices, RadioButtonsRunDownTheColumns) {
     const std::string values = "one~t1/two~t2/three~t3/four~t4/five~t5/";
     PaintedReport report = reportWith("radiobuttons.columns=2", "2", values);

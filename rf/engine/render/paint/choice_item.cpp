@@ -21,13 +21,14 @@ struct Style {
     bool isScaled, isThreeD, hasTextLeft;
 };
 
+// Whoever reads from the right meets the box first.
 Style styleOf(const RFColumnGob& column) {
-    if (const auto* check = column.editAs<RFCheckBoxSettings>())
-        return {check->options.has(RFCheckBoxOption::scale), check->options.has(RFCheckBoxOption::threeD),
-                check->options.has(RFCheckBoxOption::leftText)};
-    const auto* radio = column.editAs<RFRadioButtonsSettings>();
-    return {radio->options.has(RFRadioButtonsOption::scale), radio->options.has(RFRadioButtonsOption::threeD),
-            radio->options.has(RFRadioButtonsOption::leftText)};
+    const auto read = [&]<typename Option>(RFFlags<Option> options) {
+        return Style{options.has(Option::scale), options.has(Option::threeD),
+                     options.has(Option::leftText) || column.flags.has(RFObjectFlag::rightToLeft)};
+    };
+    const auto* check = column.editAs<RFCheckBoxSettings>();
+    return check ? read(check->options) : read(column.editAs<RFRadioButtonsSettings>()->options);
 }
 
 int lineHeight(const CVFont& font) {
