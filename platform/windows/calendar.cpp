@@ -15,9 +15,10 @@ CVCalendar::CVCalendar(CVWindow& window, const CVCalendarColors& colors, std::fu
     m_sheet->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
     m_sheet->setContentsMargins(1, 1, 1, 1);
     QPalette palette = m_sheet->palette();
-    palette.setColor(QPalette::Window, palette.dark().color());
+    palette.setColor(QPalette::Window, cvToQt(GetSysColor(CVSystemColor::buttonShadow)));
     palette.setColor(QPalette::Text, cvToQt(colors.text));
     palette.setColor(QPalette::Base, cvToQt(colors.ground));
+    palette.setColor(QPalette::AlternateBase, cvToQt(colors.ground)); // behind the names of the days
     palette.setColor(QPalette::Highlight, cvToQt(colors.titleGround));
     palette.setColor(QPalette::HighlightedText, cvToQt(colors.titleText));
     palette.setColor(QPalette::Disabled, QPalette::Text, cvToQt(colors.otherMonths));

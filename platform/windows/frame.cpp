@@ -1,5 +1,6 @@
 #include "platform/windows/frame.h"
 
+#include "platform/draw/desktop_colors.h"
 #include "platform/draw/painter_device.h"
 #include "platform/draw/qt_shapes.h"
 #include "platform/windows/qt_accessible.h"
@@ -174,7 +175,8 @@ void CVFrame::paintEvent(QPaintEvent*) {
     refresh();
     QPainter painter(this);
     if (!contentsMargins().isNull()) {
-        painter.fillRect(rect(), palette().dark());
+        const CVDesktopColors colors;
+        painter.fillRect(rect(), cvToQt(GetSysColor(CVSystemColor::buttonShadow)));
         painter.fillRect(contentsRect(), palette().window());
     }
     painter.drawImage(m_picture.topLeft(), m_image);

@@ -6,6 +6,7 @@
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
+#include "rf/engine/render/paint/window_colors.h"
 
 bool RFRowframeCtrl::prepareToPaint() {
     if (!canShow() || m_instance.isRedrawOff)
@@ -21,6 +22,7 @@ bool RFRowframeCtrl::prepareToPaint() {
 
 void RFRowframeCtrl::paint(CVPictureDevice& device, const CVRegion& area) {
     rfWithoutExceptions([&] {
+        const RFWindowColors colors(m_instance);
         {
             const CVSavedState saved(device);
             device.clip(area);

@@ -1,4 +1,5 @@
 // The list of an editor: opened and closed, stepped through, searched by typing, and picked from.
+#include "platform/draw/desktop_colors.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/edit/list_box.h"
 #include "rf/control/edit/report_list.h"
@@ -17,6 +18,7 @@ constexpr size_t kLongestSearch = 19;
 constexpr int kBorder = 1;
 
 RFListBoxCtrl::Look lookOf(const RFInstance& instance, const RFEditorPlan& plan) {
+    const CVDesktopColors colors;
     const RFReportStyle style = rfThemeGetReportStyle(instance);
     const RFObjectStyle column = style.column.value_or(RFObjectStyle());
     return {.font = plan.look.font,

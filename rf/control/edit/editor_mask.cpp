@@ -1,6 +1,7 @@
 // An editor with a mask: the mask has the text and decides about every key, the field only shows it.
 #include "platform/clipboard.h"
 #include "platform/dialogs/user.h"
+#include "platform/draw/desktop_colors.h"
 #include "platform/windows/calendar.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -92,6 +93,9 @@ void RFInPlaceEditor::openCalendar() {
     const RFEditMaskSettings& settings = *column().editAs<RFEditMaskSettings>();
     const auto color = [](int32_t stored) { return rfResolveColor(uint32_t(stored)); };
     const RFCalendarColors& colors = settings.calendar;
+    const int32_t all[] = {colors.text, colors.background, colors.titleText, colors.titleBackground,
+                           colors.trailingText};
+    const CVDesktopColors onDesktop(std::ranges::all_of(all, rfIsSystemColor)); // others would not go with them
     const auto picked = [window = m_control.handle(), item = m_item, this](CVDay day) {
         rfWithoutExceptions([&] {
             if (rfFindWindow(window) && staysAt(item) && m_mask)

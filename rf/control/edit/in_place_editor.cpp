@@ -10,6 +10,7 @@
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/paint/parts.h"
+#include "rf/engine/render/paint/window_colors.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/report/host/host_object.h"
@@ -62,6 +63,7 @@ void RFInPlaceEditor::follow() {
     if (m_isFollowing || m_control.isBusy() || m_instance.columns->rows().isInPass())
         return;
     const RFRaisedFlag following(m_instance, m_isFollowing);
+    const RFWindowColors colors(m_instance);
     m_control.BringUpToDate();
     const RFColumnTable& table = *m_instance.columns;
     const RFColumnGob* object = rfEditableObject(m_instance);
@@ -152,6 +154,7 @@ void RFInPlaceEditor::load(bool isArriving) {
 
 // What cannot be typed has no caret: its colours show the focus.
 void RFInPlaceEditor::applyLook() {
+    const RFWindowColors colors(m_instance);
     CVEditorLook look = m_plan.look;
     if (look.kind == CVEditorLook::Kind::choice && m_instance.view.hasFocus && !isListOpen()) {
         const RFReportStyle style = rfThemeGetReportStyle(m_instance);

@@ -1,5 +1,6 @@
 #include "rf/control/mouse/tooltip.h"
 
+#include "platform/draw/desktop_colors.h"
 #include "platform/draw/painter_device.h"
 #include "platform/draw/text/text.h"
 #include "rf/control/edit/choice_list.h"
@@ -44,13 +45,16 @@ std::optional<RFTooltipLook> rfTooltipLook(RFInstance& instance, const RFGob& ob
     };
     if (number(tip.enabled) == 0)
         return std::nullopt;
+    const auto textColor = uint32_t(number(tip.textColor, kInfoText));
+    const auto ground = uint32_t(number(tip.backColor, kInfoGround));
+    const CVDesktopColors onDesktop(rfIsSystemColor(textColor) && rfIsSystemColor(ground));
     const int icon = number(tip.icon);
     const int duration = number(tip.delayVisible, kUsualDuration);
     RFTooltipLook look{.text = std::u16string(rfInstanceEvalStringProperty(instance, row, tip.tip)),
                        .title = std::u16string(rfInstanceEvalStringProperty(instance, row, tip.title)),
                        .icon = RFTooltipLook::Icon(icon >= 0 && icon <= int(RFTooltipLook::Icon::error) ? icon : 0),
-                       .textColor = rfResolveColor(uint32_t(number(tip.textColor, kInfoText))),
-                       .ground = rfResolveColor(uint32_t(number(tip.backColor, kInfoGround))),
+                       .textColor = rfResolveColor(textColor),
+                       .ground = rfResolveColor(ground),
                        .isBubble = number(tip.isBubble) != 0,
                        .hasCloseButton = number(tip.hasCloseButton) != 0,
                        .delay = std::chrono::milliseconds(std::max(0, number(tip.delayInitial))),

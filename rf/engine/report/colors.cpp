@@ -1,5 +1,7 @@
 #include "rf/engine/report/colors.h"
 
+#include <algorithm>
+
 namespace {
 
 struct Mark {
@@ -11,7 +13,7 @@ constexpr Mark kMarks[] = {
     {1u << 30, CVSystemColor::window},
     {1u << 28, CVSystemColor::appWorkspace},
     {1u << 29, CVSystemColor::window},
-    {1u << 26, CVSystemColor::buttonFace},
+    {kButtonFaceColor, CVSystemColor::buttonFace},
     {kWindowTextColor, CVSystemColor::windowText},
 };
 
@@ -32,4 +34,9 @@ CVColor rfResolveColor(uint32_t stored) {
     if (index < kSystemColors)
         return GetSysColor(CVSystemColor(index));
     return index - kSystemColors < std::size(kLinkColors) ? kLinkColors[index - kSystemColors] : kWhite;
+}
+
+bool rfIsSystemColor(uint32_t stored) {
+    const bool isMarked = std::ranges::any_of(kMarks, [&](const Mark& mark) { return stored & mark.bit; });
+    return isMarked || (stored & kIsIndex && (stored & 0xFFFF) < kSystemColors);
 }

@@ -37,9 +37,10 @@ void drawArrow(CVDevice& device, const CVRect& area, bool isUp) {
     const int rows = std::max(1, std::min(width / 2, (2 * area.height() - 1) / 2));
     const int left = area.left + (area.width() - (2 * rows - 1)) / 2;
     const int top = area.top + (area.height() - rows + 1) / 2;
+    const CVColor color = GetSysColor(CVSystemColor::buttonText);
     for (int i = 0; i < rows; ++i) {
         const int indent = isUp ? rows - 1 - i : i;
-        device.fillRect({left + indent, top + i, left + 2 * rows - 1 - indent, top + i + 1}, kBlack);
+        device.fillRect({left + indent, top + i, left + 2 * rows - 1 - indent, top + i + 1}, color);
     }
 }
 

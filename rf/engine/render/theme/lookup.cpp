@@ -1,5 +1,6 @@
 #include "rf/engine/render/theme/lookup.h"
 
+#include "platform/draw/desktop_colors.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/instance.h"
@@ -134,11 +135,19 @@ RFControlColors readColors(const std::optional<Style>& style, RFControlColors co
     return colors;
 }
 
+RFControlColors usualColors() {
+    using enum CVSystemColor;
+    if (!CVDesktopColors::areOn())
+        return {};
+    return {GetSysColor(buttonFace), GetSysColor(window),     GetSysColor(buttonShadow),
+            GetSysColor(highlight),  GetSysColor(buttonText), GetSysColor(grayText)};
+}
+
 std::optional<RFCtrlDrawService> findControls(const RFInstance& instance, const std::optional<Style>& root) {
     const std::optional<Style> controls = ifEnabled(themeInForce(instance)->style(kControls));
     if (!controls)
         return std::nullopt;
-    const RFControlColors usual = readColors(controls, {});
+    const RFControlColors usual = readColors(controls, usualColors());
     return RFCtrlDrawService{
         .pixel = rfZoomedMetric(instance, {1, 1}).width,
         .colors = usual,
@@ -175,6 +184,10 @@ RFReportStyle rfThemeGetReportStyle(const RFInstance& instance) {
         result.arrowBackground = dropDown->color(u"background");
     }
     return result;
+}
+
+bool rfThemeHasReportStyle(const RFInstance& instance) {
+    return findRootStyle(instance).has_value();
 }
 
 RFThemeColor rfThemeGetBackground(const RFInstance& instance) {

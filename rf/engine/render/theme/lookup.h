@@ -50,5 +50,6 @@ struct RFReportStyle {
 };
 
 RFReportStyle rfThemeGetReportStyle(const RFInstance&);
+bool rfThemeHasReportStyle(const RFInstance&); // or it changes controls alone
 // Behind everything in the window.
 RFThemeColor rfThemeGetBackground(const RFInstance&);

@@ -1,0 +1,50 @@
+#include "rf/engine/render/paint/window_colors.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/theme/lookup.h"
+#include "rf/engine/report/colors.h"
+#include "rf/engine/report/instance.h"
+
+namespace {
+
+// What lies below an object or a band that has no ground of its own.
+uint32_t groundUnder(const RFBackground& background, uint32_t below) {
+    const uint32_t own = background.color ? uint32_t(rfDesignedValue(background.color)) : kNoColor;
+    return own & kNoColor || rfDesignedValue(background.mode) == 1 ? below : own;
+}
+
+bool suitsAnyDesktop(const RFInstance& instance, uint32_t below);
+
+bool suitsAnyDesktop(const RFInstance& instance, const RFGob& object, uint32_t reportGround) {
+    const uint32_t below = groundUnder(object.band->background, reportGround);
+    if (object.kind == RFObjectKind::report) {
+        const RFInstance* child = static_cast<const RFReportGob&>(object).loadedChild();
+        return !child || suitsAnyDesktop(*child, below);
+    }
+    const bool isButton = object.kind == RFObjectKind::button;
+    if (isButton && rfThemeGetReportStyle(instance).controls)
+        return true; // with letters of the theme
+    const auto* lettered = dynamic_cast<const RFLetteredGob*>(&object);
+    if (!lettered)
+        return object.kind != RFObjectKind::graph; // which is lettered in black
+    return rfIsSystemColor(uint32_t(rfDesignedValue(lettered->color))) ==
+           rfIsSystemColor(groundUnder(lettered->background, isButton ? kButtonFaceColor : below));
+}
+
+bool suitsAnyDesktop(const RFInstance& instance, uint32_t below) {
+    const uint32_t own = uint32_t(instance.rowframe->settings.background.color);
+    const uint32_t ground = own & kNoColor ? below : own;
+    bool suits = rfIsSystemColor(ground) && !rfThemeHasReportStyle(instance) &&
+                 instance.presentation != RFPresentation::richText;
+    if (suits)
+        instance.rowframe->forEachObject(
+            [&](const RFGob& object) { suits = suits && suitsAnyDesktop(instance, object, ground); });
+    return suits;
+}
+
+} // namespace
+
+RFWindowColors::RFWindowColors(const RFInstance& instance)
+    : CVDesktopColors(!instance.units.isOnPaper() && suitsAnyDesktop(instance, 0)) {}
