@@ -28,6 +28,15 @@ void makeRoomForTitle(QMessageBox& box) {
         grid->addItem(new QSpacerItem(width, 0), grid->rowCount(), 0, 1, grid->columnCount());
 }
 
+// Over the middle of another window, as far as the screen has room there.
+void centre(QWidget& dialog, const QRect& around) {
+    const QScreen* screen = QGuiApplication::screenAt(around.center());
+    const QRect room = (screen ? screen : dialog.screen())->availableGeometry();
+    const QPoint wanted = around.center() - dialog.rect().center();
+    dialog.move(std::max(room.left(), std::min(wanted.x(), room.right() - dialog.frameGeometry().width())),
+                std::max(room.top(), std::min(wanted.y(), room.bottom() - dialog.frameGeometry().height())));
+}
+
 // True for the other button than OK.
 bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u16string_view button,
                     const CVParent& owner) {
@@ -65,7 +74,7 @@ int cvRunModal(QDialog& dialog, const CVParent& owner) {
     if (over && over->windowHandle()) {
         dialog.winId();
         dialog.windowHandle()->setTransientParent(over->windowHandle());
-        dialog.move(over->mapToGlobal(over->rect().center()) - dialog.rect().center());
+        centre(dialog, over->geometry());
     }
     // Whoever asks may be showing the hourglass.
     const bool isWaiting = QApplication::overrideCursor();
@@ -103,8 +112,7 @@ void cvCenterDialog(const CVParent& dialog) {
     if (!window)
         return;
     const QWindow* owner = window->windowHandle() ? window->windowHandle()->transientParent() : nullptr;
-    const QRect around = owner ? owner->geometry() : window->screen()->availableGeometry();
-    window->move(window->pos() + around.center() - window->geometry().center());
+    centre(*window, owner ? owner->geometry() : window->screen()->availableGeometry());
 }
 
 void cvBeep() {

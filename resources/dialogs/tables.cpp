@@ -103,8 +103,8 @@ constexpr std::u16string_view kListEntry =
         rectangle(band=foreground name=r3 x="2000" y="0" width="41" height="104" pen.style="5" brush.hatch="6"
                   brush.color="134217741" visible="0") )";
 constexpr std::u16string_view kListDirection =
-    uR"(column(band=detail id=2 name=direction x="2100" y="0" width="400" height="166" background.mode="1" tabsequence=10
-               alignment="2" checkbox.on="a" checkbox.off="d" checkbox.text="" checkbox.scale=no checkbox.threed=yes) )";
+    uR"(column(band=detail id=2 name=direction x="2100" y="0" width="400" height="166" color="33554432" background.mode="1"
+               tabsequence=10 alignment="2" checkbox.on="a" checkbox.off="d" checkbox.text="" checkbox.scale=no checkbox.threed=yes) )";
 
 } // namespace
 

@@ -156,14 +156,18 @@ TEST(ExpressionDialog, ItsProcedureWorksEveryControl) {
     rfExprDialog(form.window, u"", nullptr, &out, 0);
 }
 
-TEST(FileBox, ItsProcedureCentresIt) {
+TEST(FileBox, ItsProcedureCentresItWhereTheScreenHasRoom) {
     Form form(kLetters);
+    form.control().window()->move({200, 300});
     form.inNextDialog([&] {
         QWidget* box = form.widget(Form::kWindow);
         box->move(900, 900);
         EXPECT_EQ(RF_Print_Filename_Proc(0, RF_WM_INITDIALOG, 0, 0), 0);
         const CVPoint middle = form.control().window()->toScreen({200, 100});
         EXPECT_LT((box->geometry().center() - QPoint(middle.x, middle.y)).manhattanLength(), 9);
+        form.control().window()->move({-300, -100});
+        EXPECT_EQ(RF_Print_Filename_Proc(0, RF_WM_INITDIALOG, 0, 0), 0);
+        EXPECT_EQ(box->pos(), QPoint(0, 0));
         form.press("Escape");
     });
     form.send(RFM_SAVEAS);
