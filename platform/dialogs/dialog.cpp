@@ -96,6 +96,8 @@ private:
             return false;
         if (m_owner->keyPressed(id, *stroke))
             return true;
+        if (stroke->held.alt && !stroke->text.empty()) // no control's shortcut: a field would type the letter
+            return event.ignore(), true;
         if (const auto* list = find<QListWidget>(id); list && list->currentRow() >= 0 && stroke->key == CVKey::space)
             return tell(id, CVNotice::picked), true;
         // Shift and Enter begin a new line.

@@ -246,8 +246,10 @@ bool CVEditor::Fields::takeKey(QWidget& receiver, QKeyEvent& event) {
                 return m_owner->commanded(command), true;
     if (isRich() && takeStyleKey(event))
         return true;
+    if (stroke && stroke->held.alt && !stroke->text.empty()) // for the windows around: the field would type the letter
+        return event.ignore(), true;
     const bool breaksLine = stroke && stroke->key == CVKey::enter && hasLines();
-    if (!breaksLine && (!stroke || stroke->text.empty() || stroke->held.alt))
+    if (!breaksLine && (!stroke || stroke->text.empty()))
         return false;
     insert(breaksLine ? QStringLiteral("\n") : event.text());
     return true;

@@ -27,6 +27,7 @@ enum class CVKey : std::uint8_t {
     erase = 46,
     decimal = 110, // of the numeric keypad
     f1 = 112,
+    f2 = 113,
     f4 = 115,
 };
 

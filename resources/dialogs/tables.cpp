@@ -39,9 +39,10 @@ constexpr CVControl kExpressionControls[] = {
 constexpr CVControl kSortControls[] = {
     {113, label, u"1) Drag and Drop items.", {0, 0, 1, 3}},
     {114, label, u"2) Double-click column to edit expression.", {1, 0, 1, 3}},
-    {kNoId, label, u"Source Data", {2, 0}}, {sortDialog::sources, place, u"", {3, 0}, 0, 26, 12},
-    {kNoId, label, u"Columns", {2, 1}, 0, 32}, {kNoId, label, u"Ascending", {2, 2}},
-    {sortDialog::keys, place, u"", {3, 1, 1, 2}, 0, 0, 12},
+    {kNoId, label, u"By keys: Space adds, Delete removes, Ctrl+Up and Ctrl+Down move, F2 edits.", {2, 0, 1, 3}},
+    {kNoId, label, u"Source Data", {3, 0}}, {sortDialog::sources, place, u"", {4, 0}, 0, 26, 12},
+    {kNoId, label, u"Columns", {3, 1}, 0, 32}, {kNoId, label, u"Ascending", {3, 2}},
+    {sortDialog::keys, place, u"", {4, 1, 1, 2}, 0, 0, 12},
     kOk, kCancel, {sortDialog::help, button, u"&Help"},
 };
 
@@ -50,10 +51,12 @@ constexpr CVControl kCrosstabControls[] = {
     {115, label, u"1) Click and Drag items", {4, 0, 1, 3}},
     {116, label, u"2) Drop over COLUMNS, ROWS, or VALUES", {5, 0, 1, 3}},
     {117, label, u"3) Double-click to edit item", {6, 0, 1, 3}},
+    {kNoId, label, u"By keys: C, R and V put an item into Columns, Rows and Values,", {7, 0, 1, 3}},
+    {kNoId, label, u"Delete removes it, Ctrl+Up and Ctrl+Down move it, F2 edits it.", {8, 0, 1, 3}},
     {kNoId, label, u"Columns", {0, 2}}, {crosstabDialog::columns, place, u"", {1, 2}, 0, 36, 5},
     {kNoId, label, u"Rows", {2, 1}},    {crosstabDialog::rows, place, u"", {3, 1}, 0, 24, 6},
     {kNoId, label, u"Values", {2, 2}},  {crosstabDialog::values, place, u"", {3, 2}, 0, 36, 6},
-    {crosstabDialog::isDynamic, checkBox, u"&Rebuild columns at runtime", {7, 0, 1, 3}},
+    {crosstabDialog::isDynamic, checkBox, u"&Rebuild columns at runtime", {9, 0, 1, 3}},
     kOk, kCancel, {crosstabDialog::help, button, u"&Help"},
 };
 

@@ -1,5 +1,6 @@
 // What is chosen without typing: check boxes, radio buttons, and anything by the underlined letter of its label.
 #include "rf/control/edit/editor_plan.h"
+#include "rf/control/hosted/hosted_items.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -95,6 +96,9 @@ bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
             choose(radioButtonWithMnemonic(m_instance, *column, key));
         return true;
     }
+    for (const RFLetterToolPlace& tool : rfLetterTools(m_instance))
+        if (m_window && rfTextHasMnemonic(tool.label, key))
+            return m_hosted->useLetterTool(tool.tool), true;
     const RFGob* button = findMnemonic(m_instance, RFObjectKind::button, key);
     if (!button || (!hasRows && button->band->kind == RFBandKind::detail)) // that one is not to be seen
         return false;

@@ -181,6 +181,12 @@ RFKeyResult RFRowframeCtrl::OnSysChar(char16_t character) {
     return answer != 0 ? RFKeyResult::stopped : RFKeyResult::unused;
 }
 
+bool RFRowframeCtrl::pressShortcut(const CVKeyStroke& stroke) {
+    bool isTaken = true;
+    rfWithoutExceptions([&] { isTaken = OnSysChar(stroke.text.front()) != RFKeyResult::unused; });
+    return isTaken;
+}
+
 // The row at the top stays there.
 void RFRowframeCtrl::zoomBy(int percent) {
     const RFUnits& units = m_instance.units;

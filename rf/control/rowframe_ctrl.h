@@ -99,6 +99,7 @@ public:
     RFKeyResult steer(CVKey key, CVHeldKeys held); // once the host has let the key pass
     bool OnChar(std::u16string_view text);         // true when an editor or a mnemonic took it
     RFKeyResult OnSysChar(char16_t character);     // used when it is a mnemonic
+    bool pressShortcut(const CVKeyStroke& stroke); // the same for an editor, whose report may end
     char16_t systemKey() const { return m_systemKey; }
     void OnWheel(int angle, CVHeldKeys held);
 

@@ -33,6 +33,23 @@ void showNode(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode
     }
 }
 
+bool isInItem(RFInstance& instance) {
+    return rfCurrentObject(*instance.rowframe) && rfTreeIsRowShown(instance, instance.columns->currentRow);
+}
+
+// Whoever has clicked no node begins at the current row: at its leaf, or at the outermost group that it opens.
+RFTreeNodes::Node enterTree(RFInstance& instance) {
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    const int row = instance.columns->currentRow;
+    if (!nodes || instance.units.isPreview || !instance.columns->primary.isRow(row))
+        return std::nullopt;
+    int level = nodes->shownLevel(row);
+    while (!isInItem(instance) && level > 0 && nodes->nodeOf(row, level - 1)->row == row)
+        --level;
+    instance.rowframe->TreeSelectNode(row + 1, level + 1, true);
+    return selectedNode(instance);
+}
+
 void step(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& from, bool isUp) {
     RFRowframe& report = *instance.rowframe;
     const RFTreeNodes& nodes = *RFTreeNodes::of(instance);
@@ -75,12 +92,15 @@ void rfSelectTreeNodeAtPoint(RFInstance& instance, CVPoint point, bool wentToIte
 }
 
 bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
-    const RFTreeNodes::Node node = selectedNode(instance);
+    const bool begins = !selectedNode(instance);
+    const RFTreeNodes::Node node = begins ? enterTree(instance) : selectedNode(instance);
     if (!node)
         return false;
     const RFTreeNodes& nodes = *RFTreeNodes::of(instance);
     if (key == CVKey::up || key == CVKey::down) {
-        if (const int level = nodes.shownLevel(node->row); level < node->level) // it was folded away
+        if (begins && !isInItem(instance))
+            showNode(instance, scrolling, *node);
+        else if (const int level = nodes.shownLevel(node->row); level < node->level) // it was folded away
             instance.rowframe->TreeSelectNode(node->row + 1, level + 1, true);
         else
             step(instance, scrolling, *node, key == CVKey::up);

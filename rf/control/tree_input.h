@@ -8,7 +8,7 @@ bool rfToggleTreeNodeAtPoint(RFInstance&, CVPoint);
 // After a click: who went to an item has left the selected node; otherwise the node there becomes the selected one.
 void rfSelectTreeNodeAtPoint(RFInstance&, CVPoint, bool wentToItem);
 
-// The arrow keys while a node is selected. False when the key means nothing to the tree.
+// The arrow keys. False when the key means nothing to the tree.
 bool rfSteerTree(RFInstance&, RFScrollService&, CVKey);
 // After any key, the selection follows the current row.
 void rfFollowCurrentRowInTree(RFInstance&);

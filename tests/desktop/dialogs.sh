@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# dialogs.sh BIN SOURCES: at a real X server, somebody answers the program's question and drags a key into the sort order.
+# dialogs.sh BIN SOURCES: at a real X server, somebody works in the program and its dialogs, partly without a mouse.
 source "$(dirname "$0")/desktop.sh"
 
 cat >"$work/letters.srf" <<'SRF'
@@ -31,6 +31,40 @@ sleep 1
 xdotool key alt+F4
 end
 [ "$(sql "select letter from letters order by id")" = "a d z c" ] || { sql "select letter from letters order by id"; exit 1; }
+
+echo "Without a mouse, rows are sorted and the nodes of a tree opened"
+start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 1 --show --update
+xdotool key alt+s
+until_true "the sort dialog opens" is_active "Specify Sort Columns"
+sleep 0.5
+xdotool key Tab Tab Down space Tab space Return # to the columns, whose second becomes the key, and descends
+until_true "the dialog closes" is_active Letters
+sleep 0.5
+xdotool key ctrl+a e
+sleep 1
+xdotool key alt+F4
+end
+[ "$(sql "select letter from letters order by id")" = "a d z e" ] || { sql "select letter from letters order by id"; exit 1; }
+sql "update letters set letter = 'c' where id = 4"
+
+cat >"$work/parts.srf" <<'SRF'
+release 25;
+rowframe(units=1 processing=8 print.documentname="Parts") header(height=0) detail(height=20)
+table(column=(type=long name=id dbname="id" key=yes) column=(type=char(9) name=kind dbname="kind")
+  column=(type=char(9) name=name dbname="name" update=yes) update="parts"
+  retrieve="select id, kind, name from parts order by kind, id")
+group(level=1 header.height=20 trailer.height=0 by=("kind"))
+tree(type=1 indent=20 defaultexpandtolevel=1)
+column(band=header.1 id=2 x="30" y="0" width="80" height="18")
+column(band=detail id=3 x="50" y="0" width="80" height="18" tabsequence=10)
+SRF
+sql "create table parts as select 1 id, 'bolt' kind, 'a' name union select 2, 'nut', 'b' union select 3, 'nut', 'c'"
+start Parts "$bin/rowframe" "$work/parts.srf" --db "$work/letters.db" --show --update
+xdotool key Down Down Right Down Down ctrl+a x
+sleep 1
+xdotool key alt+F4
+end
+[ "$(sql "select name from parts order by id")" = "a b x" ] || { sql "select name from parts order by id"; exit 1; }
 
 # Measuring its text for the generator must not cost the window its display.
 start rowframe env -u QT_QPA_PLATFORM "$bin/rowframe" --db "$work/letters.db" --select "select letter, id from letters" \

@@ -43,8 +43,8 @@ def text(element):
 
 
 @contextlib.contextmanager
-def shown(definition, title):
-    running = subprocess.Popen([program, definition, "--db", f"{work}/sales.db", "--show", "--update"])
+def shown(definition, title, options=("--db", f"{work}/sales.db", "--update")):
+    running = subprocess.Popen([program, definition, "--show", *options])
     try:
         window = until(title, lambda: next((window for application in pyatspi.Registry.getDesktop(0) if application
                                             for window in application if window and window.name == title
@@ -91,6 +91,19 @@ with shown(f"{examples}/orders.srf", "Orders") as form:
     cells("Delete")[0].queryAction().doAction(0)
     hears("object:children-changed:remove", "Orders")
 assert saved(f"SELECT price, paid FROM orders WHERE id = {order}") == (77.25, "N" if was_paid == "Y" else "Y")
+
+# The tools of a letter are buttons like others, and their shortcuts type nothing.
+with shown(f"{examples}/letter.srf", "Reminders", ()) as form:
+    def is_written_to(name):
+        return any(text(field) == name for field in form
+                   if field.name == "name" and field.getState().contains(pyatspi.STATE_FOCUSED))
+
+    next(tool for tool in form if tool.name == "Next").queryAction().doAction(0)
+    until("the second letter", lambda: is_written_to("Tomáš Dvořák"))
+    keys("key", "alt+n")
+    until("the third letter", lambda: is_written_to("Ann Whitfield"))
+    keys("key", "alt+x", "alt+f")
+    until("the first letter", lambda: is_written_to("Zoë Okafor"))
 
 # Neither the text of a password nor its keys reach the bus.
 secret = pathlib.Path(work, "secret.srf")

@@ -1,6 +1,7 @@
 #include "rf/control/accessible/accessible_tree.h"
 
 #include "rf/control/accessible/child_accessible.h"
+#include "rf/control/accessible/letter_tools.h"
 #include "rf/control/accessible/next_label.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -24,6 +25,7 @@ RFRowframeAccessible::RFRowframeAccessible(RFRowframeCtrl& control) : m_control(
 void RFRowframeAccessible::end() {
     m_control = nullptr;
     m_children.clear();
+    m_letterTools.clear();
     m_next.reset();
 }
 
@@ -74,11 +76,22 @@ int RFRowframeAccessible::childCount() {
     const int count = m_order.count();
     if (!m_rows)
         m_rows = {m_control->instance().columns->rowChanges, count};
-    return count;
+    return count + int(rfLetterTools(m_control->instance()).size());
 }
 
 CVAccessible* RFRowframeAccessible::child(int index) {
-    return isReady() ? childFor(m_order.at(index)).get() : nullptr;
+    if (!isReady())
+        return nullptr;
+    const int count = m_order.count();
+    return index < count ? childFor(m_order.at(index)).get() : letterTool(size_t(index - count));
+}
+
+CVAccessible* RFRowframeAccessible::letterTool(size_t index) {
+    if (index >= rfLetterTools(m_control->instance()).size())
+        return nullptr;
+    while (m_letterTools.size() <= index)
+        m_letterTools.push_back(std::make_shared<RFAccessibleLetterTool>(*this, *m_control, m_letterTools.size()));
+    return m_letterTools[index].get();
 }
 
 CVAccessible* RFRowframeAccessible::childAt(CVPoint onScreen) {
@@ -87,6 +100,8 @@ CVAccessible* RFRowframeAccessible::childAt(CVPoint onScreen) {
     const CVPoint corner = m_control->window()->toScreen({});
     const auto within = [](int64_t offset) { return int(std::clamp<int64_t>(offset, -1, INT16_MAX)); };
     const CVPoint point{within(int64_t(onScreen.x) - corner.x), within(int64_t(onScreen.y) - corner.y)};
+    if (const std::optional<RFLetterTool> tool = rfLetterToolAt(m_control->instance(), point))
+        return letterTool(size_t(*tool));
     return childFor(rfElementAt(*m_control, point)).get();
 }
 

@@ -7,6 +7,7 @@
 #include <array>
 #include <map>
 
+class RFAccessibleLetterTool;
 class RFChildAccessible;
 class RFNextLabel;
 
@@ -39,6 +40,7 @@ private:
 
     bool isReady(); // the report can be asked, and is laid out
     Child childFor(const std::optional<RFElement>& element);
+    CVAccessible* letterTool(size_t index);
     void announce();
     void announceRows();
     void announceNext(const Child& focus);
@@ -48,6 +50,7 @@ private:
     RFRowframeCtrl* m_control;
     RFElementOrder m_order;
     std::map<Key, Child> m_children;
+    std::vector<std::shared_ptr<RFAccessibleLetterTool>> m_letterTools; // that somebody asked for
     uint64_t m_uses = 0;
     bool m_wasAsked = false, m_hasProvider = false, m_isDue = false, m_isAnnouncing = false;
 

@@ -82,10 +82,19 @@ private:
             fill();
     }
 
-    void goTo(int argument) {
+    void goTo(int argument, int kind = value) {
         argument = std::clamp(argument, 0, count() - 1);
         scrollTo(std::clamp(m_first, argument - rows + 1, argument));
-        m_dialog.focus(value + (argument - m_first) * step);
+        m_dialog.focus(kind + (argument - m_first) * step);
+    }
+
+    // From a value to its null box, and on to the next argument.
+    void pressTab(int argument, int kind, bool isBack) {
+        const int stop = 2 * argument + (kind == isNull) + (isBack ? -1 : 1);
+        if (stop < 0 || stop == 2 * count())
+            m_dialog.focus(isBack ? kCancelButton : kOkButton);
+        else
+            goTo(stop / 2, stop % 2 ? isNull : value);
     }
 
     void heard(int id, CVNotice notice) override {
@@ -109,16 +118,14 @@ private:
     }
 
     bool keyPressed(int id, const CVKeyStroke& stroke) override {
-        if (rowOf(id, value) < 0)
+        const int kind = rowOf(id, isNull) < 0 ? value : isNull;
+        if (rowOf(id, kind) < 0)
             return false;
-        const int argument = m_first + rowOf(id, value);
-        const int next = argument + (stroke.held.shift ? -1 : 1);
-        if (stroke.key == CVKey::tab && (next < 0 || next == count()))
-            m_dialog.focus(next < 0 ? kCancelButton : kOkButton);
-        else if (stroke.key == CVKey::tab)
-            goTo(next);
+        const int argument = m_first + rowOf(id, kind);
+        if (stroke.key == CVKey::tab)
+            pressTab(argument, kind, stroke.held.shift);
         else if (stroke.key == CVKey::up || stroke.key == CVKey::down)
-            goTo(argument + (stroke.key == CVKey::up ? -1 : 1));
+            goTo(argument + (stroke.key == CVKey::up ? -1 : 1), kind);
         else if (stroke.key == CVKey::pageUp || stroke.key == CVKey::pageDown)
             scrollTo(m_first + (stroke.key == CVKey::pageUp ? -rows : rows)), goTo(m_first);
         else if (stroke.held.control && (stroke.key == CVKey::home || stroke.key == CVKey::end))

@@ -1,4 +1,4 @@
-// The crosstab dialog: source columns are dragged into the lists of columns, rows and values, between them, and out.
+// The crosstab dialog: source columns go into the lists of columns, rows and values, between them, and out.
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"
@@ -22,8 +22,9 @@ public:
         : RFReportDialog(instance, kTable, help, &RFHelpSettings::setCrosstab), m_source(source),
           m_lists(instance.extensions, m_dialog,
                   {std::bind_front(&CrosstabDialog::drop, this), std::bind_front(&CrosstabDialog::edit, this)}) {
-        for (const int list : {sources, columns, rows, values})
-            m_lists.add(list, u"crosstab", list != sources);
+        for (const auto& [list, key] :
+             {std::pair(sources, CVKey::none), {columns, CVKey('C')}, {rows, CVKey('R')}, {values, CVKey('V')}})
+            m_lists.add(list, u"crosstab", key);
         for (const std::u16string& name : rfCrosstabSourceEntries(source))
             m_lists.insert({sources}, name);
         fill(columns, lists.columns);

@@ -11,13 +11,14 @@
 namespace {
 // In thousandths of an inch
 constexpr int kMarkerEnd = 41, kMarkerRise = 52, kIndent = 40;
+constexpr int kControlHeld = 2; // among the held keys that the event of a key tells
 } // namespace
 
 RFDragLists::RFDragLists(const RFExtensions& extensions, CVDialog& dialog, Listener listener)
     : m_extensions(extensions), m_dialog(dialog), m_listener(std::move(listener)),
       m_rowHeight(rfDialogLineHeight(dialog.font())) {}
 
-void RFDragLists::add(int place, std::u16string_view definition, bool takesEntries) {
+void RFDragLists::add(int place, std::u16string_view definition, CVKey sendsHere) {
     std::u16string error;
     auto report =
         std::make_unique<RFPlacedReport>(rfCompile(m_extensions, cvListDefinition(definition), error), m_dialog, place,
@@ -26,7 +27,8 @@ void RFDragLists::add(int place, std::u16string_view definition, bool takesEntri
     report->modify(rfFormatMessage(
         u"rowframe.detail.height=%ld entry.y=%ld entry.height=%ld entry.font.height=%ld entry.font.face=\"%s\"",
         {m_rowHeight, m_rowHeight / 10, m_rowHeight - m_rowHeight / 10, -font.points, rfSyntaxEscapeText(font.face)}));
-    m_lists[place] = {std::move(report), takesEntries};
+    report->instance().view.rowIndicator.kind = RFRowIndicator::Kind::frame;
+    m_lists[place] = {std::move(report), sendsHere};
 }
 
 int RFDragLists::count(int list) const {
@@ -49,8 +51,10 @@ int RFDragLists::insert(Spot before, std::u16string_view text) {
 
 void RFDragLists::move(Spot from, int beforeRow) {
     RFPlacedReport& list = (*this)[from.list];
-    if (beforeRow != from.row && beforeRow != from.row + 1)
-        list.report().MoveRows(from.row, from.row, 0, list.instance(), beforeRow, 0);
+    if (beforeRow == from.row || beforeRow == from.row + 1)
+        return;
+    list.report().MoveRows(from.row, from.row, 0, list.instance(), beforeRow, 0);
+    rfSetCurrentItem(list.report(), beforeRow - (beforeRow > from.row), 0);
 }
 
 void RFDragLists::remove(Spot spot) {
@@ -77,6 +81,8 @@ int RFDragLists::hear(int list, RFEventCode code) {
     } else if (code == RFEventCode::enterPressed) {
         report.control().post([this](RFRowframeCtrl&) { m_dialog.click(kOkButton); });
         return 1;
+    } else if (code == RFEventCode::keyPressed) {
+        return takeKey(list, CVKey(arguments[0].number), arguments[1].number & kControlHeld);
     } else if (code == RFEventCode::clicked && isOnEntry) {
         select(m_dragged = {list, clicked.row});
         track(point);
@@ -99,6 +105,25 @@ int RFDragLists::hear(int list, RFEventCode code) {
     return 0;
 }
 
+// They do with the current entry what a drag or a double click would.
+bool RFDragLists::takeKey(int list, CVKey key, bool isControlHeld) {
+    const Spot from{list, rfCurrentRow((*this)[list].report())};
+    const bool mayMove = m_lists.at(list).sendsHere != CVKey::none;
+    std::optional<Spot> target;
+    if (!isControlHeld)
+        for (const auto& [id, other] : m_lists)
+            if (id != list && other.sendsHere == key)
+                target = {id, count(id) + 1};
+    if (mayMove && key == CVKey::erase)
+        target = Spot();
+    if (mayMove && isControlHeld && (key == CVKey::up || key == CVKey::down))
+        target = {list, std::clamp(from.row + (key == CVKey::up ? -1 : 2), 1, count(list) + 1)};
+    if (from.row == 0 || (!target && key != CVKey::f2))
+        return false;
+    rfWithoutExceptions([&] { target ? m_listener.dropped(from, *target) : m_listener.doubleClicked(from); });
+    return true;
+}
+
 void RFDragLists::fitToWidth(int list) {
     const RFPlacedReport& report = (*this)[list];
     const int width = report.instance().units.fromPixelsX(report.control().window()->pictureSize().width);
@@ -115,7 +140,7 @@ RFDragLists::Spot RFDragLists::track(CVPoint inDraggedList) {
     const CVPoint onScreen = source.control().window()->toScreen(inDraggedList);
     Spot target;
     for (const auto& [id, list] : m_lists) {
-        if (!list.takesEntries)
+        if (list.sendsHere == CVKey::none)
             continue;
         const CVWindow& window = *list.report->control().window();
         const CVPoint corner = window.toScreen({});

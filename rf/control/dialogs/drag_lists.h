@@ -1,5 +1,5 @@
-// Lists of a dialog between which entries are dragged. Each is a report of the library "typ" whose first column holds
-// the entries. A marker shows where the dragged one would land.
+// Lists of a dialog between which entries are dragged, or sent by keys. Each is a report of the library "typ" whose
+// first column holds the entries. A marker shows where the dragged one would land.
 #pragma once
 
 #include "rf/control/dialogs/placed_report.h"
@@ -12,14 +12,15 @@ public:
         int list = 0; // the number of its control; 0: outside all that take entries
         int row = 0;  // from 1
     };
-    // These may throw when the dialog's report ends.
+    // For keys as for the mouse. These may throw when the dialog's report ends.
     struct Listener {
         std::function<void(Spot from, Spot before)> dropped;
         std::function<void(Spot)> doubleClicked;
     };
 
     RFDragLists(const RFExtensions&, CVDialog&, Listener);
-    void add(int place, std::u16string_view definition, bool takesEntries);
+    // The key sends entries of the other lists to the end of this one; without one it takes none.
+    void add(int place, std::u16string_view definition, CVKey sendsHere = CVKey::none);
 
     RFPlacedReport& operator[](int list) const { return *m_lists.at(list).report; }
     int count(int list) const;
@@ -33,10 +34,11 @@ public:
 private:
     struct List {
         std::unique_ptr<RFPlacedReport> report;
-        bool takesEntries;
+        CVKey sendsHere;
     };
 
     int hear(int list, RFEventCode);
+    bool takeKey(int list, CVKey, bool isControlHeld);
     void fitToWidth(int list);
     Spot track(CVPoint inDraggedList);
     void showMarker(int list, std::optional<int> line);

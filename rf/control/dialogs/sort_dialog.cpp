@@ -1,4 +1,4 @@
-// The sort dialog: columns are dragged into a list of keys, about in it, and out of it.
+// The sort dialog: columns go into a list of keys, about in it, and out of it.
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"
@@ -23,8 +23,8 @@ public:
         : RFReportDialog(instance, kTable, help, &RFHelpSettings::setSort),
           m_lists(instance.extensions, m_dialog,
                   {std::bind_front(&SortDialog::drop, this), std::bind_front(&SortDialog::edit, this)}) {
-        m_lists.add(sources, u"crosstab", false);
-        m_lists.add(keys, u"sort_expr", true);
+        m_lists.add(sources, u"crosstab");
+        m_lists.add(keys, u"sort_expr", CVKey::space);
         const RFInstance& source = rfColumnSource(instance);
         for (const int number : rfListedColumns(source))
             m_lists.insert({sources}, entryOf(source.columns->columns[size_t(number)], number));

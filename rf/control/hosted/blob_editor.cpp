@@ -94,6 +94,8 @@ void RFHostedItems::closeEditor() {
 bool RFHostedItems::keyPressed(const CVKeyStroke& stroke) {
     if (m_control.isBusy())
         return true;
+    if (stroke.held.alt && !stroke.text.empty())
+        return m_control.pressShortcut(stroke);
     if (stroke.key != CVKey::escape && stroke.key != CVKey::tab)
         return false;
     rfWithoutExceptions([&] {

@@ -4,7 +4,6 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/strip.h"
-#include "rf/engine/render/paint/letter_bars.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -84,7 +83,14 @@ bool RFHostedItems::takeMouse(const CVMouseEvent& event) {
         return RFControlContainer::VmOleRelease(open), true;
     }
     open.reset();
-    return event.isLeftPress() && (rfCloseControl(m_instance) == RFControlClosing::busy || useLetterTool(event));
+    if (!event.isLeftPress())
+        return false;
+    if (rfCloseControl(m_instance) == RFControlClosing::busy)
+        return true;
+    const std::optional<RFLetterTool> tool = rfLetterToolAt(m_instance, event.point);
+    if (tool)
+        useLetterTool(*tool);
+    return tool.has_value();
 }
 
 bool RFHostedItems::takeKey(const CVKeyStroke& stroke) {
@@ -98,22 +104,18 @@ bool RFHostedItems::takeKey(const CVKeyStroke& stroke) {
     return true;
 }
 
-bool RFHostedItems::useLetterTool(const CVMouseEvent& event) {
-    const std::optional<RFLetterTool> tool = rfLetterToolAt(m_instance, event.point);
-    if (!tool)
-        return false;
+void RFHostedItems::useLetterTool(RFLetterTool tool) {
     const RFInstanceGuard guard(m_instance);
     const bool isAtEnd = m_instance.columns->currentRow + 1 == m_instance.rowframe->RowCount();
-    if (*tool == RFLetterTool::last || (*tool == RFLetterTool::next && isAtEnd))
-        m_instance.rowframe->RetrieveMore(*tool == RFLetterTool::last);
+    if (tool == RFLetterTool::last || (tool == RFLetterTool::next && isAtEnd))
+        m_instance.rowframe->RetrieveMore(tool == RFLetterTool::last);
     guard.requireAlive();
     const int current = m_instance.columns->currentRow + 1, count = m_instance.rowframe->RowCount();
     const int rows[] = {1, std::max(current - 1, 1), std::min(current + 1, count), count};
-    if (*tool != RFLetterTool::print)
-        m_control.scrolling().Navigate(RFNavigation::row, rows[size_t(*tool)]);
+    if (tool != RFLetterTool::print)
+        m_control.scrolling().Navigate(RFNavigation::row, rows[size_t(tool)]);
     else if (rfAcceptText(*m_instance.rowframe))
         m_instance.rowframe->Print({.showsProgress = true, .asksUser = true});
-    return true;
 }
 
 bool RFHostedItems::press(const RFObjectInRow& target, const CVMouseEvent& event) {

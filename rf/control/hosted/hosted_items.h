@@ -6,6 +6,7 @@
 
 #include "rf/control/hosted/letter_editor.h"
 #include "rf/engine/render/marks.h"
+#include "rf/engine/render/paint/letter_bars.h"
 #include "rf/hosted/ink/ink.h"
 
 class RFInkPicGob;
@@ -23,6 +24,7 @@ public:
     // A press or double click that the host has let pass. True when it began something.
     bool press(const RFObjectInRow& target, const CVMouseEvent& event);
     void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
+    void useLetterTool(RFLetterTool);
     void follow();      // the rows, the view or the current item may be others now
     void liftPen();     // what was drawn so far counts
     CVEditor* editor(); // of a blob of rich text or of a letter, while it is open
@@ -50,8 +52,6 @@ private:
     bool keyPressed(const CVKeyStroke& stroke) override;
     bool mouseUsed(const CVMouseEvent& event) override;
     void edited() override;
-
-    bool useLetterTool(const CVMouseEvent& event);
 
     RFRowframeCtrl& m_control;
     RFInstance& m_instance;

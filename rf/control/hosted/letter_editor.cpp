@@ -99,6 +99,8 @@ void RFLetterEditor::close() {
 bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {
     if (m_control.isBusy())
         return true;
+    if (stroke.held.alt && !stroke.text.empty())
+        return m_control.pressShortcut(stroke);
     if (stroke.key == CVKey::escape)
         close();
     else if (stroke.key == CVKey::tab && !stroke.held.shift && !stroke.held.control)

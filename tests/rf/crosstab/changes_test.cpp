@@ -417,4 +417,16 @@ TEST_F(Crosstab, UsersDragItsLists) {
     EXPECT_EQ(ShrToUtf8(syntaxOf(form.window)), ShrToUtf8(before));
 }
 
+TEST_F(Crosstab, UsersFillItsListsByKeys) {
+    Form form(sales.crosstab({}, false));
+    sales.retrieve(form);
+    form.inNextDialog([&] {
+        form.press("Tab, Tab, Down, Down, Down, V"); // from OK to the sources
+        form.press("Tab, R, Tab, V, Tab, Down, Down, C, Return");
+    });
+    EXPECT_EQ(rfCrosstabDLG(form.window), 1);
+    EXPECT_EQ(form.describe(u"rowframe.crosstab.rows rowframe.crosstab.columns rowframe.crosstab.values"),
+              "yr\nregion\nsum(n for crosstab), sum(q for crosstab)");
+}
+
 } // namespace

@@ -248,6 +248,19 @@ TEST(SortDialog, KeysAreDraggedInAboutAndOut) {
                 HasSubstr("mod("));
 }
 
+TEST(SortDialog, KeysDoWhatTheMouseDoes) {
+    Form form(kLetters);
+    form.inNextDialog([&] {
+        form.press("Tab, Tab, Space, Down, Space, Space"); // from OK to the columns: id, and name twice
+        form.type(u"\t ");
+        form.press("Ctrl+Down, Down, Delete");
+        form.inNextDialog([&] { form.press("Ctrl+A"), form.type(u"-id\n"); });
+        form.press("F2, Return");
+    });
+    rfSetSort(form.window, nullptr);
+    EXPECT_EQ(form.describe(u"rowframe.table.sort"), "name A,-id D");
+}
+
 std::u16string withArguments(const std::string& arguments, const std::string& where) {
     return peopleReport("select * from people where " + where, "arguments=(" + arguments + ")");
 }
@@ -261,7 +274,7 @@ TEST_P(Asking, ArgumentsAreTypedCheckedAndScrolled) {
     connect(form);
     form.inNextDialog([&] {
         EXPECT_TRUE(form.sees(bar) && form.isTicked(isNull) && !form.sees(remember));
-        form.type(u"x\t\tBo\n");
+        form.type(u"x\t\t\t\tBo\n");
         EXPECT_EQ(form.text(value), "x");
         form.type(u"2\n");
         EXPECT_EQ(form.focused(), value + 3 * step);
@@ -278,6 +291,8 @@ TEST_P(Asking, ArgumentsAreTypedCheckedAndScrolled) {
         }
         form.click(value);
         form.press("Ctrl+End, Tab");
+        EXPECT_EQ(form.focused(), isNull + 3 * step);
+        form.press("Tab");
         EXPECT_EQ(form.focused(), kOkButton);
         form.press("Return");
     });

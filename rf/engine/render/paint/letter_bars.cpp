@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int kToolBar = 30, kRuler = 20, kTabBar = 12, kStatusBar = 22, kToolWidth = 68;
-constexpr std::u16string_view kTools[] = {u"First", u"Previous", u"Next", u"Last", u"Print"}; // by RFLetterTool
+constexpr std::u16string_view kTools[] = {u"&First", u"&Previous", u"&Next", u"&Last", u"P&rint"}; // by RFLetterTool
 constexpr CVTextFlags kCentred = {CVTextBit::center, CVTextBit::verticalCenter, CVTextBit::singleLine};
 
 CVRect toolRect(size_t tool) {
@@ -97,12 +97,18 @@ void rfPaintLetterBars(CVDevice& device, const RFBand& band, const CVRect& bandR
         paintTabStops(device, nextBar(kTabBar), textLeft, inch, cvReadRtf(instance.rowframe->detail->text));
 }
 
+std::vector<RFLetterToolPlace> rfLetterTools(const RFInstance& instance) {
+    std::vector<RFLetterToolPlace> tools;
+    if (instance.presentation == RFPresentation::richText && !instance.units.isOnPaper() &&
+        instance.rowframe->settings.richText.hasToolBar)
+        for (size_t tool = 0; tool < std::size(kTools); ++tool)
+            tools.push_back({RFLetterTool(tool), kTools[tool], toolRect(tool)});
+    return tools;
+}
+
 std::optional<RFLetterTool> rfLetterToolAt(const RFInstance& instance, CVPoint point) {
-    if (instance.presentation != RFPresentation::richText || instance.units.isOnPaper() ||
-        !instance.rowframe->settings.richText.hasToolBar)
-        return std::nullopt;
-    for (size_t tool = 0; tool < std::size(kTools); ++tool)
-        if (toolRect(tool).contains(point))
-            return RFLetterTool(tool);
+    for (const RFLetterToolPlace& place : rfLetterTools(instance))
+        if (place.rect.contains(point))
+            return place.tool;
     return std::nullopt;
 }

@@ -5,6 +5,8 @@
 #include "platform/draw/device.h"
 
 #include <optional>
+#include <string_view>
+#include <vector>
 
 class RFBand;
 struct RFInstance;
@@ -15,4 +17,10 @@ int rfLetterBarsHeight(const RFBand&);
 void rfPaintLetterBars(CVDevice&, const RFBand&, const CVRect& bandRect, int textLeft);
 
 enum class RFLetterTool { first, prior, next, last, print };
+struct RFLetterToolPlace {
+    RFLetterTool tool;
+    std::u16string_view label; // "&" marks the mnemonic
+    CVRect rect;               // in the window
+};
+std::vector<RFLetterToolPlace> rfLetterTools(const RFInstance&); // that the window shows
 std::optional<RFLetterTool> rfLetterToolAt(const RFInstance&, CVPoint);
