@@ -26,7 +26,7 @@ RFListBoxCtrl::Look lookOf(const RFInstance& instance, const RFEditorPlan& plan)
             .ground = column.background.value_or(GetSysColor(CVSystemColor::window)),
             .chosenText = style.selectionText.value_or(GetSysColor(CVSystemColor::highlightText)),
             .chosenGround = style.selection.value_or(GetSysColor(CVSystemColor::highlight)),
-            .isRightToLeft = plan.look.isRightToLeft,
+            .isRightToLeft = plan.startsAtRight,
             .isSorted = plan.list->isSorted,
             .hasBar = plan.list->hasVerticalBar,
             .staysOpen = plan.list->isAlwaysOpen};
@@ -78,7 +78,7 @@ void RFInPlaceEditor::placeList() {
     // A bar that comes with the width takes some of the height.
     for (int pass = 0; pass < 2; ++pass) {
         const int height = std::min(m_list->wantedHeight() + 2 * kBorder, rfRoomBeside(*m_control.window(), item));
-        const CVRect place = rfPlaceDropDown(*m_control.window(), item, {width, height}, m_plan.look.isRightToLeft);
+        const CVRect place = rfPlaceDropDown(*m_control.window(), item, {width, height}, m_plan.startsAtRight);
         if (CVWindow* window = m_list->window()) {
             window->resize({place.width() - 2 * kBorder, place.height() - 2 * kBorder});
             window->move({place.left, place.top});

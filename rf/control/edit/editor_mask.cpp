@@ -114,6 +114,6 @@ void RFInPlaceEditor::openCalendar() {
         shown = CVDay{date.year(), date.month + 1, date.day};
     }
     const CVRect place = rfPlaceDropDown(*m_control.window(), m_rect.grown(1, 1), m_calendar->size(),
-                                         settings.isCalendarRight || m_plan.look.isRightToLeft);
+                                         settings.isCalendarRight || m_plan.startsAtRight);
     m_calendar->open({place.left, place.top}, shown);
 }

@@ -55,13 +55,13 @@ void planList(RFEditorPlan& plan, RFFlags<Option> options) {
     const bool isTyped = options.has(Option::allowEdit);
     plan.look.kind = isTyped ? CVEditorLook::Kind::line : CVEditorLook::Kind::choice;
     plan.look.letterCase = caseOf(options);
-    plan.look.alignment = plan.look.isRightToLeft ? 1 : 0;
+    plan.look.alignment = plan.startsAtRight ? 1 : 0;
     if (!isTyped)
         plan.look.limit = 0;
     plan.selectsAll = isTyped;
     plan.takesEnter = false;
     plan.hasButton = !options.has(Option::showList);
-    plan.isButtonAtLeft = plan.look.isRightToLeft;
+    plan.isButtonAtLeft = plan.startsAtRight;
     plan.list = {.filters = isTyped && options.has(Option::suggest),
                  .completes = isTyped && options.has(Option::append),
                  .isAlwaysOpen = options.has(Option::showList),
@@ -87,7 +87,7 @@ void planStyle(RFEditorPlan& plan, const RFEditMaskSettings& settings) {
     plan.look.isReadOnly = settings.options.has(RFEditMaskOption::readOnly);
     plan.takesEnter = false;
     plan.hasButton = settings.options.hasAny({RFEditMaskOption::spin, RFEditMaskOption::calendar});
-    plan.isButtonAtLeft = plan.look.isRightToLeft && !settings.options.has(RFEditMaskOption::spin);
+    plan.isButtonAtLeft = plan.startsAtRight && !settings.options.has(RFEditMaskOption::spin);
 }
 
 void planStyle(RFEditorPlan&, const RFCheckBoxSettings&) {}
@@ -179,9 +179,10 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     RFEditorPlan plan;
     plan.look.font = column.GetFont(instance, row);
     plan.look.isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
-    plan.look.alignment = plan.look.isRightToLeft ? 1 : rfInstanceEvalInteger(instance, row, column.alignment);
-    if (plan.look.alignment == 0 && rfIsMirrored(instance))
-        plan.look.alignment = 1;
+    plan.startsAtRight = rfStartsAtRight(instance, column);
+    const int alignment = rfInstanceEvalInteger(instance, row, column.alignment);
+    const bool changesSides = rfIsMirrored(instance) && alignment < 2;
+    plan.look.alignment = plan.look.isRightToLeft ? 1 : changesSides ? 1 - alignment : alignment;
     plan.look.limit = std::max<int>(0, column.limit);
     plan.takesEnter = holdsSeveralLines(instance, column, row);
     planColors(plan.look, instance, column, row);

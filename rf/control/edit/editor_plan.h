@@ -35,6 +35,7 @@ struct RFEditorPlan {
     bool takesEnter = false; // as a new line
     bool hasButton = false;  // an arrow, or two for spinning
     bool isButtonAtLeft = false;
+    bool startsAtRight = false; // and so do its list and its calendar
 };
 
 // The object of the current item when users may change that: not in a report that is read-only, a print preview or a

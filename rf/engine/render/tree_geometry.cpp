@@ -83,6 +83,10 @@ bool rfIsMirrored(const RFInstance& instance) {
     return tree && (tree->isRightToLeft || rfLayoutOf(instance).isWindowRightToLeft);
 }
 
+bool rfStartsAtRight(const RFInstance& instance, const RFColumnGob& column) {
+    return column.flags.has(RFObjectFlag::rightToLeft) || rfIsMirrored(instance);
+}
+
 int32_t rfMirroredX(const RFInstance& instance, int32_t x, int32_t width) {
     if (!rfIsMirrored(instance))
         return x;

@@ -16,6 +16,8 @@ int32_t rfInstanceTreeIndentUnits(const RFInstance&, const RFUnits&, int level);
 
 // A tree that runs from right to left is the mirror image of its definition.
 bool rfIsMirrored(const RFInstance&);
+// Whoever reads the item meets its text or its box there first, and the button of its list last.
+bool rfStartsAtRight(const RFInstance&, const RFColumnGob&);
 // The left edge of something so wide, in pixels of the band.
 int32_t rfMirroredX(const RFInstance&, int32_t x, int32_t width);
 

@@ -1,4 +1,7 @@
 // Fields that are read from the right: what lies over the picture, and what is clicked, stands where it is painted.
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/row_geometry.h"
 #include "tests/rf/editing/form.h"
 
 #include <QApplication>
@@ -58,6 +61,28 @@ TEST(Directions, ABarAtTheLeftTakesItsRoomFromEverything) {
     form.press("Escape");
     form.click({bar + cell(1, 2, 35).x, cell(1, 2).y});
     EXPECT_EQ(form.item(1, 2), "s");
+}
+
+// Its columns begin at the right, and what is edited stays where it is shown.
+TEST(Directions, AMirroredTreeReadsFromTheRight) {
+    for (const std::string own : {"", " righttoleft=1"}) {
+        Form form(formOf({{"f", "char(9)", "ddlb.useasborder=yes" + own, kColors},
+                          {"size", "char(1)", "radiobuttons.columns=2" + own, R"(values="S~ts/L~tl/")"},
+                          {"wide", "char(9)", "x=\"500\""}},
+                         "group(level=1 header.height=0 trailer.height=0 by=(\"f\")) tree(type=1 indent=0 "
+                         "defaultexpandtolevel=2 rtollayout=yes) data(\"R\", \"s\", \"\",)",
+                         "processing=9"),
+                  RF_HORIZONTAL_BAR);
+        const CVRect list = *rfInstanceGetObjectRect(*form.report, 0, *form.report->columns->columns[1].object, false);
+        EXPECT_GT(list.left, 200) << "it begins at its end";
+        form.click({list.left + 5, list.top + 5});
+        EXPECT_TRUE(form.isListOpen()) << own;
+        EXPECT_EQ(form.control().editor().field().look().alignment, 1);
+        form.press("Escape");
+        const CVRect boxes = *rfInstanceGetObjectRect(*form.report, 0, *form.report->columns->columns[2].object, false);
+        for (const RFChoice& choice : rfLayOutChoices(*form.report, *form.report->columns->columns[2].object, 0, boxes))
+            EXPECT_GE(choice.box.left, choice.labelRect.right);
+    }
 }
 
 TEST(Directions, SpinningStaysAtTheRight) {

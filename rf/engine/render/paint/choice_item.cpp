@@ -6,6 +6,7 @@
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
@@ -21,11 +22,10 @@ struct Style {
     bool isScaled, isThreeD, hasTextLeft;
 };
 
-// Whoever reads from the right meets the box first.
-Style styleOf(const RFColumnGob& column) {
+Style styleOf(const RFInstance& instance, const RFColumnGob& column) {
     const auto read = [&]<typename Option>(RFFlags<Option> options) {
         return Style{options.has(Option::scale), options.has(Option::threeD),
-                     options.has(Option::leftText) || column.flags.has(RFObjectFlag::rightToLeft)};
+                     options.has(Option::leftText) || rfStartsAtRight(instance, column)};
     };
     const auto* check = column.editAs<RFCheckBoxSettings>();
     return check ? read(check->options) : read(column.editAs<RFRadioButtonsSettings>()->options);
@@ -36,7 +36,7 @@ int lineHeight(const CVFont& font) {
 }
 
 RFChoiceLook lookOf(const RFInstance& instance, const RFColumnGob& column) {
-    const Style style = styleOf(column);
+    const Style style = styleOf(instance, column);
     if (instance.units.isOnPaper() && column.editAs<RFRadioButtonsSettings>())
         return RFChoiceLook::plain;
     if (style.isThreeD)
@@ -81,13 +81,13 @@ RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, int row
     const int width = ShrMeasureText(choice.label, 0, column.GetFont(instance, row), CVTextBit::singleLine).width;
     const int whole = choice.label.empty() ? size : size + gap + width;
     const bool isCentered = rfInstanceEvalInteger(instance, row, column.alignment) == 2;
-    const bool hasTextLeft = styleOf(column).hasTextLeft;
+    const bool hasTextLeft = styleOf(instance, column).hasTextLeft;
 
     int left = rect.left;
     if (isCentered)
         left = std::max(rect.left, (rect.left + rect.right - whole) / 2);
     else if (hasTextLeft)
-        left = std::max(rect.left, rect.right - whole);
+        left = std::max(rect.left, rect.right - whole - rfIsGrid(instance.presentation)); // a line stays beside it
     const int boxLeft = hasTextLeft ? std::max(rect.left, left + whole - size) : left;
     choice.box = CVRect::at(boxLeft, middleOf(rect, size), size, size);
     choice.labelRect = hasTextLeft ? CVRect{isCentered ? left : rect.left, rect.top, boxLeft - gap, rect.bottom}
@@ -108,7 +108,7 @@ std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob
 
     const int size = boxSize(instance, column, row), line = lineHeight(column.GetFont(instance, row));
     const int inset = rfZoomedMetric(instance, {3, 3}).width;
-    const bool hasTextLeft = styleOf(column).hasTextLeft;
+    const bool hasTextLeft = styleOf(instance, column).hasTextLeft;
     std::vector<RFChoice> choices;
     for (int i = 0; i < count; ++i) {
         RFChoice choice{.label = entries[size_t(i)].display, .look = lookOf(instance, column)};

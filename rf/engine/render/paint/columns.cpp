@@ -8,6 +8,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/settings.h"
@@ -29,6 +30,11 @@ namespace {
 bool alignsRightToLeft() {
     static const bool isOn = !ShrProfileIsOn(u"Row Frame", u"RTL_NoAlignment");
     return isOn;
+}
+
+// As an alignment. A mirrored report changes the sides of every text.
+int rightOf(const RFInstance& instance) {
+    return rfIsMirrored(instance) ? 0 : 1;
 }
 
 bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
@@ -115,7 +121,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
     const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
     Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
     if (isRightToLeft && (style.isDropDown || alignsRightToLeft()))
-        lettering.alignment = 1;
+        lettering.alignment = rightOf(m_instance);
     else if (!style.isDropDown && !settings.showsDefinition)
         lettering.alignment = rfInstanceEvalInteger(m_instance, row, column.alignment);
     const CVFont& font = column.GetFont(m_instance, row);
@@ -125,8 +131,8 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
     if (column.options.has(RFDataOption::useInternalLeading))
         lettering.flags.set(CVTextBit::externalLeading);
     paintGround(column, place, lettering);
-    lettering.rect =
-        paintItemButtons(style, place, isRightToLeft, isHot(column) && !isProtected(m_instance, column, row));
+    lettering.rect = paintItemButtons(style, place, rfStartsAtRight(m_instance, column),
+                                      isHot(column) && !isProtected(m_instance, column, row));
 
     if (settings.showsDefinition) {
         showDefinition(lettering,
@@ -183,8 +189,9 @@ void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place
     const bool isRadio = column.editAs<RFRadioButtonsSettings>();
     Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
     lettering.flags = {CVTextBit::singleLine, CVTextBit::verticalCenter};
-    lettering.alignment =
-        isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, row, column.alignment) != 2) ? 1 : 0;
+    lettering.alignment = isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, row, column.alignment) != 2)
+                              ? rightOf(m_instance)
+                              : 0;
     const std::optional<CVColor> ground = paintGround(column, place, lettering);
     RFPartColors colors{textColor(column), ground ? *ground : rfReportBackground(m_instance).color};
     if (m_place.isHighlighted && !isRadio)
