@@ -107,6 +107,10 @@ void CVAccessible::tellChanges(const CVAccessibleFacts& before, const CVAccessib
         send(about, now.states.has(CVState::invisible) ? QAccessible::ObjectHide : QAccessible::ObjectShow);
     if (before.name != now.name)
         send(about, QAccessible::NameChanged);
+    if (before.description != now.description)
+        send(about, QAccessible::DescriptionChanged);
+    if (now.number && before.number != now.number)
+        send<QAccessibleValueChangeEvent>(about, *now.number);
     if (!before.text || !now.text)
         return;
     if (before.text != now.text)

@@ -53,6 +53,7 @@ struct CVAccessibleFacts {
     std::u16string action;              // the word for what it does; empty when it does nothing
     std::optional<std::u16string> text; // its value, if it is of a kind that has one
     CVSelection selection;              // in that text
+    std::optional<double> number;       // that a spin field has come to
     RFFlags<CVState> states;
     CVRect rect; // on the screen
 };
@@ -82,6 +83,7 @@ public:
     virtual void takeFocus() {}
     virtual void select(CVSelection) {}
     virtual void replace(CVSelection, std::u16string_view /*text*/) {} // it may reach beyond the text's end
+    virtual void setNumber(double) {}
 
     // Makes this the root of a tree, as a window's only child.
     void describe(CVWindow& window);

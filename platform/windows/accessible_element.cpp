@@ -96,8 +96,10 @@ QRect CVElementInterface::rect() const {
 }
 
 QAccessible::Role CVElementInterface::role() const {
-    const CVRole role = facts().role;
-    return QAccessible::Role(role == CVRole::dropList ? CVRole::comboBox : role);
+    const CVAccessibleFacts known = facts();
+    if (known.role == CVRole::text && known.number) // readers follow the number then
+        return QAccessible::SpinBox;
+    return QAccessible::Role(known.role == CVRole::dropList ? CVRole::comboBox : known.role);
 }
 
 QAccessible::State CVElementInterface::state() const {
@@ -133,6 +135,8 @@ void* CVElementInterface::interface_cast(QAccessible::InterfaceType type) {
         return static_cast<QAccessibleTextInterface*>(this);
     if (type == QAccessible::EditableTextInterface && facts().text)
         return static_cast<QAccessibleEditableTextInterface*>(this);
+    if (type == QAccessible::ValueInterface && facts().number)
+        return static_cast<QAccessibleValueInterface*>(this);
     return nullptr;
 }
 
@@ -156,6 +160,10 @@ void CVElementInterface::doAction(const QString& name) {
 QStringList CVElementInterface::keyBindingsForAction(const QString& name) const {
     const QString shortcut = text(QAccessible::Accelerator);
     return shortcut.isEmpty() || actionNames().indexOf(name) != 0 ? QStringList() : QStringList(shortcut);
+}
+
+void CVElementInterface::setCurrentValue(const QVariant& value) {
+    later([number = value.toDouble()](CVAccessible& element) { element.setNumber(number); });
 }
 
 QString CVElementInterface::text(int start, int end) const {

@@ -1,4 +1,5 @@
 // A frame as the root of its owner's tree, and the editors in it.
+#include "platform/timer.h"
 #include "platform/windows/frame.h"
 #include "platform/windows/qt_accessible.h"
 
@@ -113,6 +114,15 @@ private:
 
 void cvInstallAccessibility() {
     QAccessible::installFactory(makeInterface); // once, however often it is asked
+}
+
+void cvTellFocusAgain(const std::weak_ptr<CVAccessible>& root) {
+    cvPost([root] {
+        cvAsk(root, [](CVAccessible& alive) {
+            CVAccessible* focus = CVAccessible::isAnybodyListening() ? alive.focusedChild() : nullptr;
+            return focus && (focus->tell(CVNews::focused), true);
+        });
+    });
 }
 
 void cvLetEditorSpeak(QWidget& field, bool speaks) {

@@ -1,5 +1,6 @@
 // Keys, mouse, wheel and focus on their way to the owner of a window.
 #include "platform/windows/frame.h"
+#include "platform/windows/qt_accessible.h"
 #include "platform/windows/qt_input.h"
 #include "platform/windows/x11.h"
 
@@ -36,6 +37,8 @@ void CVFrame::noticeFocus(const QFocusEvent& event) {
     // Menus and calendars only borrow the keys.
     if (event.lostFocus() && event.reason() == Qt::PopupFocusReason)
         return;
+    if (event.reason() == Qt::PopupFocusReason)
+        cvTellFocusAgain(accessibleRoot);
     const bool hasFocus = event.gotFocus() || (holdsFocus() && QApplication::focusWidget() == window()->focusWidget());
     if (hasFocus && !m_hasFocus && event.reason() == Qt::MouseFocusReason && !m_foreignParent)
         tell([&](CVWindowOwner& owner) { owner.activatedByMouse(lastFocus()); });

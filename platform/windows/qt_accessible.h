@@ -5,10 +5,14 @@
 
 #include <QAccessible>
 
+#include <cfloat>
+
 class QWidget;
 
 // From now on frames are described by their owners, and their editors are silent: the element below speaks for them.
 void cvInstallAccessibility();
+// Once a menu or a calendar has closed: readers have followed the focus into it.
+void cvTellFocusAgain(const std::weak_ptr<CVAccessible>& root);
 // For an editor that no element stands for. It is the last child of its frame while it is shown.
 void cvLetEditorSpeak(QWidget& field, bool speaks);
 // Qt shows every key to the clients of the bus. Not those that go into the password field of a frame, when this is
@@ -35,7 +39,8 @@ auto cvAsk(const std::weak_ptr<CVAccessible>& element, Question question) {
 class CVElementInterface final : public QAccessibleInterface,
                                  public QAccessibleActionInterface,
                                  public QAccessibleTextInterface,
-                                 public QAccessibleEditableTextInterface {
+                                 public QAccessibleEditableTextInterface,
+                                 public QAccessibleValueInterface {
 public:
     explicit CVElementInterface(CVAccessible& element) : m_element(element.weak_from_this()) {}
     int indexInParent() const;
@@ -78,6 +83,13 @@ public:
     void deleteText(int start, int end) override { replaceText(start, end, {}); }
     void insertText(int offset, const QString& text) override { replaceText(offset, offset, text); }
     void replaceText(int start, int end, const QString& text) override;
+
+    // Number
+    QVariant currentValue() const override { return facts().number.value_or(0); }
+    void setCurrentValue(const QVariant& value) override;
+    QVariant minimumValue() const override { return -DBL_MAX; }
+    QVariant maximumValue() const override { return DBL_MAX; }
+    QVariant minimumStepSize() const override { return 0.0; }
 
 private:
     CVAccessibleFacts facts() const;

@@ -77,8 +77,15 @@ with shown(f"{examples}/orders.srf", "Orders") as form:
     place = price.queryComponent().getExtents(pyatspi.DESKTOP_COORDS)
     assert form.queryComponent().getAccessibleAtPoint(place.x + 5, place.y + 5, pyatspi.DESKTOP_COORDS) == price
 
-    keys("key", "Tab", "Tab")
+    keys("key", "Tab")
     hears("object:state-changed:focused", "product", 1)
+    products = [entry.name for entry in cells("product")[0]]
+    shown_product = products.index(text(cells("product")[0]))
+    keys("key", "F4")
+    hears("object:state-changed:focused", products[shown_product], 1)
+    keys("key", "Down")
+    hears("object:state-changed:focused", products[shown_product + 1], 1)
+    keys("key", "Escape", "Tab")
     hears("object:state-changed:focused", "ordered", 1)
     keys("key", "Right")
     hears("object:text-caret-moved", "ordered")

@@ -69,6 +69,10 @@ void RFChildAccessible::announceChanges() {
     tellChanges(*std::exchange(m_told, now), now);
 }
 
+bool RFChildAccessible::isOfSameItem(const RFChildAccessible* other) const {
+    return other && other->m_object.get() == m_object.get() && other->m_rowId == m_rowId;
+}
+
 // Its text is read on arrival, and is no news. Among radio buttons the focus moves because the choice has.
 void RFChildAccessible::arriveFrom(const RFChildAccessible* former) {
     const CVAccessibleFacts now = facts();
@@ -76,7 +80,7 @@ void RFChildAccessible::arriveFrom(const RFChildAccessible* former) {
         return;
     m_told->text = now.text;
     m_told->selection = now.selection;
-    if (former && former->m_object.get() == m_object.get() && former->m_rowId == m_rowId && m_element.choice >= 0)
+    if (m_element.choice >= 0 && isOfSameItem(former))
         m_told->states.set(CVState::checked, false);
 }
 
@@ -134,6 +138,10 @@ void RFChildAccessible::select(CVSelection selection) {
 void RFChildAccessible::replace(CVSelection range, std::u16string_view text) {
     perform(
         [&](RFRowframeCtrl& control, const RFElement& element) { rfTypeIntoElement(control, element, range, text); });
+}
+
+void RFChildAccessible::setNumber(double number) {
+    perform([&](RFRowframeCtrl& control, const RFElement& element) { rfSpinElementTo(control, element, number); });
 }
 
 bool RFChildAccessible::wasSeenAt(std::pair<int, int> rows) const {

@@ -23,9 +23,11 @@ public:
     void takeFocus() override;
     void select(CVSelection selection) override;
     void replace(CVSelection range, std::u16string_view text) override;
+    void setNumber(double number) override;
 
     void announceChanges();
-    void arriveFrom(const RFChildAccessible* former); // the focus does
+    void arriveFrom(const RFChildAccessible* former);        // the focus does
+    bool isOfSameItem(const RFChildAccessible* other) const; // its list, its entries and its buttons are
     bool wasSeenAt(std::pair<int, int> rows) const;
     uint64_t lastUse = 0;
 

@@ -33,8 +33,13 @@ CVAccessibleFacts rfElementFacts(RFRowframeCtrl&, const RFElement&);
 std::u16string rfAccessibleNameFromText(std::u16string_view label);
 std::u16string rfAccessibleShortcutFromText(std::u16string_view label);
 
+// What a spin field counts: a number as it is, dates and times in days, words by their places in the code table
+// (spin_field.cpp). Nothing for other elements.
+std::optional<double> rfElementNumber(RFRowframeCtrl&, const RFElement&);
+
 int rfElementEntryCount(RFInstance&, const RFElement& cell);
 std::optional<RFCodeTableEntry> rfElementEntry(RFInstance&, const RFElement&);
+int rfElementEntryWith(RFInstance&, const RFElement& cell, std::u16string_view code); // -1 for none
 
 // Where it is (element_places.cpp)
 struct RFElementPlace {
@@ -56,4 +61,5 @@ bool rfElementMayBeChanged(RFRowframeCtrl&, const RFElement&); // and users coul
 // As a user would. The host hears of it, may refuse, and may end the report.
 void rfActOnElement(RFRowframeCtrl&, const RFElement&);
 bool rfGoToElement(RFRowframeCtrl&, const RFElement&);
+void rfSpinElementTo(RFRowframeCtrl&, const RFElement&, double number);
 void rfTypeIntoElement(RFRowframeCtrl&, const RFElement&, CVSelection replaced, std::u16string_view text);

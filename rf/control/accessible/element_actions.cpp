@@ -70,10 +70,9 @@ void toggleList(RFRowframeCtrl& control, const RFElement& element) {
 }
 
 void pickEntry(RFRowframeCtrl& control, const RFElement& element) {
-    RFInPlaceEditor& editor = control.editor();
     const std::optional<RFCodeTableEntry> entry = rfElementEntry(control.instance(), element);
-    if (entry && rfElementIsCurrent(control, element) && editor.isListOpen())
-        editor.pickCode(entry->value);
+    if (entry && goTo(control, element.cell(), !rfElementIsCurrent(control, element)))
+        control.editor().pickCode(entry->value);
 }
 
 } // namespace
@@ -88,6 +87,7 @@ bool rfElementIsCurrent(RFRowframeCtrl& control, const RFElement& element) {
            (element.row < 0 || RFStrip(instance).lineOf(element.row) == RFStrip(instance).lineOf(row));
 }
 
+// The entry that a user has come to in a list has the keys, so that it is told.
 // Without anything that the tab key stops at, the current row is told by its first element.
 std::optional<RFElement> rfFocusedElement(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
@@ -110,6 +110,10 @@ std::optional<RFElement> rfFocusedElement(RFRowframeCtrl& control) {
     RFElement found = *first;
     if (const RFColumnGob* column = found.column(); found.choice >= 0) // the chosen one, else the first
         found.choice = std::max(0, column->codeTable(instance).findValue(rfChoiceItemText(instance, *column, row)));
+    RFInPlaceEditor& editor = control.editor();
+    const bool isAmongEntries = editor.hasPicked() || (editor.isListOpen() && !instance.columns->typed);
+    if (const auto chosen = isAmongEntries ? editor.chosenCode() : std::nullopt)
+        found.entry = rfElementEntryWith(instance, found, *chosen);
     return found;
 }
 

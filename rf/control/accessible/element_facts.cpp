@@ -163,10 +163,8 @@ private:
 
     void checkBox() {
         const RFCheckBoxSettings& box = *m_element.column()->editAs<RFCheckBoxSettings>();
-        const auto holds = [&](const std::u16string& code) {
-            return rfItemHolds(m_instance, *m_element.column(), m_row, code);
-        };
-        const bool isOn = holds(box.on), isMixed = !isOn && !box.other.empty() && holds(box.other);
+        const bool isOn = rfItemHolds(m_instance, *m_element.column(), m_row, box.on);
+        const bool isMixed = !isOn && rfCheckBoxState(m_instance, *m_element.column(), m_row) == RFChoiceState::other;
         m_facts.role = CVRole::checkButton;
         label(box.text);
         set(CVState::checkable);
@@ -178,6 +176,7 @@ private:
     void radioButton() {
         const RFCodeTableEntry& entry = m_element.column()->codeTable(m_instance).entries[size_t(m_element.choice)];
         m_facts.role = CVRole::radioButton;
+        m_facts.description = m_facts.name; // which choice it belongs to
         label(entry.display);
         set(CVState::checkable);
         set(CVState::checked, rfItemHolds(m_instance, *m_element.column(), m_row, entry.value));
@@ -201,12 +200,21 @@ private:
             m_facts.text = shownText();
         }
         set(CVState::editable, rfElementMayBeChanged(m_control, m_element) && !isDisplayOnly(column));
-        if (kind == RFElementKind::edit)
+        if (kind == RFElementKind::edit) {
+            m_facts.number = rfElementNumber(m_control, m_element);
             return;
+        }
         m_facts.role = kind == RFElementKind::list ? CVRole::comboBox : CVRole::dropList;
         m_facts.action = rfLoadMessage(isListOpen() ? kClose : kOpen);
         set(CVState::expandable);
         set(CVState::expanded, isListOpen());
+        describeOpening();
+    }
+
+    // Not every bus passes on that a state has become "expanded".
+    void describeOpening() {
+        if (isListOpen() && !m_control.editor().hasPicked())
+            m_facts.description = rfLoadMessage(kOpen);
     }
 
     void entry() {
@@ -215,6 +223,11 @@ private:
         m_facts.name = entry.display;
         m_facts.action = rfLoadMessage(kSelect);
         set(CVState::selectable);
+        const bool isFocused = rfFocusedElement(m_control) == m_element;
+        set(CVState::focusable, isFocused);
+        set(CVState::focused, isFocused);
+        if (isFocused)
+            describeOpening();
         const bool isChosen = isEdited() && m_control.editor().chosenCode() == entry.value;
         set(CVState::selected, isChosen && isListOpen());
         set(CVState::invisible, !isChosen && !isListOpen());
@@ -226,9 +239,15 @@ private:
                 m_object);
         if (!own)
             return;
-        if (const std::u16string_view name = rfInstanceEvalStringProperty(m_instance, m_row, own->name); !name.empty())
+        if (const std::u16string_view name = rfInstanceEvalStringProperty(m_instance, m_row, own->name);
+            !name.empty()) {
+            if (m_element.choice >= 0) // all buttons are called so then
+                m_facts.description = m_facts.name;
             m_facts.name = name;
-        m_facts.description = rfInstanceEvalStringProperty(m_instance, m_row, own->description);
+        }
+        if (const std::u16string_view words = rfInstanceEvalStringProperty(m_instance, m_row, own->description);
+            !words.empty())
+            m_facts.description = words;
         if (own->role > 0 && own->role <= int32_t(CVRole::last))
             m_facts.role = CVRole(own->role);
     }
@@ -304,4 +323,11 @@ std::optional<RFCodeTableEntry> rfElementEntry(RFInstance& instance, const RFEle
         return codesOf(instance, element).entries[size_t(element.entry)];
     const auto& row = RFDropDownReport::of(instance, *element.column())->entries()[size_t(element.entry)];
     return RFCodeTableEntry{row.display, row.code()};
+}
+
+int rfElementEntryWith(RFInstance& instance, const RFElement& cell, std::u16string_view code) {
+    if (rfElementKind(instance, cell) == RFElementKind::list)
+        return codesOf(instance, cell).findValue(code);
+    RFDropDownReport* rows = RFDropDownReport::of(instance, *cell.column());
+    return rows ? rows->findData(code) : -1;
 }

@@ -50,8 +50,9 @@ public:
     bool turnListWheel(int angle);
     uint32_t listHandle() const; // of a plain list; 0 for none
     void pickCurrentEntry();
-    void pickCode(std::u16string_view code);    // and closes the list
-    std::optional<std::u16string> chosenCode(); // of the entry that the list has marked
+    void pickCode(std::u16string_view code);        // and closes the list
+    std::optional<std::u16string> chosenCode();     // of the entry that the list has marked
+    bool hasPicked() const { return bool(m_held); } // an entry, and not confirmed it yet
 
 private:
     struct Item {

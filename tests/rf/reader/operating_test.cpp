@@ -129,19 +129,20 @@ TEST(Operating, BoxesButtonsAndListsActInTheirOwnRow) {
     EXPECT_EQ(box->actionInterface()->actionNames().value(0), QStringLiteral("Uncheck"));
     form.act(form[10]);
     form.act(form[7]);
-    form.act(list->child(0)); // it is closed
     EXPECT_TRUE(list->child(0)->state().invisible);
+    form.act(list->child(0)); // that is no reason to refuse
+    EXPECT_EQ(valueOf(list), "Two");
     for (const bool isOpen : {true, false, true}) {
         form.act(list);
         EXPECT_EQ(form.isListOpen(), isOpen);
         EXPECT_EQ(bool(list->state().expanded), isOpen);
     }
-    EXPECT_TRUE(list->child(1)->state().selected);
-    EXPECT_EQ(list->child(0)->parent(), list);
-    form.act(list->child(0));
+    EXPECT_TRUE(list->child(0)->state().selected);
+    EXPECT_EQ(list->child(1)->parent(), list);
+    form.act(list->child(1));
     EXPECT_FALSE(form.isListOpen());
     form.act(form[4]);
-    EXPECT_EQ(form.describe(u"rowframe.data"), "Y\tR\t2\r\nN\tL\t1");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Y\tR\t1\r\nN\tL\t1");
 }
 
 TEST(Operating, TheHostMayEndTheReportInAnyEvent) {

@@ -101,6 +101,10 @@ private:
                        ? void()
                        : told().push_back((event->type() == QAccessible::ObjectShow ? "shown " : "hidden ") +
                                           valueOf(about));
+        case QAccessible::DescriptionChanged:
+            return told().push_back(nameOf(about) + ": " + about->text(QAccessible::Description).toStdString());
+        case QAccessible::ValueChanged:
+            return told().push_back(nameOf(about) + " is " + valueOf(about));
         case QAccessible::VisibleDataChanged:
             return told().push_back("scrolled");
         default:

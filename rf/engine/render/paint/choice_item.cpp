@@ -55,20 +55,6 @@ bool isEmptyCriterion(const RFInstance& instance, const RFColumnGob& column, int
     return instance.isQueryMode && (item.isNull() || item.text.empty());
 }
 
-RFChoiceState checkBoxState(const RFInstance& instance, const RFColumnGob& column, int row) {
-    const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
-    const auto holds = [&](const std::u16string& code) { return rfItemHolds(instance, column, row, code); };
-    if (isEmptyCriterion(instance, column, row)) // looking for "off" must not look the same
-        return RFChoiceState::other;
-    if (holds(box.on))
-        return RFChoiceState::chosen;
-    if (holds(box.off))
-        return RFChoiceState::open;
-    if (!box.other.empty() && holds(box.other))
-        return RFChoiceState::other;
-    return box.off.empty() ? RFChoiceState::chosen : RFChoiceState::open;
-}
-
 int middleOf(const CVRect& rect, int height) {
     return std::max(rect.top, rect.top + (rect.height() - height) / 2);
 }
@@ -134,6 +120,20 @@ std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob
 
 } // namespace
 
+RFChoiceState rfCheckBoxState(const RFInstance& instance, const RFColumnGob& column, int row) {
+    const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
+    const auto holds = [&](const std::u16string& code) { return rfItemHolds(instance, column, row, code); };
+    if (isEmptyCriterion(instance, column, row)) // looking for "off" must not look the same
+        return RFChoiceState::other;
+    if (holds(box.on))
+        return RFChoiceState::chosen;
+    if (holds(box.off))
+        return RFChoiceState::open;
+    if (!box.other.empty() && holds(box.other))
+        return RFChoiceState::other;
+    return box.off.empty() ? RFChoiceState::chosen : RFChoiceState::open;
+}
+
 std::u16string rfChoiceItemText(RFInstance& instance, const RFColumnGob& column, int row) {
     const RFValueView item = instance.columns->primary.item(row, column.column);
     if (item.isNull())
@@ -151,7 +151,7 @@ bool rfIsChoiceItem(const RFInstance& instance, const RFColumnGob& column, int r
 std::vector<RFChoice> rfLayOutChoices(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {
     if (column.editAs<RFCheckBoxSettings>()) {
         RFChoice choice = layOutCheckBox(instance, column, row, rect);
-        choice.state = checkBoxState(instance, column, row);
+        choice.state = rfCheckBoxState(instance, column, row);
         return {choice};
     }
     std::vector<RFChoice> choices = layOutRadioButtons(instance, column, row, rect);

@@ -25,6 +25,8 @@ struct RFChoice {
     RFChoiceLook look = RFChoiceLook::plain;
 };
 
+RFChoiceState rfCheckBoxState(const RFInstance&, const RFColumnGob&, int row);
+
 bool rfIsChoiceItem(const RFInstance&, const RFColumnGob&, int row);
 // The item as the values of its style are written.
 std::u16string rfChoiceItemText(RFInstance&, const RFColumnGob&, int row);
