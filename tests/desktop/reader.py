@@ -99,6 +99,16 @@ with shown(f"{examples}/orders.srf", "Orders") as form:
     hears("object:children-changed:remove", "Orders")
 assert saved(f"SELECT price, paid FROM orders WHERE id = {order}") == (77.25, "N" if was_paid == "Y" else "Y")
 
+# What a nested report has for a customer stands under its object.
+with shown(f"{examples}/nested/customers.srf", "Customers and their sales", ("--db", f"{work}/sales.db")) as form:
+    sales = next(child for child in form if child.name == "sales")
+    customer = text(next(child for child in form if child.name == "name"))
+    products = saved(f"SELECT group_concat(product, ' ') FROM (SELECT product FROM sales WHERE customer = '{customer}' "
+                     "ORDER BY sold)")[0]
+    assert " ".join(text(child) for child in sales if child.name == "product") == products
+    place = sales[5].queryComponent().getExtents(pyatspi.DESKTOP_COORDS)
+    assert form.queryComponent().getAccessibleAtPoint(place.x + 5, place.y + 5, pyatspi.DESKTOP_COORDS) == sales[5]
+
 # The tools of a letter are buttons like others, and their shortcuts type nothing.
 with shown(f"{examples}/letter.srf", "Reminders", ()) as form:
     def is_written_to(name):

@@ -18,7 +18,7 @@ constexpr size_t kMostKept = 20000;
 
 } // namespace
 
-RFRowframeAccessible::RFRowframeAccessible(RFRowframeCtrl& control) : m_control(&control), m_order(control.instance()) {
+RFRowframeAccessible::RFRowframeAccessible(RFRowframeCtrl& control) : m_control(&control) {
     control.instance().states.of<RFShownChanges>();
 }
 
@@ -73,7 +73,7 @@ CVAccessibleFacts RFRowframeAccessible::facts() {
 int RFRowframeAccessible::childCount() {
     if (!isReady())
         return 0;
-    const int count = m_order.count();
+    const int count = RFElementOrder::of(m_control->instance()).count();
     if (!m_rows)
         m_rows = {m_control->instance().columns->rowChanges, count};
     return count + int(rfLetterTools(m_control->instance()).size());
@@ -82,8 +82,9 @@ int RFRowframeAccessible::childCount() {
 CVAccessible* RFRowframeAccessible::child(int index) {
     if (!isReady())
         return nullptr;
-    const int count = m_order.count();
-    return index < count ? childFor(m_order.at(index)).get() : letterTool(size_t(index - count));
+    const int count = RFElementOrder::of(m_control->instance()).count();
+    return index < count ? childFor(RFElementOrder::of(m_control->instance()).at(index)).get()
+                         : letterTool(size_t(index - count));
 }
 
 CVAccessible* RFRowframeAccessible::letterTool(size_t index) {
@@ -102,7 +103,10 @@ CVAccessible* RFRowframeAccessible::childAt(CVPoint onScreen) {
     const CVPoint point{within(int64_t(onScreen.x) - corner.x), within(int64_t(onScreen.y) - corner.y)};
     if (const std::optional<RFLetterTool> tool = rfLetterToolAt(m_control->instance(), point))
         return letterTool(size_t(*tool));
-    return childFor(rfElementAt(*m_control, point)).get();
+    Child found = childFor(rfElementAt(*m_control, point));
+    while (const Child inner = found ? found->nestedAt(point) : nullptr)
+        found = inner;
+    return found.get();
 }
 
 CVAccessible* RFRowframeAccessible::focusedChild() {
@@ -110,19 +114,27 @@ CVAccessible* RFRowframeAccessible::focusedChild() {
 }
 
 RFRowframeAccessible::Child RFRowframeAccessible::childFor(const std::optional<RFElement>& element) {
-    if (!element || !m_order.contains(element->cell()))
+    return childIn(m_control->instance(), nullptr, element);
+}
+
+// The report shows the rows of the object that it is nested in.
+RFRowframeAccessible::Child RFRowframeAccessible::childIn(RFInstance& report, const Child& within,
+                                                          const std::optional<RFElement>& element) {
+    if (!element || !RFElementOrder::of(report).contains(element->cell()))
         return nullptr;
-    const RFDataBuffer& rows = m_control->instance().columns->primary;
-    const Key key{element->object, element->row < 0 ? 0 : rows.row(element->row).id, element->choice, element->entry};
+    const int32_t id = element->row < 0 ? 0 : report.columns->primary.row(element->row).id;
+    const Key key{within.get(), element->object, id, element->choice, element->entry};
     const auto known = m_children.find(key);
     Child child = known == m_children.end() ? nullptr : known->second;
     if (!child || !child->isAlive()) {
         if (m_children.size() >= kMostKept)
             forgetOldest();
-        child = std::make_shared<RFChildAccessible>(*this, *element);
+        child = std::make_shared<RFChildAccessible>(*this, within, report, *element);
         m_children[key] = child;
     }
     child->lastUse = ++m_uses;
+    if (within)
+        within->lastUse = ++m_uses;
     return child;
 }
 
@@ -185,20 +197,25 @@ void RFRowframeAccessible::announceNext(const Child& focus) {
 }
 
 void RFRowframeAccessible::announceRows() {
-    const Rows now{m_control->instance().columns->rowChanges, m_order.count()};
+    RFInstance& instance = m_control->instance();
+    RFElementOrder& order = RFElementOrder::of(instance);
+    const Rows now{instance.columns->rowChanges, order.count()};
     const Rows before = std::exchange(m_rows, now).value_or(now);
-    if (before == now)
-        return;
+    if (before != now)
+        announceElements(*this, now.elements > before.elements ? childFor(order.at(now.elements - 1)) : nullptr);
+}
+
+void RFRowframeAccessible::announceElements(CVAccessible& parent, const Child& added) {
     for (const auto& [key, child] : std::map(m_children)) {
         if (child->isAlive())
             continue;
         child->tell(CVNews::removed);
         m_children.erase(key);
     }
-    if (const Child last = now.elements > before.elements ? childFor(m_order.at(now.elements - 1)) : nullptr)
-        last->tell(CVNews::added);
+    if (added)
+        added->tell(CVNews::added);
     else
-        tell(CVNews::childrenChanged);
+        parent.tell(CVNews::childrenChanged);
 }
 
 // Of what is in view, or just was: nobody waits for the rest.

@@ -36,19 +36,20 @@ public:
 private:
     friend class RFChildAccessible;
     using Child = std::shared_ptr<RFChildAccessible>;
-    using Key = std::tuple<const RFGob*, int32_t /*the row's id*/, int, int>;
+    using Key = std::tuple<const RFChildAccessible* /*within*/, const RFGob*, int32_t /*the row's id*/, int, int>;
 
     bool isReady(); // the report can be asked, and is laid out
     Child childFor(const std::optional<RFElement>& element);
+    Child childIn(RFInstance& report, const Child& within, const std::optional<RFElement>& element);
     CVAccessible* letterTool(size_t index);
     void announce();
     void announceRows();
+    void announceElements(CVAccessible& parent, const Child& added); // after others have gone, or all have moved
     void announceNext(const Child& focus);
     void announceValues(const Child& focus, bool hasScrolled);
     void forgetOldest();
 
     RFRowframeCtrl* m_control;
-    RFElementOrder m_order;
     std::map<Key, Child> m_children;
     std::vector<std::shared_ptr<RFAccessibleLetterTool>> m_letterTools; // that somebody asked for
     uint64_t m_uses = 0;

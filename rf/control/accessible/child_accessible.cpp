@@ -8,41 +8,66 @@
 #include "rf/engine/rows/store/code_table.h"
 #include "rf/engine/rows/store/column_table.h"
 
-RFChildAccessible::RFChildAccessible(RFRowframeAccessible& root, const RFElement& element)
-    : m_root(std::static_pointer_cast<RFRowframeAccessible>(root.shared_from_this())), m_element(element),
-      m_object(root.m_control->marks().watch(element.object)) {
-    RFInstance& instance = root.m_control->instance();
-    m_rows = instance.columns->sharedRows();
-    m_rowId = element.row < 0 ? 0 : instance.columns->primary.row(element.row).id;
-    m_replacements = instance.states.of<RFShownChanges>().replacements;
-    m_code = rfElementEntry(instance, element).value_or(RFCodeTableEntry()).value;
+RFChildAccessible::RFChildAccessible(RFRowframeAccessible& root, const std::shared_ptr<RFChildAccessible>& within,
+                                     RFInstance& report, const RFElement& element)
+    : m_root(std::static_pointer_cast<RFRowframeAccessible>(root.shared_from_this())), m_within(within),
+      m_isNested(within != nullptr), m_element(element), m_object(rfRendererOf(report).marks.watch(element.object)) {
+    m_rows = report.columns->sharedRows();
+    if (element.row >= 0) {
+        const RFRow& row = report.columns->primary.row(element.row);
+        m_rowId = row.id;
+        m_life = RFRowStore::lifeOf(row.changes);
+    }
+    m_code = rfElementEntry(report, element).value_or(RFCodeTableEntry()).value;
 }
 
 // Mostly it is where it was, or next to that.
 bool RFChildAccessible::findRow(const RFInstance& instance) {
     const RFDataBuffer& rows = instance.columns->primary;
-    if (m_rows.lock() != instance.columns->sharedRows() ||
-        m_replacements != instance.states.find<RFShownChanges>()->replacements)
+    const auto isIt = [&](int row) {
+        return rows.isRow(row) && rows.row(row).id == m_rowId && RFRowStore::lifeOf(rows.row(row).changes) == m_life;
+    };
+    if (m_rows.lock() != instance.columns->sharedRows())
         return false;
-    for (const int row : {m_element.row, m_element.row + 1, m_element.row - 1})
-        if (rows.isRow(row) && rows.row(row).id == m_rowId)
+    for (const int row : {m_element.row, m_element.row + 1, m_element.row - 1, rows.FindRowById(m_rowId)})
+        if (isIt(row))
             return m_element.row = row, true;
-    return (m_element.row = rows.FindRowById(m_rowId)) >= 0;
+    return false;
 }
 
-std::optional<RFElement> RFChildAccessible::find() {
+std::unique_ptr<RFElementReport> RFChildAccessible::findReport(const std::shared_ptr<RFRowframeAccessible>& root) {
+    if (!m_isNested)
+        return std::make_unique<RFElementReport>(*root->m_control);
+    const std::shared_ptr<RFChildAccessible> within = m_within.lock();
+    m_isDead = !within || !within->isAlive();
+    return m_isDead ? nullptr : within->findNested();
+}
+
+std::optional<RFChildAccessible::Found> RFChildAccessible::find() {
     const std::shared_ptr<RFRowframeAccessible> root = m_root.lock();
     m_isDead |= !root || !root->isAlive() || !m_object;
     if (m_isDead || !root->isReady())
         return std::nullopt;
-    RFInstance& instance = root->m_control->instance();
-    m_isDead = !m_object || !m_element.object->band || (m_rowId != 0 && !findRow(instance)) ||
-               (m_rowId != 0) != rfComesWithRows(*m_element.object->band) || !root->m_order.contains(m_element.cell());
+    std::unique_ptr<RFElementReport> report = findReport(root);
+    if (!report)
+        return std::nullopt;
+    RFInstance& instance = report->instance();
+    m_isDead = !report->hasRows() || !m_object || !m_element.object->band || (m_rowId != 0 && !findRow(instance)) ||
+               (m_rowId != 0) != rfComesWithRows(*m_element.object->band) ||
+               !RFElementOrder(instance).contains(m_element.cell());
     if (!m_isDead && m_element.entry >= 0) {
         const std::optional<RFCodeTableEntry> entry = rfElementEntry(instance, m_element);
         m_isDead = !entry || entry->value != m_code;
     }
-    return m_isDead ? std::nullopt : std::optional(m_element);
+    return m_isDead ? std::nullopt : std::optional(Found{std::move(report), m_element});
+}
+
+std::unique_ptr<RFElementReport> RFChildAccessible::findNested() {
+    std::optional<Found> found = rfAsNestedReport(m_object.get()) ? find() : std::nullopt;
+    if (!found)
+        return nullptr;
+    auto nested = std::make_unique<RFElementReport>(std::move(found->report), found->element);
+    return nested->isOpen() ? std::move(nested) : nullptr;
 }
 
 bool RFChildAccessible::isAlive() {
@@ -51,18 +76,18 @@ bool RFChildAccessible::isAlive() {
 }
 
 CVAccessibleFacts RFChildAccessible::facts() {
-    const std::optional<RFElement> element = find();
-    if (!element)
+    const std::optional<Found> found = find();
+    if (!found)
         return {.states = CVState::invisible};
-    const std::shared_ptr<RFRowframeAccessible> root = m_root.lock();
-    lastUse = ++root->m_uses;
-    CVAccessibleFacts facts = rfElementFacts(*root->m_control, *element);
+    lastUse = ++m_root.lock()->m_uses;
+    CVAccessibleFacts facts = rfElementFacts(*found->report, found->element);
     if (!m_told)
         m_told = facts;
     return facts;
 }
 
 void RFChildAccessible::announceChanges() {
+    announceNestedRows();
     if (!m_told)
         return;
     const CVAccessibleFacts now = facts();
@@ -86,26 +111,69 @@ void RFChildAccessible::arriveFrom(const RFChildAccessible* former) {
 
 CVAccessible* RFChildAccessible::parent() {
     const std::shared_ptr<RFRowframeAccessible> root = m_root.lock();
-    const std::optional<RFElement> element = m_element.entry < 0 ? std::nullopt : find();
-    return element ? static_cast<CVAccessible*>(root->childFor(element->cell()).get()) : root.get();
+    const std::optional<Found> found = m_element.entry < 0 ? std::nullopt : find();
+    if (found)
+        return root->childFor(found->element.cell()).get();
+    return m_isNested ? static_cast<CVAccessible*>(m_within.lock().get()) : root.get();
 }
 
 int RFChildAccessible::indexInParent() {
-    const std::optional<RFElement> element = find();
-    return !element ? -1 : element->entry >= 0 ? element->entry : m_root.lock()->m_order.indexOf(*element);
+    const std::optional<Found> found = find();
+    return !found                      ? -1
+           : found->element.entry >= 0 ? found->element.entry
+                                       : RFElementOrder::of(found->report->instance()).indexOf(found->element);
 }
 
 int RFChildAccessible::childCount() {
-    const std::optional<RFElement> element = find();
-    return element ? rfElementEntryCount(m_root.lock()->m_control->instance(), *element) : 0;
+    if (const std::unique_ptr<RFElementReport> nested = findNested()) {
+        const NestedRows now = nestedRows(*nested);
+        if (!m_nestedRows)
+            m_nestedRows = now;
+        return now.elements;
+    }
+    const std::optional<Found> found = m_isNested ? std::nullopt : find();
+    return found ? rfElementEntryCount(found->report->instance(), found->element) : 0;
 }
 
 CVAccessible* RFChildAccessible::child(int index) {
     if (index < 0 || index >= childCount())
         return nullptr;
+    if (const std::unique_ptr<RFElementReport> nested = findNested())
+        return nestedChild(*nested, index).get();
     RFElement entry = m_element;
     entry.entry = index;
     return m_root.lock()->childFor(entry).get();
+}
+
+std::shared_ptr<RFChildAccessible> RFChildAccessible::nestedChild(const RFElementReport& nested, int index) {
+    const auto self = std::static_pointer_cast<RFChildAccessible>(shared_from_this());
+    RFInstance& report = nested.instance();
+    return nested.hasRows() ? m_root.lock()->childIn(report, self, RFElementOrder::of(report).at(index)) : nullptr;
+}
+
+std::shared_ptr<RFChildAccessible> RFChildAccessible::nestedAt(CVPoint inWindow) {
+    const auto self = std::static_pointer_cast<RFChildAccessible>(shared_from_this());
+    const std::unique_ptr<RFElementReport> nested = findNested();
+    return nested ? m_root.lock()->childIn(nested->instance(), self, nested->elementAt(inWindow)) : nullptr;
+}
+
+RFChildAccessible::NestedRows RFChildAccessible::nestedRows(const RFElementReport& nested) {
+    if (!nested.hasRows())
+        return {};
+    RFInstance& report = nested.instance();
+    const RFRow& first = report.columns->primary.row(0);
+    return {report.columns->sharedRows().get(), RFRowStore::lifeOf(first.changes), RFElementOrder::of(report).count()};
+}
+
+void RFChildAccessible::announceNestedRows() {
+    std::unique_ptr<RFElementReport> nested = m_nestedRows ? findNested() : nullptr;
+    if (!nested)
+        return;
+    const NestedRows now = nestedRows(*nested), before = std::exchange(*m_nestedRows, now);
+    const auto added = now.elements > before.elements ? nestedChild(*nested, now.elements - 1) : nullptr;
+    nested.reset();
+    if (before != now)
+        m_root.lock()->announceElements(*this, added);
 }
 
 template <typename Work>
@@ -113,10 +181,11 @@ void RFChildAccessible::perform(Work work) {
     const std::shared_ptr<RFRowframeAccessible> root = m_root.lock();
     if (root)
         root->announceIfDue();
-    const std::optional<RFElement> element = find();
-    if (!element)
+    std::optional<Found> found = m_isNested ? std::nullopt : find();
+    if (!found)
         return;
-    work(*root->m_control, *element);
+    found->report.reset();
+    work(*root->m_control, found->element);
     root->noticeChange();
 }
 
@@ -145,5 +214,7 @@ void RFChildAccessible::setNumber(double number) {
 }
 
 bool RFChildAccessible::wasSeenAt(std::pair<int, int> rows) const {
+    if (m_isNested)
+        return !m_within.expired() && m_within.lock()->wasSeenAt(rows);
     return m_element.entry < 0 && (m_rowId == 0 || (m_element.row >= rows.first && m_element.row <= rows.second));
 }

@@ -2,7 +2,7 @@
 // gone it is dead, and never stands for another.
 #pragma once
 
-#include "rf/control/accessible/element.h"
+#include "rf/control/accessible/element_report.h"
 #include "rf/engine/render/marks.h"
 
 class RFRowframeAccessible;
@@ -10,8 +10,17 @@ class RFRowStore;
 
 class RFChildAccessible final : public CVAccessible {
 public:
-    RFChildAccessible(RFRowframeAccessible& root, const RFElement& element);
-    std::optional<RFElement> find(); // nothing when it is dead, and while the report is busy
+    // Within the object of a nested report, or directly in the window's
+    RFChildAccessible(RFRowframeAccessible& root, const std::shared_ptr<RFChildAccessible>& within, RFInstance& report,
+                      const RFElement& element);
+    struct Found {
+        std::unique_ptr<RFElementReport> report;
+        RFElement element;
+    };
+    std::optional<Found> find(); // nothing when it is dead, and while the report is busy
+    // What the nested report has for this object and its row. Nothing for other elements.
+    std::unique_ptr<RFElementReport> findNested();
+    std::shared_ptr<RFChildAccessible> nestedAt(CVPoint inWindow);
 
     bool isAlive() override;
     CVAccessibleFacts facts() override;
@@ -32,18 +41,32 @@ public:
     uint64_t lastUse = 0;
 
 private:
+    std::unique_ptr<RFElementReport> findReport(const std::shared_ptr<RFRowframeAccessible>& root);
     bool findRow(const RFInstance& instance);
+    // Of a nested report
+    struct NestedRows {
+        const RFRowStore* store = nullptr;
+        int32_t life = 0;
+        int elements = 0;
+        bool operator==(const NestedRows&) const = default;
+    };
+    static NestedRows nestedRows(const RFElementReport& nested);
+    std::shared_ptr<RFChildAccessible> nestedChild(const RFElementReport& nested, int index);
+    void announceNestedRows();
     // With the control and the element, if that is still there. Clients hear the outcome.
     template <typename Work>
     void perform(Work work);
 
     const std::weak_ptr<RFRowframeAccessible> m_root;
+    const std::weak_ptr<RFChildAccessible> m_within;
+    const bool m_isNested;
     RFElement m_element; // where it was found last
     const RFObjectRef m_object;
     std::weak_ptr<RFRowStore> m_rows;
     int32_t m_rowId = 0;
-    uint32_t m_replacements = 0;
+    int32_t m_life = 0;    // of its row's id, which names another row after the next retrieve
     std::u16string m_code; // of an entry
     bool m_isDead = false;
     std::optional<CVAccessibleFacts> m_told;
+    std::optional<NestedRows> m_nestedRows; // as clients know them
 };

@@ -28,7 +28,6 @@ RFElementKind rfElementKind(const RFInstance&, const RFElement&);
 
 // The row that its expressions are evaluated for.
 int rfElementRow(const RFInstance&, const RFElement&);
-CVAccessibleFacts rfElementFacts(RFRowframeCtrl&, const RFElement&);
 // The label without its single ampersand, and the keys that this names.
 std::u16string rfAccessibleNameFromText(std::u16string_view label);
 std::u16string rfAccessibleShortcutFromText(std::u16string_view label);
@@ -43,7 +42,8 @@ int rfElementEntryWith(RFInstance&, const RFElement& cell, std::u16string_view c
 
 // Where it is (element_places.cpp)
 struct RFElementPlace {
-    CVRect rect; // in the window, also far outside of it
+    CVRect rect;  // in the window, also far outside of it
+    CVRect shown; // the part of the surface where it can be in view
     bool isSecondPane = false;
     bool isVisible = false; // or it would be, if it were scrolled to
     bool isInView = false;
@@ -51,6 +51,10 @@ struct RFElementPlace {
 };
 RFElementPlace rfElementPlace(RFRowframeCtrl&, const RFElement&);
 std::optional<RFElement> rfElementAt(RFRowframeCtrl&, CVPoint inWindow);
+// On the surface that the report is painted on, which in print preview is the sheet.
+RFElementPlace rfElementPlaceOnSurface(RFInstance&, const RFElement&, bool isSecondPane);
+RFElementPlace rfFromSurfaceToWindow(RFRowframeCtrl&, RFElementPlace);
+std::optional<RFElement> rfElementOnSurface(RFInstance&, CVPoint);
 
 // What has the keys; nothing while the window has not.
 std::optional<RFElement> rfFocusedElement(RFRowframeCtrl&);

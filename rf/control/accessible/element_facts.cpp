@@ -1,6 +1,7 @@
 // What an element tells about itself: role, names, value, states, shortcut and action.
 #include "platform/richtext/rich_text.h"
 #include "rf/control/accessible/element_order.h"
+#include "rf/control/accessible/element_report.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/crosstab/crosstab_object.h"
@@ -76,12 +77,16 @@ const RFCodeTable& codesOf(const RFInstance& instance, const RFElement& element)
 
 class Describer {
 public:
-    Describer(RFRowframeCtrl& control, const RFElement& element)
-        : m_control(control), m_instance(control.instance()), m_element(element), m_object(*element.object),
-          m_place(rfElementPlace(control, element.cell())), m_row(m_place.row), m_pass(*m_instance.columns) {}
+    Describer(const RFElementReport& report, const RFElement& element)
+        : m_control(report.control()), m_instance(report.instance()), m_isNested(report.isNested()), m_element(element),
+          m_object(*element.object), m_place(report.place(element.cell())), m_row(m_place.row),
+          m_pass(*m_instance.columns) {}
 
+    // What stands in a nested report can be read, and no more.
     CVAccessibleFacts describe() {
-        const RFElementKind kind = rfElementKind(m_instance, m_element);
+        RFElementKind kind = rfElementKind(m_instance, m_element);
+        if (m_isNested && (kind == RFElementKind::list || kind == RFElementKind::reportList))
+            kind = RFElementKind::edit;
         const CVPoint corner = m_control.window()->toScreen({});
         m_facts.rect = m_place.rect.isEmpty() ? CVRect() : m_place.rect.moved(corner.x, corner.y);
         if (kind == RFElementKind::entry)
@@ -100,6 +105,8 @@ public:
         else if (kind != RFElementKind::other)
             item(kind);
         ownWords();
+        if (m_isNested)
+            m_facts.action.clear();
         return m_facts;
     }
 
@@ -142,7 +149,7 @@ private:
             m_facts.name = m_instance.columns->columns[size_t(column.column)].name;
         if (column.accelerator)
             m_facts.shortcut = rfLoadMessage(kAlt) + column.accelerator;
-        set(CVState::readOnly, rfObjectRefusesFocus(m_instance, column, m_row) ||
+        set(CVState::readOnly, m_isNested || rfObjectRefusesFocus(m_instance, column, m_row) ||
                                    column.tabSequence == kNotInTabOrder || isDisplayOnly(column) || isPassword(column));
         set(CVState::password, isPassword(column));
     }
@@ -201,7 +208,8 @@ private:
         }
         set(CVState::editable, rfElementMayBeChanged(m_control, m_element) && !isDisplayOnly(column));
         if (kind == RFElementKind::edit) {
-            m_facts.number = rfElementNumber(m_control, m_element);
+            if (!m_isNested)
+                m_facts.number = rfElementNumber(m_control, m_element);
             return;
         }
         m_facts.role = kind == RFElementKind::list ? CVRole::comboBox : CVRole::dropList;
@@ -254,6 +262,7 @@ private:
 
     RFRowframeCtrl& m_control;
     RFInstance& m_instance;
+    const bool m_isNested;
     const RFElement m_element;
     const RFGob& m_object;
     const RFElementPlace m_place; // before the pass: the pages of a 3D view are laid out for it
@@ -291,8 +300,8 @@ RFElementKind rfElementKind(const RFInstance& instance, const RFElement& element
     return column->editAs<RFDropDownListSettings>() || rfHasImpliedList(instance, *column) ? list : edit;
 }
 
-CVAccessibleFacts rfElementFacts(RFRowframeCtrl& control, const RFElement& element) {
-    return Describer(control, element).describe();
+CVAccessibleFacts rfElementFacts(const RFElementReport& report, const RFElement& element) {
+    return Describer(report, element).describe();
 }
 
 std::u16string rfAccessibleNameFromText(std::u16string_view label) {

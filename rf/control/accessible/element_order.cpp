@@ -79,6 +79,10 @@ std::vector<RFElement> rfElementsOfBand(const RFInstance& instance, const RFBand
     return elements;
 }
 
+RFElementOrder& RFElementOrder::of(RFInstance& instance) {
+    return instance.states.of<RFElementOrder>(instance);
+}
+
 std::vector<RFElement> RFElementOrder::beforeRows() const {
     std::vector<RFElement> all = rfElementsOfBand(m_instance, m_instance.rowframe->foreground.get());
     for (const auto& header : m_instance.rowframe->headers)

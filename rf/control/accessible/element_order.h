@@ -17,6 +17,7 @@ bool rfComesWithRows(const RFBand&);
 class RFElementOrder {
 public:
     explicit RFElementOrder(RFInstance& instance) : m_instance(instance) {}
+    static RFElementOrder& of(RFInstance& instance); // which remembers how many there are
 
     // The report is laid out.
     int count();

@@ -19,25 +19,6 @@ bool scrollsDown(const RFElement& element) {
     return element.row >= 0 || element.object->band->kind == RFBandKind::summary;
 }
 
-// On the surface, which in print preview is the sheet.
-RFElementPlace placeInPane(RFInstance& instance, const RFElement& element, bool isSecondPane) {
-    const int row = rfElementRow(instance, element);
-    const int line = element.object->band->kind == RFBandKind::detail ? RFStrip(instance).lineOf(row) : row;
-    const std::optional<CVRect> rect = rfInstancePlaceOfObject(instance, row, *element.object, isSecondPane);
-    if (!rect)
-        return {.row = row};
-    RFElementPlace place{.rect = *rect, .isSecondPane = isSecondPane, .row = row};
-    if (rfElementKind(instance, element) == RFElementKind::radioButton) {
-        const std::vector<RFChoice> choices = rfLayOutChoices(instance, *element.column(), row, *rect);
-        place.rect = element.choice < std::ssize(choices) ? choices[size_t(element.choice)].cell : CVRect();
-    }
-    place.isVisible = rfIsVisibleInLine(instance, *element.object, line) &&
-                      (element.object->band->kind != RFBandKind::detail || rfTreeIsRowShown(instance, row));
-    const CVRect pane = rfPaneRect(instance, isSecondPane);
-    place.isInView = place.rect.intersects(scrollsDown(element) ? pane.intersected(rfBandPlaces(instance).rows) : pane);
-    return place;
-}
-
 // The visible elements of all bands that may reach into a part of the surface, those in front first.
 template <typename Visit>
 void forEachElementNear(RFInstance& instance, const CVRect& area, Visit visit) {
@@ -50,7 +31,7 @@ void forEachElementNear(RFInstance& instance, const CVRect& area, Visit visit) {
                 element.row = row + (band->kind == RFBandKind::detail ? rfPlaceInLine(*element.object) : 0);
             if (element.row >= report.RowCount())
                 continue;
-            if (const RFElementPlace place = placeInPane(instance, element, isSecondPane); place.isVisible)
+            if (const RFElementPlace place = rfElementPlaceOnSurface(instance, element, isSecondPane); place.isVisible)
                 visit(element, place);
         }
     };
@@ -104,6 +85,26 @@ std::span<const OnPages::Entry> elementsOn(RF3DPageView& pages, RFInstance& inst
 
 } // namespace
 
+RFElementPlace rfElementPlaceOnSurface(RFInstance& instance, const RFElement& element, bool isSecondPane) {
+    const int row = rfElementRow(instance, element);
+    const int line = element.object->band->kind == RFBandKind::detail ? RFStrip(instance).lineOf(row) : row;
+    const std::optional<CVRect> rect = rfInstancePlaceOfObject(instance, row, *element.object, isSecondPane);
+    if (!rect)
+        return {.row = row};
+    RFElementPlace place{.rect = *rect, .isSecondPane = isSecondPane, .row = row};
+    if (rfElementKind(instance, element) == RFElementKind::radioButton) {
+        const std::vector<RFChoice> choices = rfLayOutChoices(instance, *element.column(), row, *rect);
+        place.rect = element.choice < std::ssize(choices) ? choices[size_t(element.choice)].cell : CVRect();
+    }
+    place.isVisible = rfIsVisibleInLine(instance, *element.object, line) &&
+                      (element.object->band->kind != RFBandKind::detail || rfTreeIsRowShown(instance, row));
+    place.shown = rfPaneRect(instance, isSecondPane);
+    if (scrollsDown(element))
+        place.shown = place.shown.intersected(rfBandPlaces(instance).rows);
+    place.isInView = place.rect.intersects(place.shown);
+    return place;
+}
+
 int rfElementRow(const RFInstance& instance, const RFElement& element) {
     if (element.row >= 0)
         return element.row;
@@ -113,13 +114,25 @@ int rfElementRow(const RFInstance& instance, const RFElement& element) {
                                                     : instance.view.firstRow);
 }
 
+RFElementPlace rfFromSurfaceToWindow(RFRowframeCtrl& control, RFElementPlace place) {
+    if (!rfPreviewOf(control.instance()))
+        return place;
+    const RFViewPoint corner(control.instance(), {});
+    const CVPoint from = corner.distanceFrom({place.rect.left, place.rect.top});
+    const CVPoint to = corner.distanceFrom({place.rect.right, place.rect.bottom});
+    const CVSize window = control.window()->pictureSize();
+    place.rect = {-from.x, -from.y, -to.x, -to.y};
+    place.isInView &= place.rect.intersects({0, 0, window.width, window.height});
+    return place;
+}
+
 // Of two panes the one that is worked in, unless only the other one shows it.
 RFElementPlace rfElementPlace(RFRowframeCtrl& control, const RFElement& element) {
     RFInstance& instance = control.instance();
     RF3DPageView* const pages = control.pageView();
     const auto onPages = pages ? elementsOn(*pages, instance) : std::span<const OnPages::Entry>();
     const RFRowPass pass(*instance.columns);
-    RFElementPlace place = placeInPane(instance, element, control.scrolling().isInSecondPane());
+    RFElementPlace place = rfElementPlaceOnSurface(instance, element, control.scrolling().isInSecondPane());
     if (pages) {
         const auto seen = std::ranges::find(onPages, element, &OnPages::Entry::element);
         place.isInView = seen != onPages.end();
@@ -128,17 +141,10 @@ RFElementPlace rfElementPlace(RFRowframeCtrl& control, const RFElement& element)
         return place;
     }
     if (!place.isInView && instance.view.splitX > 0)
-        if (const RFElementPlace other = placeInPane(instance, element, !place.isSecondPane); other.isInView)
+        if (const RFElementPlace other = rfElementPlaceOnSurface(instance, element, !place.isSecondPane);
+            other.isInView)
             place = other;
-    if (rfPreviewOf(instance)) {
-        const RFViewPoint corner(instance, {});
-        const CVPoint from = corner.distanceFrom({place.rect.left, place.rect.top});
-        const CVPoint to = corner.distanceFrom({place.rect.right, place.rect.bottom});
-        const CVSize window = control.window()->pictureSize();
-        place.rect = {-from.x, -from.y, -to.x, -to.y};
-        place.isInView &= place.rect.intersects({0, 0, window.width, window.height});
-    }
-    return place;
+    return rfFromSurfaceToWindow(control, place);
 }
 
 std::optional<RFElement> rfElementAt(RFRowframeCtrl& control, CVPoint inWindow) {
@@ -153,8 +159,11 @@ std::optional<RFElement> rfElementAt(RFRowframeCtrl& control, CVPoint inWindow) 
                 offer(found, entry.element);
         return found;
     }
-    const RFViewPoint seen(instance, inWindow);
-    const CVPoint point = seen.point();
+    return rfElementOnSurface(instance, RFViewPoint(instance, inWindow).point());
+}
+
+std::optional<RFElement> rfElementOnSurface(RFInstance& instance, CVPoint point) {
+    std::optional<RFElement> found;
     forEachElementNear(instance, CVRect::at(point.x, point.y, 1, 1),
                        [&](const RFElement& element, const RFElementPlace& place) {
                            if (place.rect.contains(point))

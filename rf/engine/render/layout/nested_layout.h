@@ -27,6 +27,7 @@ public:
     RFNestedView(RFReportGob&, int row, const CVRect& place);
 
     explicit operator bool() const { return m_nested && !m_area.isEmpty(); }
+    bool hasChild() const { return bool(m_nested); }
     RFInstance& child() const { return m_nested.child(); }
     const std::u16string& failure() const { return m_nested.entry().failure; }
     const CVRect& area() const { return m_area; }

@@ -1,0 +1,123 @@
+// What a nested report has for each row of its parent, as an assistive tool meets it.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/nested/nested_report.h"
+#include "tests/rf/reader/reader.h"
+#include "tests/support/test_database.h"
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+std::u16string withSelect(std::u16string definition, const std::string& select) {
+    return definition.insert(definition.find(u") column(band"), ShrFromUtf8(select));
+}
+
+class NestedRows : public testing::Test {
+protected:
+    NestedRows() {
+        std::filesystem::create_directories(folder);
+        database.run(u"CREATE TABLE people (name TEXT); INSERT INTO people VALUES ('Ann'), ('Bob'), ('Cy');"
+                     u"CREATE TABLE sales (who TEXT, what TEXT, paid TEXT);"
+                     u"INSERT INTO sales VALUES ('Ann', 'lamp', 'Y'), ('Ann', 'desk', 'N'), ('Bob', 'chair', 'N')");
+        std::ofstream(folder / "sales.srf") << ShrToUtf8(withSelect(
+            formOf({{"what"}, {"paid", "char(1)", R"(checkbox.text="Paid" checkbox.on="Y" checkbox.off="N")"}},
+                   R"(text(band=header text="Sold" x="2" y="1" width="80" height="16"))"),
+            R"(retrieve="SELECT what, paid FROM sales WHERE who = :who" arguments=(("who", string)))"));
+    }
+    ~NestedRows() override {
+        form = nullptr;
+        std::filesystem::remove_all(folder);
+    }
+
+    static std::u16string people() {
+        const std::string sales = R"(report(band=detail name=sales dataobject="sales" nest_arguments=(("name")) )"
+                                  R"(x="100" y="1" width="200" height="60"))";
+        return withSelect(formOf({{"name"}}, sales, {}, 64), R"(retrieve="SELECT name FROM people")");
+    }
+    void open(std::u16string_view definition, int rows) {
+        form = std::make_unique<ReadForm>(definition);
+        const std::u16string library = folder.u16string();
+        const char16_t* libraries[] = {library.c_str()};
+        rfSetLibrary(form->report, libraries, 1);
+        rfSetTrans(form->window, transaction.get());
+        ASSERT_EQ(rfRetrieve(form->window, nullptr, 0), rows);
+        form->wait();
+    }
+    static std::string under(Element* element) {
+        std::string text;
+        for (int i = 0; i < element->childCount(); ++i) {
+            Element* child = element->child(i);
+            EXPECT_EQ(child->parent(), element);
+            EXPECT_EQ(element->indexOfChild(child), i);
+            text += (i > 0 ? " " : "") + nameOf(child) + (child->textInterface() ? "=" + valueOf(child) : "");
+        }
+        return text;
+    }
+
+    TestDatabase database{TestDatabaseKind::sqlite};
+    const std::unique_ptr<CVTransaction> transaction = database.connect();
+    const std::filesystem::path folder = testing::TempDir() + "nested_rows_" + std::to_string(getpid());
+    std::unique_ptr<ReadForm> form;
+};
+
+TEST_F(NestedRows, StandUnderTheObjectOfTheirParentsRow) {
+    open(people(), 3);
+    EXPECT_EQ(form->all(), "name=Ann sales name=Bob sales name=Cy sales");
+    Element* const ann = (*form)[1];
+    EXPECT_EQ(under(ann), "Sold=Sold what=lamp Paid what=desk Paid");
+    EXPECT_EQ(under((*form)[3]), "Sold=Sold what=chair Paid");
+    EXPECT_EQ(under((*form)[5]), "");
+
+    Element* const lamp = ann->child(1);
+    EXPECT_TRUE(ann->child(2)->state().checked && !ann->child(4)->state().checked);
+    EXPECT_TRUE(lamp->state().readOnly && !lamp->state().editable && !lamp->state().focusable);
+    EXPECT_THAT(ann->child(2)->actionInterface()->actionNames(), testing::IsEmpty());
+    // Where the row is painted: below the headers of both reports
+    EXPECT_EQ(lamp->rect(), QRect(form->onScreen({102, 42}), QSize(80, 18)));
+    EXPECT_EQ(form->under({110, 50}), lamp);
+    EXPECT_EQ(form->under({110, 64 + 50}), (*form)[3]->child(1));
+    EXPECT_EQ(form->under({290, 75}), ann);
+}
+
+TEST_F(NestedRows, TellTheirNews) {
+    open(people(), 3);
+    Element* const ann = (*form)[1];
+    Element* const lamp = ann->child(1);
+    EXPECT_EQ(under((*form)[3]), "Sold=Sold what=chair Paid");
+    EXPECT_EQ(valueOf(lamp), "lamp") << "another row's rows were shown meanwhile";
+    form->news();
+
+    RFReportGob& object = *form->report->rowframe->nestedReports.front();
+    {
+        const RFNestedReport kept(object, 0);
+        kept.keepForHost();
+    }
+    const RFWindow sales = rfNestedWindow(object.loadedChild());
+    rfSetItemString(sales, 1, 1, u"lamps");
+    EXPECT_THAT(form->news(), ElementsAre("+s"));
+    rfDeleteRow(sales, 2);
+    EXPECT_THAT(form->news(), ElementsAre("removed"));
+    EXPECT_EQ(under(ann), "Sold=Sold what=lamps Paid");
+    rfInsertRow(sales, 1);
+    EXPECT_THAT(form->news(), ElementsAre("added"));
+    EXPECT_EQ(valueOf(lamp), "lamps");
+    EXPECT_EQ(ann->indexOfChild(lamp), 3);
+
+    ASSERT_EQ(rfRetrieve(form->window, nullptr, 0), 3);
+    EXPECT_FALSE(lamp->isValid());
+}
+
+TEST_F(NestedRows, GoAsDeepAsTheReports) {
+    std::ofstream(folder / "people.srf") << ShrToUtf8(people());
+    open(uR"(release 25; rowframe(units=1 processing=5) detail(height=190) table(column=(type=char(1) name=a dbname="a")
+             unbound="yes") report(band=detail name=all dataobject="people" x="0" y="0" width="350" height="180"))",
+         1);
+    Element* const all = (*form)[0];
+    EXPECT_EQ(under(all), "name=Ann sales name=Bob sales name=Cy sales");
+    EXPECT_EQ(under(all->child(1)), "Sold=Sold what=lamp Paid what=desk Paid");
+    EXPECT_EQ(under(all->child(3)), "Sold=Sold what=chair Paid");
+    EXPECT_EQ(form->under({110, 50}), all->child(1)->child(1));
+}
+
+} // namespace
