@@ -31,6 +31,16 @@ Transaction connect(const Login& login) {
     return transaction;
 }
 
+// What the generator says of every object and nobody sees: the ground of one that has none, and the colour of a
+// gradient.
+std::string withoutGrounds(std::string definition) {
+    for (const std::string_view ground :
+         {R"(background.mode="1" background.color="536870912" )", R"(background.gradient.color="8421504" )"})
+        for (size_t at = 0; (at = definition.find(ground, at)) != definition.npos;)
+            definition.erase(at, ground.size());
+    return definition;
+}
+
 std::string generate(const Transaction& transaction, const std::string& select, const std::string& style) {
     char16_t error[256];
     char16_t* const text = rfSyntaxFromSQL(nullptr, nullptr, transaction.get(), toUtf16(select).c_str(), nullptr,
@@ -39,7 +49,7 @@ std::string generate(const Transaction& transaction, const std::string& select, 
     rfSyntaxFree(nullptr, text);
     if (const std::string message = toUtf8(error); !message.empty() || !text)
         throw std::runtime_error(message.substr(0, message.find("\n\n")));
-    return definition;
+    return withoutGrounds(definition);
 }
 
 // By its number, its name in the report, or the one that it has in the database.
@@ -147,7 +157,7 @@ std::string crosstabOf(const std::string& grid) {
 
 std::string styleOfWord(const std::string& word) {
     const std::string font = "(font.face='Arial' font.family=2 font.height=-" + std::to_string(kUsualPoints);
-    const std::string fonts = " column" + font + " font.weight=400) text" + font + " font.weight=700)";
+    const std::string fonts = " column" + font + ") text" + font + " font.weight=700)";
     const auto is = [&](const char* style) { return strcasecmp(word.c_str(), style) == 0; };
     if (is("label"))
         return "style(type=label vertical_spread=0) rowframe(units=2 label.width=3600 label.height=2100 label.rows=5 "
@@ -182,6 +192,10 @@ void requireKnownStyle(const std::string& word) {
             ": the styles are grid, tabular, form, label, group, tree, gridtree, graph, crosstab and richtext");
 }
 
+bool isTree(const std::string& style) {
+    return strcasecmp(style.c_str(), "tree") == 0 || strcasecmp(style.c_str(), "gridtree") == 0;
+}
+
 std::string graphOf(const Transaction& transaction, const Options& options, const std::string& style) {
     Report graph({"--select", generate(transaction, options.select, style)});
     if (callsProcedure(options.select))
@@ -207,6 +221,8 @@ std::string generateDefinition(const Options& options, const Login& login) {
     const bool isWord = word.find('(') == word.npos;
     if (isWord)
         requireKnownStyle(word);
+    if (isTree(word) && options.groupBy.empty())
+        throw std::runtime_error("--style " + word + " wants a --group-by: its groups are the branches");
     if (strcasecmp(word.c_str(), "crosstab") == 0)
         return crosstabOf(generate(transaction, options.select, styleOfWord("grid")));
     std::string style = isWord ? styleOfWord(word) : word;

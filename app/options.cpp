@@ -70,6 +70,7 @@ void printHelp() {
   rowframe REPORT.srf [options]
   rowframe --select SQL [--group-by COLUMNS] [--title TEXT] [--style WORD] ...
 
+  --style WORD     tabular, grid, form, label, tree, graph, crosstab or richtext
   --db TARGET      a SQLite file, an ODBC connection string ("DSN=shop;UID=ann")
                    or @FILE with one; the password from ROWFRAME_PASSWORD
   --arg VALUE      an argument of the report's select, in order
@@ -79,11 +80,10 @@ void printHelp() {
   --describe TEXT  print properties:                 "rowframe.units"
   --import FILE    add the rows of a .csv, .txt (tabs), .json, .xml or .dbf file
   --update         write changed rows back to the database
-  -o FILE          .pdf .png (a file a page) .csv .txt (tabs) .xlsx .xlsb
-                   .xls .html .json .xml .fo .sql .dbf .dif .slk .wks .wk1
-                   .emf .wmf .kvr .srf
-  --no-headings    files of rows, written or imported, have no line of names
   --show           in a window; files of -o are written when it has closed
+  -o FILE          .pdf .png .html .xlsx .csv .txt .json .xml .kvr, and .srf for
+                   the definition; docs/files.md in the manual tells them all
+  --no-headings    files of rows, written or imported, have no line of names
 
 Without -o, --describe or --show the rows are printed. After ./run, try
 

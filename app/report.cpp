@@ -364,12 +364,14 @@ void Report::show(bool saves) {
 }
 
 std::string Report::definition() const {
-    std::string text = describe("rowframe.syntax"), own;
+    std::string text = describe("rowframe.syntax.short"), own;
     // The library leaves out what running reports set themselves.
     if (answerTo("rowframe.print.preview") == "yes" && answerTo("rowframe.processing") != "2")
-        own += " print.preview=yes";
+        own += "print.preview=yes ";
     if (const std::string title = answerTo("rowframe.message.title"); title != "?")
-        own += " message.title=\"" + title + "\"";
+        own += "message.title=\"" + title + "\" ";
+    if (!own.empty() && text.find("rowframe") > text.find('(')) // all of it is as usual
+        text.insert(text.find('\n') + 1, "rowframe()\n");
     text.insert(text.find('(') + 1, own);
     return hasSelect() || hasService() || rowCount() == 0 ? text : text + describe("rowframe.syntax.data") + "\n";
 }

@@ -3,6 +3,7 @@
 import os
 import pathlib
 import re
+import sqlite3
 import subprocess
 import sys
 import tempfile
@@ -108,6 +109,10 @@ def check_page(page, examples):
             check_python(code)
         elif code.startswith("python3 "):
             check_server(code)
+        elif language in ("csv", "json"): # is imported by the commands behind it
+            pathlib.Path(f"new.{language}").write_text(code)
+        elif language == "sql":
+            sqlite3.connect("out/sales.db").executescript(code)
         elif language != "text": # commands for servers and files of the reader's own stand in blocks of that name
             for command in re.findall(r"^rowframe .*", code.replace("\\\n", " "), re.M):
                 run(command.replace("--show", "-o window.png"))

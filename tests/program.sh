@@ -62,6 +62,8 @@ check "graphs are shapes and text" bash -c "$rowframe $source/examples/graphs.sr
 check "definition survives" bash -c "$rowframe $report -o a.srf && $rowframe a.srf -o b.srf && cmp a.srf b.srf"
 check "with its own rows" bash -c "cp $source/examples/labels.srf own.srf && $rowframe own.srf >before.txt && $rowframe own.srf --modify rowframe.color=1 \
     --modify 'rowframe.message.title=\"Ask ~\"me~\"\"' -o own.srf && $rowframe own.srf | cmp - before.txt && $rowframe own.srf --describe rowframe.message.title | grep -q Ask"
+check "a title for messages alone" bash -c "echo 'release 25; table(column=(type=long name=n dbname=\"n\"))' >bare.srf &&
+    $rowframe bare.srf --modify 'rowframe.message.title=\"Ask me\"' -o asks.srf && $rowframe asks.srf --describe rowframe.message.title | grep -x 'Ask me'"
 check "help" prints 'REPORT.srf' "$rowframe" --help
 check "help fits on a screen" bash -c "$rowframe --help | awk 'length > 80 || NR > 24 { exit 1 }'"
 check "the example of the help" bash -c "mkdir -p typed/out && cd typed && cp ../sales.db out && ln -s $source/examples . &&

@@ -202,11 +202,20 @@ void RFRowframe::WriteSyntax(RFSyntaxWriter& writer) const {
     viewport3D.WriteSyntax(writer);
 }
 
-std::u16string rfSyntaxOf(const RFRowframe& report) {
+static std::u16string syntaxOf(const RFRowframe& report, bool writesWhatCounts) {
     const RFInstance* const design = rfDesignCopyOf(report.instance);
     RFSyntaxWriter writer(design ? *design : report.instance);
+    writer.writesWhatCounts = writesWhatCounts;
     report.WriteSyntax(writer);
     return std::move(writer.result);
+}
+
+std::u16string rfSyntaxOf(const RFRowframe& report) {
+    return syntaxOf(report, false);
+}
+
+std::u16string rfSyntaxThatCountsOf(const RFRowframe& report) {
+    return syntaxOf(report, true);
 }
 
 std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance& instance) {

@@ -9,6 +9,9 @@ struct RFInstance;
 
 // Compiles again to the same report. The rows stand in a statement of their own.
 std::u16string rfSyntaxOf(const RFRowframe&);
+// The same with the numbers that its objects do not have, as what they are taken for: two reports that show the same
+// give the same text.
+std::u16string rfSyntaxThatCountsOf(const RFRowframe&);
 std::u16string rfSyntaxDataOf(const RFRowframe&);
 
 // A new report of the same definition, without rows and whatever else running has added. It has the settings too that

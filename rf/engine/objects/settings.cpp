@@ -2,20 +2,23 @@
 
 namespace {
 
+// What an object without the setting shows.
+constexpr int32_t kNoColor = 1 << 29, kHollow = 7;
+
 constexpr RFAttribute kBackground[] = {
     property<&RFBackground::mode>(u"mode"),
-    property<&RFBackground::color>(u"color"),
+    property<&RFBackground::color>(u"color").otherwise(kNoColor),
     property<&RFBackground::transparency>(u"transparency"),
     property<&RFBackground::gradientColor>(u"gradient.color"),
     property<&RFBackground::gradientTransparency>(u"gradient.transparency"),
     property<&RFBackground::gradientAngle>(u"gradient.angle"),
     property<&RFBackground::brushMode>(u"brushmode"),
     property<&RFBackground::gradientRepetitionMode>(u"gradient.repetition.mode"),
-    property<&RFBackground::gradientRepetitionLength>(u"gradient.repetition.length"),
+    property<&RFBackground::gradientRepetitionLength>(u"gradient.repetition.length").otherwise(100),
     property<&RFBackground::gradientRepetitionCount>(u"gradient.repetition.count"),
     property<&RFBackground::gradientFocus>(u"gradient.focus"),
-    property<&RFBackground::gradientScale>(u"gradient.scale"),
-    property<&RFBackground::gradientSpread>(u"gradient.spread"),
+    property<&RFBackground::gradientScale>(u"gradient.scale").otherwise(100),
+    property<&RFBackground::gradientSpread>(u"gradient.spread").otherwise(100),
 };
 
 constexpr RFAttribute kEffects[] = {
@@ -39,7 +42,7 @@ constexpr RFAttribute kFont[] = {
 };
 
 constexpr RFAttribute kBrush[] = {
-    property<&RFBrush::hatch>(u"brush.hatch"),
+    property<&RFBrush::hatch>(u"brush.hatch").otherwise(kHollow),
     property<&RFBrush::color>(u"brush.color"),
 };
 

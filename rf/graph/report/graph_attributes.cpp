@@ -93,6 +93,13 @@ RFAttributeSection axisText(std::u16string_view prefix, int listPlace) {
 
 } // namespace
 
+// What a graph does not have is up to its chart, so it counts as nothing else.
+void RFGraphGob::WriteSyntax(RFSyntaxWriter& writer) const {
+    const bool writesWhatCounts = std::exchange(writer.writesWhatCounts, false);
+    RFAddedGob::WriteSyntax(writer);
+    writer.writesWhatCounts = writesWhatCounts;
+}
+
 const RFAttributeTable& RFGraphGob::attributes() const {
     static const RFAttributeTable table =
         rfObjectAttributes({}, {

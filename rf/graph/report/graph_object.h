@@ -22,6 +22,7 @@ public:
     ~RFGraphGob() override;
 
     const RFAttributeTable& attributes() const override;
+    void WriteSyntax(RFSyntaxWriter&) const override;
     void Bind(RFCompileContext&) override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
     void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;

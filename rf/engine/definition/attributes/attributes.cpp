@@ -29,6 +29,9 @@ void describeProperty(RFDescribeContext& context, const RFAttribute& attribute, 
 void writeProperty(RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute& attribute, const void* member) {
     if (attribute.required && !at<RFProperty>(member))
         return writer.quoted(name, u"");
+    if (!at<RFProperty>(member) && writer.writesWhatCounts && attribute.kind == RFExprKind::longInteger)
+        return writer.quoted(name, attribute.fallbackText.empty() ? ShrIntegerText(attribute.fallback)
+                                                                  : std::u16string(attribute.fallbackText));
     writer.property(name, at<RFProperty>(member).get());
 }
 

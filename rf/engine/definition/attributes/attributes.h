@@ -43,6 +43,9 @@ struct RFRange {
     constexpr bool contains(int32_t value) const { return value >= lowest && value <= highest; }
 };
 
+// Black is a colour as well: a picture without this setting has none that is see-through.
+inline constexpr int32_t kNoTransparentColor = -1;
+
 struct RFAttribute {
     std::u16string_view name;          // lower case
     std::u16string_view spelling = {}; // in written text; none: the name
@@ -52,7 +55,7 @@ struct RFAttribute {
     RFAxis axis = RFAxis::none;
     uint32_t bit = 0;                      // of a flag word
     std::span<const RFKeyword> words = {}; // of a choice
-    int32_t fallback = 0;                  // numbers and choices: the value that is not written
+    int32_t fallback = 0;                  // numbers and choices: the value that is not written, or what none counts as
     std::u16string_view fallbackText = {}; // what Describe answers when there is nothing
     RFRange range = {};                    // numbers outside are refused
     RFRange modifyRange = {};

@@ -152,6 +152,7 @@ public:
 
     const RFInstance& instance;
     std::u16string result;
+    bool writesWhatCounts = false; // also numbers that an object does not have, as what they are then taken for
     // By column, when deleted columns leave gaps that the text does not have. Otherwise empty.
     std::vector<int> columnNumbers;
 };

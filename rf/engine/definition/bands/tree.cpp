@@ -14,8 +14,12 @@ constexpr RFAttribute kLevel[] = {
     property<&RFTreeLevel::expandedIcon>(u"treenodeiconname", RFExprKind::text).unwritten(),
     property<&RFTreeLevel::collapsedIcon>(u"collapsedtreenodeiconname", RFExprKind::text)
         .spelled(u"collapsedtreenodeIconname"),
-    property<&RFTreeLevel::expandedTransparentColor>(u"expandedtreenodeicontranscolor").unlisted(),
-    property<&RFTreeLevel::collapsedTransparentColor>(u"collapsedtreenodeicontranscolor").unlisted(),
+    property<&RFTreeLevel::expandedTransparentColor>(u"expandedtreenodeicontranscolor")
+        .otherwise(kNoTransparentColor)
+        .unlisted(),
+    property<&RFTreeLevel::collapsedTransparentColor>(u"collapsedtreenodeicontranscolor")
+        .otherwise(kNoTransparentColor)
+        .unlisted(),
 };
 
 constexpr RFAttributeCodec kLevels = {

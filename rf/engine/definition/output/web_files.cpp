@@ -2,10 +2,12 @@
 
 namespace {
 
+constexpr int32_t kUsual = -1; // of the browser
+
 constexpr RFAttribute kHtmlTable[] = {
-    property<&RFHTMLTable::border>(u"border"),
-    property<&RFHTMLTable::cellPadding>(u"cellpadding").spelled(u"cellPadding"),
-    property<&RFHTMLTable::cellSpacing>(u"cellspacing").spelled(u"cellSpacing"),
+    property<&RFHTMLTable::border>(u"border").otherwise(kUsual),
+    property<&RFHTMLTable::cellPadding>(u"cellpadding").otherwise(kUsual).spelled(u"cellPadding"),
+    property<&RFHTMLTable::cellSpacing>(u"cellspacing").otherwise(kUsual).spelled(u"cellSpacing"),
     property<&RFHTMLTable::generatesCss>(u"generatecss", RFExprKind::boolean).spelled(u"generateCSS"),
     property<&RFHTMLTable::isNotWrapped>(u"nowrap", RFExprKind::boolean).spelled(u"noWrap"),
     property<&RFHTMLTable::width>(u"width"),

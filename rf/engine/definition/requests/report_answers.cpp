@@ -1,6 +1,7 @@
 #include "rf/engine/definition/requests/report_answers.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/short_writer.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/instance.h"
@@ -66,6 +67,7 @@ constexpr RFAttribute kAnswers[] = {
     answer<visualObjectNames>(u"visualobjects"),
     answer<rfSyntaxDataOf>(u"syntax.data"),
     answer<rfSyntaxOf>(u"syntax"),
+    answer<rfShortSyntaxOf>(u"syntax.short").unlisted(),
     answer<objectNames>(u"objects"),
     answer<rfDescribeDataText>(u"data"),
     answer<rfDescribeBandNames>(u"bands"),

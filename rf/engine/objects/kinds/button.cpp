@@ -56,7 +56,7 @@ constexpr RFAttribute kFace[] = {
     answeredAsNumber<&RFButtonGob::suppressEventProcessing>(u"suppresseventprocessing"),
     custom(u"enabled", kButtonEnabled),
     property<&RFButtonGob::border>(u"border").statementOnly().unwritten(),
-    property<&RFButtonGob::transparentColor>(u"transparentcolor"),
+    property<&RFButtonGob::transparentColor>(u"transparentcolor").otherwise(kNoTransparentColor),
     property<&RFButtonGob::rotation>(u"rotation"),
     property<&RFButtonGob::page>(u"page"),
 };

@@ -1,0 +1,186 @@
+#include "rf/engine/definition/short_writer.h"
+
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/writer.h"
+#include "rf/engine/report/instance.h"
+
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+// What a statement is known by and cannot lack stands first, in this order; the place only of objects, which have a
+// band.
+constexpr std::u16string_view kFirst[] = {
+    u"units=", u"processing=", u"level=",    u"type=",      u"compute=",   u"name=",       u"names=",
+    u"band=",  u"id=",         u"by=",       u"dbname=",    u"text=",      u"filename=",   u"label=",
+    u"class=", u"table=",      u"template=", u"keyclause=", u"backimage=", u"expression=", u"x1=",
+    u"y1=",    u"x2=",         u"y2=",       u"x=",         u"y=",         u"width=",      u"height="};
+constexpr size_t kPlace = 20;
+
+// `text(name=title ...)`, `column=(type=long ...)` in a table, or one attribute.
+struct Part {
+    std::u16string text;     // of a statement only the beginning, with its parenthesis
+    std::vector<Part> parts; // that stand in the parentheses
+    bool isStatement = false;
+    bool isKept = true;
+};
+
+bool isBlank(char16_t c) {
+    return c == u' ' || c == u'\t' || c == u'\r' || c == u'\n';
+}
+
+// Blanks between parentheses, in quotes and around an equals sign part no words.
+std::vector<std::u16string_view> wordsOf(std::u16string_view text) {
+    std::vector<std::u16string_view> words;
+    size_t start = 0;
+    int depth = 0;
+    bool isQuoted = false, isOpen = false; // the word goes on
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char16_t c = text[i];
+        if (isQuoted) {
+            if (c == u'~')
+                ++i;
+            isQuoted = c != u'"';
+            continue;
+        }
+        if (isBlank(c) && depth == 0)
+            continue;
+        const bool isFirst = i == 0 || (depth == 0 && isBlank(text[i - 1]));
+        if (isFirst && !isOpen && c != u'=' && c != u'(') {
+            if (i > 0)
+                words.push_back(text.substr(start, i - start));
+            start = i;
+        }
+        isQuoted = c == u'"';
+        depth += c == u'(' ? 1 : c == u')' ? -1 : 0;
+        isOpen = c == u'=';
+    }
+    words.push_back(text.substr(start));
+    for (std::u16string_view& word : words)
+        while (!word.empty() && isBlank(word.back()))
+            word.remove_suffix(1);
+    std::erase(words, std::u16string_view());
+    return words;
+}
+
+bool isAttribute(std::u16string_view word) {
+    const size_t end = word.find_first_of(u"=\"(");
+    return end != word.npos && end > 0 && word[end] == u'=';
+}
+
+Part read(std::u16string_view text) {
+    const size_t opening = text.find_first_of(u"(\"");
+    if (opening == text.npos || text[opening] != u'(' || text.back() != u')')
+        return {std::u16string(text), {}};
+    const auto words = wordsOf(text.substr(opening + 1, text.size() - opening - 2));
+    if (!std::ranges::all_of(words, isAttribute))
+        return {std::u16string(text), {}};
+    Part statement{std::u16string(text.substr(0, opening)) + u"(", {}, true};
+    std::erase_if(statement.text, isBlank);
+    for (const std::u16string_view word : words)
+        statement.parts.push_back(read(word));
+    return statement;
+}
+
+std::vector<Part> readDefinition(std::u16string_view text) {
+    std::vector<Part> statements = {{std::u16string(text.substr(0, text.find(u';') + 1)), {}}};
+    for (const std::u16string_view word : wordsOf(text.substr(text.find(u';') + 1)))
+        statements.push_back(read(word));
+    return statements;
+}
+
+size_t rankOf(const Part& part) {
+    const auto isBeginning = [&](std::u16string_view first) { return part.text.starts_with(first); };
+    return size_t(std::ranges::find_if(kFirst, isBeginning) - std::begin(kFirst));
+}
+
+void keepFirst(Part& statement) {
+    const bool isObject =
+        std::ranges::any_of(statement.parts, [](const Part& part) { return part.text.starts_with(u"band="); });
+    for (Part& part : statement.parts) {
+        keepFirst(part);
+        const bool isZero = part.text.ends_with(u"=0"); // and has no quotes: what a report counts in, or its style
+        part.isKept = part.isStatement || (rankOf(part) < (isObject ? std::size(kFirst) : kPlace) && !isZero);
+    }
+    std::ranges::stable_sort(statement.parts, {}, [](const Part& part) { return part.isStatement ? 0 : rankOf(part); });
+    // A second header makes objects possible in it.
+    statement.isKept = !statement.isStatement || statement.text.find(u'[') != statement.text.npos ||
+                       std::ranges::any_of(statement.parts, &Part::isKept);
+}
+
+// A long statement goes on in lines that are set in. What has parentheses of its own gets its own lines.
+void write(const Part& part, const std::u16string& margin, std::u16string& text) {
+    constexpr size_t kWidth = 110;
+    text += part.text;
+    size_t lineStart = text.rfind(u'\n') + 1;
+    bool isFirst = true, isBehindStatement = false;
+    for (const Part& inner : part.parts) {
+        if (!inner.isKept)
+            continue;
+        const bool breaks = inner.isStatement || isBehindStatement ||
+                            (!isFirst && text.size() - lineStart + inner.text.size() >= kWidth);
+        if (breaks) {
+            text += u'\n' + margin + u"  ";
+            lineStart = text.size();
+        } else if (!isFirst)
+            text += u' ';
+        write(inner, margin + u"  ", text);
+        isFirst = false;
+        isBehindStatement = inner.isStatement;
+    }
+    if (part.isStatement)
+        text += u')';
+}
+
+std::u16string textOf(const std::vector<Part>& statements) {
+    std::u16string text;
+    for (const Part& statement : statements) {
+        if (!statement.isKept)
+            continue;
+        write(statement, u"", text);
+        text += u'\n';
+    }
+    return text;
+}
+
+// Keeps what came out otherwise. False when there is nothing more.
+bool keepWhatDiffers(std::vector<Part>& parts, const std::vector<Part>& others) {
+    bool isFound = false;
+    auto place = others.begin(); // statements keep their order
+    for (Part& part : parts) {
+        const auto other =
+            std::ranges::find(part.isStatement ? place : others.begin(), others.end(), part.text, &Part::text);
+        if (other == others.end()) {
+            isFound |= !part.isKept;
+            part.isKept = true;
+        } else if (part.isStatement) {
+            place = std::next(other);
+            const bool hasMore = keepWhatDiffers(part.parts, other->parts);
+            part.isKept |= hasMore;
+            isFound |= hasMore;
+        }
+    }
+    return isFound;
+}
+
+} // namespace
+
+// Left out is what a new object has by itself: the definition is compiled without it and written in full again. One
+// default may hang on another attribute, so this goes on until nothing comes out otherwise.
+std::u16string rfShortSyntaxOf(const RFRowframe& report) {
+    const auto whole = rfCopyDefinition(report.instance); // what runs has settings that no definition can give
+    if (!whole)
+        return rfSyntaxOf(report);
+    const std::u16string written = rfSyntaxThatCountsOf(*whole->rowframe);
+    std::vector<Part> statements = readDefinition(written);
+    std::ranges::for_each(statements, keepFirst);
+    std::u16string again, ignored;
+    do {
+        const auto copy = rfCompile(report.instance.extensions, textOf(statements), ignored, report.instance.host);
+        again = copy ? rfSyntaxThatCountsOf(*copy->rowframe) : std::u16string();
+    } while (keepWhatDiffers(statements, readDefinition(again)));
+    return again == written ? textOf(statements) : rfSyntaxOf(report);
+}
