@@ -123,6 +123,8 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
                           (m_scrolling.currentObject() && !report.settings.isReadOnly);
     if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter)
         return m_scrolling.VScroll(move->step), RFKeyResult::used;
+    if ((key == CVKey::pageUp || key == CVKey::pageDown) && !held.control && scrollInsideRow(move->step))
+        return RFKeyResult::used;
     const bool isToEnd = key == CVKey::home || key == CVKey::end;
     const int rowBefore = rfCurrentRow(report);
     if (m_scrolling.Navigate(isControlAlone || (selects && isToEnd) ? move->withControl : move->alone) &&
@@ -131,6 +133,14 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     if (selects && (isArrow(key) || (isToEnd && !isControlAlone && rfCurrentRow(report) != rowBefore)))
         report.FireEvent(RFEventCode::selectionMoved);
     return RFKeyResult::used;
+}
+
+// All of a row that is higher than the window is seen before the next one. False at its end.
+bool RFRowframeCtrl::scrollInsideRow(CVScrollStep step) {
+    const int32_t before = m_instance.view.scrollY;
+    if (!m_instance.units.isPreview && m_scrolling.isInsideRow())
+        m_scrolling.VScroll(step);
+    return m_instance.view.scrollY != before;
 }
 
 bool RFRowframeCtrl::pushFocusedButton() {

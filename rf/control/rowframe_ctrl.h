@@ -139,6 +139,7 @@ private:
     void paintParentBackground(CVDevice& device) const;
     void zoomBy(int percent);
     RFKeyResult NavigateByKey(CVKey key, CVHeldKeys held);
+    bool scrollInsideRow(CVScrollStep step);
     bool pushFocusedButton();
     void pressSpace();
 

@@ -128,8 +128,10 @@ int32_t RFScrollService::positionShowing(int row, RFNavigation move) const {
     const int32_t top = rfInstanceRowPosition(m_instance, line), page = std::max(1, m_instance.pages.pageHeight);
     if (isInsideRow()) {
         const int32_t last = std::max(top, lineEnd(line) - page);
-        if (move == RFNavigation::firstItem || move == RFNavigation::lastItem)
-            return move == RFNavigation::firstItem ? top : last;
+        if (move == RFNavigation::lastItem || move == RFNavigation::priorPage)
+            return last;
+        if (move == RFNavigation::firstItem || move == RFNavigation::nextPage)
+            return top;
         return std::min(last, top + view.scrollY - view.limits.top);
     }
     if (move == RFNavigation::firstItem || move == RFNavigation::priorPage)
