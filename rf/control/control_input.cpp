@@ -1,8 +1,10 @@
 // Keys and the wheel: the host hears of keys first; what it leaves moves the current item or the view.
 #include "include/rowframe.h"
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/mouse.h"
+#include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/tree_input.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -66,7 +68,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
         m_mouse->cancel();
         return m_editor->revert() || isDragging ? RFKeyResult::used : RFKeyResult::unused;
     }
-    if (rfCopyCells(m_instance, key, held))
+    if (rfCopyCells(m_instance, key, held) || (key == CVKey::f2 && m_hosted->openLetter()))
         return RFKeyResult::used;
     if (key == CVKey::tab || key == CVKey::enter) {
         m_editor->closeList();
@@ -118,12 +120,15 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     if (move == std::end(kKeyMoves))
         return RFKeyResult::unused;
 
+    const bool turnsPage = key == CVKey::pageUp || key == CVKey::pageDown;
+    if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
+        return pages->turnBy(key == CVKey::pageUp ? -1 : 1), RFKeyResult::used;
     const bool selects = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
     const bool isMarked = selects || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
                           (m_scrolling.currentObject() && !report.settings.isReadOnly);
     if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter)
         return m_scrolling.VScroll(move->step), RFKeyResult::used;
-    if ((key == CVKey::pageUp || key == CVKey::pageDown) && !held.control && scrollInsideRow(move->step))
+    if (turnsPage && !held.control && scrollInsideRow(move->step))
         return RFKeyResult::used;
     const bool isToEnd = key == CVKey::home || key == CVKey::end;
     const int rowBefore = rfCurrentRow(report);

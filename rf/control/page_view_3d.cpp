@@ -249,9 +249,23 @@ void RF3DPageView::TrackPointer(std::optional<CVPoint> point) {
 }
 
 void RF3DPageView::SelectPageAtPointer(CVPoint point) {
-    const int place = m_scene.sheetAt(point);
-    const auto page = int32_t(std::clamp<int64_t>(m_firstPage + place, INT32_MIN, INT32_MAX));
-    if (place < 0 || std::exchange(m_instance.rowframe->viewport3D.focalPage, page) == page)
+    if (const int place = m_scene.sheetAt(point); place >= 0)
+        selectPage(m_firstPage + place);
+}
+
+void RF3DPageView::turnBy(int pages) {
+    const int64_t page = int64_t(m_instance.rowframe->viewport3D.focalPage) + pages;
+    const auto isInReport = [&] {
+        const PageLayout layout(m_instance, m_edition.page);
+        return positionOf(page).has_value();
+    };
+    if (!m_positions.empty() && isInReport())
+        selectPage(page);
+}
+
+void RF3DPageView::selectPage(int64_t page) {
+    const auto number = int32_t(std::clamp<int64_t>(page, INT32_MIN, INT32_MAX));
+    if (std::exchange(m_instance.rowframe->viewport3D.focalPage, number) == number)
         return;
     ReleaseBackBuffer();
     m_control.window()->invalidateAll();

@@ -20,6 +20,7 @@ public:
 
     void Paint(CVPictureDevice& device);
     void takeMouse(const CVMouseEvent& event);
+    void turnBy(int pages);                          // and not beyond the report
     void TrackPointer(std::optional<CVPoint> point); // none: it has left the window
     // Calls back with the point of the page that is seen there, if any. Meanwhile the report is laid out as on that
     // page.
@@ -56,6 +57,7 @@ private:
     CVPicture paintPage(int32_t position);
     CVSceneSheet sheetOf(Page& page);
     void SelectPageAtPointer(CVPoint point);
+    void selectPage(int64_t page);
 
     RFRowframeCtrl& m_control;
     RFInstance& m_instance;

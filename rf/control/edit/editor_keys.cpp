@@ -1,5 +1,6 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
@@ -47,7 +48,8 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
 
     if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
-    if (rfCopyCells(m_instance, stroke.key, stroke.held))
+    if (rfCopyCells(m_instance, stroke.key, stroke.held) ||
+        (stroke.key == CVKey::f2 && m_control.hosted().openLetter()))
         return true;
     if (stroke.key == CVKey::f4 && m_list && !stroke.held.alt)
         return toggleList(), true;

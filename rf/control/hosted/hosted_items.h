@@ -25,6 +25,7 @@ public:
     bool press(const RFObjectInRow& target, const CVMouseEvent& event);
     void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
     void useLetterTool(RFLetterTool);
+    bool openLetter() { return m_letter.openNext(); }
     void follow();      // the rows, the view or the current item may be others now
     void liftPen();     // what was drawn so far counts
     CVEditor* editor(); // of a blob of rich text or of a letter, while it is open

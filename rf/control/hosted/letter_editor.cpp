@@ -45,15 +45,41 @@ std::optional<RFLetterEditor::Place> RFLetterEditor::placeOf(const RFBand& band)
     return seen.isEmpty() ? std::nullopt : std::optional(Place{seen, seen.top - top});
 }
 
-bool RFLetterEditor::press(CVPoint point) {
-    const int row = m_instance.columns->currentRow;
-    if (!mayWrite() || !m_instance.columns->primary.isRow(row) || !rfAcceptText(*m_instance.rowframe))
+bool RFLetterEditor::isReady() {
+    if (!mayWrite() || !m_instance.columns->primary.isRow(m_instance.columns->currentRow) ||
+        !rfAcceptText(*m_instance.rowframe))
         return false;
     m_control.BringUpToDate();
+    return true;
+}
+
+bool RFLetterEditor::press(CVPoint point) {
+    if (!isReady())
+        return false;
     RFBand* band = rfInstanceHitTest(m_instance, RFViewPoint(m_instance, point).point()).band;
-    std::optional<Place> place = band && rfIsLetterBand(*band) ? placeOf(*band) : std::nullopt;
-    if (!place || !place->seen.contains(point) || rfShowsFirstPageText(m_instance, *band) ||
-        rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
+    const std::optional<Place> place = band && rfIsLetterBand(*band) ? placeOf(*band) : std::nullopt;
+    if (!place || !place->seen.contains(point) || !open(*band, *place))
+        return false;
+    m_editor->placeCaret(point);
+    return true;
+}
+
+bool RFLetterEditor::openNext() {
+    if (!isReady())
+        return false;
+    const RFRowframe& report = *m_instance.rowframe;
+    std::array bands{report.detail.get(), report.headers.front().get(), report.footer.get()};
+    if (const auto now = std::ranges::find(bands, m_band); now != bands.end())
+        std::ranges::rotate(bands, now + 1);
+    return std::ranges::any_of(bands, [&](RFBand* band) {
+        const std::optional<Place> place = band && rfIsLetterBand(*band) ? placeOf(*band) : std::nullopt;
+        return place && open(*band, *place);
+    });
+}
+
+bool RFLetterEditor::open(RFBand& band, const Place& place) {
+    const int row = m_instance.columns->currentRow;
+    if (rfShowsFirstPageText(m_instance, band) || rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
         return false;
     m_control.editor().follow();
     const RFRichTextSettings& settings = m_instance.rowframe->settings.richText;
@@ -64,18 +90,16 @@ bool RFLetterEditor::press(CVPoint point) {
                        .font = CVFont({.height = cvFontHeightFromPoints(12, int(pixelsPerInch))}),
                        .ground = rfResolveColor(uint32_t(settings.backColor)),
                        .wraps = settings.wrapsWords,
-                       .hasVerticalBar = band->kind == RFBandKind::detail,
+                       .hasVerticalBar = band.kind == RFBandKind::detail,
                        .pixelsPerInch = pixelsPerInch,
                        .hasMenu = settings.hasPopMenu,
                        .namesFields = true});
-    m_band = band;
+    m_band = &band;
     m_row = row;
-    m_editor->setText(m_stored = band->text);
+    m_editor->setText(m_stored = band.text);
     follow();
-    if (m_band) {
-        m_editor->scrollTo(place->hidden);
-        m_editor->placeCaret(point);
-    }
+    if (m_band)
+        m_editor->scrollTo(place.hidden);
     return m_band;
 }
 
@@ -103,6 +127,8 @@ bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {
         return m_control.pressShortcut(stroke);
     if (stroke.key == CVKey::escape)
         close();
+    else if (stroke.key == CVKey::f2)
+        rfWithoutExceptions([&] { openNext(); });
     else if (stroke.key == CVKey::tab && !stroke.held.shift && !stroke.held.control)
         m_editor->type(u"\t");
     else

@@ -14,8 +14,10 @@ class RFLetterEditor final : private CVEditorOwner {
 public:
     explicit RFLetterEditor(RFRowframeCtrl& control);
 
-    bool press(CVPoint point); // False where no text is that may be changed.
-    void follow();             // the view, the current item or the text may be others now
+    // False where no text is that may be changed.
+    bool press(CVPoint point);
+    bool openNext(); // of the letter itself, its header and its footer
+    void follow();   // the view, the current item or the text may be others now
     void close();
     CVEditor* editor() const { return m_band ? m_editor.get() : nullptr; }
 
@@ -25,7 +27,9 @@ private:
         int32_t hidden = 0; // height of the text above
     };
     bool mayWrite() const;
+    bool isReady(); // what was typed is accepted, and the letter laid out
     std::optional<Place> placeOf(const RFBand& band) const;
+    bool open(RFBand& band, const Place& place);
 
     bool keyPressed(const CVKeyStroke& stroke) override;
     bool mouseUsed(const CVMouseEvent& event) override;

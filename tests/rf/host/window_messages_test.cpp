@@ -233,6 +233,13 @@ TEST(WindowMessages, AWindowLowerThanARowScrollsInsideIt) {
     EXPECT_EQ(form.ask(u"verticalscrollposition"), 1000 - page);
     EXPECT_EQ(form.ask(u"firstrowonpage"), 2);
     EXPECT_EQ(form.send(RFM_SCROLLPRIORPAGE), 1);
+
+    SeenReport read(::list(3, 150, 1000));
+    int pages = 1;
+    for (; read.send(RFM_GETROW) == 1 && pages < 10; ++pages)
+        read.send(RF_WM_KEYDOWN, int(CVKey::pageDown));
+    EXPECT_EQ(pages, 2 + 1000 / page) << "the keys show all of the row";
+    EXPECT_EQ(read.ask(u"verticalscrollposition"), 0);
 }
 
 TEST(WindowMessages, GridsScrollFromColumnToColumn) {

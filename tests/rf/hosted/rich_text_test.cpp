@@ -385,7 +385,7 @@ TEST(Letters, AreWrittenInLikeADocument) {
     form.type(u" $");
     form.press("Ctrl+Home, Shift+Right, Ctrl+X, Ctrl+End, Ctrl+V");
     form.type(u"!");
-    form.click({60, 14}); // the header
+    form.press("F2"); // on to the header
     form.press("End");
     form.type(u", dear");
     form.press("Escape");

@@ -111,14 +111,14 @@ TEST(Pages3D, ADenseScreenShowsThemAsSharplyAsThePlainReport) {
     EXPECT_LT(2 * cvPictureDifference(sharp, plain), cvPictureDifference(coarse.scaled(sharp.size()), plain));
 }
 
-TEST(Pages3D, AClickBringsItsPageToTheFocalPlace) {
+TEST(Pages3D, AClickOrAKeyBringsItsPageToTheFocalPlace) {
     Pages pages(kFive + "current.page.on.click=2");
     EXPECT_THAT(pages.row(), ElementsAre(kWhite, kWhite, kColors[0], kColors[1], kColors[2]));
     pages.click(pages.place(1));
     pages.click(pages.place(5));
     EXPECT_EQ(pages.describe(u"rowframe.viewport3d.pages.focal.page"), "3");
     EXPECT_THAT(pages.row(), ElementsAre(kColors[0], kColors[1], kColors[2], kColors[3], kWhite));
-    pages.click(pages.place(2));
+    pages.press("PgDown, PgDown, PgUp, PgUp"); // the fourth page is the last
     EXPECT_THAT(pages.row(), ElementsAre(kWhite, kColors[0], kColors[1], kColors[2], kColors[3]));
     pages.send(RFM_DELETEROW, 0, 1);
     EXPECT_THAT(pages.row(), ElementsAre(kWhite, kColors[1], kColors[2], kColors[3], kWhite));
