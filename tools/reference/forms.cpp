@@ -229,6 +229,9 @@ std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribut
             column->edit = style;
             answer = rfInstanceDescribe(*m_report, path);
         }
+    const bool isNumber = attribute.codec == &kProperty && attribute.kind == RFExprKind::longInteger;
+    if (answer == u"?" && isNumber && attribute.fallback != 0 && attribute.fallback != INT32_MIN)
+        answer = ShrIntegerText(attribute.fallback);
     const bool isContent = answer.find(u'\n') != answer.npos; // of a request that has the same name
     if (answer.empty() || answer == u"?" || answer == u"!" || isContent)
         return {};

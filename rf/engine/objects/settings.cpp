@@ -81,22 +81,25 @@ constexpr RFAttribute graphFont(std::u16string_view name, RFExprKind kind = RFEx
             .kind = kind};
 }
 
+// What a graph does with a text that has no such setting, no number says.
+constexpr int32_t kNoNumber = INT32_MIN;
+
 constexpr RFAttribute kGraphDisp[] = {
-    property<&RFGraphDisp::alignment>(u"alignment"),
-    property<&RFGraphDisp::autosize>(u"autosize"),
-    property<&RFGraphDisp::backColor>(u"backcolor"),
+    property<&RFGraphDisp::alignment>(u"alignment").otherwise(kNoNumber),
+    property<&RFGraphDisp::autosize>(u"autosize").otherwise(kNoNumber),
+    property<&RFGraphDisp::backColor>(u"backcolor").otherwise(kNoNumber),
     graphFont<&RFFont::charset>(u"font.charset"),
     graphFont<&RFFont::face>(u"font.face", RFExprKind::text),
     graphFont<&RFFont::family>(u"font.family"),
-    graphFont<&RFFont::height>(u"font.height"),
+    graphFont<&RFFont::height>(u"font.height").otherwise(kNoNumber),
     graphFont<&RFFont::italic>(u"font.italic"),
     graphFont<&RFFont::pitch>(u"font.pitch"),
     graphFont<&RFFont::strikethrough>(u"font.strikethrough"),
-    graphFont<&RFFont::weight>(u"font.weight"),
+    graphFont<&RFFont::weight>(u"font.weight").otherwise(kNoNumber),
     graphFont<&RFFont::width>(u"font.width"),
     graphFont<&RFFont::underline>(u"font.underline"),
-    graphFont<&RFFont::escapement>(u"font.escapement"),
-    graphFont<&RFFont::orientation>(u"font.orientation"),
+    graphFont<&RFFont::escapement>(u"font.escapement").otherwise(kNoNumber),
+    graphFont<&RFFont::orientation>(u"font.orientation").otherwise(kNoNumber),
     property<&RFGraphDisp::format>(u"format", RFExprKind::text),
     property<&RFGraphDisp::textColor>(u"textcolor"),
     property<&RFGraphDisp::displayExpression>(u"displayexpression", RFExprKind::text),

@@ -7,29 +7,31 @@ namespace {
 using Graph = RFGraphGob;
 using Axis = RFGraphAxis;
 
+constexpr int32_t kNoNumber = INT32_MIN; // says what every graph does without the setting
+
 constexpr RFAttribute kSizeToDisplay[] = {
     flag<&RFGob::flags>(u"sizetodisplay", RFObjectFlag::sizeToDisplay).refreshes(RFModifyEffect::repaint)};
 
 constexpr RFAttribute kHead[] = {
-    property<&Graph::graphType>(u"graphtype"),
+    property<&Graph::graphType>(u"graphtype").otherwise(2),
     property<&Graph::title>(u"title", RFExprKind::text),
 };
 
 constexpr RFAttribute kLooks[] = {
-    property<&Graph::backColor>(u"backcolor"),
+    property<&Graph::backColor>(u"backcolor").otherwise(kNoNumber),
     property<&Graph::border>(u"border").refreshes(RFModifyEffect::horizontalExtent),
     property<&Graph::color>(u"color"),
-    property<&Graph::depth>(u"depth"),
-    property<&Graph::elevation>(u"elevation"),
-    property<&Graph::legend>(u"legend"),
+    property<&Graph::depth>(u"depth").otherwise(kNoNumber),
+    property<&Graph::elevation>(u"elevation").otherwise(kNoNumber),
+    property<&Graph::legend>(u"legend").otherwise(4),
 };
 
 constexpr RFAttribute kViewAndData[] = {
     property<&Graph::overlapPercent>(u"overlappercent"),
-    property<&Graph::perspective>(u"perspective"),
-    property<&Graph::rotation>(u"rotation"),
+    property<&Graph::perspective>(u"perspective").otherwise(kNoNumber),
+    property<&Graph::rotation>(u"rotation").otherwise(-20),
     property<&Graph::shadeColor>(u"shadecolor"),
-    property<&Graph::spacing>(u"spacing"),
+    property<&Graph::spacing>(u"spacing").otherwise(100),
     property<&Graph::plotNullData>(u"plotnulldata", RFExprKind::number),
     property<&Graph::render3D>(u"render3d", RFExprKind::number),
     property<&Graph::render3D>(u"new3drendering", RFExprKind::number).unwritten(),
@@ -41,29 +43,29 @@ constexpr RFAttribute kViewAndData[] = {
 };
 
 constexpr RFAttribute kAxis[] = {
-    property<&Axis::autoScale>(u"autoscale"),
+    property<&Axis::autoScale>(u"autoscale").otherwise(1),
     property<&Axis::displayEveryNLabels>(u"displayeverynlabels"),
     property<&Axis::dropLines>(u"droplines"),
-    property<&Axis::frame>(u"frame"),
+    property<&Axis::frame>(u"frame").otherwise(1),
     property<&Axis::label>(u"label", RFExprKind::text),
     property<&Axis::majorDivisions>(u"majordivisions"),
     property<&Axis::majorGridLine>(u"majorgridline"),
-    property<&Axis::majorTic>(u"majortic"),
+    property<&Axis::majorTic>(u"majortic").otherwise(3),
     property<&Axis::maximumValue>(u"maximumvalue", RFExprKind::number),
     property<&Axis::minimumValue>(u"minimumvalue", RFExprKind::number),
     property<&Axis::maximumDateTime>(u"maxvaldatetime", RFExprKind::datetime),
     property<&Axis::minimumDateTime>(u"minvaldatetime", RFExprKind::datetime),
     property<&Axis::minorDivisions>(u"minordivisions"),
     property<&Axis::minorGridLine>(u"minorgridline"),
-    property<&Axis::minorTic>(u"minortic"),
-    property<&Axis::originLine>(u"originline"),
-    property<&Axis::primaryLine>(u"primaryline"),
+    property<&Axis::minorTic>(u"minortic").otherwise(1),
+    property<&Axis::originLine>(u"originline").otherwise(kNoNumber),
+    property<&Axis::primaryLine>(u"primaryline").otherwise(1),
     property<&Axis::roundTo>(u"roundto", RFExprKind::number),
     property<&Axis::roundToUnit>(u"roundtounit"),
-    property<&Axis::scaleType>(u"scaletype"),
-    property<&Axis::scaleValue>(u"scalevalue"),
+    property<&Axis::scaleType>(u"scaletype").otherwise(1),
+    property<&Axis::scaleValue>(u"scalevalue").otherwise(1),
     property<&Axis::secondaryLine>(u"secondaryline"),
-    property<&Axis::shadeBackEdge>(u"shadebackedge"),
+    property<&Axis::shadeBackEdge>(u"shadebackedge").otherwise(kNoNumber),
 };
 
 constexpr RFAttribute kRange[] = {integer<&Graph::range>(u"range").alwaysWritten()};

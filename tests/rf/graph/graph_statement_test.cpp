@@ -1,9 +1,11 @@
 // The keywords of the `graph(` statement: read, described, changed, written, and arriving in the chart.
 #include "include/rowframe/graph.h"
+#include "platform/draw/painter_device.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/storage/image/image.h"
 #include "tests/rf/graph/charted_report.h"
+#include "tests/support/picture_difference.h"
 
 #include <gmock/gmock.h>
 
@@ -58,6 +60,29 @@ TEST(GraphStatement, EveryListedNameIsChangedDescribedAndWritten) {
         EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*loaded, ShrFromUtf8("chart." + name))), value) << name;
     EXPECT_EQ(tableOf(*zivFindGraph(rfGetGraphByName(*loaded->rowframe, u"chart"))), "");
     EXPECT_THAT(copy.describe(u"rowframe.syntax"), Not(HasSubstr("new3drendering")));
+}
+
+// Whoever writes or explains a definition goes by the fallbacks in the table.
+TEST(GraphStatement, ASettingThatIsLeftOutCountsAsItsTableSays) {
+    std::string fallbacks;
+    RFGraphGob().attributes().forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
+        const bool isNumber = attribute.codec == &rfattribute::kProperty && attribute.fallbackText.empty() &&
+                              attribute.kind == RFExprKind::longInteger && attribute.axis == RFAxis::none;
+        // A colour makes the texts on slices differ from those of the legend.
+        const bool isOther = name == u"graphtype" || name == u"pie.dispattr.textcolor";
+        if (isNumber && attribute.fallback != INT32_MIN && !isOther)
+            fallbacks += " " + ShrToUtf8(name) + "=\"" + std::to_string(attribute.fallback) + "\"";
+    });
+    const auto draw = [](const std::string& settings) {
+        const std::shared_ptr<BGRGRAPH> chart = ChartedReport(settings).chart();
+        CVPictureDevice device(chart->size);
+        EXPECT_EQ(chart->DrawDirect(device, CVRect::at(0, 0, chart->size.width, chart->size.height)), 0);
+        return device.picture();
+    };
+    for (const int type : {1, 2, 3, 7, 8, 12, 13, 14, 15, 16, 17}) {
+        const std::string graph = kTotals + " title=\"Sales\" graphtype=\"" + std::to_string(type) + "\"";
+        EXPECT_EQ(cvPictureDifference(draw(graph), draw(graph + fallbacks), 0), 0) << "type " << type << fallbacks;
+    }
 }
 
 TEST(GraphStatement, WrongOnesDoNotCompile) {
