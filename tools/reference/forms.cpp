@@ -230,7 +230,9 @@ std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribut
             answer = rfInstanceDescribe(*m_report, path);
         }
     const bool isNumber = attribute.codec == &kProperty && attribute.kind == RFExprKind::longInteger;
-    if (answer == u"?" && isNumber && attribute.fallback != 0 && attribute.fallback != INT32_MIN)
+    // What no number says stands there as one that nobody would give.
+    const bool isTold = attribute.fallback != INT32_MIN && attribute.fallback != kNoTransparentColor;
+    if ((answer == u"?" || answer == u"!") && isNumber && isTold)
         answer = ShrIntegerText(attribute.fallback);
     const bool isContent = answer.find(u'\n') != answer.npos; // of a request that has the same name
     if (answer.empty() || answer == u"?" || answer == u"!" || isContent)

@@ -34,7 +34,7 @@ constexpr RFAttribute kFont[] = {
     property<&RFFont::italic>(u"font.italic").refreshes(RFModifyEffect::contentHeight),
     property<&RFFont::pitch>(u"font.pitch"),
     property<&RFFont::strikethrough>(u"font.strikethrough"),
-    property<&RFFont::weight>(u"font.weight").refreshes(RFModifyEffect::contentHeight),
+    property<&RFFont::weight>(u"font.weight").otherwise(400).refreshes(RFModifyEffect::contentHeight),
     property<&RFFont::width>(u"font.width", RFExprKind::longInteger, RFAxis::horizontal),
     property<&RFFont::underline>(u"font.underline"),
     property<&RFFont::escapement>(u"font.escapement"),
