@@ -5,6 +5,7 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/storage/image/image.h"
 #include "tests/rf/graph/charted_report.h"
+#include "tests/support/fallbacks.h"
 #include "tests/support/picture_difference.h"
 
 #include <gmock/gmock.h>
@@ -62,17 +63,10 @@ TEST(GraphStatement, EveryListedNameIsChangedDescribedAndWritten) {
     EXPECT_THAT(copy.describe(u"rowframe.syntax"), Not(HasSubstr("new3drendering")));
 }
 
-// Whoever writes or explains a definition goes by the fallbacks in the table.
 TEST(GraphStatement, ASettingThatIsLeftOutCountsAsItsTableSays) {
-    std::string fallbacks;
-    RFGraphGob().attributes().forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
-        const bool isNumber = attribute.codec == &rfattribute::kProperty && attribute.fallbackText.empty() &&
-                              attribute.kind == RFExprKind::longInteger && attribute.axis == RFAxis::none;
-        // A colour makes the texts on slices differ from those of the legend.
-        const bool isOther = name == u"graphtype" || name == u"pie.dispattr.textcolor";
-        if (isNumber && attribute.fallback != INT32_MIN && !isOther)
-            fallbacks += " " + ShrToUtf8(name) + "=\"" + std::to_string(attribute.fallback) + "\"";
-    });
+    // A colour makes the texts on slices differ from those of the legend.
+    const std::string given = " x= y= width= height= graphtype= pie.dispattr.textcolor=";
+    const std::string fallbacks = fallbacksBeside(given, RFGraphGob().attributes());
     const auto draw = [](const std::string& settings) {
         const std::shared_ptr<BGRGRAPH> chart = ChartedReport(settings).chart();
         CVPictureDevice device(chart->size);

@@ -1,6 +1,7 @@
 // Shapes, buttons and the parts of items, by pixels that their rules fix.
 #include "platform/draw/recording.h"
 #include "tests/rf/layout/painted_report.h"
+#include "tests/support/fallbacks.h"
 #include "tests/support/picture_difference.h"
 
 #include <chrono>
@@ -62,6 +63,25 @@ TEST(PaintedObjects, ShapesHaveTheirPensAndBrushes) {
     };
     for (const auto& [words, pixels] : cases)
         expectPixels(paint(object(words)), pixels, words);
+}
+
+TEST(PaintedObjects, ASettingThatIsLeftOutCountsAsItsTableSays) {
+    const std::string ground = R"( background.color="65535" background.gradient.color="255" background.brushmode=)";
+    const std::string looks[] = {" ", R"( background.color="65535")", ground + R"("1")",
+                                 ground + R"("3" background.gradient.repetition.mode="1")"};
+    for (const std::string& look : looks) {
+        for (const std::string kind :
+             {R"(text text="Words")", R"(text text="W" font.face="DejaVu Sans" font.height="-9" color="255")", "column",
+              R"(compute expression="name")", R"(rectangle brush.hatch="1")", R"(rectangle pen.style="1")",
+              R"(roundrectangle ellipsewidth="9" ellipseheight="9" brush.hatch="8")", R"(ellipse pen.width="3")",
+              R"(groupbox text="Group")", R"(button text="Push")"}) {
+            const std::string given = object(kind + look);
+            PaintedReport report(kBands + given);
+            const RFAttributeTable& table = report.report().detail->objects.front()->attributes();
+            const std::string all = object(kind + look + fallbacksBeside(given, table));
+            EXPECT_EQ(cvPictureDifference(paint(given, "item"), paint(all, "item"), 0), 0) << all;
+        }
+    }
 }
 
 TEST(PaintedObjects, ItemsHaveTheButtonsOfTheirStyle) {
