@@ -373,7 +373,7 @@ std::string Report::definition() const {
     if (!own.empty() && text.find("rowframe") > text.find('(')) // all of it is as usual
         text.insert(text.find('\n') + 1, "rowframe()\n");
     text.insert(text.find('(') + 1, own);
-    return hasSelect() || hasService() || rowCount() == 0 ? text : text + describe("rowframe.syntax.data") + "\n";
+    return text;
 }
 
 void Report::saveAs(const std::string& file, int type) const {

@@ -2,6 +2,8 @@
 
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/data_statement.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/report/instance.h"
 
@@ -71,10 +73,21 @@ bool isAttribute(std::u16string_view word) {
     return end != word.npos && end > 0 && word[end] == u'=';
 }
 
+// `by = ("region" )` as people write it.
+std::u16string tidied(std::u16string_view attribute) {
+    const size_t sign = attribute.find(u'=');
+    std::u16string name(attribute.substr(0, sign)), value(attribute.substr(sign + 1));
+    std::erase_if(name, isBlank);
+    value.erase(0, value.find_first_not_of(u" \t\r\n"));
+    if (value.ends_with(u"\" )"))
+        value.erase(value.size() - 2, 1);
+    return name + u'=' + value;
+}
+
 Part read(std::u16string_view text) {
     const size_t opening = text.find_first_of(u"(\"");
     if (opening == text.npos || text[opening] != u'(' || text.back() != u')')
-        return {std::u16string(text), {}};
+        return {isAttribute(text) ? tidied(text) : std::u16string(text), {}};
     const auto words = wordsOf(text.substr(opening + 1, text.size() - opening - 2));
     if (!std::ranges::all_of(words, isAttribute))
         return {std::u16string(text), {}};
@@ -166,11 +179,17 @@ bool keepWhatDiffers(std::vector<Part>& parts, const std::vector<Part>& others) 
     return isFound;
 }
 
-} // namespace
+// A report without a source keeps its rows.
+std::u16string ownRowsOf(const RFRowframe& report) {
+    const RFTableKind source = report.table->kind;
+    const bool isOwn = source == RFTableKind::none || source == RFTableKind::unbound;
+    const RFColumnTable& table = *report.instance.columns;
+    return isOwn && table.primary.rowCount() > 0 ? rfSyntaxDataInLines(table) : std::u16string();
+}
 
 // Left out is what a new object has by itself: the definition is compiled without it and written in full again. One
 // default may hang on another attribute, so this goes on until nothing comes out otherwise.
-std::u16string rfShortSyntaxOf(const RFRowframe& report) {
+std::u16string shortened(const RFRowframe& report) {
     const auto whole = rfCopyDefinition(report.instance); // what runs has settings that no definition can give
     if (!whole)
         return rfSyntaxOf(report);
@@ -183,4 +202,10 @@ std::u16string rfShortSyntaxOf(const RFRowframe& report) {
         again = copy ? rfSyntaxThatCountsOf(*copy->rowframe) : std::u16string();
     } while (keepWhatDiffers(statements, readDefinition(again)));
     return again == written ? textOf(statements) : rfSyntaxOf(report);
+}
+
+} // namespace
+
+std::u16string rfShortSyntaxOf(const RFRowframe& report) {
+    return shortened(report) + ownRowsOf(report);
 }

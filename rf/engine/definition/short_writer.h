@@ -5,5 +5,5 @@
 
 class RFRowframe;
 
-// As rfSyntaxOf, without what stands at its default, and a statement a line.
+// As rfSyntaxOf, without what stands at its default, and a statement a line. Rows that come from nowhere else follow.
 std::u16string rfShortSyntaxOf(const RFRowframe&);

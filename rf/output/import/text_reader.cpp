@@ -101,30 +101,40 @@ private:
     // Fields go by position, unless a heading is the name of a column that stands elsewhere. Then all go where their
     // headings say, and those that name no column are left out.
     void readHeadings(const RFColumnTable& table) {
+        const auto mayBeFilled = [&](int column) {
+            return column < table.count() && rfIsImportable(table.columns[size_t(column)]);
+        };
         std::vector<int> named; // by field; 0: none
-        std::u16string strangers;
-        bool isInOrder = true;
+        std::u16string strangers, surplus;
+        bool isInOrder = true, namesAny = false;
         int inPlace = 0;
         for (RFImportField field = readNext(); field.result == 0; field = readNext()) {
-            const auto mayBeFilled = [&](int column) {
-                return column < table.count() && rfIsImportable(table.columns[size_t(column)]);
-            };
-            const std::u16string heading(ShrTrim(field.text));
-            const int column = table.numberOf(heading);
-            named.push_back(column > 0 && mayBeFilled(column) ? column : 0);
-            if (named.back() == 0)
-                strangers.append(strangers.empty() ? u"\"" : u", \"").append(heading).append(u"\"");
-            else if (std::ranges::count(named, column) > 1)
-                return;
             do
                 ++inPlace;
             while (inPlace < table.count() && !mayBeFilled(inPlace));
-            isInOrder = isInOrder && (named.back() == 0 || column == inPlace);
+            const std::u16string heading(ShrTrim(field.text));
+            const int column = table.numberOf(heading);
+            named.push_back(column > 0 && mayBeFilled(column) ? column : 0);
+            if (named.back() == 0) {
+                std::u16string& list = inPlace < table.count() ? strangers : surplus;
+                list.append(list.empty() ? u"\"" : u", \"").append(heading).append(u"\"");
+                continue;
+            }
+            if (std::ranges::count(named, column) > 1)
+                return;
+            namesAny = true;
+            isInOrder &= column == inPlace;
+        }
+        const auto tell = [](const std::u16string& headings, const char16_t* fate) {
+            if (!headings.empty())
+                ShrLog(ShrLogSeverity::warning, u"The report has no column " + headings + u": these values " + fate);
+        };
+        if (namesAny) { // other headings are for people
+            tell(strangers, isInOrder ? u"go to the column in their place." : u"are left out.");
+            tell(surplus, u"are left out.");
         }
         if (isInOrder)
             return;
-        if (!strangers.empty())
-            ShrLog(ShrLogSeverity::warning, u"The report has no column " + strangers + u": these values are left out.");
         m_nextColumns.assign(table.columns.size(), kNextRowBegins);
         int last = 0;
         for (const int column : named) {

@@ -63,16 +63,12 @@ std::u16string dateTimeText(const RFDateTime& value, RFValueType type) {
     return ShrFromUtf8(text);
 }
 
-void writeValue(std::u16string& text, const RFValueView& value) {
-    if (value.isNull()) {
-        text += u"null ";
-    } else if (rfIsText(value.type)) {
-        text.append(u"\"").append(rfSyntaxEscapeText(value.text)).append(u"\",");
-    } else if (rfIsDateTime(value.type)) {
-        text.append(dateTimeText(value.dateTime, value.type)) += u',';
-    } else {
-        text.append(u" ").append(value.asText()) += u',';
-    }
+std::u16string textOf(const RFValueView& value) {
+    if (value.isNull())
+        return u"null";
+    if (rfIsText(value.type))
+        return u'"' + rfSyntaxEscapeText(value.text) + u'"';
+    return rfIsDateTime(value.type) ? dateTimeText(value.dateTime, value.type) : value.asText();
 }
 
 } // namespace
@@ -112,9 +108,25 @@ void rfSyntaxWriteData(RFSyntaxWriter& writer) {
     std::vector<int> columns = storedColumns(table);
     writer.raw(u"data(");
     for (int row = 0; row < table.primary.rowCount(); ++row)
-        for (int column : columns)
-            writeValue(writer.result, table.primary.item(row, column));
+        for (int column : columns) {
+            const RFValueView value = table.primary.item(row, column);
+            const bool isNumber = !value.isNull() && !rfIsText(value.type) && !rfIsDateTime(value.type);
+            writer.raw((isNumber ? u" " : u"") + textOf(value) + (value.isNull() ? u" " : u","));
+        }
     writer.raw(u") ");
+}
+
+std::u16string rfSyntaxDataInLines(const RFColumnTable& table) {
+    std::u16string text = u"data(";
+    for (int row = 0; row < table.primary.rowCount(); ++row) {
+        text += row == 0 ? u"\n " : u",\n ";
+        std::u16string_view between = u" ";
+        for (const int column : storedColumns(table)) {
+            text.append(between).append(textOf(table.primary.item(row, column)));
+            between = u", ";
+        }
+    }
+    return text + u")\n";
 }
 
 bool rfSyntaxParseSparse(RFCompileContext& context) {
