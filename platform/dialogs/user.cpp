@@ -2,6 +2,7 @@
 
 #include "platform/application.h"
 #include "platform/dialogs/modal.h"
+#include "platform/windows/window.h"
 
 #include <QApplication>
 #include <QGridLayout>
@@ -9,6 +10,8 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QThread>
 #include <QWindow>
 
@@ -26,6 +29,27 @@ void makeRoomForTitle(QMessageBox& box) {
     const int width = QFontMetrics(font).horizontalAdvance(box.windowTitle()) + kTitleButtons;
     if (auto* grid = qobject_cast<QGridLayout*>(box.layout()))
         grid->addItem(new QSpacerItem(width, 0), grid->rowCount(), 0, 1, grid->columnCount());
+}
+
+// With large letters or on a small screen: what has no room there is scrolled to. Boxes of Qt see to it themselves.
+void fitOnScreen(QDialog& dialog) {
+    const CVSize room = CVWindow::roomOnScreen();
+    const QSize least = dialog.minimumSizeHint();
+    if ((least.width() <= room.width && least.height() <= room.height) || dialog.inherits("QMessageBox"))
+        return;
+    auto* area = new QScrollArea(&dialog);
+    auto* content = new QWidget(area);
+    content->setLayout(dialog.layout());
+    area->setFrameShape(QFrame::NoFrame);
+    area->setFocusPolicy(Qt::NoFocus);
+    area->setWidgetResizable(true);
+    area->setWidget(content);
+    auto* whole = new QVBoxLayout(&dialog);
+    whole->setContentsMargins({});
+    whole->addWidget(area);
+    whole->activate(); // the least size that the dialog had is none any more
+    const int bar = area->verticalScrollBar()->sizeHint().width();
+    dialog.resize(std::min(least.width() + bar, room.width), std::min(least.height() + bar, room.height));
 }
 
 // Over the middle of another window, as far as the screen has room there.
@@ -71,6 +95,7 @@ int cvRunModal(QDialog& dialog, const CVParent& owner) {
     if (!over || !over->isVisible())
         over = QApplication::activeWindow();
     dialog.adjustSize();
+    fitOnScreen(dialog);
     if (over && over->windowHandle()) {
         dialog.winId();
         dialog.windowHandle()->setTransientParent(over->windowHandle());

@@ -47,6 +47,23 @@ end
 [ "$(sql "select letter from letters order by id")" = "a d z e" ] || { sql "select letter from letters order by id"; exit 1; }
 sql "update letters set letter = 'c' where id = 4"
 
+echo "Where a dialog has too little room, it is scrolled"
+QT_SCALE_FACTOR=3 start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 1 --show --update
+xdotool key alt+s
+until_true "the sort dialog opens" is_active "Specify Sort Columns"
+sleep 0.5
+eval "$(xdotool getactivewindow getwindowgeometry --shell)"
+[ "$WIDTH" -le 1024 ] && [ "$HEIGHT" -le 768 ] || { echo "the dialog is ${WIDTH}x$HEIGHT"; exit 1; }
+xdotool key Down space Tab space Return
+until_true "the dialog closes" is_active Letters
+sleep 0.5
+xdotool key ctrl+a f
+sleep 1
+xdotool key alt+F4
+end
+[ "$(sql "select letter from letters order by id")" = "a d z f" ] || { sql "select letter from letters order by id"; exit 1; }
+sql "update letters set letter = 'c' where id = 4"
+
 cat >"$work/parts.srf" <<'SRF'
 release 25;
 rowframe(units=1 processing=8 print.documentname="Parts") header(height=0) detail(height=20)
