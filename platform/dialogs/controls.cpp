@@ -3,6 +3,7 @@
 #include "platform/dialogs/modal.h"
 #include "platform/draw/painter_device.h"
 
+#include <QAccessible>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
@@ -146,6 +147,7 @@ private:
         for (const int step : {1, -1}) {
             auto* button = new QToolButton;
             button->setArrowType(step > 0 ? Qt::UpArrow : Qt::DownArrow);
+            button->setAccessibleName(step > 0 ? QStringLiteral("Up") : QStringLiteral("Down"));
             button->setAutoRepeat(true);
             button->setFocusPolicy(Qt::NoFocus);
             button->setFixedSize(arrows->fontMetrics().height(), arrows->fontMetrics().height() * 3 / 4);
@@ -185,6 +187,10 @@ private:
     const CVControlListener& m_listener;
 };
 
+QString spokenName(QWidget& widget) {
+    return QAccessible::queryAccessibleInterface(&widget)->text(QAccessible::Name);
+}
+
 void putIntoCell(QGridLayout& grid, QWidget& widget, const CVControl& control) {
     const CVCell& cell = control.cell;
     grid.addWidget(&widget, cell.row, cell.column, cell.rows, cell.columns);
@@ -219,6 +225,8 @@ std::map<int, QWidget*> cvMakeControls(QWidget& frame, std::span<const CVControl
     for (const CVControl& control : table) {
         QWidget* widget = Maker(control, listener).make();
         widget->setObjectName(QString::number(control.id));
+        if (control.kind > CVControlKind::checkBox) // without a text of its own
+            widget->setAccessibleName(cvQtText(control.text));
         if (control.cell.row < 0)
             foot->addWidget(widget);
         else
@@ -227,8 +235,11 @@ std::map<int, QWidget*> cvMakeControls(QWidget& frame, std::span<const CVControl
             grids[control.id] = new QGridLayout(widget);
         if (control.kind == CVControlKind::panel)
             grids[control.id]->setContentsMargins({});
-        if (lastLabel && control.kind > CVControlKind::panel)
+        if (lastLabel && control.kind > CVControlKind::panel) {
             lastLabel->setBuddy(widget);
+            if (spokenName(*widget).isEmpty()) // Qt forgets the label of a list
+                widget->setAccessibleName(lastLabel->text().remove(u'&'));
+        }
         lastLabel = control.kind == CVControlKind::label ? static_cast<QLabel*>(widget) : nullptr;
         if (control.id != kNoId)
             widgets[control.id] = widget;
@@ -242,8 +253,10 @@ void cvSettlePlaces(std::span<const CVControl> table, const std::map<int, QWidge
         QWidget* widget = control.id == kNoId ? nullptr : widgets.at(control.id);
         if (widget && control.kind == CVControlKind::place) {
             QWidget* place = std::exchange(widget, windowIn(*widget));
-            if (widget)
+            if (widget) {
                 widget->setGeometry(place->rect());
+                widget->setAccessibleName(spokenName(*place));
+            }
         }
         if (!widget || !(widget->focusPolicy() & Qt::TabFocus))
             continue;

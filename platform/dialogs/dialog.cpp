@@ -174,6 +174,10 @@ void CVDialog::setText(int id, std::u16string_view text) {
     m_frame->change<QPlainTextEdit>(id, [](QPlainTextEdit& lines) { lines.moveCursor(QTextCursor::End); });
 }
 
+void CVDialog::setSpokenName(int id, std::u16string_view name) {
+    m_frame->change<QWidget>(id, [&](QWidget& widget) { widget.setAccessibleName(cvQtText(name)); });
+}
+
 void CVDialog::setShown(int id, bool isShown) {
     m_frame->change<QWidget>(id, [&](QWidget& widget) { widget.setVisible(isShown); });
 }

@@ -61,6 +61,7 @@ public:
     // All controls
     std::u16string text(int id) const;
     void setText(int id, std::u16string_view text);
+    void setSpokenName(int id, std::u16string_view name); // for screen readers, where the text does not say enough
     void setShown(int id, bool isShown);
     void setEnabled(int id, bool isEnabled);
     bool isEnabled(int id) const;

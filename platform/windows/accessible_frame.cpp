@@ -25,7 +25,9 @@ public:
     using QAccessibleWidget::QAccessibleWidget;
 
     QAccessible::Role role() const override {
-        return widget()->windowType() == Qt::Window ? QAccessible::Window : QAccessible::Client;
+        return widget()->windowType() == Qt::Window   ? QAccessible::Window
+               : widget()->accessibleName().isEmpty() ? QAccessible::Client
+                                                      : QAccessible::Grouping; // whose name is told on entering it
     }
 
     // What a Qt host has given the widget comes first.

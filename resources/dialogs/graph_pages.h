@@ -28,7 +28,7 @@ enum Control {
 
 using enum CVControlKind;
 inline constexpr CVControl kControls[] = {
-    {kTypes, gallery, u"", {0, 0}, 0, 64, 14},
+    {kTypes, gallery, u"Graph Type", {0, 0}, 0, 64, 14},
     {kView, panel, u"", {0, 1}, 0, 44},
     {kNoId, label, u"&Perspective", {0, 0, 1, 2}, kView},
     {kPerspective, barDown, u"", {1, 0}, kView},
@@ -103,7 +103,7 @@ inline constexpr CVControl kControls[] = {
     {kDataType, dropList, u"", {1, 1, 1, 2}, kScaleGroup},
     {kNoId, label, u"&Round Maximum To:", {2, 0}, kScaleGroup},
     {kRoundTo, edit, u"", {2, 1}, kScaleGroup, 6},
-    {kUnit, dropList, u"", {2, 2}, kScaleGroup, 14},
+    {kUnit, dropList, u"Unit", {2, 2}, kScaleGroup, 14},
     {kNoId, label, u"Mi&nimum:", {3, 0}, kScaleGroup},
     {kMinimum, edit, u"", {3, 1, 1, 2}, kScaleGroup},
     {kNoId, label, u"Ma&ximum:", {4, 0}, kScaleGroup},

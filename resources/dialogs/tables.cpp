@@ -11,7 +11,7 @@ constexpr int kSigns = 200; // a panel
 
 // clang-format off
 constexpr CVControl kFilterControls[] = {
-    {103, lines, u"", {0, 0, 1, 2}, 0, 64, 6},
+    {103, lines, u"Filter", {0, 0, 1, 2}, 0, 64, 6},
     {kSigns, panel, u"", {1, 0, 1, 2}},
     {107, button, u"<", {0, 0}, kSigns},  {108, button, u">", {0, 1}, kSigns},
     {110, button, u"<=", {0, 2}, kSigns}, {109, button, u">=", {0, 3}, kSigns},
@@ -42,7 +42,7 @@ constexpr CVControl kSortControls[] = {
     {kNoId, label, u"By keys: Space adds, Delete removes, Ctrl+Up and Ctrl+Down move, F2 edits.", {2, 0, 1, 3}},
     {kNoId, label, u"Source Data", {3, 0}}, {sortDialog::sources, place, u"", {4, 0}, 0, 26, 12},
     {kNoId, label, u"Columns", {3, 1}, 0, 32}, {kNoId, label, u"Ascending", {3, 2}},
-    {sortDialog::keys, place, u"", {4, 1, 1, 2}, 0, 0, 12},
+    {sortDialog::keys, place, u"Sort Columns", {4, 1, 1, 2}, 0, 0, 12},
     kOk, kCancel, {sortDialog::help, button, u"&Help"},
 };
 
@@ -64,7 +64,7 @@ constexpr CVControl kCrosstabControls[] = {
 constexpr int kLabels = 200;
 constexpr CVControl kCriteriaControls[] = {
     {kNoId, label, u"Column:", {0, 0}}, {kLabels, label, u"Criteria:", {1, 0}}, {kNoId, label, u"Or:", {2, 0}},
-    {criteriaDialog::grid, place, u"", {0, 1, 4, 1}, 0, 72, 12},
+    {criteriaDialog::grid, place, u"Criteria", {0, 1, 4, 1}, 0, 72, 12},
     kOk, kCancel, {criteriaDialog::help, button, u"&Help"},
 };
 
@@ -84,7 +84,7 @@ constexpr auto kArgumentControls = [] {
         *next++ = {value + offset, edit, u"", {row, 4}, frame, 28};
         *next++ = {isNull + offset, checkBox, u"Null", {row, 5}, frame};
     }
-    *next++ = {bar, barDown, u"", {1, 6, rows, 1}, frame};
+    *next++ = {bar, barDown, u"Arguments", {1, 6, rows, 1}, frame};
     *next++ = {remember, checkBox, u"&Remember retrieval arguments", {1, 0}};
     *next++ = kOk;
     *next++ = kCancel;

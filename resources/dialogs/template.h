@@ -37,7 +37,8 @@ struct CVCell {
 struct CVControl {
     int id;
     CVControlKind kind;
-    std::u16string_view text = {}; // "&" marks the mnemonic
+    // "&" marks the mnemonic. Where none is shown, screen readers say it instead of the label before the control.
+    std::u16string_view text = {};
     CVCell cell = {};
     int inside = 0; // the id of a group or panel further up in the table
     // The least room, in characters and lines. Controls that name one get what the dialog has to spare that way.

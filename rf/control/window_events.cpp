@@ -54,6 +54,8 @@ void RFRowframeCtrl::parentEnded() {
 }
 
 void RFRowframeCtrl::focusChanged(bool hasFocus) {
+    if (!hasFocus)
+        m_accessible->focusLeft();
     if (!m_isEnding && hasReport())
         rfWithoutExceptions([&] { OnFocus(hasFocus); });
 }

@@ -71,7 +71,11 @@ private:
                 continue;
             m_dialog.setText(position + offset, ShrIntegerText(int(index) + 1));
             m_dialog.setText(name + offset, m_arguments[index].name);
-            m_dialog.setText(type + offset, typeName(m_arguments[index].type, m_arguments[index].isArray));
+            const std::u16string &itsName = m_arguments[index].name,
+                                 itsType = typeName(m_arguments[index].type, m_arguments[index].isArray);
+            m_dialog.setText(type + offset, itsType);
+            m_dialog.setSpokenName(value + offset, itsName + u", " + itsType);
+            m_dialog.setSpokenName(isNull + offset, itsName + u", " + m_dialog.text(isNull + offset));
             m_dialog.setText(value + offset, m_texts[index].value_or(u""));
             m_dialog.setValue(isNull + offset, !m_texts[index]);
         }

@@ -146,7 +146,8 @@ void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQ
             continue;
         }
         asked.push_back(number);
-        column.apply(u"#@.tabsequence=%d", {10 * number});
+        column.apply(u"#@.tabsequence=%d #@.accessiblename=\"%s\"",
+                     {10 * number, rfSyntaxEscapeText(own.name.empty() ? own.databaseName : own.name)});
         if (setUpColumn(column, report, own.object))
             withList.push_back(number);
     }

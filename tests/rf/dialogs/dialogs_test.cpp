@@ -1,10 +1,12 @@
 #include "platform/files.h"
+#include "resources/dialogs/graph_pages.h"
 #include "resources/dialogs/tables.h"
 #include "rf/control/dialogs/placed_report.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "tests/rf/dialogs/people.h"
 
 #include <QAbstractButton>
+#include <QAccessible>
 #include <QApplication>
 #include <QWidget>
 
@@ -30,6 +32,10 @@ const std::u16string kLetters = formOf({{"id", "long"}, {"name"}}, R"(data(1, "b
 CVPoint line(double number, int x = 20) {
     const int height = rfDialogLineHeight({u"", QFontInfo(QApplication::font()).pointSize()}) * 96 / 1000;
     return {x, int((number - 0.5) * height) + 1};
+}
+
+std::string spokenName(QWidget* control) {
+    return QAccessible::queryAccessibleInterface(control)->text(QAccessible::Name).toStdString();
 }
 
 std::string take(char16_t* text) {
@@ -279,6 +285,8 @@ TEST_P(Asking, ArgumentsAreTypedCheckedAndScrolled) {
         form.type(u"2\n");
         EXPECT_EQ(form.focused(), value + 3 * step);
         EXPECT_EQ(form.text(position) + form.text(type + 3 * step), "2Number Array");
+        EXPECT_EQ(spokenName(form.widget(value + 3 * step)), "ids, Number Array");
+        EXPECT_EQ(spokenName(form.widget(isNull)), "a, Null");
         form.type(u"1, 2 3,z\n");
         form.type(u"1, 2 3,6");
         form.turnWheel(1);
@@ -555,6 +563,21 @@ TEST(ProfileRequest, IsAnsweredInAFile) {
     EXPECT_THAT(cvReadFile(saved.u16string()).value_or(""), testing::StartsWith(std::string("\xFF\xFEi\0d\0,\0", 8)));
     EXPECT_EQ(ask(1, ""), "-5");
     EXPECT_EQ(ask(9, ""), "\xFF\xFE");
+}
+
+TEST(Dialogs, GiveEachControlANameForScreenReaders) {
+    struct : CVDialogOwner {
+        void noticed(int, CVNotice) override {}
+    } owner;
+    for (const CVDialogTemplate* table : {&kFilterDialog.dialog, &kExpressionDialog.dialog, &sortDialog::kTable,
+                                          &crosstabDialog::kTable, &criteriaDialog::kTable, &argumentsDialog::kTable,
+                                          &graphpage::kTemplate, &axispage::kTemplate, &textpage::kTemplate}) {
+        const CVDialog dialog(*table, owner);
+        for (const CVControl& control : table->controls)
+            if (control.kind >= CVControlKind::button && control.kind != CVControlKind::arrows &&
+                control.kind != CVControlKind::picture)
+                EXPECT_NE(spokenName(dialog.place(control.id).widget()), "") << control.id;
+    }
 }
 
 TEST(WindowText, NamesTheReport) {
