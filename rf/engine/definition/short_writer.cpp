@@ -207,5 +207,8 @@ std::u16string shortened(const RFRowframe& report) {
 } // namespace
 
 std::u16string rfShortSyntaxOf(const RFRowframe& report) {
-    return shortened(report) + ownRowsOf(report);
+    std::u16string text = shortened(report) + ownRowsOf(report);
+    for (size_t tab = 0; (tab = text.find(u'\t', tab)) != text.npos;) // an editor might make blanks of it
+        text.replace(tab, 1, u"~t");
+    return text;
 }
