@@ -75,11 +75,14 @@ bool RFRowframeCtrl::choose(int choice) {
     return true;
 }
 
-bool RFRowframeCtrl::stepRadioButtons(int direction) {
+int RFRowframeCtrl::chosenRadioButton() const {
     const RFColumnGob& column = *rfCurrentObject(*m_instance.rowframe);
     const RFValueView item = m_instance.columns->primary.item(m_instance.columns->currentRow, column.column);
-    const int chosen =
-        rfFindCode(m_instance, column, item.isNull() ? u"null!" : rfInstanceValueDataText(m_instance, item));
+    return rfFindCode(m_instance, column, item.isNull() ? u"null!" : rfInstanceValueDataText(m_instance, item));
+}
+
+bool RFRowframeCtrl::stepRadioButtons(int direction) {
+    const int chosen = chosenRadioButton();
     return choose(chosen < 0 ? 0 : chosen + direction);
 }
 

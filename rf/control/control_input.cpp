@@ -3,6 +3,7 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
+#include "rf/control/mouse/drag.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -66,10 +67,19 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     if (key == CVKey::escape) {
         const bool isDragging = m_mouse->isDragging();
         m_mouse->cancel();
-        return m_editor->revert() || isDragging ? RFKeyResult::used : RFKeyResult::unused;
+        const bool hasSelection = !marks().cells.empty();
+        rfClearCellSelection(m_instance);
+        return m_editor->revert() || isDragging || hasSelection ? RFKeyResult::used : RFKeyResult::unused;
     }
-    if (rfCopyCells(m_instance, key, held) || (key == CVKey::f2 && m_hosted->openLetter()))
+    if (rfCopyCells(m_instance, key, held) || rfArrangeColumnByKey(*this, key, held) ||
+        (key == CVKey::f2 && m_hosted->openLetter()))
         return RFKeyResult::used;
+    if (const std::optional<int> reached = rfStretchCells(m_instance, key, held)) {
+        const RFView& view = m_instance.view;
+        if (*reached < view.firstRow || *reached > view.lastRow)
+            m_scrolling.VScroll(*reached < view.firstRow ? CVScrollStep::lineBack : CVScrollStep::lineForward);
+        return RFKeyResult::used;
+    }
     if (key == CVKey::tab || key == CVKey::enter) {
         m_editor->closeList();
         m_editor->endSearch();
@@ -163,6 +173,8 @@ void RFRowframeCtrl::pressSpace() {
     if (const RFColumnGob* column = rfCurrentObject(report)) {
         if (column->editAs<RFCheckBoxSettings>())
             choose(0);
+        else if (column->editAs<RFRadioButtonsSettings>()) // a criterion is taken back so
+            choose(std::max(0, chosenRadioButton()));
         return;
     }
     const RFHostObject none(nullptr);

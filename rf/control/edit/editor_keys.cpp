@@ -2,6 +2,7 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
+#include "rf/control/mouse/drag.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
 
@@ -48,7 +49,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
 
     if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
-    if (rfCopyCells(m_instance, stroke.key, stroke.held) ||
+    if (rfCopyCells(m_instance, stroke.key, stroke.held) || rfArrangeColumnByKey(m_control, stroke.key, stroke.held) ||
         (stroke.key == CVKey::f2 && m_control.hosted().openLetter()))
         return true;
     if (stroke.key == CVKey::f4 && m_list && !stroke.held.alt)
@@ -57,11 +58,14 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return type(std::u16string(1, m_instance.formats.region().decimalPoint)), true;
     if (m_mask)
         return pressInMask(stroke);
+    const bool isErasing = stroke.key == CVKey::back || stroke.key == CVKey::erase;
     if (m_plan.look.kind == CVEditorLook::Kind::choice && !stroke.text.empty())
         return type(stroke.text), true;
+    if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && m_instance.isQueryMode)
+        return pick(-1), true; // a criterion may go
     if (!stroke.text.empty())
         m_typing = stroke.text == u"." ? Typing::erasing : Typing::adding; // a full stop completes nothing
-    else if (stroke.key == CVKey::back || stroke.key == CVKey::erase)
+    else if (isErasing)
         m_typing = Typing::erasing;
     return false;
 }
@@ -78,6 +82,9 @@ bool RFInPlaceEditor::pressEnter(CVHeldKeys held) {
 bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     const Item item = m_item;
     const int direction = stroke.key == CVKey::up ? -1 : 1;
+    const bool selectsCells = stroke.held.shift && !stroke.held.alt && m_instance.rowframe->selectsByMouse();
+    if ((m_list || m_mask) && selectsCells)
+        return forward(stroke);
     if (m_list) {
         stroke.held.alt ? toggleList() : stepList(direction);
         return true;

@@ -214,12 +214,12 @@ std::optional<std::u16string> RFInPlaceEditor::chosenCode() {
     return entry < 0 ? std::nullopt : std::optional(m_list->code(entry));
 }
 
-// It is accepted once the list's own work is over, unless users have gone on by then.
+// Below 0: none. It is accepted once the list's own work is over, unless users have gone on by then.
 void RFInPlaceEditor::pick(int index) {
     if (!m_held)
         m_held = rfCurrentText(*m_instance.rowframe).value_or(u"null!");
     m_list->select(index);
-    store(m_list->text(index), m_list->code(index));
+    index < 0 ? store({}, u"") : store(m_list->text(index), m_list->code(index));
     m_field.setText(m_text);
     if (m_plan.look.kind == CVEditorLook::Kind::choice) // a long word is seen from its beginning
         m_field.select({});

@@ -5,6 +5,7 @@
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
 namespace {
@@ -103,6 +104,24 @@ private:
     const uint32_t m_rowChanges;
 };
 
+// From the current item to the next field beyond the other end of the range.
+std::vector<RFObjectRef> stretchedAcross(RFInstance& instance, const RFGob& item, const RFCellRange& range, int step) {
+    const RFRowPass pass(*instance.columns);
+    std::vector<RFObjectRef> fields;
+    for (const auto& object : instance.rowframe->detail->objects)
+        if (object->isField() && rfIsVisible(instance, *object, range.startRow))
+            fields.push_back(rfRendererOf(instance).marks.watch(object.get()));
+    std::ranges::stable_sort(fields, {},
+                             [&](const RFObjectRef& field) { return field.get()->GetX(instance, range.startRow); });
+    const auto placeOf = [&](const RFGob* object) {
+        return std::ranges::find(fields, object, &RFObjectRef::get) - fields.begin();
+    };
+    const ptrdiff_t start = placeOf(&item), first = placeOf(range.objects.front().get());
+    const ptrdiff_t end = std::clamp<ptrdiff_t>((first < start ? first : placeOf(range.objects.back().get())) + step, 0,
+                                                std::ssize(fields) - 1);
+    return {fields.begin() + std::min(start, end), fields.begin() + std::max(start, end) + 1};
+}
+
 } // namespace
 
 int rfCompareCellObjects(RFInstance& instance, const RFGob& a, const RFGob& b) {
@@ -136,6 +155,23 @@ void rfSetCellSelection(RFInstance& instance, std::vector<RFCellRange> ranges) {
 void rfClearCellSelection(RFInstance& instance) {
     if (!rfRendererOf(instance).marks.cells.empty())
         show(instance, {});
+}
+
+std::optional<int> rfStretchCells(RFInstance& instance, CVKey key, CVHeldKeys held) {
+    const RFGob* item = rfCurrentObject(*instance.rowframe);
+    const bool isAcross = key == CVKey::left || key == CVKey::right, isDown = key == CVKey::up || key == CVKey::down;
+    if (!held.shift || held.control || held.alt || (!isAcross && !isDown) || !item || instance.units.isPreview ||
+        !instance.rowframe->selectsByMouse())
+        return std::nullopt;
+    RFMarks& marks = rfRendererOf(instance).marks;
+    const int row = instance.columns->currentRow, step = key == CVKey::left || key == CVKey::up ? -1 : 1;
+    RFCellRange range = marks.cells.empty() ? RFCellRange{row, row, {marks.watch(item)}} : marks.cells.back();
+    if (isDown)
+        range.endRow = std::clamp(range.endRow + step, 0, instance.rowframe->RowCount() - 1);
+    else
+        range.objects = stretchedAcross(instance, *item, range, step);
+    rfSetCellSelection(instance, {range});
+    return range.endRow;
 }
 
 std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl& control, CVPoint start, CVHeldKeys held, bool isFromEditor) {

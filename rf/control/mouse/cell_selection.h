@@ -15,6 +15,8 @@ int rfCompareCellObjects(RFInstance&, const RFGob&, const RFGob&);
 // only once it comes to another cell.
 std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKeys, bool isFromEditor);
 
+// Shift and an arrow stretch the selection, from the current item on. Gives the row that it reaches, if they did.
+std::optional<int> rfStretchCells(RFInstance&, CVKey, CVHeldKeys);
 // Puts the selected cells into the clipboard when the keys say so. False when no cell is selected.
 bool rfCopyCells(RFInstance&, CVKey, CVHeldKeys); // cell_selection_text.cpp
 

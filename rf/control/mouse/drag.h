@@ -38,6 +38,10 @@ std::unique_ptr<RFDrag> rfDragOf(RFRowframeCtrl&, const RFGrip&, CVPoint start, 
 // The current row follows the pointer, as in a list.
 std::unique_ptr<RFDrag> rfRowTracking(RFRowframeCtrl&);
 
+// What dragging its heading does to the current column of a grid: Alt and an arrow size it, with Shift they move it.
+// False for other keys.
+bool rfArrangeColumnByKey(RFRowframeCtrl&, CVKey, CVHeldKeys);
+
 // For the drags themselves
 RFGrip rfGridGripAt(RFInstance&, CVPoint inView);
 RFGrip rfMarginGripAt(const RFInstance&, CVPoint);

@@ -1,4 +1,4 @@
-// The header of a grid: a column is moved by its heading, and sized by that heading's right edge.
+// The header of a grid: a column is moved by its heading, and sized by that heading's right edge. Keys do both, too.
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/drag.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -9,6 +9,7 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
 
 namespace {
 
@@ -60,6 +61,27 @@ void gridChanged(RFInstance& instance) {
     instance.display->InvalidateAll();
 }
 
+void moveColumn(RFInstance& instance, int index, int before) {
+    if (!rfLayoutOf(instance).gridColumns->Move(index, before))
+        return;
+    gridChanged(instance);
+    instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
+}
+
+void resizeColumn(RFRowframeCtrl& control, const std::vector<Stretch>& columns, int index, int width) {
+    RFInstance& instance = control.instance();
+    const Stretch& column = columns[size_t(index)];
+    const int least = index == 0 && instance.presentation == RFPresentation::treeGrid ? kLeastTreeWidth : 0;
+    width = std::max(least, width);
+    if (width == 0 && column.right == column.left)
+        return;
+    rfLayoutOf(instance).gridColumns->Resize(index, instance.units.fromPixelsX(width));
+    gridChanged(instance);
+    control.BringUpToDate();
+    instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
+    instance.rowframe->FireEvent(RFEventCode::gridLaidOut);
+}
+
 class ColumnMove final : public RFDrag {
 public:
     ColumnMove(RFRowframeCtrl& control, RFObjectRef column, CVHeldKeys held)
@@ -95,12 +117,9 @@ public:
     void finish(CVPoint point) override {
         const CVPoint inView = rfWindowToView(m_instance, point);
         const std::vector<Stretch> columns = stretchesAt(m_instance, inView);
-        if (columns.empty() || !rfLayoutOf(m_instance)
-                                    .gridColumns->Move(indexOf(columns, m_column.get()),
-                                                       DropIndexAt(columns, turned(m_instance, inView.x))))
-            return;
-        gridChanged(m_instance);
-        m_instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
+        if (!columns.empty())
+            moveColumn(m_instance, indexOf(columns, m_column.get()),
+                       DropIndexAt(columns, turned(m_instance, inView.x)));
     }
 
 private:
@@ -122,16 +141,8 @@ public:
         const int index = indexOf(columns, m_column.get());
         if (index == int(columns.size()) || point.x == m_start.x)
             return;
-        const Stretch& column = columns[size_t(index)];
-        const int least = index == 0 && m_instance.presentation == RFPresentation::treeGrid ? kLeastTreeWidth : 0;
-        const int width = std::max(least, turned(m_instance, rfWindowToView(m_instance, point).x) - column.left);
-        if (width == 0 && column.right == column.left)
-            return;
-        rfLayoutOf(m_instance).gridColumns->Resize(index, m_instance.units.fromPixelsX(width));
-        gridChanged(m_instance);
-        m_control.BringUpToDate();
-        m_instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
-        m_instance.rowframe->FireEvent(RFEventCode::gridLaidOut);
+        resizeColumn(m_control, columns, index,
+                     turned(m_instance, rfWindowToView(m_instance, point).x) - columns[size_t(index)].left);
     }
 
 private:
@@ -169,6 +180,24 @@ RFGrip rfGridGripAt(RFInstance& instance, CVPoint inView) {
         return gripOf(RFGrip::Kind::columnEdge, *column);
     }
     return {};
+}
+
+bool rfArrangeColumnByKey(RFRowframeCtrl& control, CVKey key, CVHeldKeys held) {
+    constexpr int kStep = 8; // pixels
+    RFInstance& instance = control.instance();
+    if (!held.alt || held.control || (key != CVKey::left && key != CVKey::right) || !rfGridLinesVisible(instance))
+        return false;
+    const std::vector<Stretch> columns = stretchesAt(instance, {});
+    const int index = indexOf(columns, rfCurrentObject(*instance.rowframe));
+    if (index == int(columns.size()))
+        return false;
+    const Stretch& column = columns[size_t(index)];
+    const bool isBack = key == CVKey::left;
+    if (!held.shift)
+        resizeColumn(control, columns, index, column.right - column.left + (isBack ? -kStep : kStep));
+    else if (instance.rowframe->settings.grid.movesColumns)
+        moveColumn(instance, index, isBack ? index - 1 : index + 2);
+    return true;
 }
 
 std::unique_ptr<RFDrag> rfGridDrag(RFRowframeCtrl& control, const RFGrip& grip, CVPoint start, CVHeldKeys held) {

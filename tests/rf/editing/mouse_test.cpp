@@ -121,6 +121,19 @@ TEST(Dragging, SelectsRangesOfCells) {
     EXPECT_EQ(form.describe(u"rowframe.selected"), "");
 }
 
+TEST(Dragging, IsDoneInAGridByKeys) {
+    Form form(formOf({{"a"}, {"b"}, {"c"}}, kRows, "processing=1"));
+    form.press("Alt+Right, Alt+Right, Alt+Left");
+    EXPECT_EQ(form.describe(u"a.width"), "88");
+    form.press("Alt+Shift+Left, Alt+Shift+Right");
+    EXPECT_EQ(form.describe(u"b.x a.x"), "2\n84");
+    form.press("Shift+Down, Shift+Right, Shift+Left, Shift+Left, Ctrl+C");
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "1/2/b/a");
+    EXPECT_EQ(cvClipboardText().value_or(u"nothing"), u"b\ta\r\ne\td");
+    form.press("Escape");
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "");
+}
+
 TEST(Dragging, EveryEdgeOfAnObjectMovesAlone) {
     struct Case {
         CVPoint from, by;
