@@ -102,6 +102,17 @@ TEST(DesktopColors, ListsAndCalendarsHaveThem) {
     calendar->close();
 }
 
+TEST(DesktopColors, SelectedCellsStandOut) {
+    const Desktop desktop(QColor(35, 38, 41), QColor(252, 252, 252), QColor(61, 174, 233), Qt::black);
+    const std::string own = R"(color="33554432" background.mode="1")";
+    Form form(formOf({{"a", "char(20)", own}, {"b", "char(20)", own}}, "data(\"Milk\", \"Tea\", \"Milk\", \"Tea\",)",
+                     "processing=1 selected.mouse=yes"));
+    form.drag(cell(2, 1), cell(2, 2));
+    const QImage seen = form.control().window()->picture().qt().copy();
+    EXPECT_GT(contrast(seen.pixel(60, 50), seen.pixel(390, 150)), 4.5);
+    EXPECT_GT(legibility(seen, {4, 43, 70, 14}), 4.5);
+}
+
 TEST(DesktopColors, PaperIsLight) {
     const Desktop desktop(Qt::black, Qt::yellow, Qt::green, Qt::black);
     Form form(reportIn("1073741824", "33554432", "536870912"));

@@ -181,7 +181,7 @@ void DrawBorder(CVDevice& device, const RFInstance& instance, const CVRect& rect
     const CVRect outer = rect.grown(widths.left, widths.top);
     switch (style) {
     case RFBorderStyle::shadowBox:
-        rfFillFrameBands(device, outer, 1, kBlack);
+        rfFillFrameBands(device, outer, 1, GetSysColor(CVSystemColor::windowText));
         drawShadow(device, rect, widths);
         break;
     case RFBorderStyle::box:
@@ -191,7 +191,8 @@ void DrawBorder(CVDevice& device, const RFInstance& instance, const CVRect& rect
         drawResizeFrame(device, instance, outer, widths.left);
         break;
     case RFBorderStyle::underline:
-        device.fillRect({rect.left, rect.bottom, rect.right, rect.bottom + widths.bottom}, kBlack);
+        device.fillRect({rect.left, rect.bottom, rect.right, rect.bottom + widths.bottom},
+                        GetSysColor(CVSystemColor::windowText));
         break;
     default:
         DrawBevelFrame(device, outer, widths.left, rfBevelLineWidth(instance), bevelOf(style, look.isEngraved),

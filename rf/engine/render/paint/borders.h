@@ -30,9 +30,9 @@ CVSize rfZoomedMetric(const RFInstance&, CVSize size);
 
 struct RFBorderLook {
     int border = 0;
-    CVColor color = kBlack;  // of a box
-    CVRect gap = {};         // stays free, as behind the caption of a group box
-    bool isEngraved = false; // the frame of a group box is a groove or a ridge
+    CVColor color = GetSysColor(CVSystemColor::windowText); // of a box
+    CVRect gap = {};                                        // stays free, as behind the caption of a group box
+    bool isEngraved = false;                                // the frame of a group box is a groove or a ridge
 };
 void DrawBorder(CVDevice&, const RFInstance&, const CVRect& rect, const RFBorderLook&);
 

@@ -109,7 +109,8 @@ private:
     // Of an item or a computed field: among flat controls a lowered one is the frame of an edit field.
     void paintFieldBorder(const CVRect& rect, const RFBorderLook&, RFControlState);
     CVColor selectionColor() const {
-        return m_style.selection.value_or(m_place.isInCellRange ? kBlack : GetSysColor(CVSystemColor::highlight));
+        return m_style.selection.value_or(
+            GetSysColor(m_place.isInCellRange ? CVSystemColor::windowText : CVSystemColor::highlight));
     }
 
     struct Lettering {

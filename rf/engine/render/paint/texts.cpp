@@ -83,7 +83,8 @@ CVTextFlags RFPaintService::lineFlags(const CVFont& font, const CVRect& rect, bo
 
 CVColor RFPaintService::textColor(const RFLetteredGob& object, CVColor formatColor) const {
     if (m_place.isHighlighted)
-        return m_style.selectionText.value_or(GetSysColor(CVSystemColor::highlightText));
+        return m_style.selectionText.value_or(
+            GetSysColor(m_place.isInCellRange ? CVSystemColor::window : CVSystemColor::highlightText));
     CVColor color = formatColor;
     if (formatColor == 0) {
         const RFThemeColor themed = themeTextColor(object);
