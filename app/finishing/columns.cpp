@@ -39,8 +39,11 @@ constexpr Rule kRules[] = {
     {" quarter .", Meaning::label},     {"quartal .", Meaning::label},    {" month .", Meaning::label},
     {"monat .", Meaning::label},        {" week .", Meaning::label},      {"woche .", Meaning::label},
     {" day .", Meaning::label},         {" hour .", Meaning::label},      {"番号 .", Meaning::label},
-    {"年 .", Meaning::label},           {"価格 .", Meaning::measure},     {"単価 .", Meaning::measure},
-    {" شناسه .", Meaning::label},       {" سال .", Meaning::label},       {" قیمت .", Meaning::measure},
+    {" published .", Meaning::label},   {" released .", Meaning::label},  {" founded .", Meaning::label},
+    {" built .", Meaning::label},       {" born .", Meaning::label},      {" since .", Meaning::label},
+    {" author .", Meaning::label},      {"年 .", Meaning::label},         {"価格 .", Meaning::measure},
+    {"単価 .", Meaning::measure},       {" شناسه .", Meaning::label},     {" سال .", Meaning::label},
+    {" قیمت .", Meaning::measure},
 };
 
 Meaning meaningOf(const std::string& heading) {
