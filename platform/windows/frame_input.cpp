@@ -114,6 +114,9 @@ bool CVFrame::event(QEvent* event) {
         if (isWindow() && !focusWidget() && focusPolicy() != Qt::NoFocus)
             setFocus(Qt::ActiveWindowFocusReason);
         break;
+    case QEvent::PaletteChange: // the desktop has other colours now
+        invalidate(QRect({}, m_picture.size()));
+        break;
     case QEvent::WindowBlocked:
         m_wantsFocusBack = m_hasFocus;
         break;

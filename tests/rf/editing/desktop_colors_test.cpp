@@ -113,6 +113,16 @@ TEST(DesktopColors, SelectedCellsStandOut) {
     EXPECT_GT(legibility(seen, {4, 43, 70, 14}), 4.5);
 }
 
+TEST(DesktopColors, ChangeInOpenWindows) {
+    Form form(reportIn("1073741824", "33554432", "536870912"));
+    EXPECT_EQ(QColor(form.control().window()->picture().qt().pixel(390, 150)), QColor(Qt::white));
+    const Desktop desktop(Qt::black, Qt::yellow, Qt::green, Qt::black);
+    form.wait();
+    const QImage seen = form.control().window()->picture().qt().copy();
+    EXPECT_EQ(QColor(seen.pixel(390, 150)), QColor(Qt::black));
+    EXPECT_GT(legibility(seen, {3, 22, 70, 16}), 4.5);
+}
+
 TEST(DesktopColors, PaperIsLight) {
     const Desktop desktop(Qt::black, Qt::yellow, Qt::green, Qt::black);
     Form form(reportIn("1073741824", "33554432", "536870912"));
