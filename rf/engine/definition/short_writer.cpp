@@ -187,18 +187,32 @@ std::u16string ownRowsOf(const RFRowframe& report) {
     return isOwn && table.primary.rowCount() > 0 ? rfSyntaxDataInLines(table) : std::u16string();
 }
 
+// Whoever asks for the names of objects gives them one: "obj_12". People need it only where something refers to it.
+std::u16string withoutMadeNames(std::u16string text) {
+    constexpr std::u16string_view kMade = u"obj_", kNaming = u"name=obj_";
+    for (size_t at = 0; (at = text.find(kMade, at)) != text.npos; at += kMade.size())
+        if (at < 5 || text.compare(at - 5, kNaming.size(), kNaming) != 0)
+            return text;
+    for (size_t at = 0; (at = text.find(kNaming, at)) != text.npos;)
+        text.erase(at, text.find(u' ', at) + 1 - at);
+    return text;
+}
+
 // Left out is what a new object has by itself: the definition is compiled without it and written in full again. One
 // default may hang on another attribute, so this goes on until nothing comes out otherwise.
 std::u16string shortened(const RFRowframe& report) {
-    const auto whole = rfCopyDefinition(report.instance); // what runs has settings that no definition can give
+    std::u16string again, ignored;
+    const auto compiled = [&](const std::u16string& text) {
+        return rfCompile(report.instance.extensions, text, ignored, report.instance.host);
+    };
+    const auto whole = compiled(withoutMadeNames(rfSyntaxOf(report))); // what runs has settings that no text can give
     if (!whole)
         return rfSyntaxOf(report);
     const std::u16string written = rfSyntaxThatCountsOf(*whole->rowframe);
     std::vector<Part> statements = readDefinition(written);
     std::ranges::for_each(statements, keepFirst);
-    std::u16string again, ignored;
     do {
-        const auto copy = rfCompile(report.instance.extensions, textOf(statements), ignored, report.instance.host);
+        const auto copy = compiled(textOf(statements));
         again = copy ? rfSyntaxThatCountsOf(*copy->rowframe) : std::u16string();
     } while (keepWhatDiffers(statements, readDefinition(again)));
     return again == written ? textOf(statements) : rfSyntaxOf(report);
