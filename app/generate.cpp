@@ -55,8 +55,7 @@ std::string generate(const Transaction& transaction, const std::string& select, 
 // By its number, its name in the report, or the one that it has in the database.
 size_t columnNumber(const Report& plain, const std::vector<std::string>& columns, const std::string& wanted) {
     for (size_t number = 1; number <= columns.size(); ++number) {
-        std::string inDatabase = plain.describe("#" + std::to_string(number) + ".dbname");
-        std::erase_if(inDatabase, [](char c) { return c == '"' || c == '~'; });
+        const std::string inDatabase = plain.nameInDatabase("#" + std::to_string(number));
         for (const std::string& name :
              {std::to_string(number), columns[number - 1], inDatabase, inDatabase.substr(inDatabase.find('.') + 1)})
             if (strcasecmp(name.c_str(), wanted.c_str()) == 0)
@@ -156,8 +155,10 @@ std::string crosstabOf(const std::string& grid) {
 }
 
 std::string styleOfWord(const std::string& word) {
-    const std::string font = "(font.face='Arial' font.family=2 font.height=-" + std::to_string(kUsualPoints);
-    const std::string fonts = " column" + font + ") text" + font + " font.weight=700)";
+    // What a new object has by itself need not be written into the definition.
+    const std::string font = "(font.face='Arial' font.height=-" + std::to_string(kUsualPoints);
+    const std::string fonts =
+        " column" + font + " font.weight=400 edit.focusrectangle=yes) text" + font + " font.weight=700)";
     const auto is = [&](const char* style) { return strcasecmp(word.c_str(), style) == 0; };
     if (is("label"))
         return "style(type=label vertical_spread=0) rowframe(units=2 label.width=3600 label.height=2100 label.rows=5 "

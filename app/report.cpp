@@ -187,6 +187,12 @@ bool Report::hasSelect() const {
     return (select != "!" && select != "?") || answerTo("rowframe.table.procedure") != "!";
 }
 
+std::string Report::nameInDatabase(const std::string& column) const {
+    std::string name = answerTo(column + ".dbname");
+    std::erase_if(name, [](char c) { return c == '"' || c == '`' || c == '~'; });
+    return name;
+}
+
 bool Report::isComposite() const {
     return answerTo("rowframe.processing") == "5";
 }

@@ -223,6 +223,11 @@ check "a declared boolean is an answer, without a total" bash -c "$rowframe --db
     pdftotext members.pdf - | grep -c '^Yes$\|^No$\|^Total' | grep -qx 2 && grep -q '^1,Ann' members.csv"
 check "and takes the words that it shows" bash -c "printf 'name,paid\nCy,Yes\nDi,No\n' >answers.csv &&
     $rowframe --db members.db --select 'select name, paid from members' --import answers.csv | grep -c '^Cy.1$\|^Di.0$' | grep -qx 2"
+python3 -c 'import sqlite3
+sqlite3.connect("members.db").executescript("""create table "paid fees" (bill int, part int, member int references members, paid boolean, fee int,
+    primary key (bill, part)); insert into "paid fees" values (1001, 1, 1002, 1, 5), (1001, 2, 1002, 0, 6)""")'
+check "also in a table whose name has a blank, where keys have no total either" bash -c "$rowframe --db members.db --group-by bill -o fees.pdf \
+    --select 'select * from \"paid fees\"' && pdftotext -layout fees.pdf - | tr -s ' ' | grep -c '^ 1 1002 Yes 5$\|^Total 1001 11$\|^Total 11$' | grep -qx 3"
 check "pictures and the like are counted, not spelled" bash -c "$rowframe --db members.db --select 'select name, zeroblob(5000) as photo from members' -o bytes.pdf &&
     pdftotext bytes.pdf - | grep -c '^5,000 bytes$' | grep -qx 2"
 check "a name twice" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "select amount, id as amount from sales" -o twice.pdf

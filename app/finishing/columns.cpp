@@ -75,6 +75,10 @@ std::string headingOf(const Report& report, const std::string& object) {
 
 } // namespace
 
+bool isWhole(const std::string& type) {
+    return type == "decimal(0)" || type == "long" || type == "ulong" || type == "int";
+}
+
 SelectedColumn selectedColumn(const Report& report, const std::string& name) {
     const auto answer = [&](const char* attribute) { return report.answerTo(name + attribute); };
     const std::string type = answer(".coltype"), band = answer(".band");
@@ -83,10 +87,10 @@ SelectedColumn selectedColumn(const Report& report, const std::string& name) {
     column.heading = toUtf16(heading);
     column.isText = type.starts_with("char");
     column.isMoment = type.starts_with("date") || type.starts_with("time");
-    column.isWhole = type == "decimal(0)" || type == "long" || type == "ulong" || type == "int";
+    column.isWhole = isWhole(type);
     column.isNumber = column.isWhole || type.starts_with("decimal") || type == "number" || type == "real";
     const Meaning meaning = meaningOf(heading.empty() ? name : heading);
-    const bool isKey = answer(".key") == "yes";
+    const bool isKey = answer(".key") == "yes" || answer(".format") == kKeyFormat;
     column.isMeasure = column.isNumber && meaning == Meaning::measure && !isKey;
     column.isAnswer = column.isWhole && (meaning == Meaning::answer || answer(".format") == kAnswerFormat);
     column.isNumber &= !column.isAnswer;

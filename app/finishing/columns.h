@@ -4,6 +4,9 @@
 #include "app/report.h"
 
 inline constexpr const char* kAnswerFormat = "\\Y\\e\\s;\\Y\\e\\s;\\N\\o";
+inline constexpr const char* kKeyFormat = "0";
+
+bool isWhole(const std::string& type);
 
 struct SelectedColumn {
     std::string name, headingObject;

@@ -49,7 +49,7 @@ void finishGenerated(Report& report, const Options& options, const Login& login)
         std::ranges::find_if(kFinishes, [&](const Finish& each) { return strcasecmp(each.style, style.c_str()) == 0; });
     if (finish != std::end(kFinishes)) {
         if (!isCrosstab(report)) { // there they are counted
-            giveAnswersTheirFormat(report, login);
+            formatByCatalog(report, login);
             countBytes(report);
         }
         finish->layOut(report, options.title);

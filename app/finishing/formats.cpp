@@ -9,15 +9,29 @@
 
 namespace {
 
-// In small letters, each behind its table and a full stop. MariaDB knows them as small numbers only.
-std::vector<std::string> booleanColumns(const Login& login) {
-    const std::string query = login.vendor == "SQLite"
-                                  ? "select lower(t.name || '.' || c.name) as name from sqlite_master t, "
-                                    "pragma_table_info(t.name) c where lower(c.type) like 'bool%'"
-                                  : "select lower(concat(table_name, '.', column_name)) as name "
-                                    "from information_schema.columns where data_type = 'boolean'";
+// What a database knows of its columns. Its select gives their names in small letters, each behind its table and a full
+// stop.
+struct Fact {
+    const char* format; // that such columns get
+    const char* ofSqlite;
+    const char* ofServers;
+};
+constexpr Fact kFacts[] = {
+    // MariaDB knows them as small numbers only.
+    {kAnswerFormat,
+     "select lower(t.name || '.' || c.name) as name from sqlite_master t, pragma_table_info(t.name) c "
+     "where lower(c.type) like 'bool%'",
+     "select lower(concat(table_name, '.', column_name)) as name from information_schema.columns "
+     "where data_type = 'boolean'"},
+    {kKeyFormat,
+     "select lower(t.name || '.' || c.name) as name from sqlite_master t, pragma_table_info(t.name) c where c.pk > 0 "
+     "union select lower(t.name || '.' || k.\"from\") from sqlite_master t, pragma_foreign_key_list(t.name) k",
+     "select lower(concat(table_name, '.', column_name)) as name from information_schema.key_column_usage"},
+};
+
+std::vector<std::string> columnsWith(const Fact& fact, const Login& login) {
     Report catalog({"--select", "release 25; table(column=(type=char(0) name=name dbname=\"name\") retrieve=" +
-                                    inQuotes(query) + ")"});
+                                    inQuotes(login.vendor == "SQLite" ? fact.ofSqlite : fact.ofServers) + ")"});
     catalog.connect(login);
     catalog.retrieve({}, false);
     std::vector<std::string> names;
@@ -44,19 +58,23 @@ int decimalsOf(const Report& report, const std::string& column, int present) {
 
 } // namespace
 
-void giveAnswersTheirFormat(Report& report, const Login& login) {
-    const std::vector<std::string> columns = split(report.describe("rowframe.table.columns"), '\t');
-    const std::string type = login.vendor == "SQLite" ? "decimal(0)" : "long";
-    const auto mayBeAnswer = [&](const std::string& column) { return report.answerTo(column + ".coltype") == type; };
-    if (std::ranges::none_of(columns, mayBeAnswer))
-        return;
-    const std::vector<std::string> answers = booleanColumns(login);
-    for (const std::string& column : columns) {
-        const std::string inDatabase = report.answerTo(column + ".dbname");
-        if (std::ranges::any_of(answers, [&](const std::string& answer) {
-                return strcasecmp(answer.c_str(), inDatabase.c_str()) == 0;
-            }))
-            report.modify(column + ".format=" + inQuotes(kAnswerFormat));
+void formatByCatalog(Report& report, const Login& login) {
+    std::vector<std::string> open; // the report itself knows the key by which it saves
+    for (const std::string& column : split(report.describe("rowframe.table.columns"), '\t'))
+        if (isWhole(report.answerTo(column + ".coltype")) && report.answerTo(column + ".key") != "yes")
+            open.push_back(column);
+    for (const Fact& fact : kFacts) {
+        if (open.empty())
+            return;
+        const std::vector<std::string> names = columnsWith(fact, login);
+        std::erase_if(open, [&](const std::string& column) {
+            const std::string inDatabase = report.nameInDatabase(column);
+            const bool fits = std::ranges::any_of(
+                names, [&](const std::string& name) { return strcasecmp(name.c_str(), inDatabase.c_str()) == 0; });
+            if (fits)
+                report.modify(column + ".format=" + inQuotes(fact.format));
+            return fits;
+        });
     }
 }
 

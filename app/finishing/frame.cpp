@@ -4,9 +4,8 @@
 #include "app/text.h"
 
 std::string Look::attributes() const {
-    return "font.face='Arial' font.family='2' font.height='-" + std::to_string(points) + "' font.weight='" +
-           (isBold ? "700" : "0") + "' alignment='" + std::to_string(alignment) + "' color='" + std::to_string(color) +
-           "' ";
+    return "font.face='Arial' font.height='-" + std::to_string(points) + "' font.weight='" + (isBold ? "700" : "400") +
+           "' alignment='" + std::to_string(alignment) + "' color='" + std::to_string(color) + "' ";
 }
 
 double addTitle(Sheet& sheet, const std::string& title, double room, const std::string& band) {

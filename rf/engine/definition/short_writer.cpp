@@ -86,11 +86,11 @@ std::u16string tidied(std::u16string_view attribute) {
 
 Part read(std::u16string_view text) {
     const size_t opening = text.find_first_of(u"(\"");
-    if (opening == text.npos || text[opening] != u'(' || text.back() != u')')
+    const bool isStatement = opening != text.npos && text[opening] == u'(' && text.back() == u')';
+    const auto words =
+        isStatement ? wordsOf(text.substr(opening + 1, text.size() - opening - 2)) : std::vector<std::u16string_view>();
+    if (!isStatement || !std::ranges::all_of(words, isAttribute))
         return {isAttribute(text) ? tidied(text) : std::u16string(text), {}};
-    const auto words = wordsOf(text.substr(opening + 1, text.size() - opening - 2));
-    if (!std::ranges::all_of(words, isAttribute))
-        return {std::u16string(text), {}};
     Part statement{std::u16string(text.substr(0, opening)) + u"(", {}, true};
     std::erase_if(statement.text, isBlank);
     for (const std::u16string_view word : words)
@@ -218,11 +218,20 @@ std::u16string shortened(const RFRowframe& report) {
     return again == written ? textOf(statements) : rfSyntaxOf(report);
 }
 
+// An editor might make blanks of a tab; a backslash means itself, with or without a tilde.
+std::u16string easyToEdit(std::u16string_view text) {
+    std::u16string easy;
+    easy.reserve(text.size());
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == u'~' && i + 1 < text.size() && text[++i] != u'\\')
+            easy += u'~';
+        easy += text[i] == u'\t' ? std::u16string_view(u"~t") : text.substr(i, 1);
+    }
+    return easy;
+}
+
 } // namespace
 
 std::u16string rfShortSyntaxOf(const RFRowframe& report) {
-    std::u16string text = shortened(report) + ownRowsOf(report);
-    for (size_t tab = 0; (tab = text.find(u'\t', tab)) != text.npos;) // an editor might make blanks of it
-        text.replace(tab, 1, u"~t");
-    return text;
+    return easyToEdit(shortened(report) + ownRowsOf(report));
 }
