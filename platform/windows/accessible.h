@@ -16,6 +16,7 @@ enum class CVRole : std::int32_t {
     client = 10,
     grouping = 20,
     listItem = 34,
+    outlineItem = 36,
     graphic = 40,
     staticText = 41,
     text = 42,
@@ -53,7 +54,7 @@ struct CVAccessibleFacts {
     std::u16string action;              // the word for what it does; empty when it does nothing
     std::optional<std::u16string> text; // its value, if it is of a kind that has one
     CVSelection selection;              // in that text
-    std::optional<double> number;       // that a spin field has come to
+    std::optional<double> number;       // that a spin field has come to; 1 for an open branch, 0 for a closed one
     RFFlags<CVState> states;
     CVRect rect; // on the screen
 };

@@ -14,11 +14,6 @@ RFTreeNodes::Node selectedNode(RFInstance& instance) {
     return nodes ? nodes->selected() : std::nullopt;
 }
 
-bool toggle(RFRowframe& report, const RFTreeNode& node) {
-    const auto operation = node.isCollapsed ? &RFRowframe::TreeExpand : &RFRowframe::TreeCollapse;
-    return (report.*operation)(node.row + 1, node.level + 1) > 0;
-}
-
 // A folded row has no height: it is the header of the node that must be seen.
 void showNode(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& node) {
     scrolling.UpdateScrollBars();
@@ -66,10 +61,15 @@ void step(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& fr
 
 } // namespace
 
+bool rfToggleTreeNode(RFRowframe& report, const RFTreeNode& node) {
+    const auto operation = node.isCollapsed ? &RFRowframe::TreeExpand : &RFRowframe::TreeCollapse;
+    return (report.*operation)(node.row + 1, node.level + 1) > 0;
+}
+
 bool rfToggleTreeNodeAtPoint(RFInstance& instance, CVPoint point) {
     const RFViewPoint seen(instance, point);
     return rfActOnTreeNodeAt(instance, seen.point(), [](const RFTreeHit& hit) {
-        return hit.isOnButton && toggle(*hit.report.rowframe, hit.node);
+        return hit.isOnButton && rfToggleTreeNode(*hit.report.rowframe, hit.node);
     });
 }
 
@@ -108,7 +108,7 @@ bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
     }
     const bool toggles = node->level < nodes.leafLevel() && key == (node->isCollapsed ? CVKey::right : CVKey::left);
     if (toggles)
-        toggle(*instance.rowframe, *node);
+        rfToggleTreeNode(*instance.rowframe, *node);
     return toggles;
 }
 

@@ -2,7 +2,10 @@
 #pragma once
 
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
+// Opens or closes it. False when it has no branches, or the host refused.
+bool rfToggleTreeNode(RFRowframe&, const RFTreeNode&);
 // Points are those of the window. True when one lies on the button of a node, and the host let it be switched.
 bool rfToggleTreeNodeAtPoint(RFInstance&, CVPoint);
 // After a click: who went to an item has left the selected node; otherwise the node there becomes the selected one.

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/windows/accessible.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 class RFColumnGob;
 class RFGob;
@@ -55,6 +56,12 @@ std::optional<RFElement> rfElementAt(RFRowframeCtrl&, CVPoint inWindow);
 RFElementPlace rfElementPlaceOnSurface(RFInstance&, const RFElement&, bool isSecondPane);
 RFElementPlace rfFromSurfaceToWindow(RFRowframeCtrl&, RFElementPlace);
 std::optional<RFElement> rfElementOnSurface(RFInstance&, CVPoint);
+
+// Without an item that has the keys, the current row or the selected node of a tree is told as a whole, by its first
+// element (current_line.cpp).
+bool rfIsWholeLineCurrent(RFRowframeCtrl&);
+std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl&);
+std::optional<RFTreeNode> rfElementBranch(RFInstance&, const RFElement&); // of a tree, that the element stands for
 
 // What has the keys; nothing while the window has not.
 std::optional<RFElement> rfFocusedElement(RFRowframeCtrl&);

@@ -4,6 +4,7 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/tree_input.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
@@ -88,22 +89,20 @@ bool rfElementIsCurrent(RFRowframeCtrl& control, const RFElement& element) {
 }
 
 // The entry that a user has come to in a list has the keys, so that it is told.
-// Without anything that the tab key stops at, the current row is told by its first element.
 std::optional<RFElement> rfFocusedElement(RFRowframeCtrl& control) {
     RFInstance& instance = control.instance();
     const int row = instance.columns->currentRow;
     if (!instance.view.hasFocus || !instance.columns->primary.isRow(row))
         return std::nullopt;
+    if (rfIsWholeLineCurrent(control))
+        return rfFirstOfCurrentLine(control);
     const RFGob* current = control.scrolling().currentObject();
-    const RFBand& band = current ? *current->band : *instance.rowframe->detail;
-    std::vector<RFElement> elements = rfElementsOfBand(instance, &band);
+    std::vector<RFElement> elements = rfElementsOfBand(instance, current->band);
     for (RFElement& element : elements)
-        element.row = rowOfBand(instance, band, row);
+        element.row = rowOfBand(instance, *current->band, row);
     const auto first = std::ranges::find_if(elements, [&](const RFElement& element) {
-        if (current && element.object->labelOriginal == current)
-            return RFElementOrder(instance).contains(element);
-        return current ? element.object == current
-                       : RFElementOrder(instance).contains(element) && rfElementPlace(control, element).isVisible;
+        return element.object->labelOriginal == current ? RFElementOrder(instance).contains(element)
+                                                        : element.object == current;
     });
     if (first == elements.end())
         return std::nullopt;
@@ -144,6 +143,8 @@ void rfActOnElement(RFRowframeCtrl& control, const RFElement& element) {
     const RFElementKind kind = rfElementKind(control.instance(), element);
     if (kind == button)
         return press(control, element);
+    if (const std::optional<RFTreeNode> branch = rfElementBranch(control.instance(), element))
+        return void(rfToggleTreeNode(*control.instance().rowframe, *branch));
     if (!rfElementMayBeChanged(control, element))
         return;
     if (kind == list || kind == reportList)

@@ -78,8 +78,8 @@ const RFCodeTable& codesOf(const RFInstance& instance, const RFElement& element)
 class Describer {
 public:
     Describer(const RFElementReport& report, const RFElement& element)
-        : m_control(report.control()), m_instance(report.instance()), m_isNested(report.isNested()), m_element(element),
-          m_object(*element.object), m_place(report.place(element.cell())), m_row(m_place.row),
+        : m_report(report), m_control(report.control()), m_instance(report.instance()), m_isNested(report.isNested()),
+          m_element(element), m_object(*element.object), m_place(report.place(element.cell())), m_row(m_place.row),
           m_pass(*m_instance.columns) {}
 
     // What stands in a nested report can be read, and no more.
@@ -104,6 +104,10 @@ public:
             radioButton();
         else if (kind != RFElementKind::other)
             item(kind);
+        if (const std::optional<RFTreeNode> node = rfElementBranch(m_instance, m_element))
+            branch(*node);
+        if (m_facts.states.has(CVState::focused) && rfIsWholeLineCurrent(m_control))
+            m_facts.description = restOfLine();
         ownWords();
         if (m_isNested)
             m_facts.action.clear();
@@ -219,6 +223,28 @@ private:
         describeOpening();
     }
 
+    // The bus tells of numbers that change, but not of branches that open.
+    void branch(const RFTreeNode& node) {
+        m_facts.role = CVRole::outlineItem;
+        m_facts.action = rfLoadMessage(node.isCollapsed ? kOpen : kClose);
+        m_facts.number = !node.isCollapsed;
+        set(CVState::expandable);
+        set(CVState::expanded, !node.isCollapsed);
+    }
+
+    std::u16string restOfLine() const {
+        std::u16string words;
+        for (RFElement other : rfElementsOfBand(m_instance, m_object.band)) {
+            other.row = m_element.row;
+            if (other.object == &m_object || other.choice > 0 || !m_report.place(other).isVisible)
+                continue;
+            const CVAccessibleFacts facts = Describer(m_report, other).describe();
+            if (facts.text && !facts.text->empty())
+                words += (words.empty() ? u"" : u", ") + *facts.text;
+        }
+        return words;
+    }
+
     // Not every bus passes on that a state has become "expanded".
     void describeOpening() {
         if (isListOpen() && !m_control.editor().hasPicked())
@@ -260,6 +286,7 @@ private:
             m_facts.role = CVRole(own->role);
     }
 
+    const RFElementReport& m_report;
     RFRowframeCtrl& m_control;
     RFInstance& m_instance;
     const bool m_isNested;

@@ -8,6 +8,7 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
@@ -96,8 +97,9 @@ RFElementPlace rfElementPlaceOnSurface(RFInstance& instance, const RFElement& el
         const std::vector<RFChoice> choices = rfLayOutChoices(instance, *element.column(), row, *rect);
         place.rect = element.choice < std::ssize(choices) ? choices[size_t(element.choice)].cell : CVRect();
     }
+    const RFTreeNodes* nodes = rfComesWithRows(*element.object->band) ? RFTreeNodes::of(instance) : nullptr;
     place.isVisible = rfIsVisibleInLine(instance, *element.object, line) &&
-                      (element.object->band->kind != RFBandKind::detail || rfTreeIsRowShown(instance, row));
+                      (!nodes || nodes->isShown(row, rfTreeLevelOf(*element.object->band)));
     place.shown = rfPaneRect(instance, isSecondPane);
     if (scrollsDown(element))
         place.shown = place.shown.intersected(rfBandPlaces(instance).rows);

@@ -49,6 +49,33 @@ TEST(Choosing, ARadioButtonSaysWhatItChooses) {
     }
 }
 
+TEST(Choosing, ABranchOfATreeTellsItsLineAndWhetherItIsOpen) {
+    ReadForm form(uR"rf(release 25; rowframe(units=1 processing=8) detail(height=20)
+        table(column=(type=char(9) name=city dbname="city") column=(type=long name=count dbname="count")
+              column=(type=char(9) name=what dbname="what"))
+        data("Ayr", 1, "tea", "Ayr", 2, "milk", "Rye", 3, "tea",)
+        group(level=1 header.height=20 trailer.height=0 by=("city")) tree(type=1 defaultexpandtolevel=1)
+        column(band=header.1 id=1 x="20" y="0" width="60" height="18")
+        compute(band=header.1 name=total expression="sum(count for group 1)" x="90" y="0" width="60" height="18")
+        column(band=detail id=2 x="40" y="0" width="60" height="18")
+        column(band=detail id=3 x="110" y="0" width="60" height="18"))rf");
+    const auto hears = [&](const char* keys, const char* expected, const char* description) {
+        form.press(keys);
+        EXPECT_EQ(form.news().at(0), expected) << keys;
+        EXPECT_EQ(form.root->focusChild()->text(QAccessible::Description).toStdString(), description);
+    };
+    hears("Down", "focus city=Ayr", "3");
+    EXPECT_EQ(form[0]->role(), QAccessible::TreeItem);
+    EXPECT_TRUE(form[0]->state().collapsed && form[2]->state().invisible);
+    hears("Right", "city is Ayr", "3"); // whether it is open
+    EXPECT_TRUE(form[0]->state().expanded && !form[2]->state().invisible);
+    hears("Down", "focus count=1", "tea");
+    hears("Down", "focus count=2", "milk");
+    hears("Down", "focus city=Rye", "3");
+    form.act(form.root->focusChild());
+    EXPECT_TRUE(form.root->focusChild()->state().expanded);
+}
+
 TEST(Choosing, ABoxWithoutACriterionIsNeitherOnNorOff) {
     std::u16string definition =
         formOf({{"a", "char(1)", R"(checkbox.text="Box" checkbox.on="Y" checkbox.off="N")"}}, R"(data("Y",))");
