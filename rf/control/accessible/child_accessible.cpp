@@ -39,8 +39,9 @@ std::unique_ptr<RFElementReport> RFChildAccessible::findReport(const std::shared
     if (!m_isNested)
         return std::make_unique<RFElementReport>(*root->m_control);
     const std::shared_ptr<RFChildAccessible> within = m_within.lock();
-    m_isDead = !within || !within->isAlive();
-    return m_isDead ? nullptr : within->findNested();
+    std::unique_ptr<RFElementReport> nested = within ? within->findNested() : nullptr;
+    m_isDead = !within || within->m_isDead;
+    return nested;
 }
 
 std::optional<RFChildAccessible::Found> RFChildAccessible::find() {

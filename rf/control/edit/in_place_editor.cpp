@@ -63,13 +63,13 @@ void RFInPlaceEditor::follow() {
     if (m_isFollowing || m_control.isBusy() || m_instance.columns->rows().isInPass())
         return;
     const RFRaisedFlag following(m_instance, m_isFollowing);
-    const RFWindowColors colors(m_instance);
     m_control.BringUpToDate();
     const RFColumnTable& table = *m_instance.columns;
     const RFColumnGob* object = rfEditableObject(m_instance);
     std::optional<RFEditorPlan> plan;
     if (object) {
         const RFRowPass pass(*m_instance.columns);
+        const RFWindowColors colors(m_instance);
         plan = rfEditorPlan(m_instance, *object);
     }
     if (plan) {

@@ -1,6 +1,7 @@
 // Turns a report into what a sheet shows while this object lives, and back into what its window showed.
 #pragma once
 
+#include "platform/draw/desktop_colors.h"
 #include "platform/draw/device.h"
 #include "rf/engine/report/instance.h"
 
@@ -22,5 +23,6 @@ private:
     const RFUnits m_units;
     RFView m_view;
     const int32_t m_pageHeight;
+    const CVDesktopColors m_colors{false}; // also for who prints while a window is painted
     bool m_isRestored = false;
 };
