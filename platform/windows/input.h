@@ -25,6 +25,8 @@ enum class CVKey : std::uint8_t {
     down = 40,
     insert = 45,
     erase = 46,
+    add = 107, // this and the next one only while Ctrl is held: else they are signs
+    subtract = 109,
     decimal = 110, // of the numeric keypad
     f1 = 112,
     f2 = 113,

@@ -36,6 +36,9 @@ CVKey keyOf(const QKeyEvent& event) {
     const int key = event.key();
     if (event.modifiers().testFlag(Qt::KeypadModifier) && (key == Qt::Key_Period || key == Qt::Key_Comma))
         return CVKey::decimal;
+    if (event.modifiers().testFlag(Qt::ControlModifier) &&
+        (key == Qt::Key_Plus || key == Qt::Key_Equal || key == Qt::Key_Minus))
+        return key == Qt::Key_Minus ? CVKey::subtract : CVKey::add;
     if ((key >= Qt::Key_0 && key <= Qt::Key_9) || (key >= Qt::Key_A && key <= Qt::Key_Z))
         return CVKey(key);
     if (key >= Qt::Key_F1 && key <= Qt::Key_F24)

@@ -74,6 +74,8 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     if (rfCopyCells(m_instance, key, held) || rfArrangeColumnByKey(*this, key, held) ||
         (key == CVKey::f2 && m_hosted->openLetter()))
         return RFKeyResult::used;
+    if (held.control && (key == CVKey::add || key == CVKey::subtract))
+        return zoomBy(key == CVKey::add ? kZoomStep : -kZoomStep), RFKeyResult::used;
     if (const std::optional<int> reached = rfStretchCells(m_instance, key, held)) {
         const RFView& view = m_instance.view;
         if (*reached < view.firstRow || *reached > view.lastRow)

@@ -17,6 +17,8 @@ bool leavesText(const CVKeyStroke& stroke) {
         return true;
     case CVKey::home:
     case CVKey::end:
+    case CVKey::add:
+    case CVKey::subtract:
         return stroke.held.control;
     default:
         return false;

@@ -212,6 +212,21 @@ TEST_P(QueryMode, ABoxIsTickedForOnThenOffThenAny) {
     }
 }
 
+TEST_P(QueryMode, AChoiceIsTakenBackByKeys) {
+    struct Case {
+        const char *style, *choose, *takeBack;
+    };
+    for (const Case& test : {Case{"radiobuttons.columns=2", "Right", " "}, {"ddlb.showlist=yes", "Down", "Delete"}}) {
+        Form form(peopleReport("select * from people", "", R"(values="One~t1/Two~t2/")", test.style));
+        connect(form);
+        form.modify(u"rowframe.querymode=yes");
+        form.press(test.choose);
+        EXPECT_EQ(found(form), "1") << test.style;
+        test.takeBack[0] == ' ' ? form.type(u" ") : form.press(test.takeBack);
+        EXPECT_EQ(found(form), "123456") << test.style;
+    }
+}
+
 TEST_P(QueryMode, ImportsCriteriaAndSavesData) {
     const HostedReport host(peopleReport());
     connect(host);

@@ -427,6 +427,15 @@ TEST(Typing, BringsTheItemBackIntoView) {
     EXPECT_EQ(form.edited(), "xy");
 }
 
+TEST(Typing, LeavesTheKeysThatZoomToTheWindow) {
+    Form form(kPeople);
+    form.press("Ctrl++, Ctrl+=, Ctrl+-, Ctrl++");
+    EXPECT_EQ(form.describe(u"rowframe.zoom"), "120");
+    form.modify(u"rowframe.print.preview=yes");
+    form.press("Ctrl+-");
+    EXPECT_EQ(form.describe(u"rowframe.zoom rowframe.print.preview.zoom"), "120\n90");
+}
+
 TEST(Masks, GuideSkipAndSpin) {
     Form form(formOf(
         {{"phone", "char(9)", R"(editmask.mask="##-##" editmask.autoskip=yes)"},
