@@ -122,7 +122,7 @@ void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& col
     const auto isPlain = [](const RFProperty& property) { return !property || property->isConstant(); };
     const CVBackground own = rfReadBackground(instance, row, column.background);
     const bool isSeeThrough = own.hasNoColor || rfInstanceEvalInteger(instance, row, column.background.mode) == 1;
-    look.text = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, column.color)));
+    look.text = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, column.color, kWindowTextColor)));
     look.ground = isSeeThrough ? rfDetailBandColor(instance, row) : own.color;
     const std::optional<RFObjectStyle> themed = rfThemeGetReportStyle(instance).column;
     if (themed && isPlain(column.color))

@@ -133,10 +133,11 @@ CVRichLook rfRichLook(RFInstance& instance, const RFGob& object, int row) {
         const double size = spec.exactSize > 0 ? spec.exactSize
                             : spec.height < 0  ? -spec.height
                                                : font.metrics().height - font.metrics().internalLeading;
-        look.format = {.face = spec.face,
-                       .family = spec.family,
-                       .halfPoints = int(std::lround(size * 144 / look.pixelsPerInch)),
-                       .color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, lettered->color)))};
+        look.format = {
+            .face = spec.face,
+            .family = spec.family,
+            .halfPoints = int(std::lround(size * 144 / look.pixelsPerInch)),
+            .color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, lettered->color, kWindowTextColor)))};
     }
     return look;
 }

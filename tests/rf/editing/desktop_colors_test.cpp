@@ -123,6 +123,22 @@ TEST(DesktopColors, ChangeInOpenWindows) {
     EXPECT_GT(legibility(seen, {3, 22, 70, 16}), 4.5);
 }
 
+// A colour that is left out goes with the desktop; one that texts may stand on keeps the whole report light.
+TEST(DesktopColors, AreThoseOfWhateverNamesNone) {
+    const Desktop desktop(Qt::black, Qt::yellow, Qt::green, Qt::black);
+    const std::string line = R"(line(band=header x1="200" y1="10" x2="300" y2="10" pen.width="2") )";
+    const std::string box =
+        R"(rectangle(band=header x="0" y="0" width="90" height="20" brush.hatch="6" brush.color="16777215") )";
+    for (const auto& [objects, follows] : {std::pair{line, true}, {line + box, false}}) {
+        Form form(formOf({{"a"}, {"b"}}, objects + "data(\"Milk\", \"Milk\", \"Milk\", \"Milk\",)"));
+        const QImage seen = form.control().window()->picture().qt().copy();
+        EXPECT_EQ(QColor(seen.pixel(390, 150)), follows ? Qt::black : Qt::white);
+        EXPECT_GT(contrast(seen.pixel(250, 10), seen.pixel(390, 150)), 4.5);
+        for (const QRect& part : {QRect(3, 22, 70, 16), QRect(86, 22, 70, 16)})
+            EXPECT_GT(legibility(seen, part), 4.5);
+    }
+}
+
 TEST(DesktopColors, PaperIsLight) {
     const Desktop desktop(Qt::black, Qt::yellow, Qt::green, Qt::black);
     Form form(reportIn("1073741824", "33554432", "536870912"));

@@ -37,7 +37,7 @@ CVPen readPen(RFInstance& instance, int row, const RFPen& settings, const Ground
     const bool isStyled = pen.style != CVPenStyle::solid || style > kInsideFrame;
     const int thinnest = instance.units.isOnPaper() ? std::max(1, instance.units.printerX / instance.units.screenX) : 1;
     pen.width = isStyled ? thinnest : std::max(1, rfInstanceEvalCoordinate(instance, row, settings.width));
-    pen.color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, settings.color)));
+    pen.color = rfResolveColor(uint32_t(rfInstanceEvalInteger(instance, row, settings.color, kWindowTextColor)));
     pen.gapColor = ground.color;
     pen.fillsGaps = ground.isOpaque;
     return pen;

@@ -87,9 +87,8 @@ CVColor RFPaintService::textColor(const RFLetteredGob& object, CVColor formatCol
             GetSysColor(m_place.isInCellRange ? CVSystemColor::window : CVSystemColor::highlightText));
     CVColor color = formatColor;
     if (formatColor == 0) {
-        const RFThemeColor themed = themeTextColor(object);
-        color =
-            themed ? *themed : rfResolveColor(uint32_t(rfInstanceEvalInteger(m_instance, rowOf(object), object.color)));
+        const int32_t own = rfInstanceEvalInteger(m_instance, rowOf(object), object.color, kWindowTextColor);
+        color = themeTextColor(object).value_or(rfResolveColor(uint32_t(own)));
     }
     // Without colours a pale text would be lost.
     return m_device.metrics().isColor || color == kWhite ? color : kBlack;

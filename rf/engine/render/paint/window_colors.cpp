@@ -1,6 +1,7 @@
 #include "rf/engine/render/paint/window_colors.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/kinds/shapes.h"
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/theme/lookup.h"
@@ -9,10 +10,16 @@
 
 namespace {
 
+constexpr int kHollow = 7; // of brushes
+
 // What lies below an object or a band that has no ground of its own.
 uint32_t groundUnder(const RFBackground& background, uint32_t below) {
     const uint32_t own = background.color ? uint32_t(rfDesignedValue(background.color)) : kNoColor;
     return own & kNoColor || rfDesignedValue(background.mode) == 1 ? below : own;
+}
+
+bool isOfSystem(const RFProperty& color) {
+    return !color || rfIsSystemColor(uint32_t(rfDesignedValue(color)));
 }
 
 bool suitsAnyDesktop(const RFInstance& instance, uint32_t below);
@@ -25,11 +32,13 @@ bool suitsAnyDesktop(const RFInstance& instance, const RFGob& object, uint32_t r
     }
     const bool isButton = object.kind == RFObjectKind::button;
     if (isButton && rfThemeGetReportStyle(instance).controls)
-        return true; // with letters of the theme
+        return true;                                                  // with letters of the theme
+    if (const auto* shape = dynamic_cast<const RFShapeGob*>(&object)) // texts may stand on it
+        return !shape->brush.hatch || rfDesignedValue(shape->brush.hatch) >= kHollow || isOfSystem(shape->brush.color);
     const auto* lettered = dynamic_cast<const RFLetteredGob*>(&object);
     if (!lettered)
         return object.kind != RFObjectKind::graph; // which is lettered in black
-    return rfIsSystemColor(uint32_t(rfDesignedValue(lettered->color))) ==
+    return isOfSystem(lettered->color) ==
            rfIsSystemColor(groundUnder(lettered->background, isButton ? kButtonFaceColor : below));
 }
 
