@@ -112,10 +112,10 @@ void run(const Options& options) {
         if (!options.shows)  // what the database refuses can be mended in the window
             report.update(); // the output shows what the database has
     }
-    if (!options.filter.empty())
-        report.filter(options.filter);
     if (!options.sort.empty())
         report.sort(options.sort);
+    if (!options.filter.empty()) // sees the rows in their order
+        report.filter(options.filter);
 
     if (options.shows)
         showBeforeSaving(report, options);

@@ -35,6 +35,12 @@ std::u16string lineOf(std::u16string_view text, size_t number) {
     return line;
 }
 
+// "Line 3  Column 18: ", which stands in front of the marked line already.
+std::string withoutPlace(const std::string& error) {
+    const size_t end = error.find(": ");
+    return error.starts_with("Line ") && end != error.npos ? error.substr(end + 2) : error;
+}
+
 } // namespace
 
 void listenToLibrary() {
@@ -53,7 +59,7 @@ bool hasWaitingErrors() {
 void sayFailure(const std::string& what) {
     Progress::say("rowframe: " + what);
     for (const std::string& error : std::exchange(waitingErrors, {}))
-        if (what.find(error) == what.npos)
+        if (what.find(withoutPlace(error)) == what.npos)
             Progress::say("  " + error);
 }
 
@@ -69,6 +75,6 @@ std::string markedError(const std::string& name, const std::string& text, const 
     const std::string before = (start > 0 ? "..." : "") + toUtf8(line.substr(start, place - start).c_str());
     const std::string behind =
         toUtf8(line.substr(place, kShownBehind).c_str()) + (place + kShownBehind < line.size() ? "..." : "");
-    return name + ":" + std::to_string(number) + ":" + std::to_string(column) + ": " + error + "\n    " + before +
-           behind + "\n    " + std::string(terminalWidth(before), ' ') + "^";
+    return name + ":" + std::to_string(number) + ":" + std::to_string(column) + ": " + withoutPlace(error) + "\n    " +
+           before + behind + "\n    " + std::string(terminalWidth(before), ' ') + "^";
 }

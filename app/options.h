@@ -25,7 +25,7 @@ struct Options {
     bool shows = false;
     bool wantsHelp = false, wantsVersion = false;
 
-    bool printsRows() const { return questions.empty() && outputs.empty() && !shows; }
+    bool printsRows() const { return questions.empty() && outputs.empty() && !shows && (!updates || imports.empty()); }
     bool needsRows() const; // the definition alone will not do
 };
 

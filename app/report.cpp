@@ -132,12 +132,17 @@ std::string withDatabaseError(const std::string& what) {
     return databaseError.empty() ? what : what + ": " + databaseError;
 }
 
+std::string withReason(const std::string& what) {
+    const bool isTold = !databaseError.empty() || hasWaitingErrors();
+    return isTold ? withDatabaseError(what) : what + ": " + toUtf8(rfGetFailure());
+}
+
 RFInstance* compileDefinition(const Definition& definition) {
     std::u16string error(kErrorLength, u'\0');
     RFInstance* report = rfCompile(toUtf16(definition.text).c_str(), error.data(), nullptr);
     if (!report)
         throw std::runtime_error(markedError(definition.name, definition.text,
-                                             error[0] ? toUtf8(error.c_str()) : "this is no report definition"));
+                                             error[0] ? toUtf8(rfGetFailure()) : "the definition is empty"));
     return report;
 }
 
@@ -213,6 +218,8 @@ void Report::requireWhole() const {
         throw std::runtime_error(withDatabaseError("a nested report is incomplete"));
     if (hasWaitingErrors() && answerTo("rowframe.processing") == "7" && answerTo("rowframe.detail.text").empty())
         throw std::runtime_error("the letters have no text");
+    if (hasWaitingErrors() && answerTo("rowframe.processing") == "4" && rowCount() == 0)
+        throw std::runtime_error("the crosstab is empty");
 }
 
 bool Report::hasService() const {
@@ -268,7 +275,7 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
     if (rfRetrieve(m_window, pointers.data(), int32_t(pointers.size())) < 0)
         throw std::runtime_error(asks && databaseError.empty() ? "no arguments were given, so nothing was retrieved; " +
                                                                      wanted + " in the place of the dialog"
-                                                               : withDatabaseError("the rows could not be retrieved"));
+                                                               : withReason("the rows could not be retrieved"));
 }
 
 // The rows of a file have keys that other tables know. Rows without one still get theirs from the database.
@@ -285,11 +292,14 @@ void Report::writeKeysOfNewRows() {
 
 void Report::update() {
     const Progress progress("Saving changes");
+    const int64_t count =
+        rfSendMessage(m_window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(m_window, RFM_DELETEDCOUNT, 0, 0);
     const int result = rfUpdate(m_window);
     if (result == RF_SERVICE_FAILED)
         throw std::runtime_error(withDatabaseError("not all changes could be saved"));
     if (result < 0)
         throw std::runtime_error(withDatabaseError("the changes could not be saved; the database is as it was"));
+    Progress::say("Saved " + std::to_string(count) + (count == 1 ? " row" : " rows"));
 }
 
 std::string Report::answerTo(const std::string& request) const {
@@ -303,7 +313,7 @@ std::string Report::describe(const std::string& request) const {
     const std::string answer = answerTo(request);
     // A text may end in "!" as well; only behind a failure nothing more is answered.
     if (answer == "!" || (answer.ends_with('!') && answerTo(request + " rowframe.units").ends_with('!')))
-        throw std::runtime_error("the report has no answer to " + request);
+        throw std::runtime_error("the report has no answer to " + request + ": " + toUtf8(rfGetFailure()));
     return answer;
 }
 
@@ -311,7 +321,7 @@ void Report::modify(const std::string& request) {
     char16_t* error = rfModify(m_window, toUtf16(request).c_str());
     if (!error)
         return;
-    const std::string message = toUtf8(error);
+    const std::string message = toUtf8(rfGetFailure());
     rfStgFree(m_window, error);
     throw std::runtime_error(withDatabaseError(markedError("--modify", request, message)));
 }

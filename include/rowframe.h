@@ -122,8 +122,9 @@ RF_API const char16_t* rfGetFailure(void);
 /* Logs how many rows the report holds and in how much memory, marked with a number of the host's choice. */
 RF_API int16_t rfStorageDump(RFWindow window, int32_t mark);
 
-/* Asks for properties ("rowframe.color name.width") and changes them ("name.color='255'"). Describe answers a line for
- * each, ending in "!" at the first that it does not know; Modify answers null, or what was wrong. Free both answers. */
+/* Asks for properties ("rowframe.color name.width") and changes them ("name.color='255' name.x=9"). Describe answers a
+ * line for each, ending in "!" at the first that it does not know; Modify answers null, or the place of the first
+ * change that is wrong, and those before it stay made. rfGetFailure tells the mistake. Free both answers. */
 RF_API char16_t* rfDescribe(RFWindow window, const char16_t* request);
 RF_API char16_t* rfModify(RFWindow window, const char16_t* request);
 /* Frees a text or a block that the library gave away. The window is not looked at, and null does no harm. */

@@ -17,11 +17,13 @@ void ShrNoteReason(std::u16string_view reason) {
 
 ShrHostCall::ShrHostCall() : m_before(reasons.count) {}
 
+std::u16string ShrHostCall::reason(std::u16string_view otherwise) const {
+    return reasons.count != m_before ? reasons.noted : std::u16string(otherwise);
+}
+
 void ShrHostCall::fail(std::u16string_view otherwise) const {
-    if (reasons.count != m_before)
-        reasons.failure = reasons.noted;
-    else if (!otherwise.empty())
-        reasons.failure = otherwise;
+    if (std::u16string why = reason(otherwise); !why.empty())
+        reasons.failure = std::move(why);
 }
 
 void ShrHostCall::explain(std::u16string_view otherwise) const {

@@ -7,11 +7,14 @@
 // Whatever is logged as a warning or an error, or shown to a user, is a reason; all others are noted here.
 void ShrNoteReason(std::u16string_view reason);
 
-// The function that a host has called. One that fails without a word gets a general reason, if there is one.
+// The function that a host has called, or a step of the work whose reason is wanted. One that fails without a word gets
+// a general reason, if there is one.
 class ShrHostCall {
 public:
     ShrHostCall();
     void fail(std::u16string_view otherwise) const;
+    // What has been noted since the call began; the other text when nothing was.
+    std::u16string reason(std::u16string_view otherwise) const;
     // For work whose results have a meaning of their own: a reason that is noted unless there is one already.
     void explain(std::u16string_view otherwise) const;
 

@@ -22,7 +22,7 @@ def check(what, is_true, details=""):
 def run(command):
     """The command succeeds, and says nothing but what it wrote."""
     done = subprocess.run(command, shell=True, text=True, capture_output=True, stdin=subprocess.DEVNULL)
-    remarks = [line for line in done.stderr.splitlines() if not line.startswith("Wrote ")]
+    remarks = [line for line in done.stderr.splitlines() if not line.startswith(("Wrote ", "Saved "))]
     check(command, done.returncode == 0 and not remarks, done.stderr)
 
 

@@ -104,7 +104,7 @@ check "imported rows are inserted" bash -c "$rowframe regions.srf --db new.db --
     [ \"\$($rowframe regions.srf --db new.db | cut -f2 | xargs)\" = 'region North South' ]"
 python3 -c 'import sqlite3; sqlite3.connect("new.db").execute("create table p (id integer primary key, name text)")'
 printf 'id,name\n77,Ann\n' >keys.csv && echo '[{"id": 88, "name": "Bob"}, {"name": "Eve"}]' >keys.json
-check "a file brings its keys" bash -c "$rowframe --select 'select * from p' --db new.db --import keys.csv --import keys.json --update | grep -q '^89.Eve' &&
+check "a file brings its keys" bash -c "$rowframe --select 'select * from p' --db new.db --import keys.csv --import keys.json --update 2>&1 | grep -x 'Saved 3 rows' &&
     [ \"\$($rowframe --select 'select * from p' --db new.db | xargs)\" = 'id name 77 Ann 88 Bob 89 Eve' ]"
 check "JSON that others read" bash -c "$rowframe $report --db sales.db -o all.json && python3 -m json.tool all.json >/dev/null"
 check "JSON comes back" bash -c "$rowframe $report --import all.json -o again.json && cmp all.json again.json"
@@ -129,7 +129,7 @@ check "an argument is missing" refuses "takes --arg <since>" "$rowframe" since.s
 check "an argument is no date" refuses "rgument 1" "$rowframe" since.srf --db sales.db --arg soon
 
 check "no report" refuses "cannot read" "$rowframe" missing.srf
-check "broken report" refuses "Line 1" bash -c "echo 'release 25; tabel()' > broken.srf; $rowframe broken.srf"
+check "broken report" refuses "broken.srf:1:18: " bash -c "echo 'release 25; tabel()' > broken.srf; $rowframe broken.srf"
 check "no database" refuses "there is no database" "$rowframe" "$report" --db missing.db
 check "rows without a database" refuses "name one with --db" "$rowframe" "$report" -o empty.pdf
 check "a database without a select" refuses "no use for --db" "$rowframe" stored.srf --db sales.db
@@ -171,7 +171,7 @@ check "a letter beside its definition, and its mistyped field" says 'field "nme"
 sed 's/dear.rtf/other.rtf/' letters/dear.srf >letters/other.srf
 check "a letter without its text" refuses 'initial file "other.rtf" cannot be read' "$rowframe" letters/other.srf -o dear.pdf
 check "the place of a mistake" says '^                   ^$' changed 's/^summary(height=450/summary(height="450"/'
-check "and its file" says '^rowframe: changed.srf:5:16: Line 5  Column 16: incorrect syntax.$' changed 's/^summary(height=450/summary(height="450"/'
+check "and its file" says '^rowframe: changed.srf:5:16: incorrect syntax. "height" takes a whole number without quotes, not "450".$' changed 's/^summary(height=450/summary(height="450"/'
 check "in a request too" says '^    title.x=1 nope.text=1$' changed '' --modify 'title.x=1 nope.text=1'
 check "an expression that does not compile" says 'total: expression="totl.2" does not compile.*"totl"' changed 's/sum(amount for all)/totl*2/'
 check "a colour that is none" says 'subtitle: color="#ff0000"' changed '/name=subtitle/,+1s/color="8421504"/color="#ff0000"/'
@@ -189,6 +189,7 @@ check "columns that do not fit" says '"region", does not fit.*"id"' changed 's/S
 check "sheets across" says 'title: It reaches beyond the paper' changed '' --modify 'title.width=9000'
 check "which are gone with what needed them" says '^Wrote\|^rowframe' changed '' --modify title.width=9000 --modify title.width=2000
 check "a filter of the definition" says 'The filter "totl > 1".*"totl"' changed 's/ sort=/ filter="totl > 1" sort=/'
+check "a filter sees the rows in their order" bash -c "[ \"\$($rowframe regions.srf --db new.db --sort 'id d' --filter 'getrow() = 1' | xargs)\" = 'id region 2 South' ]"
 check "an unknown name in a filter" says 'Nothing is called "totl"' changed '' --filter 'totl > 1'
 check "and in a sort" says 'Nothing is called "totl"' changed '' --sort 'region a, totl d'
 check "a folder that is missing" says 'there is no folder /nowhere' changed '' -o /nowhere/x.pdf

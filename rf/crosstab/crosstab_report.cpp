@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/expr/explain.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/report/above/data_source.h"
@@ -14,6 +15,8 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <deque>
@@ -37,6 +40,24 @@ void warn(RFInstance& instance, Message message) {
     const RFInstanceGuard guard(instance);
     rfShowMessage(instance, rfLoadMessage(message));
     guard.requireAlive();
+}
+
+// The message does not say what is wrong with the definition.
+void refuse(RFInstance& instance, const std::u16string& reason) {
+    ShrLog(ShrLogSeverity::error, reason);
+    warn(instance, kRefreshDefinition);
+}
+
+std::u16string faultOf(RFInstance& source, const RFCrosstabTexts& texts) {
+    const std::pair<std::u16string_view, std::u16string_view> lists[] = {
+        {u"rows", texts.rows}, {u"columns", texts.columns}, {u"values", texts.values}};
+    for (const auto& [name, text] : lists) {
+        std::u16string message;
+        if (!rfExprCompile(*source.names, text, RFExprKind::list, RFExprForm::whole, message))
+            return u"crosstab: " + std::u16string(name) + u"=\"" + std::u16string(text) + u"\" does not compile. " +
+                   message + rfExprRemark(source, text);
+    }
+    return u"crosstab: it wants rows, columns and values.";
 }
 
 RFCrosstabShape shapeOf(const RFInstance& source, const RFCrosstabLists& lists, RFCrosstabKeys keys) {
@@ -89,10 +110,10 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     const RFInstanceGuard guard(m_instance);
     lendHost(*source);
     source->totals->markStale();
-    const std::optional<RFCrosstabLists> lists =
-        RFCrosstabLists::compile(*source, rfFindCrosstabObject(m_instance)->lists);
+    const RFCrosstabTexts& texts = rfFindCrosstabObject(m_instance)->lists;
+    const std::optional<RFCrosstabLists> lists = RFCrosstabLists::compile(*source, texts);
     if (!lists)
-        return warn(m_instance, kRefreshDefinition);
+        return refuse(m_instance, faultOf(*source, texts));
 
     const bool isDynamic = m_instance.rowframe->settings.hasDynamicCrosstab;
     RFCrosstabGrid grid(*source, *lists);
@@ -108,9 +129,13 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     if (!SetDerivedMessage(kPopulating, rebuild) || (isDynamic && !SetDerivedMessage(kBuilding, rebuild)))
         return;
     RFCrosstabShape shape = shapeOf(*source, *lists, grid.keys);
+    const int wantedColumns = shape.columnOf(1, 0) - 1;
     if (!grid.keys.empty() &&
         !(isDynamic ? fillDynamicTable(std::move(shape), grid) : fillStaticTable(std::move(shape), grid)))
-        warn(m_instance, kRefreshDefinition);
+        refuse(m_instance, isDynamic ? u"The table of this crosstab wants " + ShrIntegerText(wantedColumns) +
+                                           u" columns: one for each of its rows= and of its values=."
+                                     : u"The columns that this crosstab keeps do not fit its rows and values; "
+                                       u"crosstab.dynamic=yes makes them anew.");
     else if (grid.isTruncated)
         warn(m_instance, kTooManyColumns);
 }

@@ -71,6 +71,14 @@ std::optional<RFRetrieveArgList> rfNestedBuildRetrieveArgs(RFInstance& child, in
     return list;
 }
 
+static std::u16string faultOfArguments(const RFReportGob& object, const RFInstance& child) {
+    std::u16string text =
+        object.dataObject + u": nest_arguments= must give a value of the right type for each of its arguments";
+    for (const RFRetrievalArgument& argument : child.columns->arguments)
+        text += (&argument == &child.columns->arguments.front() ? u": " : u", ") + argument.name;
+    return text + u".";
+}
+
 // Whether the object's band is shown with the row. Headers and footers of later pages retrieve when they are needed.
 bool standsWithRow(const RFBand& band, const RFDataBuffer& rows, int row) {
     const RFGroupBreak* groupBreak = rows.layout(row).groupBreak.get();
@@ -209,7 +217,7 @@ void rfRetrieveChild(RFInstance& child) {
     const std::optional<RFRetrieveArgList> arguments =
         asksUser ? std::nullopt : rfNestedBuildRetrieveArgs(child, info.parentRow);
     if (!asksUser && !arguments)
-        return rfShowNestedMessage(child, rfLoadMessage(kMessageBadArguments));
+        return rfShowNestedMessage(child, rfLoadMessage(kMessageBadArguments), faultOfArguments(*info.object, child));
     if (arguments && takeRowsOfEqual(child, *arguments))
         return;
 

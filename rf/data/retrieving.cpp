@@ -77,6 +77,8 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     const RFTableKind kind = rowframe.table->kind;
     RFColumnTable* const columns = instance.columns.get();
     std::vector<RFRetrievalArgument> oldArguments = columns->arguments;
+    if (kind == RFTableKind::none)
+        ShrNoteReason(u"The table has neither a select nor unbound=\"yes\".");
     if (kind == RFTableKind::none || (arguments && !rfInstanceSetArguments(instance, *arguments)))
         return kFailed;
     const int32_t start = instance.isNestedChild ? kReplaceRows : rowframe.FireEvent(RFEventCode::retrieveStart);

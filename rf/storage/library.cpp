@@ -5,6 +5,7 @@
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 #include "runtime/storage/bytes.h"
 #include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
@@ -58,10 +59,11 @@ std::u16string definitionIn(const std::u16string& text) {
 
 std::unique_ptr<RFInstance> compileSource(const RFExtensions& extensions, const std::u16string& text,
                                           std::u16string_view entry, VmContext* host) {
+    const ShrHostCall call;
     std::u16string error;
     auto report = rfCompile(extensions, definitionIn(text), error, host);
     if (!report)
-        ShrLog(ShrLogSeverity::warning, std::u16string(entry) + u" does not compile: " + error);
+        ShrLog(ShrLogSeverity::warning, std::u16string(entry) + u" does not compile: " + call.reason(error));
     return report;
 }
 
@@ -168,6 +170,10 @@ std::unique_ptr<RFInstance> rfLibraryLoadReport(const RFExtensions& extensions,
         }
         return std::move(*report);
     }
+    std::u16string places;
+    for (const std::u16string& library : libraries)
+        places += (places.empty() ? u" in " : u", ") + library;
+    ShrLog(ShrLogSeverity::warning, u"There is no report \"" + std::u16string(entry) + u"\"" + places + u".");
     return nullptr;
 }
 

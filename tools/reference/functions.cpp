@@ -1,6 +1,6 @@
 #include "tools/reference/chapters.h"
 
-#include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/expr/functions/usage.h"
 #include "runtime/text/text.h"
 #include "tools/reference/forms.h"
 #include "tools/reference/meanings.h"
@@ -12,40 +12,6 @@
 #include <stdexcept>
 
 namespace {
-
-// By their types. Decimals are numbers, which only the results tell apart.
-std::string operandsOf(const RFExprOperation& operation) {
-    static const std::map<char, std::string> kWords = {{'s', "text"},   {'n', "number"},       {'N', "number"},
-                                                       {'m', "number"}, {'b', "condition"},    {'d', "date"},
-                                                       {'t', "time"},   {'T', "time or date"}, {'x', "value"}};
-    switch (operation.syntax) {
-    case RFExprSyntax::choice:
-        return "condition, value, other value";
-    case RFExprSyntax::caseOf:
-        return "value when … then … else …";
-    case RFExprSyntax::column:
-        return "column";
-    case RFExprSyntax::aggregate:
-        if (operation.name == u"LARGE" || operation.name == u"SMALL")
-            return "value, order, place for range";
-        [[fallthrough]];
-    case RFExprSyntax::share:
-    case RFExprSyntax::runningShare:
-        return "value for range";
-    case RFExprSyntax::crosstab:
-        return operation.operands.empty() ? "value" : "value, level, text";
-    default:
-        break;
-    }
-    std::string operands;
-    bool isOptional = false;
-    for (const char letter : operation.operands) {
-        isOptional |= letter == '|';
-        if (letter != '|')
-            rfAddToList(operands, isOptional ? "[" + kWords.at(letter) + "]" : kWords.at(letter));
-    }
-    return operands;
-}
 
 std::string resultOf(const RFExprOperation& operation) {
     static const std::map<RFExprType, std::string> kWords = {{RFExprType::text, "text"},
@@ -113,7 +79,7 @@ void rfPrintFunctions() {
         if (operation->syntax == RFExprSyntax::internal || operation->syntax == RFExprSyntax::refused)
             continue;
         Function& function = functions[ShrToUtf8(ShrLower(operation->name))];
-        function.operands.insert(operandsOf(*operation));
+        function.operands.insert(ShrToUtf8(rfExprOperandsOf(*operation)));
         function.results.insert(resultOf(*operation));
     }
     std::cout << "\n| function | gives | |\n|---|---|---|\n";

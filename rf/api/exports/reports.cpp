@@ -28,7 +28,15 @@ static void showCompileError(const std::u16string& message, const VmHost& host) 
         ShrLog(ShrLogSeverity::error, title + u": " + message);
 }
 
+// The error that the host gets names the place; the log tells the mistake as well.
+static void logFailure(const ShrHostCall& call, const std::u16string& error) {
+    call.fail(error);
+    if (ShrFailure() != error)
+        ShrLog(ShrLogSeverity::error, ShrFailure());
+}
+
 RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
+    const ShrHostCall call;
     std::u16string message;
     RFInstance* report = nullptr;
     try {
@@ -39,7 +47,7 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
         message = u"Out of memory.";
     }
     if (!report)
-        ShrHostCall().fail(message);
+        logFailure(call, message);
     if (error && !report)
         rfCopyEndedToHost(message, error, kErrorLength);
     else if (!report)
@@ -64,16 +72,21 @@ RFInstance* rfGetProgram(RFWindow window) {
 
 char16_t* rfDescribe(RFWindow window, const char16_t* request) {
     return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) {
-        return rfNewHostText(rfInstanceDescribe(rowframe.instance, rfHostText(request)));
+        const ShrHostCall call;
+        const RFDescribeResult result = rfInstanceDescribeEx(rowframe.instance, rfHostText(request));
+        if (!result.isAnswered)
+            call.fail(u"Requests are written like title.text, or evaluate(\"amount * 2\", 1) with a row.");
+        return rfNewHostText(result.text);
     });
 }
 
 char16_t* rfModify(RFWindow window, const char16_t* request) {
     return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) -> char16_t* {
+        const ShrHostCall call;
         const auto error = rfInstanceModify(rowframe.instance, rfHostText(request));
         if (!error)
             return nullptr;
-        ShrHostCall().fail(*error);
+        logFailure(call, *error);
         return rfNewHostText(*error);
     });
 }

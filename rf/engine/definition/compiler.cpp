@@ -1,6 +1,7 @@
 #include "rf/engine/definition/compiler.h"
 
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/names.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
@@ -9,6 +10,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/reason.h"
 #include "vm/context.h"
 
 #include <charconv>
@@ -57,9 +59,14 @@ bool readLevel(RFCompileContext& context, const RFStatement& statement) {
 
 bool readStatement(RFCompileContext& context) {
     auto keyword = context.scanner.next(ShrTokenClass::word);
-    const RFStatement* statement = keyword ? rfStatementOf(context.instance, *keyword) : nullptr;
-    if (!statement || !readLevel(context, *statement) || !context.scanner.expect(ShrTokenClass::open))
+    if (!keyword)
+        return context.refuse(u"A statement begins with its name, and nothing stands between statements.");
+    const RFStatement* statement = rfStatementOf(context.instance, *keyword);
+    if (!statement)
+        return context.refuse(rfUnknownStatement(context.instance, *keyword));
+    if (!readLevel(context, *statement) || !context.scanner.expect(ShrTokenClass::open))
         return false;
+    context.remark.clear();
     if (statement->parseObject) {
         auto object = statement->parseObject(context);
         if (!object || !rfSyntaxAddObjectToBand(context, std::move(object)))
@@ -67,7 +74,7 @@ bool readStatement(RFCompileContext& context) {
     } else if (!statement->parseSettings || !statement->parseSettings(context)) {
         return false;
     }
-    return context.scanner.expect(ShrTokenClass::close);
+    return context.scanner.expect(ShrTokenClass::close) || context.refuse(rfMistakeInStatement(context));
 }
 
 // Statements may number their groups as they like; from here on the outermost is 0.
@@ -125,17 +132,23 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16st
     RFCompileContext context(*instance, text);
     if (!isKnownRelease(readRelease(context.scanner))) {
         error = rfLoadMessage(kWrongRelease);
+        ShrNoteReason(error + u" A definition begins with \"release 25;\".");
         return nullptr;
     }
 
     rfCompileStatements(context);
-    if (!instance->columns)
+    if (!instance->columns) {
+        context.refuse(u"There is no table statement.");
         context.fail();
+    }
     if (context.error.empty())
         rfCompileFinish(context);
     for (const RFDataSource& source : extensions.dataSources)
         if (context.error.empty() && source.check)
             context.error = source.check(*instance->rowframe->table);
+    if (context.error.empty())
+        return instance;
+    ShrNoteReason(context.reason());
     error = std::move(context.error);
-    return error.empty() ? std::move(instance) : nullptr;
+    return nullptr;
 }

@@ -107,6 +107,7 @@ RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob>
     if (!object->band && object->isField() && context.instance.presentation == RFPresentation::richText)
         object->band = context.instance.rowframe->detail.get();
     if (!object->band) {
+        context.refuse(u"\"band\" is missing.");
         context.fail();
         return nullptr;
     }

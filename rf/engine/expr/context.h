@@ -47,11 +47,15 @@ std::shared_ptr<RFPropertyExpr> rfExprMakeColumnReference(RFExprContext& context
 // The same property for a row further on.
 RFProperty rfExprWithRowOffset(const RFProperty& property, int rowOffset);
 
+class ShrTokenizer;
+
 struct RFSortKey {
     std::shared_ptr<RFPropertyExpr> key;
     bool isDescending = false;
     bool isBinary = false; // texts compare by code unit, not in the user's order
 };
+// "a", "desc" and so on, if that comes next.
+RFSortKey rfExprAcceptDirection(ShrTokenizer&);
 // Reads "expression [direction], ...". A key that does not compile ends the list: nothing is given then, unless the
 // keys before it are to be kept.
 std::vector<RFSortKey> rfExprParseSortList(RFExprContext& context, std::u16string_view text, bool keepsGoodKeys,

@@ -1,63 +1,98 @@
 #include "rf/engine/expr/explain.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/compiler/parser.h"
+#include "rf/engine/expr/functions/usage.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
+#include "runtime/text/guess.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 
 namespace {
 
-// Answers like the report, and remembers what it was last asked for in vain.
-class WatchedNames final : public RFExprContext {
-public:
-    explicit WatchedNames(RFInstance& instance) : RFExprContext(instance), m_names(*instance.names) {}
+// What an expression may name.
+void considerNames(RFInstance& instance, ShrGuess& guess) {
+    for (const RFColumnDef& column : instance.columns->columns)
+        guess.consider(column.name);
+    for (const RFRetrievalArgument& argument : instance.names->arguments())
+        guess.consider(argument.name);
+    instance.rowframe->forEachObject([&](const RFGob& object) {
+        if (object.kind == RFObjectKind::compute)
+            guess.consider(object.name);
+    });
+}
 
-    int columnNumber(std::u16string_view name) const override {
-        const int number = m_names.columnNumber(name);
-        const auto isIt = [&](const RFRetrievalArgument& argument) {
-            return ShrEqualsIgnoringCase(argument.name, name);
-        };
-        if (number == 0 && !instance.rowframe->FindObjectByName(name) && std::ranges::none_of(arguments(), isIt))
-            unknown = name;
-        return number;
+std::u16string aboutName(RFInstance& instance, std::u16string_view name, bool isCalled) {
+    ShrGuess guess(name);
+    if (isCalled) {
+        for (const RFExprOperation* function : rfExprFunctions())
+            guess.consider(ShrLower(function->name));
+        return u"There is no function " + ShrNamed(name) + guess.endOfSentence();
     }
-    const RFPropertyExpr* computedField(std::u16string_view name) const override { return m_names.computedField(name); }
-    std::span<const RFRetrievalArgument> arguments() const override { return m_names.arguments(); }
-    int groupCount() const override { return m_names.groupCount(); }
+    considerNames(instance, guess);
+    return u"Nothing is called " + ShrNamed(name) +
+           (guess.word().empty() ? u"; a text stands in quotes." : guess.endOfSentence());
+}
 
-    mutable std::u16string unknown;
-
-private:
-    const RFExprContext& m_names;
-};
+// What other languages write.
+std::u16string meantBy(std::u16string_view rest) {
+    constexpr std::pair<std::u16string_view, std::u16string_view> kSigns[] = {
+        {u"!=", u"; \"<>\" is unequal"},          {u"=", u"; a single \"=\" compares"},
+        {u"&&", u"; \"and\" joins conditions"},   {u"||", u"; \"or\" joins conditions"},
+        {u"is ", u"; isNull(...) asks for null"},
+    };
+    for (const auto& [sign, meant] : kSigns)
+        if (ShrLower(rest).starts_with(sign))
+            return std::u16string(meant);
+    return {};
+}
 
 } // namespace
 
-std::u16string rfExprUnknownName(RFInstance& instance, std::u16string_view text) {
-    WatchedNames names(instance);
-    std::u16string message;
-    if (!instance.rowframe || rfExprCompile(names, text, RFExprKind::any, RFExprForm::whole, message) ||
-        names.unknown.empty())
+std::u16string rfExprRemark(RFInstance& instance, std::u16string_view text) {
+    if (!instance.rowframe || !instance.columns)
         return {};
-    return u" Nothing is called \"" + names.unknown + u"\".";
+    RFExprParser parser(*instance.names, text);
+    const bool isWhole = parser.parseExpression() && parser.scanner.peek() == ShrTokenClass::end;
+    const std::u16string_view name = parser.unknownName;
+    if (!isWhole && !name.empty() && !instance.rowframe->FindObjectByName(name)) {
+        const size_t behind = size_t(name.data() + name.size() - text.data());
+        return u" " + aboutName(instance, name, ShrTrim(text.substr(behind)).starts_with(u'('));
+    }
+    if (!parser.remark.empty())
+        return u" " + parser.remark;
+    rfExprAcceptDirection(parser.scanner); // it may be a sort key
+    const std::u16string_view rest = ShrTrim(parser.scanner.rest());
+    return rest.empty() ? u"" : u" It cannot be read from " + ShrNamed(rest) + u" on" + meantBy(rest) + u".";
 }
 
 void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list, std::u16string_view message) {
     std::u16string remark;
     for (const std::u16string_view text : ShrSqlSplitList(list))
         if (remark.empty())
-            remark = rfExprUnknownName(owner, text);
+            remark = rfExprRemark(owner, text);
     const std::u16string reason = std::u16string(message) + remark;
     if (!remark.empty() && !told.isQuiet)
         ShrLog(ShrLogSeverity::error, ShrTrim(remark));
     rfShowMessage(told, message);
     ShrNoteReason(reason);
+}
+
+// "#ff8000", as web pages write it
+static std::u16string asColor(std::u16string_view text) {
+    constexpr size_t kLength = 7;
+    if (text.size() != kLength || text[0] != u'#' || text.find_first_not_of(u"0123456789abcdefABCDEF", 1) != text.npos)
+        return {};
+    const long rgb = std::stol(ShrToUtf8(text.substr(1)), nullptr, 16);
+    return u" As a colour, " + std::u16string(text) + u" is written " +
+           ShrIntegerText((rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16) + u".";
 }
 
 std::u16string rfExprExplain(RFInstance& instance, const RFPropertyExpr& property) {
@@ -69,7 +104,10 @@ std::u16string rfExprExplain(RFInstance& instance, const RFPropertyExpr& propert
                   isWhole ? RFExprForm::whole : RFExprForm::defaultAndExpression, message);
     if (message.empty() || !message.ends_with(u'.'))
         message += message.empty() ? u"It is no value of this kind." : u".";
-    return message + (isWhole || tab != std::u16string::npos
-                          ? rfExprUnknownName(instance, property.source.substr(tab + 1))
-                          : u"");
+    if (isWhole || tab != std::u16string::npos)
+        return message + rfExprRemark(instance, property.source.substr(tab + 1));
+    std::u16string ignored;
+    const bool isExpression =
+        rfExprCompile(*instance.names, property.source, property.expected, RFExprForm::whole, ignored) != nullptr;
+    return message + (isExpression ? u" Before an expression \"~t\" must stand." : asColor(property.source));
 }

@@ -3,9 +3,9 @@
 
 #include "rf/engine/expr/context.h"
 
-// ' Nothing is called "totl".', or an empty text when the fault is another one.
-std::u16string rfExprUnknownName(RFInstance&, std::u16string_view text);
-// Tells the user that a filter or a list of sort keys is refused; whoever looks closer learns which name is unknown.
+// What the compiler's message leaves out, if anything: ' Nothing is called "totl"; did you mean "total"?'
+std::u16string rfExprRemark(RFInstance&, std::u16string_view text);
+// Tells the user that a filter or a list of sort keys is refused; whoever looks closer gets the remark as well.
 void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list, std::u16string_view message);
 // The compiler's message, and that.
 std::u16string rfExprExplain(RFInstance&, const RFPropertyExpr& uncompiled);

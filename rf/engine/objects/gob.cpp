@@ -161,7 +161,12 @@ int32_t RFBoxGob::designedBorder() const {
 bool RFBoxGob::finishStatement(RFCompileContext& context) {
     // The rich-text style lets the text place its fields.
     const bool isPlaced = context.instance.presentation == RFPresentation::richText && isField();
-    return (isPlaced || (x && y && width && height)) && RFGob::finishStatement(context);
+    const std::pair<const RFProperty&, std::u16string_view> place[] = {
+        {x, u"x"}, {y, u"y"}, {width, u"width"}, {height, u"height"}};
+    for (const auto& [property, name] : place)
+        if (!property && !isPlaced)
+            return context.refuse(u"\"" + std::u16string(name) + u"\" is missing.");
+    return RFGob::finishStatement(context);
 }
 
 void RFLetteredGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) {

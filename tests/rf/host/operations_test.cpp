@@ -55,7 +55,7 @@ TEST(Operations, EveryFailureHasAReason) {
         EXPECT_LT(result, 0);
         return ShrToUtf8(rfGetFailure());
     };
-    const std::string unknown = "Expression is not valid. Nothing is called \"peple\".";
+    const std::string unknown = "Expression is not valid. Nothing is called \"peple\"; did you mean \"people\"?";
     EXPECT_EQ(reason(rfFind(window, u"people >", 1, 3)), "Expression is not valid.");
     EXPECT_EQ(reason(rfFind(window, u"peple = 3", 1, 3)), unknown);
     EXPECT_EQ(reason(rfSetFilter(window, u"peple = 3")), unknown);
@@ -116,17 +116,17 @@ TEST(Operations, WhatIsNotMadeHasAReason) {
     const auto reason = [] { return ShrToUtf8(rfGetFailure()); };
     char16_t error[256] = {};
     EXPECT_EQ(rfCompile(u"release 25; tabel()", error, nullptr), nullptr);
-    EXPECT_EQ(reason(), ShrToUtf8(error));
+    EXPECT_EQ(reason(), ShrToUtf8(error) + " There is no statement \"tabel\"; did you mean \"table\"?");
     const char16_t* const library = u"/nowhere";
     EXPECT_EQ(rfLoadLibrary(&library, 1, u"at all", nullptr), nullptr);
-    EXPECT_EQ(reason(), "There is no such report, or it cannot be read.");
+    EXPECT_EQ(reason(), "There is no report \"at all\" in /nowhere.");
 
     Report report(u"release 25; table(column=(type=long name=a dbname=\"a\") retrieve=\"select a from t where a = :a\" "
                   u"arguments=((\"a\", number)))");
     EXPECT_EQ(rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report.report), 0u);
     EXPECT_EQ(reason(), "The report has a window already.");
     char16_t* const answer = rfModify(report.window, u"nothing.color='1'");
-    EXPECT_EQ(reason(), ShrToUtf8(answer));
+    EXPECT_EQ(reason(), ShrToUtf8(answer) + " There is no object \"nothing\".");
     rfStgFree(report.window, answer);
     EXPECT_EQ(rfRetrieve(report.window, nullptr, 0), RF_FAILED);
     EXPECT_EQ(reason(), "The select needs arguments.");

@@ -1,5 +1,6 @@
 #include "rf/engine/definition/attributes/attributes.h"
 
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/object.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/text/hash.h"
@@ -312,8 +313,16 @@ bool RFAttributeTable::parseValue(RFCompileContext& context, const Entry& entry,
     if (entry.section->ignoresParenthesis)
         context.scanner.expect(ShrTokenClass::open);
     void* member = entry.memberOf(object);
-    return attribute.inStatement && member && context.scanner.accept(u'=') &&
-           attribute.codec->parse(context, attribute, member);
+    if (!attribute.inStatement || !member)
+        return context.refuse(u"\"" + entry.name + u"\" is only for requests to a running report.");
+    if (!context.acceptEquals())
+        return false;
+    context.wanted = {};
+    const size_t start = context.scanner.position();
+    if (!attribute.codec->parse(context, attribute, member))
+        return context.refuse(rfMistakeInValue(context, entry.name, attribute, start));
+    context.remark.clear(); // of another form that was tried first
+    return true;
 }
 
 RFOutcome RFAttributeTable::parseOne(RFCompileContext& context, RFObject& object) const {
@@ -324,18 +333,23 @@ RFOutcome RFAttributeTable::parseOne(RFCompileContext& context, RFObject& object
     const Entry* entry = find(*name);
     if (!entry) {
         context.scanner.unget();
+        context.remark = rfMistakeInStatement(context); // the last table that is asked knows best
         return RFOutcome::notMine;
     }
     return parseValue(context, *entry, object) ? RFOutcome::done : RFOutcome::failed;
 }
 
 bool RFAttributeTable::parse(RFCompileContext& context, RFObject& object) const {
-    context.lastTable = this;
     std::bitset<512> given;
     size_t requiredGiven = 0;
     while (auto name = context.scanner.next(ShrTokenClass::word)) {
         const Entry* entry = find(*name);
-        if (!entry || !parseValue(context, *entry, object))
+        context.lastTable = this;
+        if (!entry) {
+            context.scanner.unget();
+            return context.refuse(rfMistakeInStatement(context));
+        }
+        if (!parseValue(context, *entry, object))
             return false;
         size_t index = size_t(entry - m_entries.data());
         if (entry->attribute->required && !given.test(index)) {
@@ -343,7 +357,14 @@ bool RFAttributeTable::parse(RFCompileContext& context, RFObject& object) const 
             ++requiredGiven;
         }
     }
-    return requiredGiven == m_requiredCount;
+    if (context.scanner.peek() != ShrTokenClass::close)
+        context.refuse(rfMistakeInStatement(context));
+    if (requiredGiven == m_requiredCount)
+        return true;
+    for (const Entry& entry : m_entries)
+        if (entry.attribute->required && !given.test(size_t(&entry - m_entries.data())))
+            return context.refuse(u"\"" + entry.name + u"\" is missing.");
+    return false;
 }
 
 RFOutcome RFAttributeTable::describe(RFDescribeContext& context, const RFObject& object,
@@ -384,14 +405,19 @@ RFOutcome RFAttributeTable::modify(RFModifyContext& context, RFObject& object, s
     if (!entry)
         return RFOutcome::notMine;
     void* member = entry->memberOf(object);
-    if (!entry->attribute->modifiable || !entry->attribute->codec->parse || !member)
+    if (!entry->attribute->modifiable || !entry->attribute->codec->parse || !member) {
+        context.refuse(u"\"" + entry->name + u"\" cannot be changed in a running report.");
         return RFOutcome::failed;
+    }
     bool hadExpression = hasExpression(*entry->attribute, member);
     object.beforeChange(context, *entry->attribute);
     size_t valueStart = context.scanner.position();
+    context.wanted = {};
     if (!entry->attribute->codec->parse(context, *entry->attribute, member)) {
-        if (!entry->attribute->forgiving)
+        if (!entry->attribute->forgiving) {
+            context.refuse(rfMistakeInValue(context, entry->name, *entry->attribute, valueStart));
             return RFOutcome::failed;
+        }
         if (context.scanner.position() == valueStart)
             skipValue(context.scanner);
         return RFOutcome::done;

@@ -1,6 +1,7 @@
 #include "rf/engine/definition/attributes/contexts.h"
 
 #include "rf/engine/expr/context.h"
+#include "rf/engine/expr/explain.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "runtime/text/characters.h"
@@ -77,6 +78,7 @@ RFCompileContext::RFCompileContext(RFInstance& instance, std::u16string_view tex
 }
 
 std::optional<int32_t> RFCompileContext::readInteger() {
+    want(isModifying() ? u"a whole number" : u"a whole number without quotes");
     bool isOpen = !isModifying() && scanner.expect(ShrTokenClass::open);
     auto sign = scanner.next(ShrTokenClass::punctuation);
     bool isNegative = sign == u"-";
@@ -93,6 +95,7 @@ std::optional<int32_t> RFCompileContext::readInteger() {
 }
 
 std::optional<bool> RFCompileContext::readBoolean() {
+    want(u"yes or no");
     auto word = scanner.next(ShrTokenClass::word);
     if (!word && isModifying())
         word = scanner.next(ShrTokenClass::quoted);
@@ -100,11 +103,13 @@ std::optional<bool> RFCompileContext::readBoolean() {
 }
 
 std::optional<std::u16string> RFCompileContext::readText() {
+    want(u"a text in quotes");
     auto text = scanner.next(ShrTokenClass::quoted);
     return text ? std::optional(std::u16string(*text)) : std::nullopt;
 }
 
 std::optional<std::u16string> RFCompileContext::readWord() {
+    want(u"a word without quotes");
     auto word = scanner.next(ShrTokenClass::word);
     if (!word && isModifying())
         word = scanner.next(ShrTokenClass::quoted);
@@ -112,6 +117,7 @@ std::optional<std::u16string> RFCompileContext::readWord() {
 }
 
 std::optional<RFProperty> RFCompileContext::readProperty(RFExprKind kind, RFAxis axis) {
+    want(isModifying() && isNumeric(kind) ? u"a number, or a value in quotes" : u"a value in quotes");
     if (isModifying() && scanner.peek() != ShrTokenClass::quoted)
         return readBareProperty(kind, axis);
     auto text = scanner.next(ShrTokenClass::quoted);
@@ -173,8 +179,10 @@ std::optional<RFProperty> RFCompileContext::compileProperty(std::u16string_view 
     std::shared_ptr<RFPropertyExpr> property = rfExprCompile(*instance.names, text, kind, formOf(kind), message);
     if (!property && message.empty())
         return RFProperty();
-    if (!property && isModifying())
+    if (!property && isModifying()) {
+        refuse(message + rfExprRemark(instance, text.substr(text.find(u'\t') + 1)));
         return std::nullopt;
+    }
     if (!property)
         return deferProperty(text, kind, axis);
     property->axis = axis;
@@ -198,6 +206,25 @@ void RFCompileContext::fail(std::u16string message) {
     if (!error.empty())
         return;
     error = message.empty() ? syntaxError() : std::move(message);
+}
+
+bool RFCompileContext::acceptEquals() {
+    return scanner.accept(u'=') || refuse(u"A \"=\" and a value must follow here.");
+}
+
+void RFCompileContext::want(std::u16string_view form) {
+    if (wanted.empty())
+        wanted = form;
+}
+
+bool RFCompileContext::refuse(std::u16string why) {
+    if (remark.empty())
+        remark = std::move(why);
+    return false;
+}
+
+std::u16string RFCompileContext::reason() const {
+    return remark.empty() ? error : error + u" " + remark;
 }
 
 std::u16string RFCompileContext::syntaxError() const {

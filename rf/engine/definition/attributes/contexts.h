@@ -48,6 +48,16 @@ public:
     void fail(std::u16string message = {});
     std::u16string syntaxError() const; // "Line 3  Column 14: incorrect syntax."
 
+    // What is wrong and how to mend it, which the error does not tell. The first remark counts. False, so that readers
+    // can answer with it.
+    bool refuse(std::u16string why);
+    std::u16string reason() const; // the error with its remark
+    std::u16string remark;
+    bool acceptEquals(); // between a name and its value
+    // Which form the value has that is read now. Of several the first counts.
+    void want(std::u16string_view form);
+    std::u16string_view wanted;
+
     RFInstance& instance;
     ShrTokenizer scanner;
     std::u16string error;
@@ -55,7 +65,7 @@ public:
     int level = 0; // the number in brackets behind the statement's keyword: "header[2](...)"
     int index = 0; // the number in parentheses behind an indexed attribute: "crosstabdata(2)=..."
 
-    const RFAttributeTable* lastTable = nullptr; // that was asked for an attribute: the reference is made by this
+    const RFAttributeTable* lastTable = nullptr; // that was asked for an attribute
 
     // Properties whose text names something not known yet. They are compiled again at the end.
     std::vector<std::shared_ptr<RFPropertyExpr>> deferred;

@@ -1,6 +1,7 @@
 #include "rf/engine/definition/bands/band.h"
 
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/visitor.h"
 #include "rf/engine/report/above/layout.h"
@@ -240,5 +241,8 @@ RFBand* rfSyntaxParseBandRef(RFCompileContext& context) {
         return &madeOnDemand(report.background, report.instance, RFBandKind::background);
     if (*name == u"foreground")
         return &madeOnDemand(report.foreground, report.instance, RFBandKind::foreground);
-    return groupBand(context, *name);
+    RFBand* const band = groupBand(context, *name);
+    if (!band)
+        context.refuse(rfUnknownBand(*name));
+    return band;
 }

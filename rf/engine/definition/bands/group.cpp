@@ -28,6 +28,7 @@ std::optional<RFProperty> parseBreak(RFCompileContext& context) {
 // (1, 2, "left(name, 1)"): numbers of columns and expressions, with or without commas.
 constexpr RFAttributeCodec kBreaks = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {
+        context.want(uR"(a list like ("region"))");
         if (!context.scanner.expect(ShrTokenClass::open))
             return false;
         std::vector<RFProperty> breaks;
@@ -139,7 +140,7 @@ int RFGroup::Accept(IRFVisitor& visitor) {
 bool rfSyntaxParseGroup(RFCompileContext& context) {
     RFInstance& instance = context.instance;
     if (!instance.columns)
-        return false; // the table comes first
+        return context.refuse(u"The table statement must stand before its groups.");
     auto group = std::make_unique<RFGroup>(instance);
     if (!group->attributes().parse(context, *group) || group->level == 0)
         return false;

@@ -1,5 +1,6 @@
 #include "rf/engine/definition/requests/requests.h"
 
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/asking_pages.h"
@@ -10,6 +11,7 @@
 #include "rf/engine/report/above/paper.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -124,8 +126,12 @@ RFDescribeResult rfInstanceDescribeEx(RFInstance& instance, std::u16string_view 
         return std::move(*result);
     RFDescribeContext context(instance, request);
     bool isAnswered = true;
-    while (isAnswered && context.scanner.peek() != ShrTokenClass::end)
+    while (isAnswered && context.scanner.peek() != ShrTokenClass::end) {
+        const size_t start = context.scanner.position();
         isAnswered = describeItem(context);
+        if (!isAnswered)
+            ShrNoteReason(rfMistakeInRequest(instance, request, start));
+    }
     if (!isAnswered)
         context.answer += u'!';
     return {std::move(context.answer), context.object, context.column, isAnswered};

@@ -1,6 +1,7 @@
 #include "rf/engine/definition/requests/requests.h"
 
 #include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"
 #include "rf/engine/definition/table/table.h"
@@ -8,6 +9,7 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -43,7 +45,7 @@ bool modifyNumberedColumn(RFModifyContext& context) {
     if (!attribute)
         return false;
     std::u16string path = ShrLower(*attribute);
-    return context.scanner.accept(u'=') && modifyColumn(context, number, path);
+    return context.acceptEquals() && modifyColumn(context, number, path);
 }
 
 // One value, or everything between parentheses.
@@ -67,7 +69,7 @@ bool modifyAllObjects(RFModifyContext& context) {
     if (!word)
         return false;
     std::u16string attribute = ShrLower(*word);
-    if (!context.scanner.accept(u'='))
+    if (!context.acceptEquals())
         return false;
 
     size_t valueStart = context.scanner.position();
@@ -97,6 +99,8 @@ bool mayCreate(const RFInstance& instance, std::u16string_view keyword) {
 bool create(RFModifyContext& context) {
     auto keyword = context.scanner.next(ShrTokenClass::word);
     const RFStatement* statement = keyword ? rfStatementOf(context.instance, *keyword) : nullptr;
+    if (keyword && !statement)
+        return context.refuse(rfUnknownStatement(context.instance, *keyword));
     if (statement && statement->keyword == u"tablecolumn")
         return !context.outerInstance && rfModifyCreateColumn(context); // it would be no template
     if (!statement || !statement->parseObject || !mayCreate(context.instance, statement->keyword) ||
@@ -129,8 +133,10 @@ bool destroy(RFModifyContext& context) {
     if (name == u"column")
         return rfModifyDestroyColumn(context);
     RFGob* object = context.instance.rowframe->FindObjectByName(name);
+    if (!object)
+        return context.refuse(rfUnknownObject(context.instance, name));
     // It may be the very object whose expression called the host.
-    if (!object || context.instance.columns->rows().isInPass())
+    if (context.instance.columns->rows().isInPass())
         return false;
     rfModifyDestroyObject(context, *object);
     return true;
@@ -164,9 +170,9 @@ bool applyStatement(RFModifyContext& context) {
     if (name == u"rowframe") // takes the "=" itself: its paths may go on behind a bracket
         return report.Modify(context, attribute) == RFOutcome::done;
     if (RFGob* object = report.FindObjectByName(name))
-        return context.scanner.accept(u'=') && modifyObject(context, *object, attribute);
+        return context.acceptEquals() && modifyObject(context, *object, attribute);
     int column = context.instance.columns->numberOf(name);
-    return column != 0 && context.scanner.accept(u'=') && modifyColumn(context, column, attribute);
+    return column != 0 && context.acceptEquals() && modifyColumn(context, column, attribute);
 }
 
 bool namesReport(ShrTokenizer& scanner) {
@@ -187,6 +193,7 @@ bool applyToReportOrTemplates(RFModifyContext& context, std::u16string_view requ
     inner.outerInstance = &context.instance;
     inner.scanner.moveTo(start);
     const bool isDone = applyStatement(inner);
+    context.remark = std::move(inner.remark);
     inner.changedObjects.clear();
     rfModifyRefresh(inner);
     context.scanner.moveTo(inner.scanner.position());
@@ -220,11 +227,18 @@ std::optional<std::u16string> rfInstanceModify(RFInstance& instance, std::u16str
     RFModifyContext context(instance, request);
     instance.rowframe->settings.isModified = true; // first, so that a statement can take it back
     while (context.scanner.peek() != ShrTokenClass::end && !context.effects.has(RFModifyEffect::stop)) {
+        const size_t start = context.scanner.position();
+        context.remark.clear();
         if (!applyToReportOrTemplates(context, request)) {
             context.fail(context.syntaxError());
+            if (context.remark.empty())
+                context.refuse(rfMistakeInRequest(instance, request, start));
             break;
         }
     }
     rfModifyRefresh(context);
-    return context.error.empty() ? std::nullopt : std::optional(std::move(context.error));
+    if (context.error.empty())
+        return std::nullopt;
+    ShrNoteReason(context.reason());
+    return std::move(context.error);
 }

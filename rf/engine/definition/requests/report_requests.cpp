@@ -201,11 +201,11 @@ RFOutcome RFRowframe::Describe(RFDescribeContext& context, std::u16string_view p
 RFOutcome RFRowframe::Modify(RFModifyContext& context, std::u16string_view path) {
     if (isIndexed(path, context.scanner)) {
         IndexedBand indexed = readIndexedBand(*this, context.scanner);
-        bool isSound = indexed.band && context.scanner.accept(u'=');
+        bool isSound = indexed.band && context.acceptEquals();
         return isSound ? orFailed(indexed.band->Modify(context, indexed.attribute)) : RFOutcome::failed;
     }
     context.index = 0;
-    if (!rfReadIndex(context.scanner, context.index) || !context.scanner.accept(u'='))
+    if (!rfReadIndex(context.scanner, context.index) || !context.acceptEquals())
         return RFOutcome::failed;
     if (isGroupPath(path)) {
         GroupPath split = splitGroupPath(*this, path);

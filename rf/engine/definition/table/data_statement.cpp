@@ -75,7 +75,7 @@ std::u16string textOf(const RFValueView& value) {
 
 bool rfSyntaxParseData(RFCompileContext& context) {
     if (!context.instance.columns)
-        return false; // the table comes first
+        return context.refuse(u"The table statement must stand before its rows.");
     RFColumnTable& table = *context.instance.columns;
     table.rows().reset();
     table.rows().setOfDefinition();
@@ -89,7 +89,7 @@ bool rfSyntaxParseData(RFCompileContext& context) {
         case Reading::end:
             return true;
         case Reading::failed:
-            return false;
+            return context.refuse(u"This value does not fit the column \"" + table.columns[columns[i]].name + u"\".");
         case Reading::value:
             break;
         }

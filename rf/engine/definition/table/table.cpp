@@ -280,7 +280,7 @@ std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
         table->updateWhere = 0;
     bool hasText = table->kind == RFTableKind::select || table->kind == RFTableKind::procedure;
     if (hasText && !table->setSource(table->kind, std::u16string(table->source))) {
-        ShrLog(ShrLogSeverity::error, u"The select names an argument that \"arguments=\" does not declare.");
+        context.refuse(u"The select names an argument that \"arguments=\" does not declare.");
         return std::nullopt;
     }
 
@@ -295,8 +295,8 @@ std::optional<RFTableParts> rfSyntaxReadTable(RFCompileContext& context) {
 }
 
 bool rfSyntaxParseTable(RFCompileContext& context) {
-    if (context.instance.columns)
-        return false; // objects may refer to the columns of the first one
+    if (context.instance.columns) // to which objects may refer
+        return context.refuse(u"There is a table statement already.");
     auto parts = rfSyntaxReadTable(context);
     if (!parts)
         return false;
@@ -310,7 +310,7 @@ void rfTableApplyRowSettings(RFInstance& instance) {
     bool wasQuiet = std::exchange(instance.isQuiet, true); // what does not compile keeps its text
     const auto warn = [&](const char16_t* what, const std::u16string& text) {
         ShrLog(ShrLogSeverity::warning,
-               what + (u" \"" + text) + u"\" does not compile and is not used." + rfExprUnknownName(instance, text));
+               what + (u" \"" + text) + u"\" does not compile and is not used." + rfExprRemark(instance, text));
     };
     if (const std::u16string sort = report.table->sort; !sort.empty() && report.SetSort(sort) < 0)
         warn(u"The sort", sort);

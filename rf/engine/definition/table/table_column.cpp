@@ -58,11 +58,16 @@ bool parseType(RFCompileContext& context, const RFAttribute&, void* member) {
     auto type = std::find_if(std::begin(kTypeWords), std::end(kTypeWords), [&](const TypeWord& candidate) {
         return word && ShrEqualsIgnoringCase(candidate.word, *word);
     });
-    if (type == std::end(kTypeWords))
-        return false;
+    if (type == std::end(kTypeWords)) {
+        std::u16string words;
+        for (const TypeWord& known : kTypeWords)
+            words +=
+                (words.empty() ? u"" : u", ") + std::u16string(known.word) + (takesSize(known.type) ? u"(n)" : u"");
+        return context.refuse(u"The types of columns are " + words + u".");
+    }
     auto size = takesSize(type->type) ? readSizeInParentheses(context) : 0;
     if (!size)
-        return false;
+        return context.refuse(u"A size belongs to this type, as in " + std::u16string(type->word) + u"(2).");
     RFColumnDef& column = columnOf(member);
     column.type = type->type;
     column.length = type->type == RFValueType::string ? uint32_t(*size) + 1 : type->length;
@@ -194,6 +199,8 @@ std::optional<RFColumnDef> rfSyntaxParseTableColumn(RFCompileContext& context) {
     bool isComplete = column.compute || (column.type != RFValueType::none && !column.databaseName.empty());
     if (column.type == RFValueType::none)
         column.type = RFValueType::string; // until the column has become a computed field
+    if (isRead && !isComplete)
+        context.refuse(column.databaseName.empty() ? u"\"dbname\" is missing." : u"\"type\" is missing.");
     return isRead && isComplete ? std::optional(std::move(entry.column)) : std::nullopt;
 }
 

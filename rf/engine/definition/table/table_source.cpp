@@ -33,13 +33,15 @@ bool readArgumentType(RFCompileContext& context, RFRetrieveArgument& argument) {
             return true;
         }
     }
-    return false;
+    return context.refuse(
+        u"Arguments are string, number, decimal, date, time or datetime, or a list such as stringlist.");
 }
 
 // (("from", date), ("names", stringlist, "extra text"))
 bool parseArguments(RFCompileContext& context, const RFAttribute&, void* owner) {
     ShrTokenizer& scanner = context.scanner;
     std::vector<RFRetrieveArgument> arguments;
+    context.want(uR"(a list like (("since", date)))");
     if (!scanner.expect(ShrTokenClass::open))
         return false;
     while (scanner.expect(ShrTokenClass::open)) {

@@ -3,6 +3,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/compiler/parser.h"
+#include "rf/engine/expr/explain.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -235,7 +236,7 @@ Property rfInstanceCompileExpr(RFInstance& instance, std::u16string_view text, R
     Property property = rfExprCompile(*instance.names, text, expected,
                                       hasDefault ? RFExprForm::defaultAndExpression : RFExprForm::whole, message);
     if (!message.empty())
-        rfShowMessage(instance, message);
+        rfExprRefuse(instance, instance, hasDefault ? text.substr(text.find(u'\t') + 1) : text, message);
     return property;
 }
 
@@ -252,19 +253,20 @@ bool rfExprRecompile(RFExprContext& context, RFPropertyExpr& property, RFExprFor
     return true;
 }
 
+RFSortKey rfExprAcceptDirection(ShrTokenizer& scanner) {
+    for (const SortDirection& direction : kSortDirections)
+        if (scanner.acceptWord(direction.word))
+            return {.isDescending = direction.isDescending, .isBinary = direction.isBinary};
+    return {};
+}
+
 std::vector<RFSortKey> rfExprParseSortList(RFExprContext& context, std::u16string_view text, bool keepsGoodKeys,
                                            std::u16string& message) {
     std::vector<RFSortKey> keys;
     RFExprParser parser(context, text);
     while (Property key = nextElement(context, parser, text)) {
-        keys.push_back({std::move(key)});
-        for (const SortDirection& direction : kSortDirections) {
-            if (!parser.scanner.acceptWord(direction.word))
-                continue;
-            keys.back().isDescending = direction.isDescending;
-            keys.back().isBinary = direction.isBinary;
-            break;
-        }
+        keys.push_back(rfExprAcceptDirection(parser.scanner));
+        keys.back().key = std::move(key);
         parser.scanner.accept(u',');
     }
     if (!parser.scanner.expect(ShrTokenClass::end))

@@ -2,7 +2,9 @@
 #include "rf/engine/expr/compiler/parser.h"
 
 #include "rf/engine/expr/called_groups.h"
+#include "rf/engine/expr/functions/usage.h"
 #include "rf/engine/report/instance.h"
+#include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 #include "vm/context.h"
 
@@ -40,6 +42,8 @@ RFExprParser::Node RFExprParser::parseFunction(std::u16string_view name) {
     m_inPaint = false;
     if (node && !scanner.expect(ShrTokenClass::close))
         fail(RFExprError::closeExpected);
+    if (hasFailed() && remark.empty())
+        remark = u"It is called like this: " + ShrLower(rows[0]->name) + u"(" + rfExprOperandsOf(*rows[0]) + u").";
     return hasFailed() ? nullptr : std::move(node);
 }
 

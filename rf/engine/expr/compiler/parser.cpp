@@ -1,5 +1,6 @@
 #include "rf/engine/expr/compiler/parser.h"
 
+#include "rf/engine/expr/functions/usage.h"
 #include "rf/engine/report/messages.h"
 #include "runtime/stack_room.h"
 #include "runtime/text/text.h"
@@ -267,7 +268,20 @@ RFExprParser::Node RFExprParser::combine(const Operator& sign, Node left, Node r
         fail(RFExprError::typesDiffer);
     else
         fail(RFExprError::wantsNumber);
+    explainOperands(sign.name, left->type, right->type);
     return nullptr;
+}
+
+void RFExprParser::explainOperands(std::u16string_view sign, RFExprType left, RFExprType right) {
+    if (m_inLikePattern) {
+        remark = u"Everything behind \"like\" is its pattern: put parentheses around the whole condition.";
+        return;
+    }
+    const bool hasText = (left == RFExprType::text) != (right == RFExprType::text);
+    remark = std::u16string(rfExprWordFor(left)) + u" stands before \"" + std::u16string(sign) + u"\", and " +
+             std::u16string(rfExprWordFor(right)) + u" behind it";
+    remark[0] = ShrUpper(remark[0]);
+    remark += hasText && isComparison(sign) ? u": only texts stand in quotes." : u".";
 }
 
 // The pattern is a whole expression: conditions that follow it belong to it.

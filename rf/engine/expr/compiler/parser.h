@@ -44,6 +44,7 @@ public:
     bool hasFailed() const { return m_error != RFExprError::none; }
     std::u16string message() const;
     std::u16string_view unknownName; // the last one that was met where a value may stand, as it was written
+    std::u16string remark;           // how to mend the first error, where its message does not tell
 
     ShrTokenizer scanner;
 
@@ -64,6 +65,7 @@ private:
     Node combine(const Operator& sign, Node left, Node right);
     Node makeNode(const RFExprOperation& operation, std::vector<Node> operands = {});
     Node require(Node node, RFExprError otherwise = RFExprError::operandMissing);
+    void explainOperands(std::u16string_view sign, RFExprType left, RFExprType right);
 
     // Operands (parse_operands.cpp)
     Node parsePrimary();

@@ -21,8 +21,12 @@ RFColumnDef& definitionOf(RFInstance& instance, const RFColumnGob& column) {
 constexpr RFAttributeCodec kId = {
     [](RFCompileContext& context, const RFAttribute&, void* owner) {
         auto id = context.readInteger();
-        if (!id || !context.instance.columns || !context.instance.columns->isColumn(*id))
-            return false;
+        const RFColumnTable* table = context.instance.columns.get();
+        if (!table)
+            return context.refuse(u"The table statement must stand before the columns that show it.");
+        if (!id || !table->isColumn(*id))
+            return id && context.refuse(u"The table has no column " + ShrIntegerText(*id) + u", but " +
+                                        ShrIntegerText(table->count() - 1) + u" of them, counted from 1.");
         ownerAs<RFColumnGob>(owner)->column = int16_t(*id);
         return true;
     },
@@ -170,11 +174,19 @@ bool RFColumnGob::readAttributes(RFCompileContext& context) {
         context.scanner.unget();
         if (name.starts_with(u"ink.") && !ink)
             ink.emplace();
-        bool isTooEarly = name == u"edit.format" && column == 0;
-        if (isTooEarly || !styles.prepare(name) || attributes().parseOne(context, *this) != RFOutcome::done)
+        if (name == u"edit.format" && column == 0)
+            return context.refuse(u"\"id\" must stand before \"edit.format\".");
+        if (!styles.prepare(name))
+            return context.refuse(u"\"" + name + u"\" belongs to another edit style than what stands before it.");
+        if (attributes().parseOne(context, *this) != RFOutcome::done)
             return false;
     }
-    return column != 0 && styles.finish();
+    if (context.scanner.peek() != ShrTokenClass::close)
+        return column != 0 && styles.finish().empty();
+    if (column == 0)
+        return context.refuse(u"\"id\" is missing: the number of the table's column that is shown.");
+    const std::u16string_view missing = styles.finish();
+    return missing.empty() || context.refuse(u"\"" + std::u16string(missing) + u"\" is missing.");
 }
 
 bool RFColumnGob::finishStatement(RFCompileContext& context) {

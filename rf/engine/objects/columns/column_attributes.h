@@ -33,8 +33,8 @@ public:
     // To be called before the value of an attribute is read into the column. False when the attribute does not go with
     // those before it.
     bool prepare(std::u16string_view attribute);
-    // Leaves the chosen style in the column. False when it lacks something.
-    bool finish();
+    // Leaves the chosen style in the column. Gives the attribute that it lacks, if it does.
+    std::u16string_view finish();
 
 private:
     struct Editing {

@@ -164,21 +164,21 @@ bool RFEditStyleReader::prepare(std::u16string_view attribute) {
     return true;
 }
 
-bool RFEditStyleReader::finish() {
+std::u16string_view RFEditStyleReader::finish() {
     auto chosen = std::find_if(std::begin(kPrecedence), std::end(kPrecedence),
                                [&](RFEditStyle style) { return style == edit || m_seen.has(style); });
     moveTo(*chosen);
     m_column.namesEditStyle = m_seen.has(*chosen);
     for (size_t i = 0; i < std::size(kRequired); ++i)
         if (kRequired[i].style == *chosen && !m_given.test(i))
-            return false;
+            return kRequired[i].name;
 
     if (auto* settings = std::get_if<RFEditSettings>(&m_column.edit))
         if (settings->options.has(RFEditOption::validateCode))
             settings->options.set(RFEditOption::codeTable);
     if (auto* mask = m_column.editAs<RFEditMaskSettings>())
         m_column.limit = mask->spinIncrement;
-    return true;
+    return {};
 }
 
 void RFEditStyleReader::moveTo(RFEditStyle style) {

@@ -95,6 +95,8 @@ int start(RFInstance& child, RFReportGob& object) {
     if (!stored && !object.arguments.empty() && child.columns->arguments.empty())
         ShrLog(ShrLogSeverity::warning,
                object.dataObject + u": nest_arguments do not count, because the report declares none.");
+    if (!stored && child.presentation == RFPresentation::composite && child.rowframe->table->kind == RFTableKind::none)
+        ShrLog(ShrLogSeverity::warning, object.dataObject + u" stays empty: its table lacks unbound=\"yes\".");
     child.states.of<RFNestedInfo>() = {.object = &object, .storedRows = std::move(stored)};
     return 0;
 }
@@ -154,12 +156,14 @@ void rfResetNestedTransactions(const RFInstance& parent, const void* transaction
     });
 }
 
-void rfShowNestedMessage(const RFInstance& member, const std::u16string& text) {
+void rfShowNestedMessage(const RFInstance& member, const std::u16string& text, std::u16string_view reason) {
     RFInstance& owner = rfNestedOwner(member);
     std::vector<std::u16string>& shown = owner.states.of<RFNesting>().messages;
     if (std::ranges::count(shown, text) > 0)
         return;
     shown.push_back(text);
+    if (!reason.empty())
+        ShrLog(ShrLogSeverity::warning, reason);
     const RFInstanceGuard guard(member);
     rfShowMessage(owner, text);
     guard.requireAlive();

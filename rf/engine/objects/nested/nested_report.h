@@ -141,6 +141,6 @@ void rfResetNestedTransactions(const RFInstance& parent, const void* transaction
 // Null, and the user has been told, when it is missing, unfit, or would stand inside itself.
 std::unique_ptr<RFInstance> rfNestedCreateChildInstance(RFReportGob&);
 // The owner shows it, once. Throws when it ends meanwhile.
-void rfShowNestedMessage(const RFInstance& member, const std::u16string& text);
+void rfShowNestedMessage(const RFInstance& member, const std::u16string& text, std::u16string_view reason = {});
 // Rows or definition of any report changed: when it is a child in a host's hands, its owner must be laid out again.
 void rfNestedChildChanged(const RFInstance&);

@@ -17,6 +17,7 @@ namespace {
 // (("id"),("city")); the commas may be missing.
 bool parseArguments(RFCompileContext& context, const RFAttribute& attribute, void* owner) {
     ShrTokenizer& scanner = context.scanner;
+    context.want(uR"(a list like (("region")))");
     if (!scanner.expect(ShrTokenClass::open))
         return false;
     std::vector<RFProperty> arguments;

@@ -141,7 +141,7 @@ void rfWarnOfDefinition(RFInstance& instance) {
         ShrLog(ShrLogSeverity::warning, !attribute.name.empty()
                                             ? faultOf(attribute.name, property)
                                             : u"The validation \"" + property->source + u"\" does not compile." +
-                                                  rfExprUnknownName(instance, property->source));
+                                                  rfExprRemark(instance, property->source));
     });
 }
 

@@ -1,0 +1,185 @@
+#include "rf/engine/definition/mistakes.h"
+
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/statements.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/guess.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// The token as it is written, its quotes included.
+std::u16string_view tokenAt(ShrTokenizer scanner, size_t start) {
+    scanner.moveTo(start);
+    const std::u16string_view from = scanner.rest();
+    scanner.next(scanner.peek());
+    return ShrTrim(from.substr(0, from.size() - scanner.rest().size()));
+}
+
+bool isOpenQuote(std::u16string_view token) {
+    return token == u"\"" || token == u"'";
+}
+
+// What other programs call an attribute.
+std::u16string_view meantBy(std::u16string_view name) {
+    constexpr std::pair<std::u16string_view, std::u16string_view> kWords[] = {
+        {u"align", u"alignment"},
+        {u"bgcolor", u"background.color"},
+        {u"bold", u"font.weight"},
+        {u"caption", u"text"},
+        {u"font", u"font.face"},
+        {u"font.bold", u"font.weight"},
+        {u"font.name", u"font.face"},
+        {u"font.size", u"font.height"},
+        {u"fontsize", u"font.height"},
+        {u"italic", u"font.italic"},
+        {u"left", u"x"},
+        {u"size", u"font.height"},
+        {u"textcolor", u"color"},
+        {u"top", u"y"},
+        {u"hidden", u"visible"},
+    };
+    for (const auto& [word, meant] : kWords)
+        if (ShrEqualsIgnoringCase(word, name))
+            return meant;
+    return name;
+}
+
+// Where "attributes" lists what can be asked of somebody.
+std::vector<std::u16string> attributesOf(RFInstance& instance, std::u16string_view somebody) {
+    const std::u16string list = rfInstanceDescribe(instance, std::u16string(somebody) + u".attributes");
+    std::vector<std::u16string> names;
+    for (size_t start = 0, end; start <= list.size(); start = end + 1) {
+        end = std::min(list.find(u'\t', start), list.size());
+        names.push_back(list.substr(start, end - start));
+    }
+    return names;
+}
+
+std::u16string unknownOwner(RFInstance& instance, std::u16string_view name, std::u16string_view path) {
+    // "header.height" belongs to the report.
+    for (const std::u16string& attribute : attributesOf(instance, u"rowframe"))
+        if (attribute == path)
+            return u"There is no object " + ShrNamed(name) + u"; did you mean \"rowframe." + attribute + u"\"?";
+    return rfUnknownObject(instance, name);
+}
+
+// Empty when the path is good, so that something else must be wrong.
+std::u16string mistakeInPath(RFInstance& instance, std::u16string_view path) {
+    if (path == u"evaluate" || path == u"create" || path == u"destroy")
+        return {};
+    const size_t dot = path.find(u'.');
+    const std::u16string_view owner = path.substr(0, dot);
+    const bool isKnown = owner == u"rowframe" || owner.starts_with(u'#') ||
+                         instance.rowframe->FindObjectByName(owner) || instance.columns->numberOf(owner) != 0;
+    if (!isKnown)
+        return unknownOwner(instance, owner, path);
+    if (dot == path.npos)
+        return u"An attribute of " + ShrNamed(owner) + u" must follow, as in \"" + std::u16string(owner) +
+               (owner == u"rowframe" ? u".units\"." : u".x\".");
+    const std::u16string_view attribute = path.substr(dot + 1);
+    if (attribute == u"attributes") // is asked for here
+        return {};
+    if (owner == u"rowframe" && (attribute.starts_with(u"header.") || attribute.starts_with(u"trailer.")) &&
+        ShrIsDigit(attribute[attribute.find(u'.') + 1]))
+        return u"There is no such group, or \"" + std::u16string(attribute) + u"\" is nothing that it has.";
+    ShrGuess guess(meantBy(attribute));
+    for (const std::u16string& name : attributesOf(instance, owner)) {
+        if (name == attribute)
+            return {};
+        guess.consider(name);
+    }
+    return ShrNamed(owner) + u" has no attribute " + ShrNamed(attribute) + guess.endOfSentence();
+}
+
+} // namespace
+
+std::u16string rfMistakeInValue(const RFCompileContext& context, std::u16string_view name, const RFAttribute& attribute,
+                                size_t start) {
+    const std::u16string_view token = tokenAt(context.scanner, start);
+    if (isOpenQuote(token))
+        return u"The text of " + ShrNamed(name) + u" has no quote at its end.";
+    const RFRange& range = context.isModifying() ? attribute.modifyRange : attribute.range;
+    std::u16string wanted(context.wanted);
+    if (!attribute.words.empty()) {
+        wanted = u"one of ";
+        for (const RFKeyword& keyword : attribute.words)
+            wanted += (&keyword == attribute.words.data() ? u"" : u", ") + std::u16string(keyword.word);
+    } else if (range.lowest > INT16_MIN && range.highest < INT16_MAX) {
+        wanted += u" from " + ShrIntegerText(range.lowest) + u" to " + ShrIntegerText(range.highest);
+    }
+    if (token == u"(") // the beginning of a list
+        return u"The value of " + ShrNamed(name) + u" is faulty" +
+               (wanted.empty() ? u"." : u"; it takes " + wanted + u".");
+    return ShrNamed(name) + (wanted.empty() ? u" cannot be " : u" takes " + wanted + u", not ") + ShrShortened(token) +
+           u".";
+}
+
+std::u16string rfMistakeInStatement(const RFCompileContext& context) {
+    ShrTokenizer scanner = context.scanner;
+    const ShrTokenClass next = scanner.peek();
+    if (next == ShrTokenClass::end)
+        return u"A \")\" is missing at the end.";
+    const std::u16string token(*scanner.next(next));
+    if (isOpenQuote(token))
+        return u"A quote opens here, and none closes it.";
+    if (token == u",")
+        return u"No comma stands between attributes.";
+    if (next != ShrTokenClass::word)
+        return ShrNamed(token) + u" is no attribute. Is a quote or a \")\" missing before it?";
+    if (scanner.peek() == ShrTokenClass::open && rfStatementOf(context.instance, token))
+        return u"A \")\" is missing before " + ShrNamed(token) + u".";
+    ShrGuess guess(meantBy(token));
+    if (context.lastTable)
+        context.lastTable->forEachAttribute([&](std::u16string_view name, const RFAttribute& attribute) {
+            if (attribute.inStatement)
+                guess.consider(name);
+        });
+    return u"There is no attribute " + ShrNamed(token) + u" here" + guess.endOfSentence();
+}
+
+std::u16string rfUnknownStatement(const RFInstance& instance, std::u16string_view keyword) {
+    ShrGuess guess(keyword);
+    for (const RFStatement* statement : rfStatements(instance))
+        guess.consider(statement->keyword);
+    return u"There is no statement " + ShrNamed(keyword) + guess.endOfSentence();
+}
+
+std::u16string rfUnknownBand(std::u16string_view name) {
+    if (name.starts_with(u"header.") || name.starts_with(u"trailer."))
+        return u"There is no band " + ShrNamed(name) + u": the statement of its group must stand before this one.";
+    ShrGuess guess(name);
+    for (const std::u16string_view band : {u"background", u"header", u"detail", u"summary", u"footer", u"foreground"})
+        guess.consider(band);
+    return u"There is no band " + ShrNamed(name) + guess.endOfSentence();
+}
+
+std::u16string rfUnknownObject(const RFInstance& instance, std::u16string_view name) {
+    ShrGuess guess(name);
+    guess.consider(u"rowframe");
+    instance.rowframe->forEachObject([&](const RFGob& object) { guess.consider(object.name); });
+    for (const RFColumnDef& column : instance.columns->columns)
+        guess.consider(column.name);
+    return u"There is no object " + ShrNamed(name) + guess.endOfSentence();
+}
+
+std::u16string rfMistakeInRequest(RFInstance& instance, std::u16string_view request, size_t start) {
+    ShrTokenizer scanner(request);
+    scanner.moveTo(start);
+    if (const auto digits = scanner.next(ShrTokenClass::columnNumber)) {
+        const std::u16string column = u"#" + std::u16string(*digits);
+        if (rfColumnNumberIn(*instance.columns, *digits) == 0)
+            return u"There is no column " + column + u", but " + ShrIntegerText(instance.columns->count() - 1) +
+                   u" of them, counted from 1.";
+        const auto attribute = scanner.expect(ShrTokenClass::dot) ? scanner.next(ShrTokenClass::word) : std::nullopt;
+        return attribute ? mistakeInPath(instance, column + u"." + ShrLower(*attribute)) : u"";
+    }
+    const auto word = scanner.next(ShrTokenClass::word);
+    return word ? mistakeInPath(instance, ShrLower(*word)) : u"";
+}

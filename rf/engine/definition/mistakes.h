@@ -1,0 +1,17 @@
+// What is wrong with a statement or a request, for people who write them: the errors that hosts get only tell the
+// place.
+#pragma once
+
+#include "rf/engine/definition/attributes/contexts.h"
+
+struct RFAttribute;
+
+// A value that cannot be read, or is none for this attribute. It begins at the position.
+std::u16string rfMistakeInValue(const RFCompileContext&, std::u16string_view name, const RFAttribute&, size_t start);
+// What comes next, where an attribute of the table that was asked last, or a ")", should stand.
+std::u16string rfMistakeInStatement(const RFCompileContext&);
+std::u16string rfUnknownStatement(const RFInstance&, std::u16string_view keyword);
+std::u16string rfUnknownBand(std::u16string_view name);
+std::u16string rfUnknownObject(const RFInstance&, std::u16string_view name);
+// An item of a request that leads nowhere: "titel.text" stands at the position.
+std::u16string rfMistakeInRequest(RFInstance&, std::u16string_view request, size_t start);
