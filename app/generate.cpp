@@ -11,6 +11,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
+#include <map>
 #include <stdexcept>
 #include <strings.h>
 
@@ -50,6 +52,50 @@ std::string generate(const Transaction& transaction, const std::string& select, 
     if (const std::string message = toUtf8(error); !message.empty() || !text)
         throw std::runtime_error(message.substr(0, message.find("\n\n")));
     return withoutGrounds(definition);
+}
+
+// Of several tables, the generator names a column with its table: customers_town. Where no other column is called so,
+// town is enough.
+std::map<std::string, std::string> shortNames(const Report& plain) {
+    const std::vector<std::string> columns = split(plain.describe("rowframe.table.columns"), '\t');
+    std::map<std::string, std::string> names;
+    std::vector<std::string> taken = columns;
+    for (const std::string& column : columns) {
+        const std::string inDatabase = plain.nameInDatabase(column);
+        const size_t length = inDatabase.size() - (inDatabase.rfind('.') + 1);
+        const std::string name = column.substr(column.size() - std::min(length, column.size()));
+        const bool hasTable = column.size() > length + 1 && column.ends_with("_" + name);
+        if (!hasTable || !isalpha(name[0]) || name == "not" || name == "column" || name == "rowframe")
+            continue;
+        names[column] = name;
+        taken.push_back(name);
+    }
+    std::erase_if(names, [&](const auto& each) { return std::ranges::count(taken, each.second) > 1; });
+    for (const auto& [column, name] : std::map(names))
+        names[column + "_t"] = name + "_t"; // its heading
+    return names;
+}
+
+std::string withShortNames(const std::string& definition) {
+    constexpr std::string_view kSelect = "retrieve=\""; // which stays as it is
+    const std::map<std::string, std::string> names = shortNames(Report({"--select", definition}));
+    const auto isInWord = [&](size_t at) {
+        return isalnum(definition[at]) || definition[at] == '_' || definition[at] < 0;
+    };
+    std::string text;
+    for (size_t start = 0, end; start < definition.size(); start = end) {
+        end = start;
+        if (definition.compare(start, kSelect.size(), kSelect) == 0)
+            for (end += kSelect.size(); definition[end] != '"'; ++end)
+                end += definition[end] == '~';
+        while (end < definition.size() && isInWord(end))
+            ++end;
+        end += end == start;
+        const std::string word = definition.substr(start, end - start);
+        const auto name = names.find(word);
+        text += name == names.end() ? word : name->second;
+    }
+    return text;
 }
 
 // By its number, its name in the report, or the one that it has in the database.
@@ -197,13 +243,27 @@ bool isTree(const std::string& style) {
     return strcasecmp(style.c_str(), "tree") == 0 || strcasecmp(style.c_str(), "gridtree") == 0;
 }
 
-std::string graphOf(const Transaction& transaction, const Options& options, const std::string& style) {
-    Report graph({"--select", generate(transaction, options.select, style)});
+// The generator also spells out what every chart does by itself.
+std::string withPlainChart(std::string definition) {
+    const size_t start = definition.rfind("graph(band=background ");
+    return definition.replace(start, definition.find("\nhtmltable(", start) - start,
+                              "graph(name=gr_1 band=background x='1' y='1' width='1' height='1' sizetodisplay=1 "
+                              "graphtype='7' backcolor='16777215' values.majorgridline='2')");
+}
+
+// A letter's text has the names, too, and in its own way.
+std::string generateWord(const Transaction& transaction, const std::string& select, const std::string& word,
+                         const std::string& groups = "") {
+    const std::string definition = generate(transaction, select, styleOfWord(word) + groups);
+    return strcasecmp(word.c_str(), "richtext") == 0 ? definition : withShortNames(definition);
+}
+
+std::string graphOf(const Transaction& transaction, const Options& options) {
+    Report graph({"--select", withPlainChart(generateWord(transaction, options.select, "graph"))});
     if (callsProcedure(options.select))
         fillGraph(graph, graph, options.title);
     else
-        fillGraph(graph, Report({"--select", generate(transaction, options.select, styleOfWord("grid"))}),
-                  options.title);
+        fillGraph(graph, Report({"--select", generateWord(transaction, options.select, "grid")}), options.title);
     return graph.describe("rowframe.syntax");
 }
 
@@ -225,17 +285,18 @@ std::string generateDefinition(const Options& options, const Login& login) {
     if (isTree(word) && options.groupBy.empty())
         throw std::runtime_error("--style " + word + " wants a --group-by: its groups are the branches");
     if (strcasecmp(word.c_str(), "crosstab") == 0)
-        return crosstabOf(generate(transaction, options.select, styleOfWord("grid")));
-    std::string style = isWord ? styleOfWord(word) : word;
+        return crosstabOf(generateWord(transaction, options.select, "grid"));
     if (strcasecmp(word.c_str(), "graph") == 0)
-        return graphOf(transaction, options, style);
+        return graphOf(transaction, options);
+    const auto generated = [&](const std::string& groups) {
+        return isWord ? generateWord(transaction, options.select, word, groups)
+                      : generate(transaction, options.select, word + groups);
+    };
     if (options.groupBy.empty() && (!hasColumnsSideBySide(word) || callsProcedure(options.select)))
-        return generate(transaction, options.select, style);
-    const Report form({"--select", generate(transaction, options.select, styleOfWord("form"))});
+        return generated("");
+    const Report form({"--select", generateWord(transaction, options.select, "form")});
     const std::vector<size_t> groups = groupColumns(form, options.groupBy);
-    if (!groups.empty())
-        style += groupSection(groups);
-    const std::string definition = generate(transaction, options.select, style);
+    const std::string definition = generated(groups.empty() ? "" : groupSection(groups));
     if (!isWord || !hasColumnsSideBySide(word))
         return definition;
     return withWidthsOfValues(groups.empty() ? definition : withLevels(definition, form, groups), form);

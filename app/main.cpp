@@ -1,6 +1,7 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
 #include "files.h"
 #include "finishing/finishing.h"
+#include "finishing/graph.h"
 #include "generate.h"
 #include "import.h"
 #include "json.h"
@@ -94,6 +95,7 @@ void showBeforeSaving(Report& report, const Options& options) {
 void run(const Options& options) {
     for (const Output& output : options.outputs)
         requireWritable(output.file);
+    Report::styleCharts(colorChart);
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
     Report report = openReport(options, login);
     // Before the rows come: a change may be to the select.

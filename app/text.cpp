@@ -92,7 +92,9 @@ std::string inQuotes(const std::string& text) {
 std::vector<std::string> split(const std::string& text, char separator) {
     std::vector<std::string> parts;
     std::istringstream stream(text);
-    for (std::string part; std::getline(stream >> std::ws, part, separator);)
-        parts.push_back(part.substr(0, part.find_last_not_of(' ') + 1));
+    for (std::string part; std::getline(stream, part, separator);) {
+        part.erase(0, part.find_first_not_of(" \r\n"));
+        parts.push_back(part.substr(0, part.find_last_not_of(" \r\n") + 1));
+    }
     return parts;
 }

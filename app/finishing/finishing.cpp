@@ -3,7 +3,6 @@
 #include "app/finishing/crosstab_page.h"
 #include "app/finishing/form_page.h"
 #include "app/finishing/formats.h"
-#include "app/finishing/graph.h"
 #include "app/finishing/rows_page.h"
 #include "app/generate.h"
 #include "app/text.h"
@@ -42,8 +41,6 @@ void finishGenerated(Report& report, const Options& options, const Login& login)
     // A key that is corrected costs nothing that the select left out.
     if (report.answerTo("rowframe.table.updatetable").size() > 1)
         report.modify("rowframe.table.updatekeyinplace=yes");
-    if (isGraph(report))
-        Report::styleCharts(colorChart);
     const std::string style = styleOf(options);
     const auto* const finish =
         std::ranges::find_if(kFinishes, [&](const Finish& each) { return strcasecmp(each.style, style.c_str()) == 0; });
