@@ -3,6 +3,7 @@
 #include "finishing/columns.h"
 #include "finishing/frame.h"
 #include "finishing/graph.h"
+#include "select_arguments.h"
 #include "text.h"
 
 #include <rowframe/crosstabs.h>
@@ -43,10 +44,11 @@ std::string withoutGrounds(std::string definition) {
     return definition;
 }
 
-std::string generate(const Transaction& transaction, const std::string& select, const std::string& style) {
+std::string generate(const Transaction& transaction, const Options& options, const std::string& style) {
+    const SelectArguments arguments(options.select, options.arguments);
     char16_t error[256];
-    char16_t* const text = rfSyntaxFromSQL(nullptr, nullptr, transaction.get(), toUtf16(select).c_str(), nullptr,
-                                           toUtf16(style).c_str(), error);
+    char16_t* const text = rfSyntaxFromSQL(nullptr, nullptr, transaction.get(), toUtf16(options.select).c_str(),
+                                           arguments.get(), toUtf16(style).c_str(), error);
     const std::string definition = text ? toUtf8(text) : "";
     rfSyntaxFree(nullptr, text);
     if (const std::string message = toUtf8(error); !message.empty() || !text)
@@ -252,18 +254,18 @@ std::string withPlainChart(std::string definition) {
 }
 
 // A letter's text has the names, too, and in its own way.
-std::string generateWord(const Transaction& transaction, const std::string& select, const std::string& word,
+std::string generateWord(const Transaction& transaction, const Options& options, const std::string& word,
                          const std::string& groups = "") {
-    const std::string definition = generate(transaction, select, styleOfWord(word) + groups);
+    const std::string definition = generate(transaction, options, styleOfWord(word) + groups);
     return strcasecmp(word.c_str(), "richtext") == 0 ? definition : withShortNames(definition);
 }
 
 std::string graphOf(const Transaction& transaction, const Options& options) {
-    Report graph({"--select", withPlainChart(generateWord(transaction, options.select, "graph"))});
+    Report graph({"--select", withPlainChart(generateWord(transaction, options, "graph"))});
     if (callsProcedure(options.select))
         fillGraph(graph, graph, options.title);
     else
-        fillGraph(graph, Report({"--select", generateWord(transaction, options.select, "grid")}), options.title);
+        fillGraph(graph, Report({"--select", generateWord(transaction, options, "grid")}), options.title);
     return graph.describe("rowframe.syntax");
 }
 
@@ -285,16 +287,16 @@ std::string generateDefinition(const Options& options, const Login& login) {
     if (isTree(word) && options.groupBy.empty())
         throw std::runtime_error("--style " + word + " wants a --group-by: its groups are the branches");
     if (strcasecmp(word.c_str(), "crosstab") == 0)
-        return crosstabOf(generateWord(transaction, options.select, "grid"));
+        return crosstabOf(generateWord(transaction, options, "grid"));
     if (strcasecmp(word.c_str(), "graph") == 0)
         return graphOf(transaction, options);
     const auto generated = [&](const std::string& groups) {
-        return isWord ? generateWord(transaction, options.select, word, groups)
-                      : generate(transaction, options.select, word + groups);
+        return isWord ? generateWord(transaction, options, word, groups)
+                      : generate(transaction, options, word + groups);
     };
     if (options.groupBy.empty() && (!hasColumnsSideBySide(word) || callsProcedure(options.select)))
         return generated("");
-    const Report form({"--select", generateWord(transaction, options.select, "form")});
+    const Report form({"--select", generateWord(transaction, options, "form")});
     const std::vector<size_t> groups = groupColumns(form, options.groupBy);
     const std::string definition = generated(groups.empty() ? "" : groupSection(groups));
     if (!isWord || !hasColumnsSideBySide(word))
