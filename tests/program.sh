@@ -62,6 +62,17 @@ check "graphs are shapes and text" bash -c "$rowframe $source/examples/graphs.sr
 check "definition survives" bash -c "$rowframe $report -o a.srf && $rowframe a.srf -o b.srf && cmp a.srf b.srf"
 check "with its own rows" bash -c "cp $source/examples/labels.srf own.srf && $rowframe own.srf >before.txt && $rowframe own.srf --modify rowframe.color=1 \
     --modify 'rowframe.message.title=\"Ask ~\"me~\"\"' -o own.srf && $rowframe own.srf | cmp - before.txt && $rowframe own.srf --describe rowframe.message.title | grep -q Ask"
+python3 - <<'END'
+import sqlite3
+sqlite3.connect("listed.db").executescript("""create table t (id integer primary key, kind varchar(9)); insert into t values (1, 'S');
+    create table cv_columns (cvc_tnam text, cvc_cnam text, cvc_edit text); insert into cv_columns values ('t', 'kind', 'kinds');
+    create table cv_edit_styles (cve_name text, cve_flag bigint, cve_work text, cve_edit text);
+    insert into cv_edit_styles values ('kinds', 2, 'values', 'Small' || char(9) || 'S/Large' || char(9) || 'L/');""")
+END
+for style in tabular form; do
+    check "$style keeps the lists of a database" bash -c "$rowframe --select 'select * from t' --db listed.db --style $style -o listed.pdf \
+        --describe kind.edit.style | grep -x ddlb && pdftotext listed.pdf - | grep -x Small"
+done
 check "a title for messages alone" bash -c "echo 'release 25; table(column=(type=long name=n dbname=\"n\"))' >bare.srf &&
     $rowframe bare.srf --modify 'rowframe.message.title=\"Ask me\"' -o asks.srf && $rowframe asks.srf --describe rowframe.message.title | grep -x 'Ask me'"
 check "help" prints 'REPORT.srf' "$rowframe" --help

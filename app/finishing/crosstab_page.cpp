@@ -79,11 +79,8 @@ void layOutCrosstab(Report& report, const std::string& title) {
             return (isValue(value) || isTotal(value)) && value.x == pattern.x;
         });
         sheet.set(pattern.name + ".alignment", standsRight ? "1" : "0");
-        if (pattern.band == "detail") { // long names wrap, and numbers stand at the same height
-            sheet.set(pattern.name + ".height.autosize", "yes");
-            if (pattern.type == "column")
-                sheet.set(pattern.name + ".edit.autohscroll", "no");
-        }
+        if (pattern.band == "detail") // long names wrap, and numbers stand at the same height
+            sheet.letGrow(pattern.name);
         if (!standsRight)
             continue;
         // Totals look like the values. The lines of the grid stand right behind each column.

@@ -12,8 +12,7 @@ constexpr Lettering kLetters{kUsualPoints};
 
 // A value that needs more lines pushes down what stands below it.
 void letGrow(Sheet& sheet, const std::string& column) {
-    sheet.set(column + ".edit.autohscroll", "no");
-    sheet.set(column + ".height.autosize", "yes");
+    sheet.letGrow(column);
     sheet.set(column + ".slideup", "allabove");
 }
 

@@ -82,6 +82,10 @@ RowsPage::RowsPage(Report& report, std::string title) : m_report(report), m_shee
         column.values = m_sheet.points(column.name + ".width") - (m_isGrid ? 0 : kMeasuredTooWide);
         if (column.groupLevel > 0)
             column.values = std::max(1.07 * column.values, letters.widthOf(u"Grand ")) + letters.widthOf(u" Total ");
+        // What a list or a check box shows are the words for its values.
+        for (const std::string& entry : split(m_report.answerTo(column.name + ".values"), '/'))
+            if (const size_t tab = entry.find('\t'); tab != entry.npos)
+                column.values = std::max(column.values, letters.widthOf(toUtf16(entry.substr(0, tab))) + 4);
         if (column.isMoment)
             column.values += letters.widthOf(u"19"); // the years have four digits
         m_levels = std::max(m_levels, column.groupLevel);
@@ -209,8 +213,7 @@ void RowsPage::layOutDetail() {
             continue;
         m_sheet.put(name, {column.x, kPadding, column.width, letters().lineHeight()});
         // All of them, so that their lines stand at one height.
-        m_sheet.set(name + ".edit.autohscroll", "no");
-        m_sheet.set(name + ".height.autosize", "yes");
+        m_sheet.letGrow(name);
         if (m_report.answerTo(name + ".update") == "yes" && m_report.answerTo(name + ".identity") != "yes")
             m_sheet.set(name + ".tabsequence", std::to_string(stop += 10));
     }

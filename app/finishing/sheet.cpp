@@ -72,6 +72,12 @@ std::string Sheet::placeOf(const Place& place) const {
            " height=" + quoted(down(place.height)) + " ";
 }
 
+void Sheet::letGrow(const std::string& field) {
+    if (m_report.answerTo(field + ".edit.style") == "edit") // the database may have chosen a list or a mask
+        set(field + ".edit.autohscroll", "no");
+    set(field + ".height.autosize", "yes");
+}
+
 void Sheet::put(const std::string& object, const Place& place) {
     set(object + ".x", std::to_string(across(place.x)));
     set(object + ".y", std::to_string(down(place.y)));

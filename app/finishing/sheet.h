@@ -22,6 +22,7 @@ public:
     void turn(bool isLandscape);
 
     void set(const std::string& property, const std::string& value) { m_request += property + "=" + value + " "; }
+    void letGrow(const std::string& field); // in height, by as many lines as its value needs
     void put(const std::string& object, const Place&);
     void setHeight(const std::string& band, double height);
     void setWidth(const std::string& object, double width);

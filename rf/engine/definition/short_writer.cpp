@@ -15,11 +15,41 @@ namespace {
 
 // What a statement is known by and cannot lack stands first, in this order; the place only of objects, which have a
 // band.
-constexpr std::u16string_view kFirst[] = {
-    u"units=", u"processing=", u"level=",    u"type=",      u"compute=",   u"name=",       u"names=",
-    u"band=",  u"id=",         u"by=",       u"dbname=",    u"text=",      u"filename=",   u"label=",
-    u"class=", u"table=",      u"template=", u"keyclause=", u"backimage=", u"expression=", u"x1=",
-    u"y1=",    u"x2=",         u"y2=",       u"x=",         u"y=",         u"width=",      u"height="};
+constexpr std::u16string_view kFirst[] = {u"units=",
+                                          u"processing=",
+                                          u"level=",
+                                          u"type=",
+                                          u"compute=",
+                                          u"name=",
+                                          u"names=",
+                                          u"band=",
+                                          u"id=",
+                                          u"by=",
+                                          u"dbname=",
+                                          u"text=",
+                                          u"filename=",
+                                          u"label=",
+                                          u"class=",
+                                          u"table=",
+                                          u"template=",
+                                          u"keyclause=",
+                                          u"backimage=",
+                                          u"expression=",
+                                          u"x1=",
+                                          u"y1=",
+                                          u"x2=",
+                                          u"y2=",
+                                          u"x=",
+                                          u"y=",
+                                          u"width=",
+                                          u"height=",
+                                          u"checkbox.text=",
+                                          u"checkbox.on=",
+                                          u"checkbox.off=",
+                                          u"ddrf.name=",
+                                          u"ddrf.displaycolumn=",
+                                          u"ddrf.datacolumn=",
+                                          u"editmask.mask="};
 constexpr size_t kPlace = 20;
 
 // `text(name=title ...)`, `column=(type=long ...)` in a table, or one attribute.
@@ -159,16 +189,40 @@ std::u16string textOf(const std::vector<Part>& statements) {
     return text;
 }
 
+// One setting of a kind of editor, such as "ddlb.showlist=yes", brings the others with their defaults. Best is one that
+// says something.
+const Part& firstOfGroup(const std::vector<Part>& parts, std::u16string_view group) {
+    const Part* first = nullptr;
+    for (const Part& part : parts)
+        if (part.text.starts_with(group)) {
+            const std::u16string_view value = std::u16string_view(part.text).substr(part.text.find(u'=') + 1);
+            if (value != u"no" && value != u"0" && value != u"none" && value != u"any")
+                return part;
+            first = first ? first : &part;
+        }
+    return *first;
+}
+
+bool waitsForOthers(const Part& part, const std::vector<Part>& parts, const std::vector<Part>& others) {
+    const std::u16string_view name = std::u16string_view(part.text).substr(0, part.text.find(u'='));
+    const std::u16string_view group = name.substr(0, name.rfind(u'.') + 1); // none: npos + 1 is 0
+    if (group.empty() || std::ranges::any_of(others, [&](const Part& other) { return other.text.starts_with(group); }))
+        return false;
+    const Part& first = firstOfGroup(parts, group);
+    return &first != &part && !first.isKept;
+}
+
 // Keeps what came out otherwise. False when there is nothing more.
 bool keepWhatDiffers(std::vector<Part>& parts, const std::vector<Part>& others) {
     bool isFound = false;
+    std::vector<Part*> missing;
     auto place = others.begin(); // statements keep their order
     for (Part& part : parts) {
         const auto other =
             std::ranges::find(part.isStatement ? place : others.begin(), others.end(), part.text, &Part::text);
         if (other == others.end()) {
-            isFound |= !part.isKept;
-            part.isKept = true;
+            if (!part.isKept && !waitsForOthers(part, parts, others))
+                missing.push_back(&part);
         } else if (part.isStatement) {
             place = std::next(other);
             const bool hasMore = keepWhatDiffers(part.parts, other->parts);
@@ -176,7 +230,9 @@ bool keepWhatDiffers(std::vector<Part>& parts, const std::vector<Part>& others) 
             isFound |= hasMore;
         }
     }
-    return isFound;
+    for (Part* const part : missing)
+        part->isKept = true;
+    return isFound || !missing.empty();
 }
 
 // A report without a source keeps its rows.
