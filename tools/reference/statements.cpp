@@ -182,11 +182,11 @@ void print(const Rows& rows) {
             same->names.push_back(name);
     }
     // Parts such as printing, or the axes of a graph, have a table of their own.
+    const auto isSmall = [](const std::vector<Line>& part) { return part.size() < 5; };
     std::map<std::vector<std::u16string>, std::vector<Line>> parts;
     for (const Line& line : lines)
         parts[line.prefixes()].push_back(line);
-    constexpr size_t kFewest = 5;
-    std::erase_if(parts, [](const auto& part) { return part.first.empty() || part.second.size() < kFewest; });
+    std::erase_if(parts, [&](const auto& part) { return part.first.empty() || isSmall(part.second); });
     std::erase_if(lines, [&](const Line& line) { return parts.contains(line.prefixes()); });
 
     printHead();
