@@ -4,7 +4,6 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/objects/gob.h"
-#include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/store/code_table.h"
 #include "rf/engine/rows/store/column_table.h"
 
@@ -24,15 +23,13 @@ RFChildAccessible::RFChildAccessible(RFRowframeAccessible& root, const std::shar
 // Mostly it is where it was, or next to that.
 bool RFChildAccessible::findRow(const RFInstance& instance) {
     const RFDataBuffer& rows = instance.columns->primary;
-    const auto isIt = [&](int row) {
-        return rows.isRow(row) && rows.row(row).id == m_rowId && RFRowStore::lifeOf(rows.row(row).changes) == m_life;
-    };
     if (m_rows.lock() != instance.columns->sharedRows())
         return false;
-    for (const int row : {m_element.row, m_element.row + 1, m_element.row - 1, rows.FindRowById(m_rowId)})
-        if (isIt(row))
-            return m_element.row = row, true;
-    return false;
+    const int around[] = {m_element.row, m_element.row + 1, m_element.row - 1};
+    const auto* found =
+        std::ranges::find_if(around, [&](int row) { return rows.isRow(row) && rows.row(row).id == m_rowId; });
+    m_element.row = found != std::end(around) ? *found : rows.FindRowById(m_rowId);
+    return m_element.row >= 0 && RFRowStore::lifeOf(rows.row(m_element.row).changes) == m_life;
 }
 
 std::unique_ptr<RFElementReport> RFChildAccessible::findReport(const std::shared_ptr<RFRowframeAccessible>& root) {

@@ -1,6 +1,7 @@
 // What screen readers meet in a report: an object as it stands in a row, one of its radio buttons, or an entry of its
-// list. element_order.h says which there are, element_facts.cpp what they tell, element_actions.cpp what they do;
-// accessible_tree.h keeps those that somebody asked for, and tells the news.
+// list. element_order.h says which there are, element_facts.cpp what they tell, element_actions.cpp what they do, and
+// element_report.h opens the nested reports that they stand in; accessible_tree.h keeps those that somebody asked for,
+// and tells the news.
 #pragma once
 
 #include "platform/windows/accessible.h"

@@ -4,7 +4,6 @@
 #include <cstdint>
 
 struct RFShownChanges {
-    uint32_t replacements = 0;    // of all rows: their ids begin anew then
     uint32_t sceneRequests = 0;   // so many of the instance's changes only moved the pages of the 3D view
     bool isSceneRequest = false;  // the one that is running may be such a one
     bool isProviderStale = false; // rows or objects came, went or moved since the host last asked

@@ -107,10 +107,8 @@ void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     instance.layout->rowsChanged(event);
     instance.isLayoutStale |= !staysInPlace;
     ++instance.changeCount;
-    if (auto* shown = instance.states.find<RFShownChanges>()) {
-        shown->replacements += event.change == RFRowsChange::replaced;
+    if (auto* shown = instance.states.find<RFShownChanges>())
         shown->isProviderStale |= event.change != RFRowsChange::itemChanged;
-    }
     instance.display->EditorChanged();
     rfDropDownChanged(instance);
     rfNestedChildChanged(instance);
