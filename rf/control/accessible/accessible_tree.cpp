@@ -180,6 +180,8 @@ void RFRowframeAccessible::announce() {
     const bool hasEditorGone = std::exchange(m_wasEditorShown, isEditorShown) && !isEditorShown;
     const Child former = std::exchange(m_focus, focus).lock();
     const bool hasMoved = former != focus;
+    if (focus && hasMoved)
+        m_isRowNew = !focus->isOfSameRow(former.get());
     if (focus && hasMoved && m_control->editor().hasItem() && !focus->isOfSameItem(former.get()) &&
         RFNextLabel::isWanted())
         announceNext(focus);

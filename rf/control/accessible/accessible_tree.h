@@ -67,6 +67,7 @@ private:
     uint32_t m_changeCount = 0;
     std::pair<int, int> m_rowsInView;
     std::weak_ptr<RFChildAccessible> m_focus;
+    bool m_isRowNew = true; // the focus has come from another one
     std::shared_ptr<RFNextLabel> m_next;
     bool m_wasEditorShown = false;
 };

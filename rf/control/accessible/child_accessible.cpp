@@ -79,6 +79,9 @@ CVAccessibleFacts RFChildAccessible::facts() {
         return {.states = CVState::invisible};
     lastUse = ++m_root.lock()->m_uses;
     CVAccessibleFacts facts = rfElementFacts(*found->report, found->element);
+    if (facts.states.has(CVState::focused) && m_root.lock()->m_isRowNew)
+        if (const std::u16string title = rfElementRowTitle(*found->report, found->element); !title.empty())
+            facts.description = title + (facts.description.empty() ? u"" : u", ") + facts.description;
     if (!m_told)
         m_told = facts;
     return facts;
@@ -92,8 +95,12 @@ void RFChildAccessible::announceChanges() {
     tellChanges(*std::exchange(m_told, now), now);
 }
 
+bool RFChildAccessible::isOfSameRow(const RFChildAccessible* other) const {
+    return other && other->m_rowId == m_rowId && other->m_life == m_life;
+}
+
 bool RFChildAccessible::isOfSameItem(const RFChildAccessible* other) const {
-    return other && other->m_object.get() == m_object.get() && other->m_rowId == m_rowId;
+    return isOfSameRow(other) && other->m_object.get() == m_object.get();
 }
 
 // Its text is read on arrival, and is no news. Among radio buttons the focus moves because the choice has.

@@ -35,7 +35,8 @@ public:
     void setNumber(double number) override;
 
     void announceChanges();
-    void arriveFrom(const RFChildAccessible* former);        // the focus does
+    void arriveFrom(const RFChildAccessible* former); // the focus does
+    bool isOfSameRow(const RFChildAccessible* other) const;
     bool isOfSameItem(const RFChildAccessible* other) const; // its list, its entries and its buttons are
     bool wasSeenAt(std::pair<int, int> rows) const;
     uint64_t lastUse = 0;

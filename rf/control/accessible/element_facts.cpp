@@ -331,6 +331,20 @@ CVAccessibleFacts rfElementFacts(const RFElementReport& report, const RFElement&
     return Describer(report, element).describe();
 }
 
+// A line that is told whole, or that no value stands in, has none.
+std::u16string rfElementRowTitle(const RFElementReport& report, const RFElement& element) {
+    if (element.row < 0 || rfIsWholeLineCurrent(report.control()))
+        return {};
+    for (RFElement other : rfElementsOfBand(report.instance(), element.object->band)) {
+        other.row = element.row;
+        if (other.object->kind == RFObjectKind::text || !report.place(other).isVisible)
+            continue;
+        if (const std::optional<std::u16string> value = Describer(report, other).describe().text)
+            return other.object == element.object ? u"" : *value;
+    }
+    return {};
+}
+
 std::u16string rfAccessibleNameFromText(std::u16string_view label) {
     std::u16string name(label);
     if (const size_t marker = markerOf(label); marker != label.npos)

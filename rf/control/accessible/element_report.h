@@ -31,3 +31,5 @@ private:
 };
 
 CVAccessibleFacts rfElementFacts(const RFElementReport&, const RFElement&);
+// What its row is known by to somebody who comes from another one: its first value. Nothing for that value itself.
+std::u16string rfElementRowTitle(const RFElementReport&, const RFElement&);

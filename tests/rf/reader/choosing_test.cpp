@@ -49,6 +49,25 @@ TEST(Choosing, ARadioButtonSaysWhatItChooses) {
     }
 }
 
+TEST(Choosing, WhoComesToAnotherRowHearsWhichItIs) {
+    ReadForm form(uR"rf(release 25; rowframe(units=1) detail(height=20)
+        table(column=(type=long name=id dbname="id") column=(type=char(9) name=what dbname="what")
+              column=(type=char(1) name=way dbname="way" values="Post~tP/Air~tA/"))
+        data(501, "tea", "P", 502, "milk", "A",)
+        text(band=detail text="No." x="0" y="0" width="20" height="18")
+        column(band=detail id=1 x="20" y="0" width="40" height="18")
+        column(band=detail id=2 x="60" y="0" width="60" height="18" tabsequence=1 edit.limit=0)
+        column(band=detail id=3 x="120" y="0" width="90" height="18" tabsequence=2 radiobuttons.columns=2))rf");
+    for (const auto& [keys, value, description] : {std::tuple("Return", "what=milk", "502"),
+                                                   {"Tab", "Air", "way"},
+                                                   {"Up", "Post", "501, way"},
+                                                   {"Shift+Tab", "what=tea", ""}}) {
+        form.press(keys);
+        EXPECT_THAT(form.news().at(0), testing::StartsWith(std::string("focus ") + value)) << keys;
+        EXPECT_EQ(form.root->focusChild()->text(QAccessible::Description).toStdString(), description) << keys;
+    }
+}
+
 TEST(Choosing, ABranchOfATreeTellsItsLineAndWhetherItIsOpen) {
     ReadForm form(uR"rf(release 25; rowframe(units=1 processing=8) detail(height=20)
         table(column=(type=char(9) name=city dbname="city") column=(type=long name=count dbname="count")
