@@ -87,6 +87,11 @@ with shown(f"{examples}/orders.srf", "Orders") as form:
     hears("object:state-changed:focused", products[shown_product + 1], 1)
     keys("key", "Escape", "Tab")
     hears("object:state-changed:focused", "ordered", 1)
+    keys("key", "F4")
+    hears("object:state-changed:focused", "ordered", 0)
+    heard.clear()
+    keys("key", "Escape")
+    hears("object:state-changed:focused", "ordered", 1)  # the calendar has closed
     keys("key", "Right")
     hears("object:text-caret-moved", "ordered")
     price.queryEditableText().setTextContents("77.25")

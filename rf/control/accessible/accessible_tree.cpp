@@ -5,6 +5,7 @@
 #include "rf/control/accessible/next_label.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -15,6 +16,7 @@ namespace {
 
 // A client that walks through a million rows leaves no more behind. Those it has not used for longest are dead then.
 constexpr size_t kMostKept = 20000;
+constexpr int kMessageOpen = 380;
 
 } // namespace
 
@@ -178,6 +180,8 @@ void RFRowframeAccessible::announce() {
     // An editor that goes hands the keys to the window, which tells of that itself.
     const bool isEditorShown = m_control->editor().field().isShown();
     const bool hasEditorGone = std::exchange(m_wasEditorShown, isEditorShown) && !isEditorShown;
+    const bool isListOpen = m_control->editor().isListOpen();
+    const bool hasListOpened = !std::exchange(m_wasListOpen, isListOpen) && isListOpen;
     const Child former = std::exchange(m_focus, focus).lock();
     const bool hasMoved = former != focus;
     if (focus && hasMoved)
@@ -187,15 +191,23 @@ void RFRowframeAccessible::announce() {
         announceNext(focus);
     else if (focus && (hasMoved || hasEditorGone))
         focus->tell(CVNews::focused);
+    else if (focus && hasListOpened && !m_control->instance().columns->typed) // and no entry is chosen
+        leadTo(focus, rfLoadMessage(kMessageOpen));
     if (focus && hasMoved)
         focus->arriveFrom(former.get());
     announceValues(focus, hasScrolled);
 }
 
+// An item that cannot be typed into is named too.
 void RFRowframeAccessible::announceNext(const Child& focus) {
-    m_next = std::make_shared<RFNextLabel>(*this); // readers remember the name of one that they know
     const bool isTypedInto = m_control->editor().field().look().kind != CVEditorLook::Kind::choice;
-    m_next->leadTo(focus, isTypedInto, [this, next = std::weak_ptr(focus)] { return m_focus.lock() == next.lock(); });
+    leadTo(focus, isTypedInto ? u"Next" : u"Next " + focus->facts().name);
+}
+
+void RFRowframeAccessible::leadTo(const Child& focus, std::u16string words) {
+    m_next = std::make_shared<RFNextLabel>(*this); // readers remember the name of one that they know
+    m_next->leadTo(focus, std::move(words),
+                   [this, next = std::weak_ptr(focus)] { return m_focus.lock() == next.lock(); });
 }
 
 void RFRowframeAccessible::announceRows() {

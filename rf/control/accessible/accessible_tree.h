@@ -47,6 +47,7 @@ private:
     void announceRows();
     void announceElements(CVAccessible& parent, const Child& added); // after others have gone, or all have moved
     void announceNext(const Child& focus);
+    void leadTo(const Child& focus, std::u16string words);
     void announceValues(const Child& focus, bool hasScrolled);
     void forgetOldest();
 
@@ -69,5 +70,5 @@ private:
     std::weak_ptr<RFChildAccessible> m_focus;
     bool m_isRowNew = true; // the focus has come from another one
     std::shared_ptr<RFNextLabel> m_next;
-    bool m_wasEditorShown = false;
+    bool m_wasEditorShown = false, m_wasListOpen = false;
 };

@@ -220,7 +220,6 @@ private:
         m_facts.action = rfLoadMessage(isListOpen() ? kClose : kOpen);
         set(CVState::expandable);
         set(CVState::expanded, isListOpen());
-        describeOpening();
     }
 
     // The bus tells of numbers that change, but not of branches that open.
@@ -245,12 +244,6 @@ private:
         return words;
     }
 
-    // Not every bus passes on that a state has become "expanded".
-    void describeOpening() {
-        if (isListOpen() && !m_control.editor().hasPicked())
-            m_facts.description = rfLoadMessage(kOpen);
-    }
-
     void entry() {
         const RFCodeTableEntry entry = rfElementEntry(m_instance, m_element).value_or(RFCodeTableEntry());
         m_facts.role = CVRole::listItem;
@@ -260,8 +253,8 @@ private:
         const bool isFocused = rfFocusedElement(m_control) == m_element;
         set(CVState::focusable, isFocused);
         set(CVState::focused, isFocused);
-        if (isFocused)
-            describeOpening();
+        if (isFocused && isListOpen() && !m_control.editor().hasPicked()) // as it has just been opened
+            m_facts.description = rfLoadMessage(kOpen);
         const bool isChosen = isEdited() && m_control.editor().chosenCode() == entry.value;
         set(CVState::selected, isChosen && isListOpen());
         set(CVState::invisible, !isChosen && !isListOpen());

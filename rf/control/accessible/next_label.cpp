@@ -11,9 +11,9 @@ bool RFNextLabel::isWanted() {
     return (level(u"ACCESSIBILITY") == u"1" || level(u"ACCESSIBILITY") == u"2") && level(u"RFACCESSIBILITY") == u"1";
 }
 
-void RFNextLabel::leadTo(const std::shared_ptr<CVAccessible>& item, bool isTypedInto,
+void RFNextLabel::leadTo(const std::shared_ptr<CVAccessible>& item, std::u16string text,
                          std::function<bool()> stillHasIt) {
-    m_text = isTypedInto ? u"Next" : u"Next " + item->facts().name;
+    m_text = std::move(text);
     const auto letters = std::ranges::count_if(m_text, [](char16_t c) { return c != u' '; });
     const std::chrono::milliseconds pause(letters > 4 ? letters / 4 * 400 : 500);
     m_pause = std::make_unique<CVTimer>([item, stillHasIt] {

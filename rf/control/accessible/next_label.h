@@ -1,5 +1,5 @@
-// Some readers miss the item that the focus moves to unless it rests on a label first. With both settings of the user
-// on, a label that says "Next" has it for a moment.
+// A label that has the focus for a moment, and says what no item does. Some readers miss the item that the focus moves
+// to unless it rests on one first: with both settings of the user on, that is "Next".
 #pragma once
 
 #include "platform/timer.h"
@@ -10,8 +10,8 @@ public:
     static bool isWanted();
 
     explicit RFNextLabel(CVAccessible& root) : m_root(root.weak_from_this()) {}
-    // Then the item has the focus, if `stillHasIt` says so. One that cannot be typed into is named too.
-    void leadTo(const std::shared_ptr<CVAccessible>& item, bool isTypedInto, std::function<bool()> stillHasIt);
+    // Then the item has the focus, if `stillHasIt` says so.
+    void leadTo(const std::shared_ptr<CVAccessible>& item, std::u16string text, std::function<bool()> stillHasIt);
 
     bool isAlive() override { return m_pause && m_root.lock() && m_root.lock()->isAlive(); }
     CVAccessibleFacts facts() override;

@@ -19,7 +19,7 @@ TEST(Choosing, EachEntryIsToldAsSoonAsItIsReached) {
     hears("Return", "focus a=Two");
     hears("Down", "focus Three="); // closed
     hears("Tab", "focus b=");
-    hears("F4", "b: Open"); // nothing is chosen yet
+    hears("F4", "focus Open="); // nothing is chosen yet
     hears("Down", "focus One=");
 }
 
