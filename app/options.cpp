@@ -85,7 +85,8 @@ void printHelp() {
                    the definition; docs/files.md in the manual tells them all
   --no-headings    files of rows, written or imported, have no line of names
 
-Without -o, --describe or --show the rows are printed. After ./run, try
+The rows are printed, unless -o, --describe, --show or a saved --import takes
+them. After ./run, try
 
   rowframe examples/sales.srf --db out/sales.db --filter "amount>900" -o big.pdf
 )";

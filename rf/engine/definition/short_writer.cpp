@@ -13,43 +13,15 @@
 
 namespace {
 
-// What a statement is known by and cannot lack stands first, in this order; the place only of objects, which have a
+// What a statement is known by and cannot lack stands first, in this order; from `x1` on only in objects, which have a
 // band.
-constexpr std::u16string_view kFirst[] = {u"units=",
-                                          u"processing=",
-                                          u"level=",
-                                          u"type=",
-                                          u"compute=",
-                                          u"name=",
-                                          u"names=",
-                                          u"band=",
-                                          u"id=",
-                                          u"by=",
-                                          u"dbname=",
-                                          u"text=",
-                                          u"filename=",
-                                          u"label=",
-                                          u"class=",
-                                          u"table=",
-                                          u"template=",
-                                          u"keyclause=",
-                                          u"backimage=",
-                                          u"expression=",
-                                          u"x1=",
-                                          u"y1=",
-                                          u"x2=",
-                                          u"y2=",
-                                          u"x=",
-                                          u"y=",
-                                          u"width=",
-                                          u"height=",
-                                          u"checkbox.text=",
-                                          u"checkbox.on=",
-                                          u"checkbox.off=",
-                                          u"ddrf.name=",
-                                          u"ddrf.displaycolumn=",
-                                          u"ddrf.datacolumn=",
-                                          u"editmask.mask="};
+// clang-format off
+constexpr std::u16string_view kFirst[] = {
+    u"units=", u"processing=", u"level=", u"type=", u"compute=", u"name=", u"names=", u"band=", u"id=", u"by=", u"dbname=",
+    u"text=", u"filename=", u"label=", u"class=", u"table=", u"template=", u"keyclause=", u"backimage=", u"expression=",
+    u"x1=", u"y1=", u"x2=", u"y2=", u"x=", u"y=", u"width=", u"height=", u"checkbox.text=", u"checkbox.on=",
+    u"checkbox.off=", u"ddrf.name=", u"ddrf.displaycolumn=", u"ddrf.datacolumn=", u"editmask.mask="};
+// clang-format on
 constexpr size_t kPlace = 20;
 
 // `text(name=title ...)`, `column=(type=long ...)` in a table, or one attribute.
