@@ -82,8 +82,23 @@ int RFRowframeCtrl::chosenRadioButton() const {
 }
 
 bool RFRowframeCtrl::stepRadioButtons(int direction) {
+    if (!m_heldChoice || m_heldChoice->changeCount != m_instance.changeCount)
+        m_heldChoice = {rfCurrentText(*m_instance.rowframe).value_or(u"null!"), m_instance.columns->currentRow,
+                        m_instance.columns->currentColumn};
     const int chosen = chosenRadioButton();
-    return choose(chosen < 0 ? 0 : chosen + direction);
+    const bool isOffered = choose(chosen < 0 ? 0 : chosen + direction);
+    if (m_heldChoice)
+        m_heldChoice->changeCount = m_instance.changeCount;
+    return isOffered;
+}
+
+bool RFRowframeCtrl::takeBackChoice() {
+    RFRowframe& report = *m_instance.rowframe;
+    const std::optional<HeldChoice> held = std::exchange(m_heldChoice, std::nullopt);
+    if (!held || held->changeCount != m_instance.changeCount)
+        return false;
+    rfTypeText(report, held->code, held->code);
+    return rfAcceptText(report);
 }
 
 bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {

@@ -69,7 +69,9 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
         m_mouse->cancel();
         const bool hasSelection = !marks().cells.empty();
         rfClearCellSelection(m_instance);
-        return m_editor->revert() || isDragging || hasSelection ? RFKeyResult::used : RFKeyResult::unused;
+        const bool hasTakenBack = takeBackChoice();
+        return m_editor->revert() || hasTakenBack || isDragging || hasSelection ? RFKeyResult::used
+                                                                                : RFKeyResult::unused;
     }
     if (rfCopyCells(m_instance, key, held) || rfArrangeColumnByKey(*this, key, held) ||
         (key == CVKey::f2 && m_hosted->openLetter()))

@@ -176,6 +176,9 @@ void RFRowframeCtrl::ScrollToCurrentItem() {
 }
 
 void RFRowframeCtrl::EditorChanged() {
+    const RFColumnTable& columns = *m_instance.columns;
+    if (m_heldChoice && (m_heldChoice->row != columns.currentRow || m_heldChoice->column != columns.currentColumn))
+        m_heldChoice.reset();
     m_editor->noticeChange();
 }
 

@@ -106,6 +106,7 @@ public:
     // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.
     bool choose(int choice);
     bool stepRadioButtons(int direction);
+    bool takeBackChoice();         // that the arrow keys have made since the item was reached
     int chosenRadioButton() const; // of the current item; -1: none
     bool ActivateMnemonic(char16_t character);
 
@@ -144,6 +145,13 @@ private:
     bool pushFocusedButton();
     void pressSpace();
 
+    // Until the item is left, or anything else in the report changes.
+    struct HeldChoice {
+        std::u16string code;
+        int row, column; // of the current item
+        uint32_t changeCount = 0;
+    };
+
     RFInstance& m_instance;
     const RFInstanceGuard m_guard;
     uint32_t m_style;
@@ -158,10 +166,11 @@ private:
     std::unique_ptr<RF3DPageView> m_pageView;
     std::unique_ptr<RFHostedItems> m_hosted;
 
-    int m_transparency = 0;                // percent
-    std::chrono::milliseconds m_waited{0}; // since what depends on the clock was drawn
-    int m_wheelAngle = 0;                  // turned, but less than a notch
-    char16_t m_systemKey = 0;              // while the host hears of it
+    std::optional<HeldChoice> m_heldChoice; // before the arrow keys went through radio buttons
+    int m_transparency = 0;                 // percent
+    std::chrono::milliseconds m_waited{0};  // since what depends on the clock was drawn
+    int m_wheelAngle = 0;                   // turned, but less than a notch
+    char16_t m_systemKey = 0;               // while the host hears of it
     bool m_sparesHostNextKey = false;
     bool m_isEnding = false;
 };

@@ -499,6 +499,14 @@ TEST(Choices, TakeKeysMnemonicsAndClicks) {
     EXPECT_EQ(form.at(), At(1, 2));
 }
 
+TEST(Choices, EscTakesBackWhatTheArrowsChoseUntilTheItemIsLeft) {
+    Form form(kChoices);
+    form.press("Down, Tab, Right, Escape");
+    EXPECT_EQ(form.item(2, 2), "s");
+    form.press("Right, Tab, Shift+Tab, Escape");
+    EXPECT_EQ(form.item(2, 2), "l");
+}
+
 TEST(Typing, ATextReachesItsRowWhenTheHostTakesAnotherOneAway) {
     for (const auto& [deleted, rows] : {std::pair{1, "Cy Di"}, {2, "Ann Di"}, {3, "Ann Cy"}}) {
         Form form(formOf({{"name"}}, R"(data("Ann", "Bob", "Di",))"));
