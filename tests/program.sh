@@ -200,6 +200,8 @@ check "columns that do not fit" says '"region", does not fit.*"id"' changed 's/S
 check "sheets across" says 'title: It reaches beyond the paper' changed '' --modify 'title.width=9000'
 check "which are gone with what needed them" says '^Wrote\|^rowframe' changed '' --modify title.width=9000 --modify title.width=2000
 check "a filter of the definition" says 'The filter "totl > 1".*"totl"' changed 's/ sort=/ filter="totl > 1" sort=/'
+sed '/name=amount/d' "$source/examples/products.srf" | sed '/id=2/d' >narrow.srf
+check "a crosstab whose table is too narrow" refuses 'wants 2 columns' "$rowframe" narrow.srf --db sales.db -o narrow.pdf
 check "a filter sees the rows in their order" bash -c "[ \"\$($rowframe regions.srf --db new.db --sort 'id d' --filter 'getrow() = 1' | xargs)\" = 'id region 2 South' ]"
 check "an unknown name in a filter" says 'Nothing is called "totl"' changed '' --filter 'totl > 1'
 check "and in a sort" says 'Nothing is called "totl"' changed '' --sort 'region a, totl d'

@@ -85,11 +85,11 @@ void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list,
     ShrNoteReason(reason);
 }
 
-// "#ff8000", as web pages write it
-static std::u16string asColor(std::u16string_view text) {
+// For "center", or a colour such as "#ff8000", as web pages write it.
+static std::u16string asNumber(std::u16string_view text) {
     constexpr size_t kLength = 7;
     if (text.size() != kLength || text[0] != u'#' || text.find_first_not_of(u"0123456789abcdefABCDEF", 1) != text.npos)
-        return {};
+        return u" The reference tells what each number means.";
     const long rgb = std::stol(ShrToUtf8(text.substr(1)), nullptr, 16);
     return u" As a colour, " + std::u16string(text) + u" is written " +
            ShrIntegerText((rgb & 0xFF) << 16 | (rgb & 0xFF00) | rgb >> 16) + u".";
@@ -109,5 +109,5 @@ std::u16string rfExprExplain(RFInstance& instance, const RFPropertyExpr& propert
     std::u16string ignored;
     const bool isExpression =
         rfExprCompile(*instance.names, property.source, property.expected, RFExprForm::whole, ignored) != nullptr;
-    return message + (isExpression ? u" Before an expression \"~t\" must stand." : asColor(property.source));
+    return message + (isExpression ? u" Before an expression \"~t\" must stand." : asNumber(property.source));
 }
