@@ -2,6 +2,7 @@
 
 #include "file_types.h"
 #include "files.h"
+#include "finishing/columns.h"
 #include "json.h"
 #include "progress.h"
 #include "report.h"
@@ -20,6 +21,27 @@ struct Refusal {
     std::string column, text;
 };
 std::optional<Refusal> refusal; // while an import runs
+
+// What the column takes instead, as it is written in the user's region.
+std::string wanted(const Report& report, const std::string& column) {
+    const std::string type = report.answerTo(column + ".coltype");
+    const auto written = [&](const std::string& expression) {
+        return report.answerTo("evaluate(" + inQuotes("string(" + expression + ")") + ", 0)");
+    };
+    std::string words;
+    for (const std::string& entry : split(report.answerTo(column + ".values"), '/'))
+        if (const size_t end = entry.find('\t'); end != entry.npos)
+            words += (words.empty() ? ": it takes " : ", ") + entry.substr(0, end);
+    if (!words.empty())
+        return words;
+    if (type.starts_with("date"))
+        return ": dates are written like " + written("date(2026, 12, 31), '[shortdate]'") + " or 2026-12-31 here";
+    if (isWhole(type))
+        return ": whole numbers are written like " + written("1234, '#,##0'") + " here";
+    if (type.starts_with("decimal") || type == "number" || type == "real")
+        return ": numbers are written like " + written("1234.5, '#,##0.0'") + " here";
+    return "";
+}
 
 } // namespace
 
@@ -50,7 +72,8 @@ void importRows(Report& report, const std::string& file, bool hasHeadings) {
     if (result == RF_IMPORT_REJECTED)
         throw std::runtime_error(file + ", row " + std::to_string(refused.row - rowsBefore + request.start_row - 1) +
                                  ": \"" + refused.text + "\" is not valid for " +
-                                 (refused.column.empty() ? "its column" : refused.column));
+                                 (refused.column.empty() ? "its column" : refused.column) +
+                                 wanted(report, refused.column));
     if (result == RF_IMPORT_CROSSTAB || result == RF_IMPORT_BAD_REQUEST)
         throw std::runtime_error("this report has no columns that an import could fill");
     // Reading it tells why a file cannot be read.

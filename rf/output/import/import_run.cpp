@@ -19,12 +19,20 @@
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
 
 constexpr std::u16string_view kNullText = u"null!";
 constexpr size_t kLongestQuote = 80;
+// As people, databases and spreadsheets write it, these in the language of their user.
+constexpr std::u16string_view kYes[] = {u"true", u"t",          u"yes",    u"wahr",   u"vrai",  u"verdadero",
+                                        u"vero", u"verdadeiro", u"waar",   u"prawda", u"sant",  u"sand",
+                                        u"sann", u"tosi",       u"pravda", u"igaz",   u"doğru", u"истина"};
+constexpr std::u16string_view kNo[] = {u"false",    u"f",     u"no",     u"falsch", u"faux",  u"falso",
+                                       u"onwaar",   u"fałsz", u"falskt", u"falsk",  u"usann", u"epätosi",
+                                       u"nepravda", u"hamis", u"yanlış", u"ложь"};
 enum Message { kValueRequired = 34, kNotValid = 62, kContinueImport = 95, kNotInList = 146 };
 enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 
@@ -137,12 +145,12 @@ private:
         return isWhole && m_region.decimalPoint == u',' && text.size() > 4 && text[text.size() - 4] == u',';
     }
 
-    // Databases and spreadsheets write these words for what a column of numbers keeps as 1 and 0.
+    // A column of numbers keeps yes as 1 and no as 0.
     static std::optional<RFValue> parseAnswer(std::u16string_view text, RFValueType type) {
-        const auto is = [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); };
-        if (rfIsNumeric(type) && (is(u"true") || is(u"t")))
+        const auto isText = [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); };
+        if (rfIsNumeric(type) && std::ranges::any_of(kYes, isText))
             return RFValue::parse(u"1", type);
-        if (rfIsNumeric(type) && (is(u"false") || is(u"f")))
+        if (rfIsNumeric(type) && std::ranges::any_of(kNo, isText))
             return RFValue::parse(u"0", type);
         return std::nullopt;
     }
