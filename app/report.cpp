@@ -27,6 +27,7 @@ constexpr int32_t kIsDone = 1; // answers a key: the report does nothing more
 
 // What events tell, and later calls or events need.
 std::string databaseError;
+int64_t refusedRow = 0; // that an update could not write
 int64_t pageCount = 0;
 bool isShowing = false; // somebody looks at the window, so errors belong in boxes
 bool wasEdited = false; // since the window was opened
@@ -70,6 +71,7 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         break;
     case RF_DB_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
+        refusedRow = arguments[4];
         if (!isShowing)
             rfSetRC(window, kNoMessageBox, report);
         break;
@@ -297,8 +299,13 @@ void Report::update() {
     const int result = rfUpdate(m_window);
     if (result == RF_SERVICE_FAILED)
         throw std::runtime_error(withDatabaseError("not all changes could be saved"));
-    if (result < 0)
-        throw std::runtime_error(withDatabaseError("the changes could not be saved; the database is as it was"));
+    if (result < 0) {
+        databaseError.resize(std::min(databaseError.find("No changes made"), databaseError.size())); // as we say
+        databaseError.erase(databaseError.find_last_not_of("\r\n") + 1);
+        const std::string row = refusedRow > 0 ? " because of row " + std::to_string(refusedRow) : "";
+        throw std::runtime_error(
+            withDatabaseError("the changes could not be saved" + row + "; the database is as it was"));
+    }
     Progress::say("Saved " + std::to_string(count) + (count == 1 ? " row" : " rows"));
 }
 

@@ -242,7 +242,7 @@ sqlite3.connect("members.db").executescript("""create table "paid fees" (bill in
     primary key (bill, part)); insert into "paid fees" values (1001, 1, 1002, 1, 5), (1001, 2, 1002, 0, 6)""")'
 check "also in a table whose name has a blank, where keys have no total either" bash -c "$rowframe --db members.db --group-by bill -o fees.pdf \
     --select 'select * from \"paid fees\"' && pdftotext -layout fees.pdf - | tr -s ' ' | grep -c '^ 1 1002 Yes 5$\|^Total 1001 11$\|^Total 11$' | grep -qx 3"
-check "also those of a spreadsheet, in its language" bash -c "printf 'name;paid\nEd;WAHR\nFay;FALSCH\n' >answers.csv &&
+check "also those of a spreadsheet, in its language" bash -c "printf 'name;paid\nEd;WAHR\nFay;no\n' >answers.csv &&
     $rowframe --db members.db --select 'select name, paid from members' --import answers.csv | grep -c '^Ed.1$\|^Fay.0$' | grep -qx 2"
 printf 'name,paid\nGus,maybe\n' >answers.csv
 check "and says what it takes" refuses 'row 2: "maybe" is not valid for paid: it takes Yes, No' "$rowframe" --db members.db \

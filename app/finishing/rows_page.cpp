@@ -256,6 +256,9 @@ void RowsPage::layOutGroup(int level) {
     m_sheet.put(column.name, {column.x, kPadding, std::max(column.width, 150.0), line});
     m_sheet.set(column.name + ".font.weight", "700");
     m_sheet.set(column.name + ".alignment", "0");
+    const std::string format = column.format.empty() ? m_report.answerTo(column.name + ".format") : column.format;
+    if (column.isText || column.isMoment) // a group without a name would look like no group
+        m_sheet.set(column.name + ".format", inQuotes((format == "?" ? "[general]" : format) + ";–"));
     m_sheet.setHeight(header, line + 2 * kPadding);
     m_sheet.setHeight("trailer." + number, 0);
     if (!hasTotals)
@@ -264,7 +267,7 @@ void RowsPage::layOutGroup(int level) {
         return addTotals(header, "group " + number, kPadding);
     const std::string value = column.isText ? column.name : "string(" + column.name + ", '" + column.format + "')";
     addTotalsWithLabel("trailer." + number, "group " + number,
-                       "if(isnull(" + column.name + "), 'Total', 'Total ' + " + value + ")", column.x);
+                       "if(isnull(" + column.name + "), 'Total –', 'Total ' + " + value + ")", column.x);
 }
 
 void RowsPage::layOutSummary() {

@@ -26,13 +26,13 @@ namespace {
 
 constexpr std::u16string_view kNullText = u"null!";
 constexpr size_t kLongestQuote = 80;
-// As people, databases and spreadsheets write it, these in the language of their user.
-constexpr std::u16string_view kYes[] = {u"true", u"t",          u"yes",    u"wahr",   u"vrai",  u"verdadero",
-                                        u"vero", u"verdadeiro", u"waar",   u"prawda", u"sant",  u"sand",
-                                        u"sann", u"tosi",       u"pravda", u"igaz",   u"doğru", u"истина"};
-constexpr std::u16string_view kNo[] = {u"false",    u"f",     u"no",     u"falsch", u"faux",  u"falso",
-                                       u"onwaar",   u"fałsz", u"falskt", u"falsk",  u"usann", u"epätosi",
-                                       u"nepravda", u"hamis", u"yanlış", u"ложь"};
+// As databases write it, and spreadsheets in the language of their user.
+constexpr std::u16string_view kTrue[] = {u"true",       u"t",      u"wahr",   u"vrai",  u"verdadero", u"vero",
+                                         u"verdadeiro", u"waar",   u"prawda", u"sant",  u"sand",      u"sann",
+                                         u"tosi",       u"pravda", u"igaz",   u"doğru", u"истина"};
+constexpr std::u16string_view kFalse[] = {u"false",   u"f",        u"falsch", u"faux",   u"falso",
+                                          u"onwaar",  u"fałsz",    u"falskt", u"falsk",  u"usann",
+                                          u"epätosi", u"nepravda", u"hamis",  u"yanlış", u"ложь"};
 enum Message { kValueRequired = 34, kNotValid = 62, kContinueImport = 95, kNotInList = 146 };
 enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 
@@ -55,8 +55,15 @@ struct Target {
     }
 
     Text valueFor(std::u16string_view text) const {
-        const int entry = codes ? codes->findDisplay(text) : -1;
-        return entry < 0 ? text : textOfCode(codes->entries[size_t(entry)].value);
+        if (!codes)
+            return text;
+        if (const int entry = codes->findDisplay(text); entry >= 0)
+            return textOfCode(codes->entries[size_t(entry)].value);
+        if (codes->findValue(text) >= 0)
+            return text;
+        const auto isWord = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.display, text); };
+        const auto entry = std::ranges::find_if(codes->entries, isWord);
+        return entry == codes->entries.end() ? text : textOfCode(entry->value);
     }
 
     bool isFilled, isRequired, mustBeListed;
@@ -145,12 +152,12 @@ private:
         return isWhole && m_region.decimalPoint == u',' && text.size() > 4 && text[text.size() - 4] == u',';
     }
 
-    // A column of numbers keeps yes as 1 and no as 0.
+    // A column of numbers keeps true as 1 and false as 0.
     static std::optional<RFValue> parseAnswer(std::u16string_view text, RFValueType type) {
         const auto isText = [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); };
-        if (rfIsNumeric(type) && std::ranges::any_of(kYes, isText))
+        if (rfIsNumeric(type) && std::ranges::any_of(kTrue, isText))
             return RFValue::parse(u"1", type);
-        if (rfIsNumeric(type) && std::ranges::any_of(kNo, isText))
+        if (rfIsNumeric(type) && std::ranges::any_of(kFalse, isText))
             return RFValue::parse(u"0", type);
         return std::nullopt;
     }

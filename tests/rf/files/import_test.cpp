@@ -88,6 +88,7 @@ TEST_F(Files, CsvOfSpreadsheetsIsRead) {
         {u"a;b;c\na;2;3", 2, 1, "a|2|3\n"},
         {u"name;price;size\na;2;3,5", 2, RF_IMPORT_REJECTED, "a|2|null\n"},
         {u"size;price;name\nTRUE;false;true\nf;t;t\n", 2, 2, "true|0|1\nt|1|0\n"},
+        {u"size;price;name\nWAHR;FALSCH;a\n", 2, 1, "a|0|1\n"},
         {u"size;price;name\nyes;1;a\n", 2, RF_IMPORT_REJECTED, "null|null|null\n"},
         {u"name;price;size\na;2;3,0\nb;2;1,000", 2, RF_IMPORT_REJECTED, "a|2|3\nb|2|null\n"},
     };
