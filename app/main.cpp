@@ -51,6 +51,8 @@ void save(Report& report, const Output& output, const Options& options) {
 Definition readDefinition(const std::string& file) {
     constexpr std::string_view kMark = "\ufeff"; // some editors begin every file with one
     std::string text = isReportFile(file) ? "" : inUtf8(readFile(file));
+    if (text.starts_with("SQLite format 3"))
+        throw std::runtime_error(file + " is a database: name it with --db, and a definition or a --select");
     if (toUtf8(toUtf16(text)) != text)
         Progress::say("rowframe: warning: " + file + " is not in UTF-8, so some of its letters are lost.");
     return {file, text.substr(text.starts_with(kMark) ? kMark.size() : 0)};

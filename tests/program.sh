@@ -284,6 +284,7 @@ check "with the average of measures" prints '^avg(price for graph)$' "$rowframe"
     --select 'select region, amount / quantity as price from sales' --describe gr_1.values
 check "in the program's colours" bash -c "qpdf --qdf graph.pdf - | grep -qax '0.231 0.435 0.69 rg'"
 check "with its dates in their order" prints '^1$' "$rowframe" --db sales.db --select "select sold, amount from sales" --style graph --describe gr_1.category.sort
+check "a database in the place of a report" refuses "sales.db is a database: name it with --db" "$rowframe" sales.db
 check "an unknown group" refuses "only region, customer, sold, amount" "$rowframe" --db sales.db --select "$select" --group-by town
 check "an unknown style" refuses "the styles are" "$rowframe" --db sales.db --select "$select" --style fancy
 check "a wrong select" refuses "no such column: town" "$rowframe" --db sales.db --select "select town from sales"
