@@ -42,6 +42,25 @@ bool isArrow(CVKey key) {
     return key >= CVKey::left && key <= CVKey::down;
 }
 
+// What Esc does. False when there was nothing to take back.
+bool giveUp(RFRowframeCtrl& control) {
+    const bool isDragging = control.mouse().isDragging();
+    control.mouse().cancel();
+    const bool hasSelection = !control.marks().cells.empty();
+    rfClearCellSelection(control.instance());
+    const bool hadChoice = control.takeBackChoice();
+    return control.editor().revert() || hadChoice || hasSelection || isDragging;
+}
+
+// The row that the selection reaches comes into view.
+bool stretchCells(RFRowframeCtrl& control, CVKey key, CVHeldKeys held) {
+    const std::optional<int> row = rfStretchCells(control.instance(), key, held);
+    const RFView& view = control.instance().view;
+    if (row && (*row < view.firstRow || *row > view.lastRow))
+        control.scrolling().VScroll(*row < view.firstRow ? CVScrollStep::lineBack : CVScrollStep::lineForward);
+    return row.has_value();
+}
+
 } // namespace
 
 bool RFRowframeCtrl::isKeyTakenByHost(CVKey key, CVHeldKeys held) {
@@ -64,26 +83,13 @@ RFKeyResult RFRowframeCtrl::OnKeyDown(CVKey key, CVHeldKeys held) {
 
 RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     RFRowframe& report = *m_instance.rowframe;
-    if (key == CVKey::escape) {
-        const bool isDragging = m_mouse->isDragging();
-        m_mouse->cancel();
-        const bool hasSelection = !marks().cells.empty();
-        rfClearCellSelection(m_instance);
-        const bool hasTakenBack = takeBackChoice();
-        return m_editor->revert() || hasTakenBack || isDragging || hasSelection ? RFKeyResult::used
-                                                                                : RFKeyResult::unused;
-    }
-    if (rfCopyCells(m_instance, key, held) || rfArrangeColumnByKey(*this, key, held) ||
-        (key == CVKey::f2 && m_hosted->openLetter()))
+    if (key == CVKey::escape)
+        return giveUp(*this) ? RFKeyResult::used : RFKeyResult::unused;
+    if (rfCopyCells(m_instance, key, held) || stretchCells(*this, key, held) ||
+        rfArrangeColumnByKey(*this, key, held) || (key == CVKey::f2 && m_hosted->openLetter()))
         return RFKeyResult::used;
     if (held.control && (key == CVKey::add || key == CVKey::subtract))
         return zoomBy(key == CVKey::add ? kZoomStep : -kZoomStep), RFKeyResult::used;
-    if (const std::optional<int> reached = rfStretchCells(m_instance, key, held)) {
-        const RFView& view = m_instance.view;
-        if (*reached < view.firstRow || *reached > view.lastRow)
-            m_scrolling.VScroll(*reached < view.firstRow ? CVScrollStep::lineBack : CVScrollStep::lineForward);
-        return RFKeyResult::used;
-    }
     if (key == CVKey::tab || key == CVKey::enter) {
         m_editor->closeList();
         m_editor->endSearch();
