@@ -3,8 +3,10 @@
 #include "platform/windows/frame.h"
 #include "platform/windows/qt_accessible.h"
 
+#include <QAbstractItemView>
 #include <QAccessibleWidget>
 #include <QApplication>
+#include <QCalendarWidget>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QSet>
@@ -17,6 +19,12 @@ constexpr char kSpeaks[] = "speaksItself";
 bool isEditorOfFrame(const QObject* object) {
     return (qobject_cast<const QLineEdit*>(object) || qobject_cast<const QTextEdit*>(object)) &&
            dynamic_cast<const CVFrame*>(object->parent());
+}
+
+// The calendar of a field tells its days itself.
+bool isCalendarOfFrame(const QObject* object) {
+    const QObject* sheet = qobject_cast<const QAbstractItemView*>(object) ? object->parent() : nullptr;
+    return qobject_cast<const QCalendarWidget*>(sheet) && dynamic_cast<const CVFrame*>(sheet->parent());
 }
 
 // Its owner's tree hangs below it as one child: readers go through all children of a window at each step.
@@ -82,7 +90,7 @@ public:
 QAccessibleInterface* makeInterface(const QString&, QObject* object) {
     if (auto* frame = dynamic_cast<CVFrame*>(object))
         return new FrameInterface(frame);
-    if (isEditorOfFrame(object) && !object->property(kSpeaks).toBool())
+    if ((isEditorOfFrame(object) && !object->property(kSpeaks).toBool()) || isCalendarOfFrame(object))
         return new SilentInterface(static_cast<QWidget*>(object));
     return nullptr;
 }

@@ -1,14 +1,42 @@
 #include "platform/windows/calendar.h"
 
 #include "platform/draw/qt_shapes.h"
+#include "platform/windows/accessible.h"
 #include "platform/windows/frame.h"
 
 #include <QAction>
 #include <QCalendarWidget>
 #include <QTextCharFormat>
 
+namespace {
+
+// A reader follows the focus into each day, as into the entries of a list. It would read the table that they stand in
+// by weeks, without the month.
+class ReadDay final : public CVAccessible {
+public:
+    ReadDay(const std::weak_ptr<CVAccessible>& root, const QCalendarWidget& sheet)
+        : m_root(root), m_name(sheet.locale().toString(sheet.selectedDate()).toStdU16String()) {}
+
+    bool isAlive() override { return !m_root.expired(); }
+    CVAccessibleFacts facts() override {
+        CVAccessibleFacts facts{.role = CVRole::staticText, .name = m_name};
+        facts.states.set(CVState::focusable);
+        facts.states.set(CVState::focused);
+        return facts;
+    }
+    CVAccessible* parent() override { return m_root.lock().get(); }
+    int childCount() override { return 0; }
+    CVAccessible* child(int) override { return nullptr; }
+
+private:
+    const std::weak_ptr<CVAccessible> m_root;
+    const std::u16string m_name;
+};
+
+} // namespace
+
 CVCalendar::CVCalendar(CVWindow& window, const CVCalendarColors& colors, std::function<void(CVDay)> picked)
-    : m_sheet(new QCalendarWidget(&window.frame())) {
+    : m_window(window), m_sheet(new QCalendarWidget(&window.frame())) {
     // Unlike lists it needs the keys, so it is a true pop-up, which also closes by itself.
     m_sheet->setWindowFlags(Qt::Popup);
     m_sheet->setAttribute(Qt::WA_NoMouseReplay);
@@ -25,6 +53,8 @@ CVCalendar::CVCalendar(CVWindow& window, const CVCalendarColors& colors, std::fu
     m_sheet->setPalette(palette);
     for (const Qt::DayOfWeek day : {Qt::Saturday, Qt::Sunday})
         m_sheet->setWeekdayTextFormat(day, {});
+
+    QObject::connect(m_sheet, &QCalendarWidget::selectionChanged, [this] { tellDay(); });
 
     const auto pick = [sheet = m_sheet, picked = std::move(picked)](QDate date) {
         const CVOwnerCall calling;
@@ -56,4 +86,12 @@ void CVCalendar::open(CVPoint onScreen, std::optional<CVDay> shown) {
     m_sheet->move(onScreen.x, onScreen.y);
     m_sheet->show();
     m_sheet->setFocus(Qt::PopupFocusReason);
+    tellDay();
+}
+
+void CVCalendar::tellDay() {
+    if (!m_sheet->isVisible() || !CVAccessible::isAnybodyListening())
+        return;
+    m_readDay = std::make_shared<ReadDay>(m_window.frame().accessibleRoot, *m_sheet);
+    m_readDay->tell(CVNews::focused);
 }

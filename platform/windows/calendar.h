@@ -5,8 +5,10 @@
 #include "platform/draw/geometry.h"
 
 #include <functional>
+#include <memory>
 #include <optional>
 
+class CVAccessible;
 class CVWindow;
 class QCalendarWidget;
 
@@ -29,5 +31,9 @@ public:
     void open(CVPoint onScreen, std::optional<CVDay> shown); // today without one
 
 private:
+    void tellDay(); // that the keys have come to
+
+    CVWindow& m_window;
     QCalendarWidget* m_sheet;
+    std::shared_ptr<CVAccessible> m_readDay;
 };

@@ -1,5 +1,6 @@
 """reader.py PROGRAM EXAMPLES FOLDER: does what a screen reader does, with the library that screen readers use."""
 import contextlib
+import datetime
 import os
 import pathlib
 import sqlite3
@@ -87,8 +88,9 @@ with shown(f"{examples}/orders.srf", "Orders") as form:
     hears("object:state-changed:focused", products[shown_product + 1], 1)
     keys("key", "Escape", "Tab")
     hears("object:state-changed:focused", "ordered", 1)
-    keys("key", "F4")
-    hears("object:state-changed:focused", "ordered", 0)
+    ordered = datetime.date.fromisoformat(text(cells("ordered")[0]))
+    keys("key", "F4", "Down")
+    hears("object:state-changed:focused", f"{ordered + datetime.timedelta(weeks=1):%A, %-d %B %Y}", 1)
     heard.clear()
     keys("key", "Escape")
     hears("object:state-changed:focused", "ordered", 1)  # the calendar has closed
