@@ -34,9 +34,10 @@ Transaction connect(const Login& login) {
     return transaction;
 }
 
-// What the generator says of every object and nobody sees: the ground of one that has none, and the colour of a
-// gradient.
-std::string withoutGrounds(std::string definition) {
+// What the generator says and nobody sees: the ground of an object that has none, the colour of a gradient, and last
+// how plain HTML tables look, which only hosts ask for.
+std::string withoutNoise(std::string definition) {
+    definition.resize(std::min(definition.rfind("\nhtmltable("), definition.size()));
     for (const std::string_view ground :
          {R"(background.mode="1" background.color="536870912" )", R"(background.gradient.color="8421504" )"})
         for (size_t at = 0; (at = definition.find(ground, at)) != definition.npos;)
@@ -53,7 +54,7 @@ std::string generate(const Transaction& transaction, const Options& options, con
     rfSyntaxFree(nullptr, text);
     if (const std::string message = toUtf8(error); !message.empty() || !text)
         throw std::runtime_error(message.substr(0, message.find("\n\n")));
-    return withoutGrounds(definition);
+    return withoutNoise(definition);
 }
 
 // Of several tables, the generator names a column with its table: customers_town. Where no other column is called so,
@@ -203,11 +204,11 @@ std::string crosstabOf(const std::string& grid) {
 }
 
 std::string styleOfWord(const std::string& word) {
-    // What a new object has by itself need not be written into the definition.
-    const std::string font = "(font.face='Arial' font.height=-" + std::to_string(kUsualPoints);
-    const std::string fonts =
-        " column" + font + " font.weight=400 edit.focusrectangle=yes) text" + font + " font.weight=700)";
     const auto is = [&](const char* style) { return strcasecmp(word.c_str(), style) == 0; };
+    // What a new object has by itself need not be written into the definition. The cells of a grid have lines enough.
+    const std::string font = "(font.face='Arial' font.height=-" + std::to_string(kUsualPoints);
+    const std::string focus = is("grid") || is("gridtree") ? "" : " edit.focusrectangle=yes";
+    const std::string fonts = " column" + font + " font.weight=400" + focus + ") text" + font + " font.weight=700)";
     if (is("label"))
         return "style(type=label vertical_spread=0) rowframe(units=2 label.width=3600 label.height=2100 label.rows=5 "
                "label.columns=2)" +
@@ -248,7 +249,7 @@ bool isTree(const std::string& style) {
 // The generator also spells out what every chart does by itself.
 std::string withPlainChart(std::string definition) {
     const size_t start = definition.rfind("graph(band=background ");
-    return definition.replace(start, definition.find("\nhtmltable(", start) - start,
+    return definition.replace(start, definition.npos,
                               "graph(name=gr_1 band=background x='1' y='1' width='1' height='1' sizetodisplay=1 "
                               "graphtype='7' backcolor='16777215' values.majorgridline='2')");
 }

@@ -81,7 +81,8 @@ void formatByCatalog(Report& report, const Login& login) {
 void giveAnswersTheirWords(Report& report) {
     for (const std::string& column : split(report.describe("rowframe.table.columns"), '\t'))
         if (report.answerTo(column + ".format") == kAnswerFormat)
-            report.modify(column + ".values='Yes~t1/No~t0/' " + column + ".edit.codetable=yes");
+            report.modify(column + ".values='Yes~t1/No~t0/' " + column + ".edit.codetable=yes " + column +
+                          ".format='[general]'");
 }
 
 void countBytes(Report& report) {
