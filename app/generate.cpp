@@ -4,6 +4,7 @@
 #include "finishing/frame.h"
 #include "finishing/graph.h"
 #include "select_arguments.h"
+#include "short_names.h"
 #include "text.h"
 
 #include <rowframe/crosstabs.h>
@@ -12,8 +13,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
-#include <map>
 #include <stdexcept>
 #include <strings.h>
 
@@ -55,50 +54,6 @@ std::string generate(const Transaction& transaction, const Options& options, con
     if (const std::string message = toUtf8(error); !message.empty() || !text)
         throw std::runtime_error(message.substr(0, message.find("\n\n")));
     return withoutNoise(definition);
-}
-
-// Of several tables, the generator names a column with its table: customers_town. Where no other column is called so,
-// town is enough.
-std::map<std::string, std::string> shortNames(const Report& plain) {
-    const std::vector<std::string> columns = split(plain.describe("rowframe.table.columns"), '\t');
-    std::map<std::string, std::string> names;
-    std::vector<std::string> taken = columns;
-    for (const std::string& column : columns) {
-        const std::string inDatabase = plain.nameInDatabase(column);
-        const size_t length = inDatabase.size() - (inDatabase.rfind('.') + 1);
-        const std::string name = column.substr(column.size() - std::min(length, column.size()));
-        const bool hasTable = column.size() > length + 1 && column.ends_with("_" + name);
-        if (!hasTable || !isalpha(name[0]) || name == "not" || name == "column" || name == "rowframe")
-            continue;
-        names[column] = name;
-        taken.push_back(name);
-    }
-    std::erase_if(names, [&](const auto& each) { return std::ranges::count(taken, each.second) > 1; });
-    for (const auto& [column, name] : std::map(names))
-        names[column + "_t"] = name + "_t"; // its heading
-    return names;
-}
-
-std::string withShortNames(const std::string& definition) {
-    constexpr std::string_view kSelect = "retrieve=\""; // which stays as it is
-    const std::map<std::string, std::string> names = shortNames(Report({"--select", definition}));
-    const auto isInWord = [&](size_t at) {
-        return isalnum(definition[at]) || definition[at] == '_' || definition[at] < 0;
-    };
-    std::string text;
-    for (size_t start = 0, end; start < definition.size(); start = end) {
-        end = start;
-        if (definition.compare(start, kSelect.size(), kSelect) == 0)
-            for (end += kSelect.size(); definition[end] != '"'; ++end)
-                end += definition[end] == '~';
-        while (end < definition.size() && isInWord(end))
-            ++end;
-        end += end == start;
-        const std::string word = definition.substr(start, end - start);
-        const auto name = names.find(word);
-        text += name == names.end() ? word : name->second;
-    }
-    return text;
 }
 
 // By its number, its name in the report, or the one that it has in the database.

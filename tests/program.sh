@@ -260,8 +260,8 @@ check "columns stand apart under whole names" bash -c "$rowframe --db sales.db -
 check "a crosstab from a select has its title and whole headings" bash -c "$rowframe --db sales.db \
     --select 'select region, product, quantity from sales' --style crosstab --title Pieces -o across.pdf &&
     pdftotext -layout across.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Pieces|.*Office chair Standing desk Grand Total|'"
-check "of two tables the shorter names" prints '^name.fee.paid_fees_paid.members_paid$' "$rowframe" --db members.db \
-    --select 'select m.name, f.fee, f.paid, m.paid from "paid fees" f, members m' --describe rowframe.table.columns
+check "of two tables the shorter names" prints '^who.fee.paid_fees_paid.members_paid$' "$rowframe" --db members.db \
+    --select 'select m.name as who, f.fee, f.paid, m.paid from "paid fees" f, members m' --describe rowframe.table.columns
 check "a select with arguments" prints '^Ben$' "$rowframe" --db members.db --select "select name from members where paid = :paid and name <> ':x'" --arg 0
 check "which its definition declares" prints '^paid.decimal$' "$rowframe" --db members.db --select 'select name from members where paid = :paid' \
     --arg 0 --describe rowframe.table.arguments
