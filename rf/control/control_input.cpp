@@ -1,5 +1,6 @@
 // Keys and the wheel: the host hears of keys first; what it leaves moves the current item or the view.
 #include "include/rowframe.h"
+#include "platform/windows/accessible.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
@@ -145,7 +146,8 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
         return pages->turnBy(key == CVKey::pageUp ? -1 : 1), RFKeyResult::used;
     const bool selects = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
     const bool isMarked = selects || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
-                          (m_scrolling.currentObject() && !report.settings.isReadOnly);
+                          (m_scrolling.currentObject() && !report.settings.isReadOnly) ||
+                          CVAccessible::isAnybodyListening(); // who hears which row it is
     if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter)
         return m_scrolling.VScroll(move->step), RFKeyResult::used;
     if (turnsPage && !held.control && scrollInsideRow(move->step))
