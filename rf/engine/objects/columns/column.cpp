@@ -177,7 +177,9 @@ bool RFColumnGob::readAttributes(RFCompileContext& context) {
         if (name == u"edit.format" && column == 0)
             return context.refuse(u"\"id\" must stand before \"edit.format\".");
         if (!styles.prepare(name))
-            return context.refuse(u"\"" + name + u"\" belongs to another edit style than what stands before it.");
+            return context.refuse(
+                u"\"" + name +
+                u"\" belongs to another editor than what stands before it. A column has one: take the other's out.");
         if (attributes().parseOne(context, *this) != RFOutcome::done)
             return false;
     }

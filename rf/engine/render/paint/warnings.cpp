@@ -115,6 +115,7 @@ void rfWarnOfDefinition(RFInstance& instance) {
         return std::u16string(name) + u"=\"" + property->source + u"\" does not compile. " +
                rfExprExplain(instance, *property);
     };
+    const bool isPart = instance.isNestedChild || instance.isDropDownChild; // which may do without its headings
     bool isEmpty = instance.presentation != RFPresentation::richText;
     instance.rowframe->forEachObject([&](RFGob& object) {
         isEmpty = false;
@@ -124,7 +125,7 @@ void rfWarnOfDefinition(RFInstance& instance) {
                 warn(instance, object, faultOf(attribute.name, property));
         });
         const bool isHidden = object.visible && object.visible->isConstant() && rfDesignedValue(object.visible) == 0;
-        if (isWithoutHeight(*object.band) && !isHidden && !isCopy)
+        if (isWithoutHeight(*object.band) && !isHidden && !isCopy && !isPart)
             warn(instance, object, u"Its band has no height, so it is not shown.");
     });
     if (isEmpty)
