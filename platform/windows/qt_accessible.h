@@ -89,7 +89,7 @@ public:
     void setCurrentValue(const QVariant& value) override;
     QVariant minimumValue() const override { return -DBL_MAX; }
     QVariant maximumValue() const override { return DBL_MAX; }
-    QVariant minimumStepSize() const override { return 0.0; }
+    QVariant minimumStepSize() const override { return 1.0; } // Qt offers to go up and down by it
 
 private:
     CVAccessibleFacts facts() const;

@@ -46,9 +46,15 @@ std::optional<double> rfElementNumber(RFRowframeCtrl& control, const RFElement& 
 
 void rfSpinElementTo(RFRowframeCtrl& control, const RFElement& element, double number) {
     const RFInstance& instance = control.instance();
-    if (!rfElementNumber(control, element) || !rfIsNumeric(valueOf(control, element).type()))
+    const RFValueType type = valueOf(control, element).type();
+    if (!rfElementNumber(control, element))
         return;
-    std::u16string text = RFValueView::ofNumber(number).asText();
-    std::ranges::replace(text, u'.', instance.formats.region().decimalPoint);
-    rfTypeIntoElement(control, element, {0, SIZE_MAX}, text);
+    std::u16string text;
+    if (type == RFValueType::date)
+        text = RFValueView::ofDateTime(RFDateTime::fromDayNumber(int64_t(number)), type).asText();
+    else if (rfIsNumeric(type))
+        std::ranges::replace(text = RFValueView::ofNumber(number).asText(), u'.',
+                             instance.formats.region().decimalPoint);
+    if (!text.empty())
+        rfTypeIntoElement(control, element, {0, SIZE_MAX}, text);
 }

@@ -37,6 +37,9 @@ TEST(Choosing, ASpinFieldTellsWhatItHasComeTo) {
     form[0]->valueInterface()->setCurrentValue(3);
     form.wait();
     EXPECT_EQ(valueOf(form[0]), "3");
+    form[1]->valueInterface()->setCurrentValue(form[1]->valueInterface()->currentValue().toDouble() + 1);
+    form.wait();
+    EXPECT_EQ(valueOf(form[1]), "2027-03-01");
 }
 
 TEST(Choosing, ARadioButtonSaysWhatItChooses) {
