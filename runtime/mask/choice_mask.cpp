@@ -43,6 +43,14 @@ private:
         return false;
     }
 
+    std::optional<RFValue> readWhole(std::u16string_view text) const override {
+        const auto found = std::ranges::find(m_settings.choices, text, &ShrMaskChoice::shown);
+        if (found == m_settings.choices.end())
+            return std::nullopt;
+        return isNullChoice(*found) ? RFValue(RFValueView(m_settings.type))
+                                    : RFValue::parse(found->value, m_settings.type);
+    }
+
     bool step(int steps) override {
         const int from = shownIndex();
         m_now = {at((from < 0 && steps < 0 ? 0 : from) + steps % count() + count()).shown};

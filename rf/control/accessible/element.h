@@ -73,5 +73,5 @@ bool rfElementMayBeChanged(RFRowframeCtrl&, const RFElement&); // and users coul
 // As a user would. The host hears of it, may refuse, and may end the report.
 void rfActOnElement(RFRowframeCtrl&, const RFElement&);
 bool rfGoToElement(RFRowframeCtrl&, const RFElement&);
-void rfSpinElementTo(RFRowframeCtrl&, const RFElement&, double number);
+void rfSpinElementTo(RFRowframeCtrl&, const RFElement&, double number); // 1 opens a branch, 0 closes it
 void rfTypeIntoElement(RFRowframeCtrl&, const RFElement&, CVSelection replaced, std::u16string_view text);

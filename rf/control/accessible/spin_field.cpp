@@ -1,5 +1,6 @@
 #include "rf/control/accessible/element.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/tree_input.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -28,6 +29,25 @@ RFValue valueOf(RFRowframeCtrl& control, const RFElement& element) {
         .value_or(stored);
 }
 
+bool countsWords(const RFColumnGob& column, RFValueType type) {
+    return column.editAs<RFEditMaskSettings>()->options.has(RFEditMaskOption::codeTable) || rfIsText(type);
+}
+
+// As users would type it; empty for what cannot be counted up to.
+std::u16string textOf(RFRowframeCtrl& control, const RFElement& element, double number) {
+    const RFInstance& instance = control.instance();
+    const RFValueType type = valueOf(control, element).type();
+    if (countsWords(*element.column(), type)) {
+        const std::vector<RFCodeTableEntry>& words = element.column()->codeTable(instance).entries;
+        return number >= 0 && number < double(words.size()) ? words[size_t(number)].display : u"";
+    }
+    if (type == RFValueType::date)
+        return RFValueView::ofDateTime(RFDateTime::fromDayNumber(int64_t(number)), type).asText();
+    std::u16string text = rfIsNumeric(type) ? RFValueView::ofNumber(number).asText() : u"";
+    std::ranges::replace(text, u'.', instance.formats.region().decimalPoint);
+    return text;
+}
+
 } // namespace
 
 std::optional<double> rfElementNumber(RFRowframeCtrl& control, const RFElement& element) {
@@ -37,7 +57,7 @@ std::optional<double> rfElementNumber(RFRowframeCtrl& control, const RFElement& 
         rfElementKind(instance, element) != RFElementKind::edit || instance.isQueryMode)
         return std::nullopt;
     const RFValue value = valueOf(control, element);
-    if (mask->options.has(RFEditMaskOption::codeTable) || rfIsText(value.type()))
+    if (countsWords(*element.column(), value.type()))
         return element.column()->codeTable(instance).findValue(value.isNull() ? u"null!" : value.view().asText());
     if (value.isNull())
         return 0;
@@ -45,16 +65,11 @@ std::optional<double> rfElementNumber(RFRowframeCtrl& control, const RFElement& 
 }
 
 void rfSpinElementTo(RFRowframeCtrl& control, const RFElement& element, double number) {
-    const RFInstance& instance = control.instance();
-    const RFValueType type = valueOf(control, element).type();
-    if (!rfElementNumber(control, element))
-        return;
-    std::u16string text;
-    if (type == RFValueType::date)
-        text = RFValueView::ofDateTime(RFDateTime::fromDayNumber(int64_t(number)), type).asText();
-    else if (rfIsNumeric(type))
-        std::ranges::replace(text = RFValueView::ofNumber(number).asText(), u'.',
-                             instance.formats.region().decimalPoint);
-    if (!text.empty())
-        rfTypeIntoElement(control, element, {0, SIZE_MAX}, text);
+    RFInstance& instance = control.instance();
+    if (const std::optional<RFTreeNode> branch = rfElementBranch(instance, element);
+        branch && branch->isCollapsed == (number > 0))
+        rfToggleTreeNode(*instance.rowframe, *branch);
+    else if (rfElementNumber(control, element))
+        if (const std::u16string text = textOf(control, element, number); !text.empty())
+            rfTypeIntoElement(control, element, {0, SIZE_MAX}, text);
 }

@@ -40,6 +40,9 @@ TEST(Choosing, ASpinFieldTellsWhatItHasComeTo) {
     form[1]->valueInterface()->setCurrentValue(form[1]->valueInterface()->currentValue().toDouble() + 1);
     form.wait();
     EXPECT_EQ(valueOf(form[1]), "2027-03-01");
+    form[2]->valueInterface()->setCurrentValue(2);
+    form.wait();
+    EXPECT_EQ(valueOf(form[2]), "Three");
 }
 
 TEST(Choosing, ARadioButtonSaysWhatItChooses) {
@@ -107,6 +110,9 @@ TEST(Choosing, ABranchOfATreeTellsItsLineAndWhetherItIsOpen) {
     hears("Down", "focus city=Rye", "3");
     form.act(form.root->focusChild());
     EXPECT_TRUE(form.root->focusChild()->state().expanded);
+    form.root->focusChild()->valueInterface()->setCurrentValue(0);
+    form.wait();
+    EXPECT_TRUE(form.root->focusChild()->state().collapsed);
 }
 
 TEST(Choosing, ABoxWithoutACriterionIsNeitherOnNorOff) {
