@@ -575,8 +575,9 @@ TEST(Dialogs, GiveEachControlANameForScreenReaders) {
         const CVDialog dialog(*table, owner);
         for (const CVControl& control : table->controls)
             if (control.kind >= CVControlKind::button && control.kind != CVControlKind::arrows &&
-                control.kind != CVControlKind::picture)
+                control.kind != CVControlKind::picture) {
                 EXPECT_NE(spokenName(dialog.place(control.id).widget()), "") << control.id;
+            }
     }
 }
 
