@@ -145,9 +145,10 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
         return pages->turnBy(key == CVKey::pageUp ? -1 : 1), RFKeyResult::used;
     const bool selects = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
-    const bool isMarked = selects || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
-                          (m_scrolling.currentObject() && !report.settings.isReadOnly) ||
-                          CVAccessible::isAnybodyListening(); // who hears which row it is
+    // Nobody moves through a crosstab by rows.
+    const bool isRead = CVAccessible::isAnybodyListening() && m_instance.presentation != RFPresentation::crosstab;
+    const bool isMarked = selects || isRead || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
+                          (m_scrolling.currentObject() && !report.settings.isReadOnly);
     if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter)
         return m_scrolling.VScroll(move->step), RFKeyResult::used;
     if (turnsPage && !held.control && scrollInsideRow(move->step))

@@ -16,12 +16,17 @@ std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
     const RFBand* band = node && node->level < nodes->leafLevel()
                              ? &instance.rowframe->groups[size_t(node->level)]->header
                              : instance.rowframe->detail.get();
+    std::optional<RFElement> first;
     for (RFElement element : rfElementsOfBand(instance, band)) {
         element.row = node ? node->row : instance.columns->currentRow;
-        if (RFElementOrder(instance).contains(element) && rfElementPlace(control, element).isVisible)
+        if (!RFElementOrder(instance).contains(element) || !rfElementPlace(control, element).isVisible)
+            continue;
+        if (element.object->kind != RFObjectKind::text) // which is the same in each line
             return element;
+        if (!first)
+            first = element;
     }
-    return std::nullopt;
+    return first;
 }
 
 std::optional<RFTreeNode> rfElementBranch(RFInstance& instance, const RFElement& element) {

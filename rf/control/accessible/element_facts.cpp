@@ -114,6 +114,16 @@ public:
         return m_facts;
     }
 
+    // That it tells in a line. Nothing for what has no text, and for a password.
+    std::optional<std::u16string> value() const {
+        using enum RFElementKind;
+        const RFElementKind kind = rfElementKind(m_instance, m_element);
+        const bool hasText = kind == text || kind == edit || kind == list || kind == reportList;
+        if (!hasText || (m_element.column() && isPassword(*m_element.column())))
+            return std::nullopt;
+        return m_object.kind == RFObjectKind::text ? rfAccessibleNameFromText(shownText()) : shownText();
+    }
+
 private:
     void set(CVState state, bool isOn = true) { m_facts.states.set(state, isOn); }
 
@@ -235,11 +245,12 @@ private:
         std::u16string words;
         for (RFElement other : rfElementsOfBand(m_instance, m_object.band)) {
             other.row = m_element.row;
-            if (other.object == &m_object || other.choice > 0 || !m_report.place(other).isVisible)
+            const bool isOfOtherLabel = rfPlaceInLine(*other.object) != rfPlaceInLine(m_object);
+            if (other.object == &m_object || other.object->kind == RFObjectKind::text || isOfOtherLabel ||
+                !m_report.place(other).isVisible)
                 continue;
-            const CVAccessibleFacts facts = Describer(m_report, other).describe();
-            if (facts.text && !facts.text->empty())
-                words += (words.empty() ? u"" : u", ") + *facts.text;
+            if (const std::u16string value = Describer(m_report, other).value().value_or(u""); !value.empty())
+                words += (words.empty() ? u"" : u", ") + value;
         }
         return words;
     }
@@ -332,7 +343,7 @@ std::u16string rfElementRowTitle(const RFElementReport& report, const RFElement&
         other.row = element.row;
         if (other.object->kind == RFObjectKind::text || !report.place(other).isVisible)
             continue;
-        if (const std::optional<std::u16string> value = Describer(report, other).describe().text)
+        if (const std::optional<std::u16string> value = Describer(report, other).value())
             return other.object == element.object ? u"" : *value;
     }
     return {};

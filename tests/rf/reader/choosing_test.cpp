@@ -78,7 +78,8 @@ TEST(Choosing, ArrowsGoThroughRowsThatOnlyAReaderMarks) {
     ReadForm form(uR"rf(release 25; rowframe(units=1) detail(height=20)
         table(column=(type=char(9) name=what dbname="what"))
         data("tea", "milk", "salt",)
-        column(band=detail id=1 x="0" y="0" width="60" height="18"))rf");
+        text(band=detail text="What:" x="0" y="0" width="40" height="18")
+        column(band=detail id=1 x="40" y="0" width="60" height="18"))rf");
     for (const auto& [keys, expected] : {std::pair("Down", "milk"), {"Down", "salt"}, {"Up", "milk"}}) {
         form.press(keys);
         EXPECT_EQ(form.news().at(0), std::string("focus what=") + expected);
