@@ -22,10 +22,21 @@ void paintFailure(CVDevice& device, const RFNestedView& view) {
     ShrDrawText(device, view.failure(), view.area(), font, CVTextBit::wordBreak, kRed);
 }
 
+// Such as the page number of a footer that has no height here: nobody misses it.
+bool isOnlyWiderUnseen(const RFInstance& child, int32_t width) {
+    int seen = 0, unseen = 0;
+    child.rowframe->forEachObject([&](const RFGob& object) {
+        if (child.units.toPixelsX(object.designedRight()) > width)
+            ++(object.band->height > 0 || object.band->heightAutosize ? seen : unseen);
+    });
+    return unseen > 0 && seen == 0;
+}
+
 void warnIfCut(RFInstance& parent, const RFReportGob& object, const RFNestedView& view, int32_t bandBottom) {
     const RFInstance& child = view.child();
     const int32_t rounding = rfRoundingOnPaper(parent.units.printerX);
-    if (!rfFillsItsObject(child) && child.units.toPixelsX(child.contentWidth) > view.area().width() + rounding)
+    const int32_t room = view.area().width() + rounding;
+    if (!rfFillsItsObject(child) && child.units.toPixelsX(child.contentWidth) > room && !isOnlyWiderUnseen(child, room))
         rfWarnOfCutReport(parent, object, u"it is wider than its object.");
     else if (!object.band->heightAutosize && view.area().bottom > bandBottom + rounding)
         rfWarnOfCutReport(parent, object, u"its band does not grow with it.");
