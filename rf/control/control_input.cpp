@@ -145,8 +145,8 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
         return pages->turnBy(key == CVKey::pageUp ? -1 : 1), RFKeyResult::used;
     const bool selects = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
-    // Nobody moves through a crosstab by rows.
-    const bool isRead = CVAccessible::isAnybodyListening() && m_instance.presentation != RFPresentation::crosstab;
+    const bool hasRowMoves = m_instance.presentation != RFPresentation::crosstab && !m_instance.units.isPreview;
+    const bool isRead = hasRowMoves && CVAccessible::isAnybodyListening(); // by somebody who hears which row it is
     const bool isMarked = selects || isRead || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
                           (m_scrolling.currentObject() && !report.settings.isReadOnly);
     if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter)

@@ -4,22 +4,13 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/tree_geometry.h"
 
-bool rfIsWholeLineCurrent(RFRowframeCtrl& control) {
-    RFInstance& instance = control.instance();
-    return !control.scrolling().currentObject() || !rfTreeIsRowShown(instance, instance.columns->currentRow);
-}
+namespace {
 
-std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
-    RFInstance& instance = control.instance();
-    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
-    const RFTreeNodes::Node node = nodes ? nodes->selected() : std::nullopt;
-    const RFBand* band = node && node->level < nodes->leafLevel()
-                             ? &instance.rowframe->groups[size_t(node->level)]->header
-                             : instance.rowframe->detail.get();
+std::optional<RFElement> firstOfLine(RFRowframeCtrl& control, const RFBand* band, int row) {
     std::optional<RFElement> first;
-    for (RFElement element : rfElementsOfBand(instance, band)) {
-        element.row = node ? node->row : instance.columns->currentRow;
-        if (!RFElementOrder(instance).contains(element) || !rfElementPlace(control, element).isVisible)
+    for (RFElement element : rfElementsOfBand(control.instance(), band)) {
+        element.row = row;
+        if (!RFElementOrder(control.instance()).contains(element) || !rfElementPlace(control, element).isVisible)
             continue;
         if (element.object->kind != RFObjectKind::text) // which is the same in each line
             return element;
@@ -27,6 +18,42 @@ std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
             first = element;
     }
     return first;
+}
+
+// The first one in the window, or the one that fills it.
+std::optional<RFElement> firstOfPage(RFRowframeCtrl& control) {
+    const RFInstance& instance = control.instance();
+    std::optional<RFElement> first;
+    for (int row = instance.view.firstRow; row <= instance.view.lastRow; ++row) {
+        const std::optional<RFElement> element = firstOfLine(control, instance.rowframe->detail.get(), row);
+        const RFElementPlace place = element ? rfElementPlace(control, *element) : RFElementPlace();
+        if (place.isInView)
+            return element;
+        if (place.rect.top > 0)
+            break;
+        first = element ? element : first;
+    }
+    return first;
+}
+
+} // namespace
+
+bool rfIsWholeLineCurrent(RFRowframeCtrl& control) {
+    RFInstance& instance = control.instance();
+    return !control.scrolling().currentObject() || instance.units.isPreview ||
+           !rfTreeIsRowShown(instance, instance.columns->currentRow);
+}
+
+std::optional<RFElement> rfFirstOfCurrentLine(RFRowframeCtrl& control) {
+    RFInstance& instance = control.instance();
+    if (instance.units.isPreview) // keys turn its pages, and leave the current row where it is
+        return firstOfPage(control);
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    const RFTreeNodes::Node node = nodes ? nodes->selected() : std::nullopt;
+    const RFBand* band = node && node->level < nodes->leafLevel()
+                             ? &instance.rowframe->groups[size_t(node->level)]->header
+                             : instance.rowframe->detail.get();
+    return firstOfLine(control, band, node ? node->row : instance.columns->currentRow);
 }
 
 std::optional<RFTreeNode> rfElementBranch(RFInstance& instance, const RFElement& element) {

@@ -86,6 +86,25 @@ TEST(Choosing, ArrowsGoThroughRowsThatOnlyAReaderMarks) {
     }
 }
 
+TEST(Choosing, APreviewIsToldByTheFirstLineThatIsSeen) {
+    std::u16string rows;
+    for (char16_t row = u'a'; row <= u'z'; ++row)
+        rows += std::u16string(u"\"") + row + u"\",";
+    ReadForm form(uR"rf(release 25; rowframe(units=1) detail(height=90)
+        table(column=(type=char(9) name=what dbname="what")) column(band=detail id=1 x="0" y="0" width="60" height="18")
+        data()rf" +
+                  rows + u")");
+    ASSERT_EQ(form.modify(u"rowframe.print.preview=yes"), "");
+    form.news();
+    for (int page = 0; page < 3; ++page) {
+        const std::string before = valueOf(form.root->focusChild());
+        form.press("PgDown");
+        EXPECT_THAT(form.news(), Contains(testing::StartsWith("focus what=")));
+        EXPECT_GT(valueOf(form.root->focusChild()), before);
+        EXPECT_FALSE(form.root->focusChild()->state().invisible);
+    }
+}
+
 TEST(Choosing, ABranchOfATreeTellsItsLineAndWhetherItIsOpen) {
     ReadForm form(uR"rf(release 25; rowframe(units=1 processing=8) detail(height=20)
         table(column=(type=char(9) name=city dbname="city") column=(type=long name=count dbname="count")
