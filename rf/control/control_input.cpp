@@ -28,15 +28,18 @@ constexpr int kZoomStep = 10; // percent
 struct KeyMove {
     CVKey key;
     RFNavigation alone, withControl;
-    CVScrollStep step; // in a window that does not show which row is current
+    // Where nothing shows which row is current: how the view scrolls, and how far the row of a screen reader goes
+    CVScrollStep step;
+    int rowsRead;
 };
+constexpr int kAll = 1 << 30;
 constexpr KeyMove kKeyMoves[] = {
-    {CVKey::up, RFNavigation::priorRow, RFNavigation::priorRow, CVScrollStep::lineBack},
-    {CVKey::down, RFNavigation::nextRow, RFNavigation::nextRow, CVScrollStep::lineForward},
-    {CVKey::pageUp, RFNavigation::priorPage, RFNavigation::stay, CVScrollStep::pageBack},
-    {CVKey::pageDown, RFNavigation::nextPage, RFNavigation::stay, CVScrollStep::pageForward},
-    {CVKey::home, RFNavigation::firstColumn, RFNavigation::firstItem, CVScrollStep::start},
-    {CVKey::end, RFNavigation::lastColumn, RFNavigation::lastItem, CVScrollStep::end},
+    {CVKey::up, RFNavigation::priorRow, RFNavigation::priorRow, CVScrollStep::lineBack, -1},
+    {CVKey::down, RFNavigation::nextRow, RFNavigation::nextRow, CVScrollStep::lineForward, 1},
+    {CVKey::pageUp, RFNavigation::priorPage, RFNavigation::stay, CVScrollStep::pageBack, -kAll},
+    {CVKey::pageDown, RFNavigation::nextPage, RFNavigation::stay, CVScrollStep::pageForward, 0},
+    {CVKey::home, RFNavigation::firstColumn, RFNavigation::firstItem, CVScrollStep::start, -kAll},
+    {CVKey::end, RFNavigation::lastColumn, RFNavigation::lastItem, CVScrollStep::end, kAll},
 };
 
 bool isArrow(CVKey key) {
@@ -145,12 +148,14 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
         return pages->turnBy(key == CVKey::pageUp ? -1 : 1), RFKeyResult::used;
     const bool selects = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
-    const bool hasRowMoves = m_instance.presentation != RFPresentation::crosstab && !m_instance.units.isPreview;
-    const bool isRead = hasRowMoves && CVAccessible::isAnybodyListening(); // by somebody who hears which row it is
-    const bool isMarked = selects || isRead || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
+    const bool isMarked = selects || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
                           (m_scrolling.currentObject() && !report.settings.isReadOnly);
-    if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter)
-        return m_scrolling.VScroll(move->step), RFKeyResult::used;
+    if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter) {
+        m_scrolling.VScroll(move->step);
+        if (CVAccessible::isAnybodyListening())
+            readRow(move->rowsRead);
+        return RFKeyResult::used;
+    }
     if (turnsPage && !held.control && scrollInsideRow(move->step))
         return RFKeyResult::used;
     const bool isToEnd = key == CVKey::home || key == CVKey::end;
@@ -161,6 +166,14 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     if (selects && (isArrow(key) || (isToEnd && !isControlAlone && rfCurrentRow(report) != rowBefore)))
         report.FireEvent(RFEventCode::selectionMoved);
     return RFKeyResult::used;
+}
+
+// Nothing shows which row is current, but a screen reader tells it. It stays in view, which has been scrolled already.
+void RFRowframeCtrl::readRow(int distance) {
+    const RFView& view = m_instance.view;
+    if (!m_instance.units.isPreview && view.firstRow <= view.lastRow)
+        m_scrolling.Navigate(RFNavigation::row,
+                             1 + std::clamp(m_instance.columns->currentRow + distance, view.firstRow, view.lastRow));
 }
 
 // All of a row that is higher than the window is seen before the next one. False at its end.

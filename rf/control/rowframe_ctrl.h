@@ -141,6 +141,7 @@ private:
     void paintParentBackground(CVDevice& device) const;
     void zoomBy(int percent);
     RFKeyResult NavigateByKey(CVKey key, CVHeldKeys held);
+    void readRow(int distance);
     bool scrollInsideRow(CVScrollStep step);
     bool pushFocusedButton();
     void pressSpace();
