@@ -74,7 +74,7 @@ Login serverLogin(std::string text) {
 
 Login readLogin(const std::string& target) {
     const bool isInFile = target.starts_with('@');
-    const std::string text = isInFile ? trimmed(readFile(target.substr(1))) : target;
+    std::string text = isInFile ? trimmed(readFile(target.substr(1))) : target;
     if (access(text.c_str(), R_OK) == 0)
         return {.vendor = "SQLite", .database = text};
     // It is not repeated: it may hold a password.
@@ -85,6 +85,8 @@ Login readLogin(const std::string& target) {
     if (text.find('=') == text.npos)
         throw std::runtime_error(isInFile ? target.substr(1) + " names no database" : "there is no database " + text);
 
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\r' || c == '\n'; }, ';'); // a file may have a line for each setting
     Login login = serverLogin(text);
     if (!login.password.empty() && !isInFile)
         throw std::runtime_error("a password on the command line is seen by everybody: use ROWFRAME_PASSWORD or @FILE");

@@ -103,6 +103,10 @@ void run(const Options& options) {
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)
         report.modify(change);
+    if (options.updates && !options.select.empty() && report.answerTo("rowframe.table.updatetable") == "?")
+        throw std::runtime_error(
+            "--update: rows of this select cannot be saved. It must read one table, with its whole "
+            "primary key and without --group-by");
 
     if (mustRetrieve(report, options))
         report.retrieve(options.arguments, options.shows);

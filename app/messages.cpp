@@ -41,6 +41,32 @@ std::string withoutPlace(const std::string& error) {
     return error.starts_with("Line ") && end != error.npos ? error.substr(end + 2) : error;
 }
 
+// What drivers say of a mistake in --db does not tell where to mend it.
+std::string_view mendOf(const std::string& failure) {
+    constexpr std::string_view kPassword =
+        "Give the password in ROWFRAME_PASSWORD, or as PWD= in a file for --db @FILE.";
+    constexpr std::string_view kDriver =
+        "--db needs a Driver={...}, and \"odbcinst -q -d\" lists those that there are.";
+    constexpr std::pair<std::string_view, std::string_view> kMends[] = {
+        {"no password supplied", kPassword},
+        {"using password: NO", kPassword},
+        {"Can't open lib", kDriver},
+        {"Data source name not found", kDriver},
+    };
+    const auto* const mend =
+        std::ranges::find_if(kMends, [&](const auto& each) { return failure.find(each.first) != failure.npos; });
+    return mend == std::end(kMends) ? "" : mend->second;
+}
+
+// PostgreSQL's driver ends its errors with words that tell nothing, or with empty lines.
+std::string withoutDriversEnd(std::string failure) {
+    for (const std::string_view end :
+         {";\nError while executing the query", ";\nNo query has been executed with that handle"})
+        if (const size_t at = failure.find(end); at != failure.npos)
+            failure.erase(at, end.size());
+    return failure.erase(failure.find_last_not_of("\r\n") + 1);
+}
+
 } // namespace
 
 void listenToLibrary() {
@@ -57,10 +83,12 @@ bool hasWaitingErrors() {
 }
 
 void sayFailure(const std::string& what) {
-    Progress::say("rowframe: " + what);
+    Progress::say("rowframe: " + withoutDriversEnd(what));
     for (const std::string& error : std::exchange(waitingErrors, {}))
         if (what.find(withoutPlace(error)) == what.npos)
             Progress::say("  " + error);
+    if (const std::string_view mend = mendOf(what); !mend.empty())
+        Progress::say("  " + std::string(mend));
 }
 
 std::string markedError(const std::string& name, const std::string& text, const std::string& error) {

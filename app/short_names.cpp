@@ -18,15 +18,18 @@ bool becomes(std::string_view inDatabase, std::string_view name) {
     });
 }
 
-// A select may call a column as it likes, also as the generator would. It names all columns with their tables or none.
+// The generator names all columns with their tables or none. Of a join, a select may show the columns of one table
+// alone, under names of its own; but a name that the column has in the database as well is one without a table.
 bool areWithTables(const std::map<std::string, std::string>& namesInDatabase) {
     std::set<std::string> tables;
+    bool mayBe = true;
     for (const auto& [column, inDatabase] : namesInDatabase) {
-        tables.insert(inDatabase.substr(0, inDatabase.rfind('.')));
-        if (becomes(inDatabase, column))
-            return true;
+        const size_t base = inDatabase.rfind('.') + 1;
+        tables.insert(inDatabase.substr(0, base));
+        mayBe = mayBe && becomes(inDatabase.substr(0, base), column.substr(0, base)) &&
+                !becomes(inDatabase.substr(base), column);
     }
-    return tables.size() > 1;
+    return tables.size() > 1 || mayBe;
 }
 
 std::map<std::string, std::string> shortNames(const Report& report) {

@@ -262,6 +262,12 @@ check "a crosstab from a select has its title and whole headings" bash -c "$rowf
     pdftotext -layout across.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Pieces|.*Office chair Standing desk Grand Total|'"
 check "of two tables the shorter names" prints '^who.fee.paid_fees_paid.members_paid$' "$rowframe" --db members.db \
     --select 'select m.name as who, f.fee, f.paid, m.paid from "paid fees" f, members m' --describe rowframe.table.columns
+check "also when the others only take part" prints '^who.fees$' "$rowframe" --db members.db --describe rowframe.table.columns \
+    --select 'select m.name as who, sum(f.fee) as fees from "paid fees" f, members m group by m.name'
+check "a name that begins with the table's" prints '^paid.members_name$' "$rowframe" --db members.db --describe rowframe.table.columns \
+    --select 'select paid, name as members_name from members'
+check "rows that cannot be saved are not edited first" refuses 'whole primary key' "$rowframe" --db members.db --update \
+    --select 'select count(*) as n from members'
 check "a select with arguments" prints '^Ben$' "$rowframe" --db members.db --select "select name from members where paid = :paid and name <> ':x'" --arg 0
 check "which its definition declares" prints '^paid.decimal$' "$rowframe" --db members.db --select 'select name from members where paid = :paid' \
     --arg 0 --describe rowframe.table.arguments

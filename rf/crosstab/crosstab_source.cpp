@@ -23,7 +23,7 @@ std::optional<std::vector<ShrDbColumn>> describeSelect(const RFTable& table, CVT
     std::optional<std::u16string> sql = table.source;
     if (ShrIsPaintedSelect(*sql))
         sql = transaction.connection ? ShrSelectToSql(*sql, transaction.connection->writer()) : std::nullopt;
-    const auto tried = sql ? rfDefaultArgs(*sql, &transaction, table.arguments) : std::nullopt;
+    const auto tried = sql ? rfDescribableStatement(*sql, transaction, table.arguments) : std::nullopt;
     if (!tried)
         return std::nullopt;
     const bool isProcedure = table.kind == RFTableKind::procedure;

@@ -8,9 +8,9 @@
 
 namespace {
 
-std::u16string defaultLiteral(RFValueType type, const CVTransaction* transaction) {
+std::u16string defaultLiteral(RFValueType type, const CVTransaction* transaction, std::u16string_view text) {
     if (!rfIsDateTime(type))
-        return rfIsText(type) ? u"'0'" : rfIsNumeric(type) ? u"NULL" : u"";
+        return std::u16string(rfIsText(type) ? text : rfIsNumeric(type) ? u"NULL" : u"");
     const RFValue moment = *RFValue::parse(u"1990-07-14 00:00:00", RFValueType::datetime)->convertedTo(type);
     std::u16string literal;
     if (transaction && transaction->connection && transaction->connection->writer().appendLiteral(literal, {moment}))
@@ -32,7 +32,8 @@ void askForOneRow(std::u16string& sql) {
 } // namespace
 
 std::optional<RFDefaultedStatement> rfDefaultArgs(std::u16string_view sql, const CVTransaction* transaction,
-                                                  std::span<const RFRetrieveArgument> arguments) {
+                                                  std::span<const RFRetrieveArgument> arguments,
+                                                  std::u16string_view text) {
     const std::optional<std::vector<RFArgumentRef>> references = rfFindArgumentRefs(sql, arguments);
     if (!references)
         return std::nullopt;
@@ -40,7 +41,7 @@ std::optional<RFDefaultedStatement> rfDefaultArgs(std::u16string_view sql, const
     size_t copied = 0;
     for (const RFArgumentRef& reference : *references) {
         statement.sql += sql.substr(copied, reference.position - copied);
-        statement.sql += defaultLiteral(arguments[size_t(reference.argument)].type, transaction);
+        statement.sql += defaultLiteral(arguments[size_t(reference.argument)].type, transaction, text);
         copied = reference.position + reference.length;
     }
     statement.sql += sql.substr(copied);
@@ -49,4 +50,10 @@ std::optional<RFDefaultedStatement> rfDefaultArgs(std::u16string_view sql, const
         if (std::ranges::find(*references, index, &RFArgumentRef::argument) == references->end())
             statement.firstUnused = index;
     return statement;
+}
+
+std::optional<RFDefaultedStatement> rfDescribableStatement(std::u16string_view sql, const CVTransaction& transaction,
+                                                           std::span<const RFRetrieveArgument> arguments) {
+    const bool takesNull = transaction.connection && transaction.connection->writer().dialect().refusesStrangeTexts;
+    return rfDefaultArgs(sql, &transaction, arguments, takesNull ? u"NULL" : u"'0'");
 }

@@ -36,4 +36,8 @@ struct RFDefaultedStatement {
 };
 // Nothing when it names an argument that there is not.
 std::optional<RFDefaultedStatement> rfDefaultArgs(std::u16string_view sql, const CVTransaction*,
-                                                  std::span<const RFRetrieveArgument>);
+                                                  std::span<const RFRetrieveArgument>,
+                                                  std::u16string_view text = u"'0'");
+// The same for the database of the transaction to describe, which may refuse that text.
+std::optional<RFDefaultedStatement> rfDescribableStatement(std::u16string_view sql, const CVTransaction&,
+                                                           std::span<const RFRetrieveArgument>);

@@ -27,7 +27,7 @@ std::optional<std::u16string> inSql(const CVTransaction& transaction, std::u16st
 
 bool describe(RFSyntaxGenContext& run, const std::u16string& sql) {
     CVTransaction& transaction = *run.transaction;
-    const std::optional<RFDefaultedStatement> tried = rfDefaultArgs(sql, &transaction, run.request.arguments);
+    const std::optional<RFDefaultedStatement> tried = rfDescribableStatement(sql, transaction, run.request.arguments);
     if (!tried)
         return run.fail(rfLoadMessage(kMessageWrongArguments));
     const bool isProcedure = isProcedureCall(tried->sql);

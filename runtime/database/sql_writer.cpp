@@ -144,6 +144,7 @@ constexpr Dialect kDialects[] = {
      .flags = Dialect::Flags::texts,
      .lacksEquality = true,
      .hasLimit = true,
+     .refusesStrangeTexts = true,
      .emptyStatement = u";",
      .lockTimeout = u"set lock_timeout = '{}s'",
      .reservedWords = kReservedByPostgres,

@@ -57,6 +57,7 @@ struct ShrSqlDialect {
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
     bool lacksEquality = false;              // for some types of columns
     bool hasLimit = false;                   // "select ... limit 5"
+    bool refusesStrangeTexts = false;        // also in a comparison: 'x' must be a value of the enumeration there
     bool endsWithCount = false;              // nothing comes behind the number of changed rows
     bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
     std::u16string_view firstStatement = {}; // of every connection

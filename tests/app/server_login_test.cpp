@@ -50,7 +50,7 @@ TEST_F(ServerLogin, PasswordFromTheEnvironment) {
 }
 
 TEST_F(ServerLogin, PasswordFromTheConnectionFile) {
-    std::ofstream(folder / "login") << "PWD={very;secret}}};" << connection << "\r\n";
+    std::ofstream(folder / "login") << "PWD={very;secret}}}\r\n" << connection << "\r\n";
     EXPECT_EQ(run("", "@login"), "town\nYstad\nexit 0\n");
 }
 

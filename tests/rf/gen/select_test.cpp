@@ -162,6 +162,18 @@ TEST_P(FromSelect, TextsWithoutADeclaredLengthTakeAll) {
         "char(0)\nchar(255)\nchar(0)\nchar(0)\nchar(0)\nchar(0)\nchar(7)\nchar(3)\nchar(0)\nchar(0)\nchar(0)\nchar(0)");
 }
 
+// A made-up text in the place of the argument would be none of its values.
+TEST_P(FromSelect, ATextArgumentMeetsAnyType) {
+    if (!isPostgres())
+        return;
+    database.run(u"create type mood as enum ('fine', 'sad'); create table days (id uuid, felt mood)");
+    const RFRetrieveArgument arguments[] = {{u"felt", RFValueType::string}, {u"id", RFValueType::string}};
+    Generated report = generate(u"select id, :felt as wanted from days where felt = :felt and id in (:id)",
+                                u"style(type=grid)", arguments);
+    EXPECT_EQ(report.error, "");
+    EXPECT_EQ(report.answer("id.coltype wanted.coltype"), "char(36)\nchar(0)");
+}
+
 TEST_P(FromSelect, UpdatesItsTableUnderTheNamesThatItHasThere) {
     Generated report =
         generate(u"select id as number, note as sold, big, unit_price * 2 as twice from sale order by id");
