@@ -28,6 +28,7 @@ std::string wanted(const Report& report, const std::string& column) {
     const auto written = [&](const std::string& expression) {
         return report.answerTo("evaluate(" + inQuotes("string(" + expression + ")") + ", 0)");
     };
+    const std::string here = " here (LC_ALL chooses the region)";
     std::string words;
     for (const std::string& entry : split(report.answerTo(column + ".values"), '/'))
         if (const size_t end = entry.find('\t'); end != entry.npos)
@@ -35,11 +36,11 @@ std::string wanted(const Report& report, const std::string& column) {
     if (!words.empty())
         return words;
     if (type.starts_with("date"))
-        return ": dates are written like " + written("date(2026, 12, 31), '[shortdate]'") + " or 2026-12-31 here";
+        return ": dates are written like " + written("date(2026, 12, 31), '[shortdate]'") + " or 2026-12-31" + here;
     if (isWhole(type))
         return ": whole numbers are written like " + written("1234, '#,##0'") + " here";
     if (type.starts_with("decimal") || type == "number" || type == "real")
-        return ": numbers are written like " + written("1234.5, '#,##0.0'") + " here";
+        return ": numbers are written like " + written("1234.5, '#,##0.0'") + here;
     return "";
 }
 

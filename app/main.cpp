@@ -113,12 +113,13 @@ void run(const Options& options) {
     report.requireWhole();
     if (!options.select.empty())
         finishRetrieved(report, options);
+    const int rowsBeforeImport = report.rowCount();
     for (const std::string& file : options.imports)
         importRows(report, file, !options.omitsHeadings);
     if (options.updates && !options.imports.empty()) {
         report.writeKeysOfNewRows();
-        if (!options.shows)  // what the database refuses can be mended in the window
-            report.update(); // the output shows what the database has
+        if (!options.shows)                  // what the database refuses can be mended in the window
+            report.update(rowsBeforeImport); // the output shows what the database has
     }
     if (!options.sort.empty())
         report.sort(options.sort);

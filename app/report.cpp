@@ -292,7 +292,7 @@ void Report::writeKeysOfNewRows() {
     }
 }
 
-void Report::update() {
+void Report::update(std::optional<int> rowsBeforeImport) {
     const Progress progress("Saving changes");
     const int64_t count =
         rfSendMessage(m_window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(m_window, RFM_DELETEDCOUNT, 0, 0);
@@ -302,7 +302,11 @@ void Report::update() {
     if (result < 0) {
         databaseError.resize(std::min(databaseError.find("No changes made"), databaseError.size())); // as we say
         databaseError.erase(databaseError.find_last_not_of("\r\n") + 1);
-        const std::string row = refusedRow > 0 ? " because of row " + std::to_string(refusedRow) : "";
+        const bool isImported = rowsBeforeImport && refusedRow > *rowsBeforeImport;
+        const std::string row =
+            isImported ? " because of row " + std::to_string(refusedRow - *rowsBeforeImport) + " of those imported"
+            : refusedRow > 0 ? " because of row " + std::to_string(refusedRow)
+                             : "";
         throw std::runtime_error(
             withDatabaseError("the changes could not be saved" + row + "; the database is as it was"));
     }

@@ -6,6 +6,7 @@
 #include <rowframe.h>
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -36,7 +37,7 @@ public:
     bool hasService() const; // on the web, in the place of a database
     void connect(const Login& login);
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk); // for them, when none are given
-    void update();
+    void update(std::optional<int> rowsBeforeImport = {});
     void writeKeysOfNewRows(); // also where the report leaves them to the database
 
     // Questions and changes

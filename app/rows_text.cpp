@@ -77,11 +77,14 @@ std::vector<Column> columnsOf(const Report& report) {
     const size_t firstValue = names.size() - std::min(keys.size(), names.size());
     for (const std::string& name : names) {
         Column column{name, name, rfGetColumnNumber(report.window(), toUtf16(name).c_str())};
-        if (const size_t value = columns.size() - firstValue; columns.size() >= firstValue)
+        size_t declaredAs = columns.size() + 1; // copies of a crosstab's value are like the first
+        if (const size_t value = columns.size() - firstValue; columns.size() >= firstValue) {
+            declaredAs = firstValue + value % valueCount + 1;
             column.heading = keys[value] + (valueCount > 1 ? " " + names[firstValue + value % valueCount] : "");
+        }
         column.type = rfGetColumnType(report.window(), column.number);
         if (column.type == kDecimal) {
-            const std::string declared = report.describe("#" + std::to_string(column.number) + ".coltype");
+            const std::string declared = report.describe("#" + std::to_string(declaredAs) + ".coltype");
             column.places = std::strtoul(declared.c_str() + (declared.find('(') + 1), nullptr, 10);
             if (column.places > kMostPlaces)
                 column.places = 0;

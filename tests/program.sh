@@ -55,6 +55,7 @@ check "all columns of a crosstab are printed and saved, under their keys" bash -
     --style crosstab --db sales.db -o across.csv && $rowframe --select 'select region, product, quantity + 0 as pieces from sales' \
     --style crosstab --db sales.db | tr '\t' , | head -n 1 | cat - <(head -n 1 across.csv | tr -d '\r') |
     grep -cx 'region,Desk lamp,Monitor,Notebook,Office chair,Standing desk' | grep -qx 2"
+check "all with the same decimals" prints '^North.[0-9]*\.[0-9][0-9].[0-9]*\.[0-9][0-9].' "$rowframe" "$source/examples/products.srf" --db sales.db
 check "XML in UTF-8" bash -c "$rowframe $report --db sales.db -o rows.xml -o rows.fo && xmllint --noout rows.xml rows.fo && grep -q 'encoding=.UTF-8.' rows.xml rows.fo &&
     grep -q 'Birch &amp; Sons' rows.xml && $rowframe $report --import rows.xml | grep -q 'Birch & Sons'"
 check "graphs are shapes and text" bash -c "$rowframe $source/examples/graphs.srf -o graphs.pdf && qpdf --check graphs.pdf &&
@@ -117,6 +118,8 @@ python3 -c 'import sqlite3; sqlite3.connect("new.db").execute("create table p (i
 printf 'id,name\n77,Ann\n' >keys.csv && echo '[{"id": 88, "name": "Bob"}, {"name": "Eve"}]' >keys.json
 check "a file brings its keys" bash -c "$rowframe --select 'select * from p' --db new.db --import keys.csv --import keys.json --update 2>&1 | grep -x 'Saved 3 rows' &&
     [ \"\$($rowframe --select 'select * from p' --db new.db | xargs)\" = 'id name 77 Ann 88 Bob 89 Eve' ]"
+check "what the database refuses is counted as in the file" refuses 'row 1 of those imported' "$rowframe" --select 'select * from p' --db new.db \
+    --import keys.csv --update
 check "JSON that others read" bash -c "$rowframe $report --db sales.db -o all.json && python3 -m json.tool all.json >/dev/null"
 check "JSON comes back" bash -c "$rowframe $report --import all.json -o again.json && cmp all.json again.json"
 echo '[{"Region": "Süd 😀", "id": 3, "more": [1]}]' >named.json
