@@ -36,6 +36,13 @@ std::u16string aboutName(RFInstance& instance, std::u16string_view name, bool is
             guess.consider(ShrLower(function->name));
         return u"There is no function " + ShrNamed(name) + guess.endOfSentence();
     }
+    // What other languages have a word for.
+    constexpr std::pair<std::u16string_view, std::u16string_view> kWords[] = {{u"true", u"; it is the number 1."},
+                                                                              {u"false", u"; it is the number 0."},
+                                                                              {u"null", u"; isNull(...) asks for it."}};
+    for (const auto& [word, meant] : kWords)
+        if (ShrLower(name) == word)
+            return u"Nothing is called " + ShrNamed(name) + std::u16string(meant);
     considerNames(instance, guess);
     return u"Nothing is called " + ShrNamed(name) +
            (guess.word().empty() ? u"; a text stands in quotes." : guess.endOfSentence());
@@ -46,7 +53,7 @@ std::u16string meantBy(std::u16string_view rest) {
     constexpr std::pair<std::u16string_view, std::u16string_view> kSigns[] = {
         {u"!=", u"; \"<>\" is unequal"},          {u"=", u"; a single \"=\" compares"},
         {u"&&", u"; \"and\" joins conditions"},   {u"||", u"; \"or\" joins conditions"},
-        {u"is ", u"; isNull(...) asks for null"},
+        {u"is ", u"; isNull(...) asks for null"}, {u"'", u"; in a text, ~' is a quote"},
     };
     for (const auto& [sign, meant] : kSigns)
         if (ShrLower(rest).starts_with(sign))

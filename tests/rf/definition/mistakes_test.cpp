@@ -101,6 +101,8 @@ TEST(Mistakes, OfExpressionsTellTheMend) {
         {u"region * 2", "A text stands before \"*\", and a number behind it."},
         {u"region like 'N%' and amount > 3",
          "Everything behind \"like\" is its pattern: put parentheses around the whole condition."},
+        {u"amount = true", "Nothing is called \"true\"; it is the number 1."},
+        {u"region = 'O''Brien'", "It cannot be read from \"'Brien'\" on; in a text, ~' is a quote."},
         {u"region == 'North'", "It cannot be read from \"= 'North'\" on; a single \"=\" compares."},
     };
     for (const auto& [expression, remark] : cases) {
