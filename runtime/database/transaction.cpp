@@ -37,7 +37,7 @@ bool command(CVTransaction& transaction, std::u16string_view sql) {
 
 bool failUnknown(CVTransaction& transaction) {
     return transaction.fail(-1, u"\"" + transaction.login.dbms.value_or(u"") +
-                                    u"\" is no database that can be reached from here.");
+                                    u"\" is no vendor: name \"SQLite\", or \"ODBC\" for a server.");
 }
 
 bool connectClassic(CVTransaction& transaction) {
