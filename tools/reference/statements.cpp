@@ -144,7 +144,8 @@ struct Line {
             return first.empty() ? std::vector<std::u16string>() : std::vector{first};
         size_t common = names.front().size();
         for (const std::u16string& name : names) {
-            const auto [own, other] = std::mismatch(name.rbegin(), name.rend(), names.front().rbegin());
+            const auto [own, other] =
+                std::mismatch(name.rbegin(), name.rend(), names.front().rbegin(), names.front().rend());
             common = std::min(common, size_t(own - name.rbegin()));
         }
         const size_t end = names.front().find(u'.', names.front().size() - common);
