@@ -158,7 +158,8 @@ end
 [ "$(sql "select letter from letters order by id")" = "k d f c" ] || { sql "select letter from letters order by id"; exit 1; }
 
 echo "Who changed nothing hears nothing of saving"
-start rowframe "$bin/rowframe" --db "$work/letters.db" --select "select count(*) as n from letters" --show --update
+"$bin/rowframe" --db "$work/letters.db" --select "select count(*) as n from letters" -o "$work/count.srf"
+start rowframe "$bin/rowframe" "$work/count.srf" --db "$work/letters.db" --show --update
 xdotool key alt+F4
 end
 
