@@ -47,6 +47,8 @@
 #include "rf/storage/library.h"
 #include "rf/storage/nested_rows.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr RFStatement kStatements[] = {
@@ -85,33 +87,39 @@ constexpr RFDataSource kDataSources[] = {
     {RFRetrieveDbi::make, RFUpdateDbi::make},
 };
 
-// clang-format off
+using enum RFSaveAsRule;
+using Table = ShrExportFormat;
 constexpr RFSaveAsType kSaveAsTypes[] = {
-    {RFSaveAsFormat::biff2, rfSaveRowsAs},
-    {RFSaveAsFormat::text, rfSaveRowsAs},
-    {RFSaveAsFormat::csv, rfSaveRowsAs},
-    {RFSaveAsFormat::sylk, rfSaveRowsAs},
-    {RFSaveAsFormat::wks, rfSaveRowsAs},
-    {RFSaveAsFormat::wk1, rfSaveRowsAs},
-    {RFSaveAsFormat::dif, rfSaveRowsAs},
-    {RFSaveAsFormat::dbase2, rfSaveRowsAs},
-    {RFSaveAsFormat::dbase3, rfSaveRowsAs},
-    {RFSaveAsFormat::sql, rfSaveRowsAs},
-    {RFSaveAsFormat::clipboard, rfSaveRowsAs},
+    {RFSaveAsFormat::biff2, rfSaveRowsAs, Table::biff2, needsAcceptedText},
+    {RFSaveAsFormat::text, rfSaveRowsAs, Table::text, {needsAcceptedText, asksEncoding}},
+    {RFSaveAsFormat::csv, rfSaveRowsAs, Table::csv, asksEncoding},
+    {RFSaveAsFormat::sylk, rfSaveRowsAs, Table::sylk},
+    {RFSaveAsFormat::wks, rfSaveRowsAs, Table::wks},
+    {RFSaveAsFormat::wk1, rfSaveRowsAs, Table::wk1},
+    {RFSaveAsFormat::dif, rfSaveRowsAs, Table::dif, asksEncoding},
+    {RFSaveAsFormat::dbase2, rfSaveRowsAs, Table::dbase2},
+    {RFSaveAsFormat::dbase3, rfSaveRowsAs, Table::dbase3},
+    {RFSaveAsFormat::sql, rfSaveRowsAs, Table::sql, asksEncoding},
+    {RFSaveAsFormat::clipboard, rfSaveRowsAs, Table::clipboard},
     {RFSaveAsFormat::reportFile, rfSaveAsReportFile},
     {RFSaveAsFormat::wmf, rfSaveAsMetafile},
-    {RFSaveAsFormat::htmlTable, rfSaveAsHTMLFile},
-    {RFSaveAsFormat::biff5, rfSaveRowsAs},
+    {RFSaveAsFormat::htmlTable, rfSaveAsHTMLFile, {}, asksEncoding},
+    {RFSaveAsFormat::biff5, rfSaveRowsAs, Table::biff5},
     {RFSaveAsFormat::htmlPage, rfSaveAsHTMLFile},
     {RFSaveAsFormat::xml, rfSaveAsXmlWithSchema},
     {RFSaveAsFormat::xslfo, rfSaveAsXslfo},
     {RFSaveAsFormat::pdf, rfSaveAsPdf},
-    {RFSaveAsFormat::biff8, rfSaveRowsAs},
+    {RFSaveAsFormat::biff8, rfSaveRowsAs, Table::biff8},
     {RFSaveAsFormat::emf, rfSaveAsMetafile},
-    {RFSaveAsFormat::xlsx, rfSaveRowsAs},
-    {RFSaveAsFormat::xlsb, rfSaveRowsAs},
+    {RFSaveAsFormat::xlsx, rfSaveRowsAs, Table::xlsx, {needsAcceptedText, givesOne}},
+    {RFSaveAsFormat::xlsb, rfSaveRowsAs, Table::xlsb, {needsAcceptedText, givesOne}},
 };
-// clang-format on
+constexpr bool isSavedAs(Table format) {
+    return std::ranges::count(kSaveAsTypes, std::optional(format), &RFSaveAsType::table) > 0 ||
+           format == Table::xml; // of charts alone
+}
+#define SHR_EXPORT_FORMAT(name, ...) static_assert(isSavedAs(Table::name), "No row above writes this format.");
+#include "runtime/export/formats.inc"
 
 constexpr RFFileAccess kFileAccess = {rfSaveAsRequested, rfImportFile, rfSaveRowsAsDialog, rfImportDialog, rfAskToGoOn};
 

@@ -3,37 +3,20 @@
 #include "runtime/export/writers.h"
 #include "runtime/text/text.h"
 
-#include <algorithm>
 #include <climits>
 
 namespace {
 
 struct Format {
-    ShrExportFormat format;
+    ShrExportKind kind;
     bool (*write)(ShrExportJob&);
-    int mostLines = INT_MAX; // with that of the headings
-    int mostColumns = INT_MAX;
-    bool hasHeadingLine = true;
+    int mostLines, mostColumns;
 };
 
-using enum ShrExportFormat;
+constexpr int kNoLimit = INT_MAX;
 constexpr Format kFormats[] = {
-    {text, ShrWriteTabbedText},
-    {csv, ShrWriteCsv},
-    {clipboard, ShrWriteClipboard},
-    {dif, ShrWriteDif},
-    {sql, ShrWriteSql, INT_MAX, INT_MAX, false},
-    {sylk, ShrWriteSylk},
-    {wks, ShrWriteWks, 2048, 256},
-    {wk1, ShrWriteWk1, 8192, 256},
-    {dbase2, ShrWriteDbase2, 65535, 32, false},
-    {dbase3, ShrWriteDbase3, INT_MAX, 255, false},
-    {biff2, ShrWriteBiff2, 65535, 256},
-    {biff5, ShrWriteBiff5, 16384, 256},
-    {biff8, ShrWriteBiff8, 65536, 256},
-    {xlsx, ShrWriteXlsx, 1048576, 16384},
-    {xlsb, ShrWriteXlsb, 1048576, 16384},
-    {xml, ShrWriteXmlTable, INT_MAX, INT_MAX, false},
+#define SHR_EXPORT_FORMAT(name, kind, ...) {ShrExportKind::kind, __VA_ARGS__},
+#include "runtime/export/formats.inc"
 };
 
 std::u16string holdsAtMost(int count, std::u16string_view things) {
@@ -48,10 +31,14 @@ void ShrValueTable::readRow(int row, std::span<RFValueView> values) const {
         values[i] = i < held.size() ? held[i].view() : RFValueView(columns[i].type);
 }
 
+ShrExportKind ShrExportKindOf(ShrExportFormat format) {
+    return kFormats[size_t(format)].kind;
+}
+
 bool ShrExport(ShrExportFormat wanted, const ShrExportSource& source, const ShrExportOptions& options) {
-    const Format& format = *std::ranges::find(kFormats, wanted, &Format::format);
+    const Format& format = kFormats[size_t(wanted)];
     ShrExportJob job(source, options);
-    const int mostRows = format.mostLines - (format.hasHeadingLine && options.hasHeadings);
+    const int mostRows = format.mostLines - (format.kind != ShrExportKind::records && options.hasHeadings);
     if (source.columns.empty())
         return job.refuse(u"there is no column to save");
     if (source.rowCount() > mostRows)

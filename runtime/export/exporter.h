@@ -39,27 +39,22 @@ public:
 };
 
 enum class ShrExportFormat {
-    text,
-    csv,
-    clipboard,
-    dif,
-    sql,
-    sylk,
-    wks,
-    wk1,
-    dbase2,
-    dbase3,
-    biff2,
-    biff5,
-    biff8,
-    xlsx,
-    xlsb,
-    xml
+#define SHR_EXPORT_FORMAT(name, ...) name,
+#include "runtime/export/formats.inc"
 };
+
+// What the columns' names and the texts become in a file.
+enum class ShrExportKind {
+    lines,   // of text, one for each row: no value may hold a line break
+    records, // whose columns have names and lengths in any case
+    sheet,
+    workbook, // a sheet with fonts and formats, which people read
+};
+ShrExportKind ShrExportKindOf(ShrExportFormat format);
 
 struct ShrExportOptions {
     std::u16string file;
-    bool hasHeadings = false; // dBASE and SQL name their columns anyway
+    bool hasHeadings = false; // records name their columns anyway
     ShrEncoding encoding = ShrEncoding::none;
     char16_t decimalPoint = u'.'; // where numbers and seconds are text for people and for our import
 };

@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/output/saveas/facade.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -43,9 +44,8 @@ int startOf(const TypeList& list, int type) {
     return 0;
 }
 
-bool hasEncoding(int type) {
-    constexpr int kTexts[] = {RF_SAVE_CSV, RF_SAVE_DIF, RF_SAVE_HTML_TABLE, RF_SAVE_SQL, RF_SAVE_TEXT};
-    return std::ranges::count(kTexts, std::abs(type)) > 0;
+bool hasEncoding(const RFInstance& instance, int type) {
+    return rfSaveAsType(instance, RFSaveAsFormat(std::abs(type)))->rules.has(RFSaveAsRule::asksEncoding);
 }
 
 struct Encoding {
@@ -100,7 +100,7 @@ bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
                             .choiceLabel = u"&Encoding:",
                             .help = helpOn(instance, &RFHelpSettings::saveAs)};
     for (size_t i = 0; i < question.types.size(); ++i)
-        question.types[i].hasChoice = hasEncoding(list.types.at(i));
+        question.types[i].hasChoice = hasEncoding(instance, list.types.at(i));
     for (const auto& [name, encoding] : kEncodings) {
         if (encoding == info.encoding)
             question.start.choice = int(question.choices.size());
@@ -115,7 +115,7 @@ bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
         answer->type == question.start.type ? entryForEnding(list, question.types, *answer) : answer->type;
     const int type = list.types.at(size_t(entry));
     const int choice = answer->choice < 0 ? question.start.choice : answer->choice;
-    const ShrEncoding encoding = hasEncoding(type) ? kEncodings[choice].encoding : ShrEncoding::none;
+    const ShrEncoding encoding = hasEncoding(instance, type) ? kEncodings[choice].encoding : ShrEncoding::none;
     info = RFSaveAsInfo::of(answer->file, type, int(encoding));
     return true;
 }

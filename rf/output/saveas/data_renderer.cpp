@@ -9,6 +9,7 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/output/saveas/facade.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/region.h"
 #include "runtime/text/text.h"
@@ -17,38 +18,6 @@
 #include <algorithm>
 
 namespace {
-
-struct DataType {
-    RFSaveAsFormat type;
-    ShrExportFormat format;
-    bool needsAcceptedText = false; // the others save the rows as they were before a text that is refused
-    bool countsRows = true;
-};
-
-using Type = RFSaveAsFormat;
-using Format = ShrExportFormat;
-constexpr DataType kDataTypes[] = {
-    {Type::biff2, Format::biff2, true},
-    {Type::text, Format::text, true},
-    {Type::csv, Format::csv},
-    {Type::sylk, Format::sylk},
-    {Type::wks, Format::wks},
-    {Type::wk1, Format::wk1},
-    {Type::dif, Format::dif},
-    {Type::dbase2, Format::dbase2},
-    {Type::dbase3, Format::dbase3},
-    {Type::sql, Format::sql},
-    {Type::clipboard, Format::clipboard},
-    {Type::biff5, Format::biff5},
-    {Type::biff8, Format::biff8},
-    {Type::xlsx, Format::xlsx, true, false},
-    {Type::xlsb, Format::xlsb, true, false},
-};
-
-const DataType* dataTypeOf(RFSaveAsFormat format) {
-    const auto found = std::ranges::find(kDataTypes, format > Type::xlsb ? Type::text : format, &DataType::type);
-    return found == std::end(kDataTypes) ? nullptr : found;
-}
 
 bool isSaved(const RFColumnDef& column) {
     return !column.isDeleted() && !column.flags.has(RFColumnFlag::notFetched) && !column.isBlob() &&
@@ -156,22 +125,16 @@ char16_t decimalPointOf(const RFInstance& instance) {
 
 } // namespace
 
-std::optional<ShrExportFormat> rfExporterFormat(RFSaveAsFormat format) {
-    const DataType* type = dataTypeOf(format);
-    return type ? std::optional(type->format) : std::nullopt;
-}
-
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     RFInstance& instance = report.instance;
-    const DataType& type = *dataTypeOf(info.format);
+    const RFSaveAsType& type = *rfSaveAsType(instance, info.format);
     const RFDataRows dataRows(instance);
-    if (!rfAcceptTypedTexts(instance) && type.needsAcceptedText)
+    if (!rfAcceptTypedTexts(instance) && type.rules.has(RFSaveAsRule::needsAcceptedText))
         return RF_FAILED;
     const int rows = report.RowCount();
     const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, decimalPointOf(instance)};
-    constexpr Format kWorkbooks[] = {Format::biff5, Format::biff8, Format::xlsx, Format::xlsb};
-    const bool isWorkbook = std::ranges::count(kWorkbooks, type.format) > 0;
-    if (!ShrExport(type.format, PrimaryRows(*instance.columns, isWorkbook), options))
+    const bool isWorkbook = ShrExportKindOf(*type.table) == ShrExportKind::workbook;
+    if (!ShrExport(*type.table, PrimaryRows(*instance.columns, isWorkbook), options))
         return RF_FAILED;
-    return type.countsRows ? rows : 1;
+    return type.rules.has(RFSaveAsRule::givesOne) ? 1 : rows;
 }

@@ -44,6 +44,12 @@ RFSaveAsInfo RFSaveAsInfo::of(std::u16string_view file, int type, int encoding) 
     return info;
 }
 
+const RFSaveAsType* rfSaveAsType(const RFInstance& instance, RFSaveAsFormat format) {
+    const std::span<const RFSaveAsType> types = instance.extensions.saveAsTypes;
+    const auto type = std::ranges::find(types, format, &RFSaveAsType::format);
+    return type == types.end() ? nullptr : &*type;
+}
+
 int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
     const ShrHostCall call;
     cvTakeFileError(); // of other files
@@ -58,14 +64,9 @@ int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
 int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
     if (!rfResolveSaveAs(report.instance, info))
         return RF_NOT_CHOSEN;
-    if (info.format > RFSaveAsFormat::xlsb)
-        info.format = RFSaveAsFormat::text;
-    const std::span<const RFSaveAsType> types = report.instance.extensions.saveAsTypes;
-    const auto type = std::ranges::find(types, info.format, &RFSaveAsType::format);
-    if (type == types.end()) {
-        ShrLog(ShrLogSeverity::warning, u"This build cannot save as type " + ShrIntegerText(int(info.format)) + u".");
-        return RF_FAILED;
-    }
+    const RFSaveAsType* type = rfSaveAsType(report.instance, info.format);
+    if (!type)
+        type = rfSaveAsType(report.instance, info.format = RFSaveAsFormat::text);
     const RFCursor cursor(report.instance);
     if (!rfRetrieveRemainingRows(report.instance))
         return RF_FAILED;

@@ -7,6 +7,9 @@
 
 #include <functional>
 
+// Null for numbers that name no type.
+const RFSaveAsType* rfSaveAsType(const RFInstance&, RFSaveAsFormat);
+
 // Asks the user when file or type is missing. False when there is no answer.
 bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info);
 // That first, then the save. Gives the writer's result, or RF_NOT_CHOSEN.

@@ -6,7 +6,6 @@
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/shown_lines.h"
-#include "rf/output/saveas/data_renderer.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/output/web/page_parts.h"
 #include "runtime/export/encoded_text.h"
@@ -43,14 +42,13 @@ std::u16string onOneLine(std::u16string_view text) {
 void fitToFormat(std::u16string& text, ShrExportFormat format) {
     if (format == ShrExportFormat::text)
         std::ranges::replace(text, u'\t', u' ');
-    if (format == ShrExportFormat::text || format == ShrExportFormat::csv || format == ShrExportFormat::dif)
+    if (ShrExportKindOf(format) == ShrExportKind::lines)
         text = onOneLine(text);
 }
 
 int saveTable(RFInstance& instance, const RFSaveAsInfo& info, ShrExportFormat format) {
     // Databases need a name for each column, and would cut a text at the column's length.
-    const bool isDatabase =
-        format == ShrExportFormat::sql || format == ShrExportFormat::dbase2 || format == ShrExportFormat::dbase3;
+    const bool isDatabase = ShrExportKindOf(format) == ShrExportKind::records;
     ShrValueTable table;
     bool hasNames = false;
     forEachLine(instance, info.hasHeadings, [&](RFShownLine& line) {
@@ -88,13 +86,13 @@ int rfSaveShownAs(RFRowframe& report, RFSaveAsInfo info, bool resolvesOnly) {
         return RF_NOT_CHOSEN;
     if (resolvesOnly)
         return 1;
-    if (info.format == RFSaveAsFormat::xml || info.format > RFSaveAsFormat::xlsb)
+    const RFSaveAsType* const type = rfSaveAsType(report.instance, info.format);
+    if (!type || info.format == RFSaveAsFormat::xml)
         return kTypeNotServed;
-    const std::optional<ShrExportFormat> format = rfExporterFormat(info.format);
-    if (!format)
+    if (!type->table)
         return rfSaveReportAs(report, std::move(info));
     const RFCursor cursor(report.instance);
-    return saveTable(report.instance, info, *format);
+    return saveTable(report.instance, info, *type->table);
 }
 
 static int writePlainText(RFRowframe& report, std::u16string_view file, const RFPlainTextForm& form) {

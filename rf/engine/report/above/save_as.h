@@ -1,7 +1,9 @@
 // The kinds of file that a report can be saved as, and what the model knows of saving and importing.
 #pragma once
 
-#include "runtime/export/encoding.h"
+#include "include/rowframe/files.h"
+#include "runtime/export/exporter.h"
+#include "runtime/flags.h"
 
 #include <optional>
 #include <string>
@@ -11,32 +13,31 @@ struct RFImportRequest;
 struct RFInstance;
 struct RFSaveAsRequest;
 
-// The numbers are those that hosts use.
 enum class RFSaveAsFormat {
-    ask = 0,
-    biff2,
-    text,
-    csv,
-    sylk,
-    wks,
-    wk1,
-    dif,
-    dbase2,
-    dbase3,
-    sql,
-    clipboard,
-    reportFile,
-    wmf,
-    htmlTable,
-    biff5,
-    htmlPage,
-    xml,
-    xslfo,
-    pdf,
-    biff8,
-    emf,
-    xlsx,
-    xlsb,
+    ask = RF_SAVE_ASK,
+    biff2 = RF_SAVE_BIFF2,
+    text = RF_SAVE_TEXT,
+    csv = RF_SAVE_CSV,
+    sylk = RF_SAVE_SYLK,
+    wks = RF_SAVE_WKS,
+    wk1 = RF_SAVE_WK1,
+    dif = RF_SAVE_DIF,
+    dbase2 = RF_SAVE_DBASE2,
+    dbase3 = RF_SAVE_DBASE3,
+    sql = RF_SAVE_SQL,
+    clipboard = RF_SAVE_CLIPBOARD,
+    reportFile = RF_SAVE_REPORT,
+    wmf = RF_SAVE_WMF,
+    htmlTable = RF_SAVE_HTML_TABLE,
+    biff5 = RF_SAVE_BIFF5,
+    htmlPage = RF_SAVE_HTML_PAGE,
+    xml = RF_SAVE_XML,
+    xslfo = RF_SAVE_XSLFO,
+    pdf = RF_SAVE_PDF,
+    biff8 = RF_SAVE_BIFF8,
+    emf = RF_SAVE_EMF,
+    xlsx = RF_SAVE_XLSX,
+    xlsb = RF_SAVE_XLSB,
 };
 
 // The types that a user gets to choose from.
@@ -55,10 +56,18 @@ struct RFSaveAsInfo {
     RFSaveAsChoice choice = RFSaveAsChoice::all;
 };
 
+enum class RFSaveAsRule : uint8_t {
+    asksEncoding = 1 << 0,
+    needsAcceptedText = 1 << 1, // the others save the rows as they were before a text that is refused
+    givesOne = 1 << 2,          // to the host, not the number of rows
+};
+
 struct RFSaveAsType {
     RFSaveAsFormat format;
     // Gives what the host gets: mostly the number of rows. A failure leaves an older file as it was.
     int (*save)(RFRowframe&, const RFSaveAsInfo&);
+    std::optional<ShrExportFormat> table = {}; // when the file holds rows and no more
+    RFFlags<RFSaveAsRule> rules = {};
 };
 
 // See the members of RFRowframe.
