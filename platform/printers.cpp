@@ -16,7 +16,6 @@
 #include <mutex>
 
 namespace {
-constexpr int kResolution = 600;
 constexpr int kSpoolerPatience = 30'000; // milliseconds
 constexpr double kUsualBorder = 4.2;     // millimetres that printers leave white
 
@@ -81,7 +80,7 @@ QMarginsF bordersOf(const CVPrinterSettings& settings) {
 
 CVDeviceMetrics metricsOf(const CVPrinterSettings& settings) {
     cvEnsureApplication();
-    const auto pixels = [](double millimetres) { return int(std::lround(millimetres * kResolution / 25.4)); };
+    const auto pixels = [](double millimetres) { return int(std::lround(millimetres * kPaperResolution / 25.4)); };
     QSizeF paper = pageSizeOf(settings).size(QPageSize::Millimeter);
     QMarginsF border = settings.fileName.empty() ? bordersOf(settings) : QMarginsF();
     // Paper of a size of its own, such as a band of labels, may be wider than long without lying on its side.
@@ -90,7 +89,7 @@ CVDeviceMetrics metricsOf(const CVPrinterSettings& settings) {
         paper.transpose();
         border = {border.top(), border.right(), border.bottom(), border.left()};
     }
-    CVDeviceMetrics metrics{CVDeviceKind::printer, kResolution, kResolution};
+    CVDeviceMetrics metrics{CVDeviceKind::printer, kPaperResolution, kPaperResolution};
     metrics.paper = {pixels(paper.width()), pixels(paper.height())};
     metrics.offset = {pixels(border.left()), pixels(border.top())};
     metrics.printable = {metrics.paper.width - metrics.offset.x - pixels(border.right()),
@@ -173,7 +172,7 @@ CVPrinter::CVPrinter(const CVPrinterSettings& settings) : m_settings(settings), 
     m_metrics = enlarged(sheet, 1 / m_scale);
     CVPdfOptions options;
     options.page = sheet.paper;
-    options.dpi = kResolution;
+    options.dpi = kPaperResolution;
     options.title = settings.documentName;
     options.isColor = sheet.isColor;
     if (settings.fileName.empty())

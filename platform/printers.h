@@ -8,6 +8,9 @@
 #include <string>
 #include <vector>
 
+// Pages are measured in so many pixels per inch, for whatever they are: lines and rows end at the same places then.
+inline constexpr int kPaperResolution = 600;
+
 // Names of all printers, the default one first. Without a spooler there is none.
 std::vector<std::u16string> cvPrinterNames();
 // Empty when the system has none.

@@ -13,45 +13,32 @@
 #include <utility>
 
 namespace {
-constexpr int kPrinterResolution = 600;
-
 // The sheets of a document, decided before the report is laid out on them.
 struct Sheets {
-    int dpiX, dpiY;
-    CVSize size = {};     // in those pixels
-    CVSize trueSize = {}; // in hundredths of a point
+    CVSize trueSize = {}; // in pixels of kFineResolution
     double scale = 1;     // at which the report is painted
     bool isColor = true;
+
+    CVSize size() const { return rfLayoutSize(trueSize); }
 };
 
 Sheets sheetsFor(const RFInstance& instance, const RFNativePdfRequest& request) {
-    // What is not printed is measured on the screen: lines break where the window shows it.
-    Sheets sheets{.dpiX = request.isPrinted ? kPrinterResolution : instance.units.screenX,
-                  .dpiY = request.isPrinted ? kPrinterResolution : instance.units.screenY};
     if (!request.usesPrintSpecification) {
         const RFPaperOrientation asked = rfOrientationOf(request.orientation);
         const RFPaperOrientation orientation =
             asked == RFPaperOrientation::printer ? RFReportPaper(instance).orientation : asked;
-        sheets.size = rfOrientedSize(rfPdfPaperPixelSize(request.paperKind, sheets.dpiX, sheets.dpiY), orientation);
-        sheets.trueSize = rfOrientedSize(rfTruePdfPaperSize(request.paperKind), orientation);
-        return sheets;
+        return {rfOrientedSize(rfTruePdfPaperSize(request.paperKind), orientation)};
     }
     const RFReportPaper paper = rfPaperInFiles(instance);
-    sheets.size = paper.size(sheets.dpiX, sheets.dpiY);
-    sheets.trueSize = paper.trueSize();
-    if (request.isPrinted) {
-        sheets.scale = paper.scale;
-        sheets.isColor = paper.isColor;
-    }
-    return sheets;
+    return request.isPrinted ? Sheets{paper.trueSize(), paper.scale, paper.isColor} : Sheets{paper.trueSize()};
 }
 
 // Every finished sheet goes to the module as a recorded page.
 class PdfTarget final : public CVSheetTarget {
 public:
     PdfTarget(CHalcyraPDFDllManageEx& module, const Sheets& sheets)
-        : m_module(module), m_scale(sheets.scale), m_metrics(metricsOf(sheets, rfScaledSheet(sheets.size, m_scale))),
-          m_recorder(metricsOf(sheets, sheets.size)) {}
+        : m_module(module), m_scale(sheets.scale), m_metrics(metricsOf(sheets, rfScaledSheet(sheets.size(), m_scale))),
+          m_recorder(metricsOf(sheets, sheets.size())) {}
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override {
@@ -65,7 +52,7 @@ public:
 
 private:
     static CVDeviceMetrics metricsOf(const Sheets& sheets, CVSize size) {
-        return {CVDeviceKind::recording, sheets.dpiX, sheets.dpiY, size, size, {}, sheets.isColor};
+        return {CVDeviceKind::recording, kPaperResolution, kPaperResolution, size, size, {}, sheets.isColor};
     }
 
     CHalcyraPDFDllManageEx& m_module;
@@ -165,7 +152,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
 
     CHalcyraPDFDllManageEx module;
     const bool includesFonts = settingOf(u"Package Custom Fonts", u"NativePDFIncludeCustomFont") == u"1";
-    if (!module.Begin(request, fileOf(request), sheets.size, includesFonts)) {
+    if (!module.Begin(request, fileOf(request), sheets.size(), includesFonts)) {
         showError(instance, module);
         return false;
     }

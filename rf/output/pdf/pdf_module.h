@@ -15,7 +15,7 @@ struct RFNativePdfRequest {
     std::u16string fileName; // empty: "temp.pdf"
     bool keepsInMemory = false;
 
-    bool isPrinted = false; // by the report's own printer: on its paper and scale, with the lines of the paper
+    bool isPrinted = false;              // by the report's own printer: on its paper and scale
     bool usesPrintSpecification = false; // paper and orientation as the report prints
     int paperKind = 0;
     int orientation = 0; // 1 landscape, 2 portrait, else as the report prints

@@ -1,5 +1,6 @@
 #include "rf/output/print/paper.h"
 
+#include "platform/printers.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/region.h"
@@ -105,6 +106,10 @@ CVSize rfTruePdfPaperSize(int paperKind) {
                                        {210, 297}, {215.9, 279.4}, {215.9, 355.6}};
     const Extent& paper = kMillimetres[pdfPaperOf(paperKind)];
     return fineSize({paper.width / kMillimetresPerInch, paper.height / kMillimetresPerInch});
+}
+
+CVSize rfLayoutSize(CVSize trueSize) {
+    return rfScaledSheet(trueSize, double(kFineResolution) / kPaperResolution);
 }
 
 RFUnits rfPaperUnits(RFUnits units, int dpiX, int dpiY) {

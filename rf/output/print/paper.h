@@ -22,6 +22,7 @@ CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY);
 inline constexpr int kFineResolution = 7200; // hundredths of a point
 CVSize rfTruePaperSize(int paperCode);
 CVSize rfTruePdfPaperSize(int paperKind);
+CVSize rfLayoutSize(CVSize trueSize); // in the pixels that pages are laid out in
 // Width and height change places when they contradict the orientation.
 CVSize rfOrientedSize(CVSize size, RFPaperOrientation orientation);
 

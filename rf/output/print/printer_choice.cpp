@@ -85,10 +85,9 @@ std::span<const RFAttribute> rfPrinterAnswers() {
 CVDeviceMetrics rfPreviewSheet(const RFInstance& instance) {
     if (const std::optional<CVPrinterSettings> settings = rfPrinterSettings(instance))
         return cvPrinterMetrics(*settings);
-    const RFUnits& units = instance.units;
     const RFReportPaper paper(instance);
-    const CVSize sheet = rfScaledSheet(paper.size(units.screenX, units.screenY), paper.scale);
-    return {CVDeviceKind::printer, units.screenX, units.screenY, sheet, sheet};
+    const CVSize sheet = rfScaledSheet(paper.layoutSize(), paper.scale);
+    return {CVDeviceKind::printer, kPaperResolution, kPaperResolution, sheet, sheet};
 }
 
 RFReportPaper rfPaperInFiles(const RFInstance& instance) {

@@ -50,6 +50,10 @@ CVSize RFReportPaper::trueSize() const {
     return rfOrientedSize(rfTruePaperSize(driverCode), orientation);
 }
 
+CVSize RFReportPaper::layoutSize() const {
+    return rfLayoutSize(trueSize());
+}
+
 bool RFReportPaper::leavesSizeOpen() const {
     return ownSize(kFineResolution, kFineResolution) == CVSize() && !sizeOfCode(kFineResolution, kFineResolution);
 }

@@ -18,6 +18,7 @@ public:
 
     CVSize size(int dpiX, int dpiY) const; // in pixels of a resolution
     CVSize trueSize() const;               // of the sheet itself, in pixels of kFineResolution
+    CVSize layoutSize() const;             // the same in pixels of kPaperResolution
     // What the report gives in numbers, as it gives it; 0 by 0 when it does not.
     CVSize ownSize(int dpiX, int dpiY) const;
     bool leavesSizeOpen() const; // to the printer, which alone may know the paper of that code

@@ -280,7 +280,7 @@ TEST(BlobObjects, XpsPagesAreDrawn) {
     EXPECT_EQ(screen.at(101, 1), 0x0000FFu);
     EXPECT_THAT(pdfPages(report)[0], HasSubstr("XpsViewer"));
     ASSERT_GE(rfSavePdf(report.window, (folder / "a.pdf").c_str()), 0);
-    EXPECT_THAT(outputOf(folder, "pdfimages -list a.pdf"), testing::ContainsRegex("image +234 +234 ")); // for paper
+    EXPECT_THAT(outputOf(folder, "pdfimages -list a.pdf"), testing::ContainsRegex("image +487 +487 ")); // for paper
 }
 
 // Each of these ends the process that gives it to the library.

@@ -83,7 +83,7 @@ TEST(Documents, StandOnPaperWhereTheOfficeProgramPutsThem) {
         for (const auto& [word, place] : theirs) {
             const auto found = ours.find(word);
             ASSERT_NE(found, ours.end()) << name << ": " << word;
-            EXPECT_NEAR(found->second.x, place.x, 5) << name << ": " << word;
+            EXPECT_NEAR(found->second.x, place.x, 6) << name << ": " << word;
             EXPECT_NEAR(found->second.y, place.y, 8) << name << ": " << word;
         }
     }

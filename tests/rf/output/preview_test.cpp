@@ -1,6 +1,7 @@
 #include "rf/output/preview/preview.h"
 
 #include "platform/draw/painter_device.h"
+#include "platform/draw/pictures/sheet_picture.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -19,20 +20,23 @@ std::string textIn(const std::string& band, const std::string& expression, int x
            "font.height=\"-12\" expression=\"" + expression + "\") ";
 }
 
-// Keeps every sheet as a picture.
+// Keeps every sheet as a picture of a letter page, as a screen shows it.
 class Pictures : public CVSheetTarget {
 public:
     explicit Pictures(const CVDeviceMetrics& sheet) : m_sheet(sheet) {}
     std::vector<CVPicture> sheets;
 
     const CVDeviceMetrics& metrics() const override { return m_sheet; }
-    CVDevice* beginSheet() override { return &m_device.emplace(m_sheet.paper); }
-    bool endSheet() override { return sheets.push_back(m_device->picture()), true; }
+    CVDevice* beginSheet() override {
+        const double scale = 96. / m_sheet.dpiX;
+        return &m_device.emplace(m_sheet, CVRect{0, 0, 816, 1056}, scale, scale);
+    }
+    bool endSheet() override { return sheets.push_back(m_device->take()), true; }
     bool finish() override { return true; }
 
 private:
     CVDeviceMetrics m_sheet;
-    std::optional<CVPictureDevice> m_device;
+    std::optional<CVSheetPicture> m_device;
 };
 
 class Preview : public testing::Test {
