@@ -1,26 +1,36 @@
-"""Serves one report as a live page, on this machine alone:  web_host.py LIBRARY HEADERS REPORT.srf DATABASE
+"""Serves one report as a live page:  web_host.py LIBRARY HEADERS REPORT.srf DATABASE [PORT]
 
-Each tab of a browser has a report of its own, which lasts until 100 newer ones were opened. A post is answered with the
-address of the page: so Back and Reload show the page as it is now, and send nothing twice.
+It listens on this machine alone. To be reached from elsewhere it stands behind a web server that has the certificate, knows
+who may come in, and hands the Host header on.
+
+Each tab of a browser has a report of its own, which lasts until 500 others were used after it; its changes then come back
+with the page. A post is answered with the address of the page: so Back and Reload show the page as it is now, and send
+nothing twice.
 """
 import collections
 import html
 import http.cookies
 import http.server
 import pathlib
+import re
 import secrets
 import sys
+import threading
 import urllib.parse
 
 import rowframe
 
-library, headers, definition, database = sys.argv[1:]
+library, headers, definition, database, *port = sys.argv[1:]
 rf = rowframe.Library(library, headers)
-reports = collections.OrderedDict()  # by the visitor's secret and the tab's
-MOST_REPORTS = 100
+tabs = collections.OrderedDict()  # by the visitor's secret and the tab's; who was here last stands last
+tabs_lock = threading.Lock()
+MOST_TABS = 500
+LONGEST_POST = 16_000_000
+NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
 
 # A click on the heading "price_t" sorts by the price, and the next one the other way round.
-FRAME = """<!doctype html><meta charset=utf-8><title>Orders</title><p role=alert>%s</p>%s<script>
+# A screen reader reads the title of a new page first: so it tells what became of the last one.
+FRAME = """<!doctype html><meta charset=utf-8><title>%s Orders</title><p role=alert>%s</p>%s<script>
 function htmlrf_Clicked(row, name) {
     var column = row == 0 && name.endsWith("_t") && name.slice(0, -2);
     if (column) {
@@ -34,62 +44,81 @@ function htmlrf_Clicked(row, name) {
 class Tab:
     """One report, and what its user is to be told."""
 
-    def __init__(self, address, browser):
-        self.report, self.message = rf.open(pathlib.Path(definition).read_text()), ""
+    def __init__(self, address):
+        self.address, self.report, self.message, self.lock = address, None, "", threading.Lock()
+
+    def __del__(self):
+        if self.report:
+            rf.rfFree(self.report)
+
+    def open(self, browser):
+        self.report = rf.open(pathlib.Path(definition).read_text())
         rf.rfSetLibrary(self.report, [str(pathlib.Path(definition).resolve().parent)], 1)  # of the reports that drop down
         self.report.SetTransactionTexts(database, "SQLite", None, None, None, None, None, "")
         self.report.rowframe.htmlrf = "yes"
-        self.report.rowframe.htmlgen.selflink = address
+        self.report.rowframe.htmlgen.selflink = self.address
         self.report.rowframe.htmlgen.browser = browser.replace("\t", " ")  # behind a tab stands an expression
         self.report.Retrieve(0, None)
 
     def post(self, form):
-        result = self.report.SetHTMLAction(form.get("htmlrf_action", ""), form.get("htmlrf_context", ""))
-        self.message = "That did not work: " + rf.rfGetFailure() if result < 0 else ""
+        action = form.get("htmlrf_action", "")
+        result = self.report.SetHTMLAction(action, form.get("htmlrf_context", ""))
+        self.message = "That did not work: " + rf.rfGetFailure() if result < 0 else "Saved." if action == "Update" else ""
 
     def page(self):
         message, self.message = self.message, ""
-        return FRAME % (html.escape(message), self.report.Describe("rowframe.data.html"))
+        return FRAME % (html.escape(message), html.escape(message), self.report.Describe("rowframe.data.html"))
 
 
 class Handler(http.server.BaseHTTPRequestHandler):
-    def tab(self):
-        """The one that the address names, if this browser has opened it. Others get a new one."""
-        visitor = http.cookies.SimpleCookie(self.headers.get("Cookie", "")).get("visitor")
-        visitor = visitor.value if visitor else secrets.token_urlsafe()
-        name = urllib.parse.urlsplit(self.path).path[1:]
-        if (visitor, name) not in reports:
-            name = secrets.token_urlsafe(8)
-            reports[visitor, name] = Tab("/" + name, self.headers.get("User-Agent", ""))
-            if len(reports) > MOST_REPORTS:
-                rf.rfFree(reports.popitem(last=False)[1].report)
-        return visitor, name, reports[visitor, name]
+    timeout = 30  # for who connects and says nothing
 
-    def send_to(self, visitor, name):
-        self.send_response(303)
-        self.send_header("Location", "/" + name)
-        self.send_header("Set-Cookie", "visitor=%s; HttpOnly; SameSite=Strict; Path=/" % visitor)
+    def answer(self, work):
+        """Has work done with the tab that the address names, by one request at a time."""
+        visitor = http.cookies.SimpleCookie(self.headers.get("Cookie", "")).get("visitor")
+        self.visitor = visitor.value if visitor else secrets.token_urlsafe()
+        with tabs_lock:
+            tab = tabs[self.visitor, self.path] = tabs.pop((self.visitor, self.path), None) or Tab(self.path)
+            oldest = tabs.popitem(last=False) if len(tabs) > MOST_TABS else None
+        del oldest  # its report ends here, or with the request that still uses it
+        with tab.lock:
+            if not tab.report:
+                tab.open(self.headers.get("User-Agent", ""))
+            return work(tab)
+
+    def send(self, status, headers, body=b""):
+        self.send_response(status)
+        for name, value in headers.items():
+            self.send_header(name, value)
+        self.send_header("Content-Length", str(len(body)))
         self.end_headers()
+        self.wfile.write(body)
 
     def do_GET(self):
-        if self.path == "/favicon.ico":
+        if self.path == "/":
+            return self.send(303, {"Location": "/" + secrets.token_urlsafe(8)})
+        if not NAME_OF_TAB.fullmatch(self.path):
             return self.send_error(404)
-        visitor, name, tab = self.tab()
-        if self.path != "/" + name:
-            return self.send_to(visitor, name)
-        self.send_response(200)
-        self.send_header("Content-Type", "text/html; charset=utf-8")
-        self.send_header("Cache-Control", "no-store")
-        self.end_headers()
-        self.wfile.write(tab.page().encode(errors="replace"))
+        page = self.answer(Tab.page).encode(errors="replace")
+        self.send(200, {"Content-Type": "text/html; charset=utf-8", "Cache-Control": "no-store", "X-Frame-Options": "DENY",
+                        "Set-Cookie": "visitor=%s; HttpOnly; SameSite=Lax; Path=/" % self.visitor}, page)
 
     def do_POST(self):
-        form = self.rfile.read(int(self.headers.get("Content-Length", 0))).decode()
-        visitor, name, tab = self.tab()
-        tab.post(dict(urllib.parse.parse_qsl(form, keep_blank_values=True)))
-        self.send_to(visitor, name)
+        """Only from pages of this host: any other page could make its visitors' browsers post here."""
+        length, origin = int(self.headers.get("Content-Length", 0)), urllib.parse.urlsplit(self.headers.get("Origin", ""))
+        if origin.netloc != self.headers.get("Host") or not NAME_OF_TAB.fullmatch(self.path):
+            return self.send_error(403)
+        if length > LONGEST_POST:
+            return self.send_error(413)
+        form = dict(urllib.parse.parse_qsl(self.rfile.read(length).decode(), keep_blank_values=True))
+        self.answer(lambda tab: tab.post(form))
+        self.send(303, {"Location": self.path})
 
 
-server = http.server.HTTPServer(("127.0.0.1", 0), Handler)
+class Server(http.server.ThreadingHTTPServer):
+    request_queue_size = 128
+
+
+server = Server(("127.0.0.1", int(*port)), Handler)
 print("http://127.0.0.1:%d/" % server.server_port, flush=True)
 server.serve_forever()

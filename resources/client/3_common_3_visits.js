@@ -89,7 +89,8 @@ Object.assign(RF_Page, {
             return null;
         }
     },
-    // Each page of the browser's history has a number of its own.
+    // Each page of the browser's history has a number of its own. It gets one when it arrives: once it is left for another
+    // site, the browser takes none any more.
     numberOfPage() {
         var state = history.state;
         if (!state || !state.rowframe)
@@ -119,7 +120,7 @@ Object.assign(RF_Page, {
     // Browsers fill in again what fields held, and tell no script of it. What counts are the values of the rows.
     arrive(isAsItWas) {
         var way = isAsItWas ? "" : (performance.getEntriesByType("navigation")[0] || {}).type;
-        var unsent = way == "back_forward" ? this.takeKept(this.numberOfPage()) : null, place = this.takeKept("place");
+        var number = this.numberOfPage(), unsent = way == "back_forward" ? this.takeKept(number) : null, place = this.takeKept("place");
         this.posting = null;
         for (var rf of this.reports.values()) {
             rf.bSubmitted = false;

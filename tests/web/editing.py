@@ -1,6 +1,9 @@
 """People edit a live page with keys and mouse; then the database is read."""
+import concurrent.futures
+import socket
 import subprocess
 import unittest
+import urllib.request
 
 from browser import *
 from selenium.common.exceptions import UnexpectedAlertPresentException
@@ -428,7 +431,7 @@ class Habits(WithOrders):
         self.type("due_1", "2025-02-03")
         Select(self.field("state_1")).select_by_visible_text("R&D")
         self.type("name_2", "Half", then="")
-        chromium.get(ADDRESS + "elsewhere.html")
+        chromium.get(ADDRESS.replace("127.0.0.1", "localhost") + "elsewhere.html")  # another site
         chromium.back()
         self.assertEqual([self.value(name) for name in ("amount_1", "due_1", "state_1", "name_2")], ["9", "2025-02-03", "rd", "Half"])
         self.press("update")
@@ -459,6 +462,24 @@ class Habits(WithOrders):
         self.field("append").click()
         self.assertIn("Send it again?", self.refusal())
         self.assertEqual(self.js("return sent"), 3)
+
+    def test_what_was_saved_and_is_sent_again_is_saved_once(self):
+        self.open(ORDERS.replace('pageSize="3"', 'pageSize="9"'))
+        self.press("append")
+        self.type("name_7", "Eighth")
+        self.js("htmlrf.callback = (...request) => window.request = request")
+        self.field("update").click()
+        post = self.js("return request")
+        self.assertEqual([self.report.SetHTMLAction(*post), self.page() and self.report.SetHTMLAction(*post)], [1, 1])
+        self.assertEqual(self.select("select count(*) from orders where name = 'Eighth'"), [(1,)])
+
+    def test_who_is_second_in_a_row_is_told(self):
+        self.open(ORDERS.replace("updatewhere=0", "updatewhere=1"))
+        self.type("amount_1", "9")
+        self.database.execute("update orders set amount = 77 where id = 2")
+        self.is_fresh = True
+        self.assertEqual((self.press("update"), rf.rfGetFailure()),
+                         (-1, "Row 2 has been changed by somebody else since the page was made. What you typed there is not saved."))
 
     def test_a_new_row_needs_its_required_values(self):
         self.open(ORDERS.replace('pageSize="3"', 'pageSize="9"'))
@@ -598,6 +619,34 @@ class Application(unittest.TestCase):
         chromium.switch_to.window(chromium.window_handles[1])
         chromium.close()
         chromium.switch_to.window(first)
+
+    def test_another_site_may_lead_here_but_not_post(self):
+        (FOLDER / "shop.html").write_text("""<a href="%s">Orders</a><form method=post action="%sABCDEFGHIJK">
+            <input name=htmlrf_action value=Update><input name=htmlrf_context value="(htmlrf 0)(0 )((ModifyRow 0 () ((3 0 '99'))))">
+            <button>Win</button></form>""" % (self.address, self.address))
+        shop = ADDRESS.replace("127.0.0.1", "localhost") + "shop.html"
+        chromium.get(shop)
+        self.act(chromium.find_element(By.LINK_TEXT, "Orders").click)
+        self.type("quantity_0", "11")
+        self.press("save")
+        self.assertEqual(chromium.find_element(By.CSS_SELECTOR, "[role=alert]").text, "Saved.")
+        before = self.database.execute("select * from orders").fetchall()
+        chromium.get(shop)
+        self.act(chromium.find_element(By.TAG_NAME, "button").click)
+        self.assertIn("403", chromium.find_element(By.TAG_NAME, "body").text)
+        self.assertEqual(self.database.execute("select * from orders").fetchall(), before)
+
+    def test_a_hundred_people_are_served_beside_one_who_says_nothing(self):
+        parts = urllib.parse.urlsplit(self.address)
+        silent = socket.create_connection((parts.hostname, parts.port))
+        self.addCleanup(silent.close)
+
+        def page(_):
+            with urllib.request.urlopen(self.address, timeout=60) as answer:
+                return b"Save" in answer.read()
+
+        with concurrent.futures.ThreadPoolExecutor(100) as people:
+            self.assertEqual(list(people.map(page, range(100))), [True] * 100)
 
     def test_a_heading_sorts(self):
         for order in "asc", "desc":

@@ -12,6 +12,7 @@
 #include "rf/output/web/posted_rows.h"
 #include "rf/output/web/seen_rows.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 
 #include <algorithm>
 
@@ -62,12 +63,21 @@ public:
         const RFPostedRows::Seen judged{row < 0 ? 0 : table().primary.row(row).id, row};
         for (const RFActionChange& change : m_context.changes)
             if (const int result = replay(change))
-                return result;
+                return m_refused = &change, result;
         if (action == RFWebKeyword::deleteRow && !m_instance.isQueryMode) {
             const int found = row < 0 ? kNone : RFPostedRows::findAgain(table().primary, judged);
             m_context.actionRow = found < 0 ? kNoSuchRow : found;
         }
         return 0;
+    }
+
+    // For people: the next page shows the row without what they typed.
+    std::u16string reasonOf(int result) const {
+        if (result == kRefused || !m_refused)
+            return u"The page asks for more than it offered, or for rows that have gone. Open it anew.";
+        return rfJoined(u"Row ", m_refused->row + 1, u" has ",
+                        result == kOthersChange ? u"been changed by somebody else" : u"gone",
+                        u" since the page was made. What you typed there is not saved.");
     }
 
 private:
@@ -214,6 +224,7 @@ private:
     const RFPageOffer m_offer;
     const RFSeenRows m_seen;
     bool m_isTrusted = false;
+    const RFActionChange* m_refused = nullptr;    // that somebody made on this page
     std::map<int, RFPostedRows::Seen> m_inserted; // by their number on the page
 };
 
@@ -227,5 +238,7 @@ int rfReplayContext(RFInstance& instance, RFActionContext& context, RFWebKeyword
     if (last == kOthersChange)
         ShrLog(ShrLogSeverity::warning,
                u"A post was refused: somebody else has changed a row since its page was made.");
+    if (last != 0)
+        ShrNoteReason(replay.reasonOf(last));
     return last == kOthersChange ? kRowIsGone : last;
 }

@@ -19,7 +19,7 @@
 
 namespace {
 
-enum Result { kNoRow = -1, kNoColumns = -2, kHostRefused = -4, kRefused = -5 };
+enum Result { kSaved = 1, kNoRow = -1, kNoColumns = -2, kHostRefused = -4, kRefused = -5 };
 
 // A sort is an expression, and this one comes from outside.
 bool reachesOutside(const RFSortKey& key) {
@@ -30,6 +30,11 @@ bool reachesOutside(const RFSortKey& key) {
         return name == u"DESCRIBE" || name.starts_with(u"PROFILE");
     });
 }
+
+// The hash of the last context that was saved. Whoever has waited too long for an answer sends it again.
+struct SavedContext {
+    size_t hash = 0;
+};
 
 class WebAction {
 public:
@@ -206,7 +211,7 @@ private:
         m_report.ResetUpdate();
         const int firstRow = m_page.firstRow;
         retrieveRows();
-        return showFrom(firstRow), 1;
+        return showFrom(firstRow), kSaved;
     }
 
     int sortRows(std::u16string text) {
@@ -244,6 +249,10 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
     const RFWebKeyword keyword = rfWebKeywordOf(name);
     if (!rfRetrieveRemainingRows(report.instance))
         return kNoRow;
+    size_t& saved = report.instance.states.of<SavedContext>().hash;
+    const size_t posted = std::hash<std::u16string_view>()(context);
+    if (keyword == RFWebKeyword::update && !context.empty() && posted == saved)
+        return kSaved;
     WebAction action(report);
     if (const int result = keyword == RFWebKeyword::retrieve ? action.applyCriteria(context)
                                                              : action.ApplyHTMLContext(context, keyword))
@@ -252,5 +261,8 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
         return 0;
     if (report.FireEvent(kWebAction, {name}) == kRefuses)
         return kHostRefused;
-    return std::min(action.perform(keyword), int(INT16_MAX));
+    const int result = std::min(action.perform(keyword), int(INT16_MAX));
+    if (keyword == RFWebKeyword::update && result == kSaved)
+        saved = posted;
+    return result;
 }
