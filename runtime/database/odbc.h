@@ -10,6 +10,7 @@
 #include <sqlext.h>
 #include <sqlucode.h>
 
+#include <deque>
 #include <optional>
 
 // A handle of the driver manager.
@@ -157,7 +158,9 @@ private:
     const ShrDbColumnType& fetchedType(size_t column);
 
     int showFirst(int rows, const ShrDbValueVisitor& visit);
+    int showRows(int rows, const ShrDbValueVisitor& visit);
     bool read(size_t column);
+    bool readKept();
     bool refuse(size_t column);
     template <typename Text>
     bool readLong(size_t column, SQLSMALLINT type, Text& text, bool& isNull);
@@ -169,6 +172,8 @@ private:
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0, m_waitingBytes = 0;
     std::vector<ShrDbColumnType> m_fetchedTypes;
+    std::deque<std::vector<std::optional<std::u16string>>> m_firstRows; // that somebody has looked at
+    bool m_isAtEnd = false;                                             // behind them there are no others
 
     // Buffers for reading
     std::u16string m_text;

@@ -411,7 +411,27 @@ bool OdbcStatement::nextResult() {
     return result == SQL_NO_DATA ? fail(-1, u"The procedure does not give that many results.") : checkWork(result);
 }
 
+bool OdbcStatement::readKept() {
+    const std::vector<std::optional<std::u16string>> kept = std::move(m_firstRows.front());
+    m_firstRows.pop_front();
+    for (size_t i = 0; i < m_row.count(); ++i) {
+        if (m_row.wanted(i).type == RFValueType::none)
+            continue;
+        if (!(kept[i] ? m_row.putText(i, std::u16string_view(*kept[i])) : m_row.putNull(i)))
+            return failValue(*kept[i], describe()[i].name);
+    }
+    return true;
+}
+
 bool OdbcStatement::fetch() {
+    if (!m_firstRows.empty()) {
+        ++m_rowsFetched;
+        return readKept();
+    }
+    if (m_isAtEnd) {
+        status = kNoRow;
+        return false;
+    }
     const OdbcLanguage language;
     const SQLRETURN result = SQLFetch(m_handle);
     if (result == SQL_NO_DATA) {
@@ -558,5 +578,7 @@ bool OdbcStatement::readLong(size_t column, SQLSMALLINT type, Text& text, bool& 
 }
 
 void OdbcStatement::closeCursor() {
+    m_firstRows.clear();
+    m_isAtEnd = false;
     SQLFreeStmt(m_handle, SQL_CLOSE);
 }

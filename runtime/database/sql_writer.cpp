@@ -100,6 +100,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"if(data_type like '%text', null, character_maximum_length), coalesce(numeric_scale, datetime_precision, "
             u"if(data_type = 'date', 0, null)), if(is_generated = 'ALWAYS', 1, 0) from information_schema.columns "
             u"where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())",
+        .keysQuery = u"select column_name from information_schema.key_column_usage where table_name = {'table'} and "
+                     u"table_schema = coalesce(nullif({'schema'}, ''), database())",
         .beginsShortWork = u"set @usual_time = @@max_statement_time, max_statement_time = 1",
         .endsShortWork = u"set max_statement_time = @usual_time",
         .longTimeQuery = u"select 1 from {table} where {column} not between '00:00:00' and '23:59:59.999999' limit 1",
@@ -132,7 +134,12 @@ constexpr Dialect kDialects[] = {
          u"collate nocase",
      .columnsQuery = u"select name, '', nullif(cast(substr(type, instr(type, '(') + 1) as integer), 0), null, hidden "
                      u"in (2, 3) from pragma_table_xinfo({'table'}, "
-                     u"nullif({'schema'}, ''))"},
+                     u"nullif({'schema'}, ''))",
+     .keysQuery =
+         u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where pk union select "
+         u"\"from\" from pragma_foreign_key_list({'table'}, nullif({'schema'}, '')) union select c.name from "
+         u"pragma_index_list({'table'}, nullif({'schema'}, '')) i, pragma_index_info(i.name, nullif({'schema'}, "
+         u"'')) c where i.\"unique\""},
     {.product = u"PostgreSQL",
      .backslash = Dialect::Backslash::escapeString,
      .bytes = Dialect::Bytes::quotedText,
@@ -174,6 +181,9 @@ constexpr Dialect kDialects[] = {
          u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
          u"information_schema._pg_truetypmod(a, t) modifier, pg_type b where attrelid = to_regclass({'table name'}) "
          u"and attnum > 0 and not attisdropped and b.oid = base",
+     .keysQuery =
+         u"select attname from pg_constraint join pg_attribute on attrelid = conrelid and attnum = any(conkey) "
+         u"where conrelid = to_regclass({'table name'}) and contype in ('p', 'u', 'f')",
      .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
                           u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
                           u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",

@@ -80,6 +80,8 @@ struct ShrSqlDialect {
     // By column: its name, its type, the length of its texts and its digits behind the point (null: without a limit),
     // and 1 where nobody but the database can write.
     std::u16string_view columnsQuery = {};
+    // The columns of its primary, unique and foreign keys. Empty: the driver knows the primary one.
+    std::u16string_view keysQuery = {};
     // Commands between which no statement takes longer than a second, where the driver does not see to that.
     std::u16string_view beginsShortWork = {}, endsShortWork = {};
     // With {column}: a row when the column holds a time that no clock shows. Empty: there are none.

@@ -10,7 +10,9 @@
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <charconv>
 #include <chrono>
+#include <deque>
 #include <thread>
 
 namespace {
@@ -20,9 +22,11 @@ constexpr int kDefaultTimeout = 5; // seconds that a locked database is waited f
 struct SqliteCloser {
     void operator()(sqlite3* database) const { sqlite3_close_v2(database); }
     void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+    void operator()(sqlite3_value* value) const { sqlite3_value_free(value); }
 };
 using SqliteDatabase = std::unique_ptr<sqlite3, SqliteCloser>;
 using SqliteHandle = std::unique_ptr<sqlite3_stmt, SqliteCloser>;
+using SqliteValue = std::unique_ptr<sqlite3_value, SqliteCloser>;
 
 bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
     if (ShrDbWaiting::isGivenUp())
@@ -103,7 +107,9 @@ public:
         ShrSqliteCompleteColumns(m_handle.get(), columns);
         return columns;
     }
-    int peek(int rows, const ShrDbValueVisitor& visit) override { return ShrSqlitePeek(m_handle.get(), rows, visit); }
+    int peek(int rows, const ShrDbValueVisitor& visit) override {
+        return keepsFirstRows ? keepFirst(rows, visit) : ShrSqlitePeek(m_handle.get(), rows, visit);
+    }
     size_t parameterCount() const override { return size_t(sqlite3_bind_parameter_count(m_handle.get())); }
     bool execute(std::span<const ShrDbBind> values) override;
     bool fetch() override;
@@ -111,10 +117,12 @@ public:
 
 private:
     bool step();
+    void reset();
+    int keepFirst(int rows, const ShrDbValueVisitor& visit);
     int bind(int parameter, const ShrDbBind& bind);
     int bindText(int parameter, std::string text);
     bool isDeclaredWhole(int column) const;
-    bool read(int column);
+    bool read(int column, sqlite3_value* value);
 
     std::shared_ptr<SqliteConnection> m_connection;
     SqliteHandle m_handle; // goes before the connection does
@@ -123,6 +131,7 @@ private:
 
     // Executing steps to the first row already, so that errors show there.
     enum class Cursor { closed, onFirstRow, open } m_cursor = Cursor::closed;
+    std::deque<std::vector<SqliteValue>> m_firstRows; // that somebody has looked at, before the cursor
 };
 
 // Of "decimal(12, 2)" the 2.
@@ -230,6 +239,25 @@ bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
     return true;
 }
 
+int SqliteStatement::keepFirst(int rows, const ShrDbValueVisitor& visit) {
+    constexpr int64_t kMostBytes = 16'000'000;
+    int64_t bytes = 0;
+    for (int seen = 0; seen < rows && bytes < kMostBytes; ++seen) {
+        if (m_cursor == Cursor::closed || (m_cursor == Cursor::open && !step())) {
+            status = status == kNoRow ? 0 : status; // fetch tells of the end, once it is there
+            return seen;
+        }
+        m_cursor = Cursor::open;
+        ShrSqliteShowRow(m_handle.get(), visit);
+        std::vector<SqliteValue>& row = m_firstRows.emplace_back();
+        for (int i = 0; i < sqlite3_column_count(m_handle.get()); ++i) {
+            row.emplace_back(sqlite3_value_dup(sqlite3_column_value(m_handle.get(), i)));
+            bytes += sqlite3_column_bytes(m_handle.get(), i);
+        }
+    }
+    return rows;
+}
+
 // True when there is a row. Otherwise the cursor is closed.
 bool SqliteStatement::step() {
     const int result = sqlite3_step(m_handle.get());
@@ -239,22 +267,28 @@ bool SqliteStatement::step() {
         status = kNoRow;
     else
         failWith(*this, m_connection->handle());
-    closeCursor();
+    reset();
     return false;
 }
 
 bool SqliteStatement::fetch() {
-    if (m_cursor == Cursor::closed) {
+    std::vector<SqliteValue> kept;
+    if (!m_firstRows.empty()) {
+        kept = std::move(m_firstRows.front());
+        m_firstRows.pop_front();
+    } else if (m_cursor == Cursor::closed) {
         status = kNoRow;
         return false;
-    }
-    if (m_cursor == Cursor::open && !step())
+    } else if (m_cursor == Cursor::open && !step()) {
         return false;
-    m_cursor = Cursor::open;
+    } else {
+        m_cursor = Cursor::open;
+    }
     ++m_rowsFetched;
     for (int i = 0; i < int(m_row.count()); ++i) {
-        if (m_row.wanted(i).type != RFValueType::none && !read(i))
-            return failValue(textOf(reinterpret_cast<const char*>(sqlite3_column_text(m_handle.get(), i))),
+        sqlite3_value* const value = kept.empty() ? sqlite3_column_value(m_handle.get(), i) : kept[size_t(i)].get();
+        if (m_row.wanted(i).type != RFValueType::none && !read(i, value))
+            return failValue(textOf(reinterpret_cast<const char*>(sqlite3_value_text(value))),
                              textOf(sqlite3_column_name(m_handle.get(), i)));
     }
     return true;
@@ -265,36 +299,51 @@ bool SqliteStatement::isDeclaredWhole(int column) const {
     return ShrSqliteColumnType(textOf(declaration)).declaredAs == CVColumnType::decimal;
 }
 
-bool SqliteStatement::read(int column) {
-    sqlite3_stmt* statement = m_handle.get();
-    switch (sqlite3_column_type(statement, column)) {
+// What SQLite works out, such as a sum of 54201.600000000006, has fifteen digits that say something. It shows no others
+// itself.
+double withoutNoise(double number) {
+    constexpr int kDigitsBehindFirst = 14;
+    char text[32];
+    const auto end = std::to_chars(text, std::end(text), number, std::chars_format::scientific, kDigitsBehindFirst).ptr;
+    std::from_chars(text, end, number);
+    return number;
+}
+
+bool SqliteStatement::read(int column, sqlite3_value* value) {
+    switch (sqlite3_value_type(value)) {
     case SQLITE_INTEGER:
-        return m_row.putInteger(column, sqlite3_column_int64(statement, column));
+        return m_row.putInteger(column, sqlite3_value_int64(value));
     case SQLITE_FLOAT: {
-        const double number = sqlite3_column_double(statement, column);
+        const bool isStored = sqlite3_column_origin_name(m_handle.get(), column) != nullptr;
+        const double number = isStored ? sqlite3_value_double(value) : withoutNoise(sqlite3_value_double(value));
         const ShrDbWanted& wanted = m_row.wanted(column);
         return wanted.type == RFValueType::decimal && wanted.scale == 0 && isDeclaredWhole(column)
                    ? m_row.putFraction(column, number)
                    : m_row.putNumber(column, number);
     }
     case SQLITE_TEXT: {
-        const void* text = sqlite3_column_text(statement, column);
-        return m_row.putText(
-            column, std::string_view(static_cast<const char*>(text), size_t(sqlite3_column_bytes(statement, column))));
+        const void* text = sqlite3_value_text(value);
+        return m_row.putText(column,
+                             std::string_view(static_cast<const char*>(text), size_t(sqlite3_value_bytes(value))));
     }
     case SQLITE_BLOB: {
-        const void* bytes = sqlite3_column_blob(statement, column);
-        return m_row.putBytes(
-            column, std::string_view(static_cast<const char*>(bytes), size_t(sqlite3_column_bytes(statement, column))));
+        const void* bytes = sqlite3_value_blob(value);
+        return m_row.putBytes(column,
+                              std::string_view(static_cast<const char*>(bytes), size_t(sqlite3_value_bytes(value))));
     }
     default:
         return m_row.putNull(column);
     }
 }
 
-void SqliteStatement::closeCursor() {
+void SqliteStatement::reset() {
     sqlite3_reset(m_handle.get());
     m_cursor = Cursor::closed;
+}
+
+void SqliteStatement::closeCursor() {
+    reset();
+    m_firstRows.clear();
 }
 
 // These cannot run inside of a transaction.

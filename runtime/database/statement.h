@@ -123,8 +123,11 @@ public:
     virtual std::vector<ShrDbColumn> describe() = 0;
     virtual std::vector<ShrDbColumn> describeFully() = 0; // may cost further questions to the database
     // Shows the first rows as they are stored, if the database can promise that running the statement changes nothing.
-    // Gives how many there were.
+    // Gives how many there were, and as many as were asked for when there may be more.
     virtual int peek(int /*rows*/, const ShrDbValueVisitor&) { return 0; }
+    // To be set before the statement runs, when its rows must tell what its columns are: peek then shows the first rows
+    // of that run, and fetch begins with them again.
+    bool keepsFirstRows = false;
 
     virtual size_t parameterCount() const = 0; // how many "?" it has
     virtual bool execute(std::span<const ShrDbBind> values) = 0;

@@ -1,5 +1,6 @@
 #include "runtime/database/table_columns.h"
 
+#include "runtime/database/describe/describe.h"
 #include "runtime/database/sql_writer.h"
 
 namespace {
@@ -33,4 +34,20 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std:
                            numberOf(row[3]), row[4].longInteger == 1, oddityOf(product, row[1].text)});
     }
     return columns;
+}
+
+std::vector<std::u16string> ShrDbNamingColumns(CVTransaction& transaction, std::u16string_view table) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const std::u16string_view query = writer.dialect().keysQuery;
+    if (query.empty())
+        return ShrDbGetKeyColumns(transaction, table);
+    const auto statement = ShrDbPrepare(transaction, writer.fill(query, table));
+    std::vector<std::u16string> names;
+    if (!statement || !statement->execute({}))
+        return names;
+    const ShrDbWanted wanted[] = {{RFValueType::string}};
+    statement->fetchAs(wanted);
+    while (statement->fetch())
+        names.emplace_back(statement->row()[0].text);
+    return names;
 }

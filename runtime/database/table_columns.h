@@ -16,3 +16,6 @@ struct ShrDbTableColumn {
 
 // The table's name is one of a statement. Empty when the database says nothing.
 std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_view table);
+
+// Those whose values name something: a row of this table or of another. As the database stores their names.
+std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_view table);

@@ -1,6 +1,7 @@
 #include "runtime/database/procedure.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/database/table_columns.h"
 #include "runtime/database/waiting.h"
 #include "runtime/text/text.h"
 #include "tests/support/mariadb_server.h"
@@ -8,6 +9,7 @@
 #include "tests/support/test_database.h"
 
 #include <fstream>
+#include <set>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -18,15 +20,20 @@ protected:
     std::unique_ptr<CVTransaction> transaction = database.connect();
 
     // Runs the statement and gives its first value in the type that is wanted.
-    RFValue ask(std::u16string_view sql, RFValueType type, std::span<const ShrDbBind> values = {}, int scale = 10) {
+    RFValue ask(std::u16string_view sql, RFValueType type, std::span<const ShrDbBind> values = {}, int scale = 10,
+                bool looksFirst = false) {
         const auto statement = ShrDbPrepare(*transaction, sql);
         if (!statement) {
             ADD_FAILURE() << ShrToUtf8(sql) << ": " << ShrToUtf8(transaction->errorText);
             return {};
         }
         const ShrDbWanted wanted[] = {{type, scale}};
+        statement->keepsFirstRows = looksFirst;
+        const bool isRunning = statement->execute(values);
+        if (looksFirst)
+            EXPECT_EQ(statement->peek(5, [](size_t, const RFValueView&, bool) {}), 1);
         statement->fetchAs(wanted);
-        if (!statement->execute(values) || !statement->fetch()) {
+        if (!isRunning || !statement->fetch()) {
             ADD_FAILURE() << ShrToUtf8(sql) << ": " << ShrToUtf8(statement->errorText);
             return {};
         }
@@ -98,13 +105,49 @@ TEST_P(Database, ValuesSurvive) {
             ASSERT_TRUE(insert->execute(values)) << ShrToUtf8(insert->errorText);
             EXPECT_EQ(insert->affectedRows, 1);
 
-            const RFValue read =
-                ask(u"select " + column + u" from samples where " + column + u" = " + place, type, values);
-            EXPECT_FALSE(read.isNull());
-            EXPECT_EQ(rfCompareValues(read, sample.value), 0) << ShrToUtf8(read.view().asText());
+            for (const bool looksFirst : {false, true}) {
+                const RFValue read = ask(u"select " + column + u" from samples where " + column + u" = " + place, type,
+                                         values, 10, looksFirst);
+                EXPECT_FALSE(read.isNull());
+                EXPECT_EQ(rfCompareValues(read, sample.value), 0) << ShrToUtf8(read.view().asText());
+            }
             EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from samples"));
         }
     }
+}
+
+TEST_P(Database, RowsThatWereLookedAtComeOnceMore) {
+    database.run(u"create table t (id integer, name varchar(9)); insert into t values (1, 'a'), (2, null), (3, 'c')");
+    for (const int rows : {2, 3, 9}) {
+        const auto statement = ShrDbPrepare(*transaction, u"select id, name from t order by id");
+        statement->keepsFirstRows = true;
+        ASSERT_TRUE(statement->execute({}));
+        std::string seen, fetched;
+        const auto see = [&](size_t, const RFValueView& value, bool) { seen += ShrToUtf8(value.asText()) + "|"; };
+        EXPECT_EQ(statement->peek(rows, see), std::min(rows, 3));
+        EXPECT_EQ(seen, rows == 2 ? "1|a|2||" : "1|a|2||3|c|");
+        const ShrDbWanted wanted[] = {{RFValueType::longInteger}, {RFValueType::string}};
+        statement->fetchAs(wanted);
+        while (statement->fetch())
+            for (const RFValueView& value : statement->row())
+                fetched += ShrToUtf8(value.asText()) + "|";
+        EXPECT_EQ(fetched, "1|a|2||3|c|");
+        EXPECT_EQ(statement->status, ShrDbOutcome::kNoRow);
+    }
+}
+
+TEST_P(Database, ColumnsOfKeysAreKnown) {
+    database.run(u"create table place (id integer primary key, code varchar(9) unique, size integer);"
+                 u"create table visit (day date, place integer, pieces integer, primary key (day),"
+                 u" foreign key (place) references place (id))");
+    const auto names = [&](std::u16string_view table) {
+        std::set<std::u16string> found;
+        for (std::u16string& name : ShrDbNamingColumns(*transaction, table))
+            found.insert(std::move(name));
+        return found;
+    };
+    EXPECT_EQ(names(u"place"), (std::set<std::u16string>{u"code", u"id"}));
+    EXPECT_EQ(names(u"visit"), (std::set<std::u16string>{u"day", u"place"}));
 }
 
 // Names are what they are, whatever they look like.

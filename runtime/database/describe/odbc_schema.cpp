@@ -71,6 +71,8 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
 
 // Not for long: the select will run again, in full.
 int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
+    if (keepsFirstRows)
+        return showRows(rows, visit);
     const ShrSqlDialect& dialect = m_connection->writer().dialect();
     if (m_select.empty() || !m_parameters.empty() || !dialect.hasLimit)
         return 0;
@@ -85,14 +87,6 @@ int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
 
 int OdbcStatement::showFirst(int rows, const ShrDbValueVisitor& visit) {
     constexpr SQLULEN kMostSeconds = 1;
-    std::vector<bool> areNumbers;
-    std::vector<ShrDbWanted> wanted;
-    for (const ShrDbColumn& column : describe()) {
-        const bool isShown = column.type != ShrDbType::binary && column.type != ShrDbType::other;
-        const bool isMoney = column.oddity == ShrDbOddity::money; // as a text it has a currency sign
-        wanted.push_back({isMoney ? RFValueType::number : isShown ? RFValueType::string : RFValueType::none});
-        areNumbers.push_back(column.type == ShrDbType::number || column.type == ShrDbType::flag);
-    }
     OdbcStatement first(m_connection);
     const std::u16string_view select =
         std::u16string_view(m_select).substr(0, m_select.find_last_not_of(u"; \t\r\n") + 1);
@@ -100,19 +94,48 @@ int OdbcStatement::showFirst(int rows, const ShrDbValueVisitor& visit) {
                        ShrIntegerText(rows)))
         return 0;
     SQLSetStmtAttrW(first.m_handle, SQL_ATTR_QUERY_TIMEOUT, SQLPOINTER(kMostSeconds), 0);
-    first.fetchAs(wanted);
+    return first.execute({}) ? first.showRows(rows, visit) : 0;
+}
+
+// Kept as texts, as most values travel anyway.
+int OdbcStatement::showRows(int rows, const ShrDbValueVisitor& visit) {
+    constexpr size_t kMostCharacters = 8'000'000;
+    std::vector<bool> areNumbers, areShown;
+    std::vector<ShrDbWanted> wanted;
+    for (const ShrDbColumn& column : describe()) {
+        const bool isMoney = column.oddity == ShrDbOddity::money; // as a text it has a currency sign
+        areShown.push_back(column.type != ShrDbType::binary && column.type != ShrDbType::other);
+        areNumbers.push_back(column.type == ShrDbType::number || column.type == ShrDbType::flag);
+        wanted.push_back({isMoney                             ? RFValueType::number
+                          : areShown.back() || keepsFirstRows ? RFValueType::string
+                                                              : RFValueType::none});
+    }
+    fetchAs(wanted);
+    std::deque<std::vector<std::optional<std::u16string>>> first; // not yet a part of what fetch gives
+    size_t characters = 0;
     int seen = 0;
-    for (bool isRunning = first.execute({}); isRunning && first.fetch(); ++seen) {
+    for (; seen < rows && characters < kMostCharacters && fetch(); ++seen) {
+        std::vector<std::optional<std::u16string>>& kept = first.emplace_back(wanted.size());
         for (size_t i = 0; i < wanted.size(); ++i) {
-            const RFValueView& stored = first.row()[i];
+            const RFValueView& stored = row()[i];
             const bool isRead = areNumbers[i] && rfIsText(stored.type) && !stored.isNull();
             const RFDecimal number = isRead ? ShrDbExactDecimal(stored.text) : RFDecimal::null();
             if (!number.isNull())
                 visit(i, RFValueView::ofDecimal(number), number.scale() == 0);
-            else if (wanted[i].type != RFValueType::none)
+            else if (areShown[i])
                 visit(i, stored, false);
+            if (keepsFirstRows && !stored.isNull())
+                characters += kept[i].emplace(stored.asText()).size();
         }
     }
+    if (!keepsFirstRows)
+        return seen;
+    m_firstRows = std::move(first);
+    m_rowsFetched = 0;
+    m_isAtEnd = status == kNoRow;
+    if (!m_isAtEnd)
+        return succeeded() ? rows : seen;
+    clear(); // fetch tells of the end, once it is there
     return seen;
 }
 

@@ -79,16 +79,18 @@ void ShrSqliteCompleteColumns(sqlite3_stmt* statement, std::vector<ShrDbColumn>&
     }
 }
 
-int ShrSqlitePeek(sqlite3_stmt* statement, int rows, const ShrDbValueVisitor& visit) {
-    const int columns = sqlite3_column_count(statement);
-    int seen = 0;
+void ShrSqliteShowRow(sqlite3_stmt* statement, const ShrDbValueVisitor& visit) {
     std::u16string text;
-    for (; sqlite3_stmt_readonly(statement) && seen < rows && sqlite3_step(statement) == SQLITE_ROW; ++seen) {
-        for (int i = 0; i < columns; ++i) {
-            const int type = sqlite3_column_type(statement, i);
-            visit(size_t(i), valueAt(statement, i, type, text), type == SQLITE_INTEGER);
-        }
+    for (int i = 0; i < sqlite3_column_count(statement); ++i) {
+        const int type = sqlite3_column_type(statement, i);
+        visit(size_t(i), valueAt(statement, i, type, text), type == SQLITE_INTEGER);
     }
+}
+
+int ShrSqlitePeek(sqlite3_stmt* statement, int rows, const ShrDbValueVisitor& visit) {
+    int seen = 0;
+    for (; sqlite3_stmt_readonly(statement) && seen < rows && sqlite3_step(statement) == SQLITE_ROW; ++seen)
+        ShrSqliteShowRow(statement, visit);
     sqlite3_reset(statement);
     return seen;
 }
