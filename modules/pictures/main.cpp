@@ -1,6 +1,7 @@
 // rowframe-pictures: reads the picture on its standard input by whatever plugin Qt has for it, and writes its frames as
 // platform/draw/pictures/picture.cpp reads them.
 #include "modules/guarded.h"
+#include "platform/draw/pictures/sheet_size.h"
 
 #include <QtCore/QBuffer>
 #include <QtCore/QCoreApplication>
@@ -12,6 +13,7 @@
 int main(int count, char** words) {
     limitThisProcess();
     const QCoreApplication application(count, words); // knows where plugins lie
+    QImageReader::setAllocationLimit(0);              // this process has one
     QFile input;
     if (!input.open(STDIN_FILENO, QIODevice::ReadOnly))
         return 1;
@@ -19,6 +21,8 @@ int main(int count, char** words) {
     QBuffer buffer(&content);
     QImageReader reader(&buffer);
     reader.setAutoTransform(true);
+    if (const QSize size = reader.size(); cvSizeOnSheet(size) != size)
+        reader.setScaledSize(cvSizeOnSheet(size));
     QByteArray answer;
     QDataStream frames(&answer, QIODevice::WriteOnly);
     constexpr qint64 kMostPixels = 64'000'000;

@@ -11,6 +11,7 @@ namespace {
 constexpr int kSmallPicture = 4096; // pixels; below that nothing is won by leaving something out
 constexpr int kPhotographQuality = 90;
 constexpr double kPhotographDpi = 300; // and never less than that
+constexpr double kDrawingDpi = 600;    // whose lines are sharp
 constexpr int kFinestGradient = 1024;  // pixels in either direction
 constexpr double kGlyphSize = 96;      // pixels of the em
 
@@ -40,9 +41,9 @@ QByteArray inJpeg(const QImage& image) {
 }
 
 // Powers of two, so that a photograph in many sizes is stored a few times at most.
-int divisorFor(QSize pixels, QSizeF inches) {
-    const double width = std::max(1., inches.width() * kPhotographDpi);
-    const double height = std::max(1., inches.height() * kPhotographDpi);
+int divisorFor(QSize pixels, QSizeF inches, double dpi) {
+    const double width = std::max(1., inches.width() * dpi);
+    const double height = std::max(1., inches.height() * dpi);
     int divisor = 1;
     while (pixels.width() >= 2 * divisor * width && pixels.height() >= 2 * divisor * height)
         divisor *= 2;
@@ -66,15 +67,18 @@ public:
 
 std::string Pictures::add(const CVPicture& picture, QSizeF inches) {
     const QImage& image = picture.qt();
-    if (!picture.isPhotograph())
+    const bool isPhotograph = picture.isPhotograph();
+    const int divisor = divisorFor(image.size(), inches, isPhotograph ? kPhotographDpi : kDrawingDpi);
+    if (divisor == 1 && !isPhotograph)
         return add(image);
-    const int divisor = divisorFor(image.size(), inches);
     std::string& name = m_byKey[{image.cacheKey(), divisor}];
     if (!name.empty())
         return name;
     if (divisor == 1 && m_isColor && !picture.photograph().empty())
         return name = store(image, picture.photograph());
     QImage shown = image.scaled(image.size() / divisor, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (!isPhotograph)
+        return name = storeDrawing(shown);
     if (!m_isColor)
         shown.convertTo(QImage::Format_Grayscale8);
     const QByteArray file = inJpeg(shown);
@@ -83,7 +87,11 @@ std::string Pictures::add(const CVPicture& picture, QSizeF inches) {
 
 std::string Pictures::add(const QImage& image) {
     std::string& name = m_byKey[{image.cacheKey(), 1}];
-    return name.empty() ? name = store(m_isOpaque && image.hasAlphaChannel() ? onWhite(image) : image) : name;
+    return name.empty() ? name = storeDrawing(image) : name;
+}
+
+std::string Pictures::storeDrawing(const QImage& image) {
+    return store(m_isOpaque && image.hasAlphaChannel() ? onWhite(image) : image);
 }
 
 std::string Pictures::store(const QImage& image, std::string_view photograph) {

@@ -20,7 +20,7 @@ public:
         : m_objects(objects), m_keepsExact(keepsExact), m_isOpaque(isOpaque), m_isColor(isColor) {}
 
     // All give the name within the pages.
-    // A photograph with far more pixels than paper shows in this many inches loses some.
+    // One with far more pixels than paper shows in this many inches loses some.
     std::string add(const CVPicture& picture, QSizeF inches);
     std::string add(const CVGradient& gradient, CVSize size);
     // A glyph in colours. The picture covers kGlyphBox, in ems from the start of the base line.
@@ -37,6 +37,7 @@ private:
     };
 
     std::string add(const QImage& image);
+    std::string storeDrawing(const QImage& image);
     std::string store(const QImage& image, std::string_view photograph = {});
     int write(const QImage& image, std::string_view photograph);
 

@@ -4,6 +4,7 @@
 #include "tests/platform/drawing.h"
 #include "tests/support/picture_difference.h"
 
+#include <QImage>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -46,6 +47,20 @@ TEST_F(PictureFile, MayBeAPhotographOfATelephone) {
     const std::u16string file = (m_folder / "large.jpg").u16string();
     ASSERT_TRUE(sample().scaled({8160, 6120}).save(file));
     EXPECT_EQ(CVPicture::load(file).size(), (CVSize{8160, 6120}));
+}
+
+// What a file claims to be costs nothing, and a page can only show so much.
+TEST_F(PictureFile, CostsNoMoreThanASheetCanShow) {
+    constexpr char kWall[] =
+        "GIF89a\x80\x3e\x80\x3e\x80\0\0\0\0\0\xff\xff\xff,\0\0\0\0\x80\x3e\x80\x3e\0\x02\x02\x44\x01\0;";
+    EXPECT_FALSE(CVPicture::load(std::as_bytes(std::span(kWall)))); // 16,000 pixels either way
+    QImage plan(12000, 8000, QImage::Format_Mono);
+    plan.fill(1);
+    for (const char* name : {"plan.png", "plan.jpg"}) {
+        const QString file = QString::fromStdString((m_folder / name).string());
+        ASSERT_TRUE(plan.convertToFormat(QImage::Format_Grayscale8).save(file));
+        EXPECT_EQ(CVPicture::load(file.toStdU16String()).size(), (CVSize{5196, 3464})) << name;
+    }
 }
 
 // Names may come from the data, and reading a pipe or a device may never end.

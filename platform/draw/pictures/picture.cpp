@@ -1,6 +1,7 @@
 #include "platform/draw/pictures/picture.h"
 
 #include "platform/application.h"
+#include "platform/draw/pictures/sheet_size.h"
 #include "platform/files.h"
 #include "platform/guarded_program.h"
 
@@ -49,12 +50,13 @@ bool isPlainPhotograph(const QByteArray& content) {
     return false;
 }
 
-// All the world throws broken files at the libraries for these. But a photograph may ask to be drawn over and over.
-bool isReadHere(const QByteArray& format, const QByteArray& content) {
-    constexpr std::string_view kFormats[] = {"bmp", "gif", "ico", "jpeg", "png", "webp"};
+// All the world throws broken files at the libraries for these. But a photograph may ask to be drawn over and over, and
+// only photographs can be read smaller than they are.
+bool isReadHere(const QByteArray& format, QSize size, const QByteArray& content) {
+    constexpr std::string_view kFormats[] = {"bmp", "gif", "ico", "png", "webp"};
     constexpr int kMostScans = 100;
-    return std::ranges::count(kFormats, std::string_view(format)) > 0 &&
-           (format != "jpeg" || content.count("\xFF\xDA") <= kMostScans);
+    return format == "jpeg" ? content.count("\xFF\xDA") <= kMostScans
+                            : std::ranges::count(kFormats, std::string_view(format)) > 0 && cvSizeOnSheet(size) == size;
 }
 
 CVPicture::Data readByProgram(const QByteArray& content) {
@@ -87,15 +89,18 @@ CVPicture::Data read(QByteArray content) {
     QBuffer buffer(&content);
     QImageReader reader(&buffer);
     const QByteArray format = reader.format();
-    if (!isReadHere(format, content))
+    const QSize size = reader.size(), onSheet = cvSizeOnSheet(size);
+    if (!isReadHere(format, size, content))
         return format.isEmpty() ? CVPicture::Data() : readByProgram(content);
     reader.setAutoTransform(true);
+    if (onSheet != size)
+        reader.setScaledSize(onSheet);
     CVPicture::Data data;
     const QImage first = reader.read();
     if (first.isNull())
         return data;
     data.isPhotograph = format == "jpeg";
-    if (reader.transformation() == QImageIOHandler::TransformationNone && isPlainPhotograph(content))
+    if (reader.transformation() == QImageIOHandler::TransformationNone && onSheet == size && isPlainPhotograph(content))
         data.photograph = content;
     data.frames.push_back({first, reader.nextImageDelay()});
     if (!reader.supportsAnimation())
