@@ -40,12 +40,11 @@ constexpr OutputEnding kOutputs[] = {
 
 struct ImportEnding {
     const char* ending;
-    ImportType type;
+    ImportType type = ImportType::rows;
 };
 
 constexpr ImportEnding kImports[] = {
-    {".txt", {RF_IMPORT_TABS, true}}, {".csv", {RF_IMPORT_CSV, true}}, {".dbf", {RF_IMPORT_DBASE, false}},
-    {".xml", {RF_IMPORT_XML, false}}, {".json", {.isJson = true}},
+    {".txt"}, {".csv"}, {".dbf"}, {".xml"}, {".json", ImportType::json},
 };
 
 template <typename Row, size_t Count>

@@ -3,13 +3,7 @@
 
 #include "options.h"
 
-#include <cstdint>
-
 Output outputTo(const std::string& file);
 
-struct ImportType {
-    int16_t flag;
-    bool mayHaveHeadings;
-    bool isJson = false;
-};
+enum class ImportType { rows, json };
 ImportType importTypeOf(const std::string& file);

@@ -25,11 +25,6 @@ std::string complaintOf(std::string errors) {
     return lineEnd == errors.rfind('\n') ? errors.substr(lineEnd + 1) : errors;
 }
 
-bool isArrayOfRows(std::u16string_view text) {
-    const size_t first = text.find_first_of(u"[{");
-    return first != text.npos && text[first] == u'[' && text.find_first_of(u"[{", first + 1) != text.npos;
-}
-
 // A zero would end the text early, and another encoding would spoil its letters.
 std::u16string readText(const std::string& file) {
     const std::string bytes = readFile(file);
@@ -49,7 +44,13 @@ void saveJson(const Report& report, const std::string& file) {
     writeFile(file, *text ? toUtf8(text) : "[]");
 }
 
-void importJson(Report& report, const std::string& file, bool hasNames) {
+bool isDocument(const std::string& file) {
+    const std::string text = readFile(file);
+    return text.find("70c86603-983b-4bd9-adbc-259436e43cbd") != text.npos ||
+           text.find("6476d6ed-1e62-4441-a5bb-9a6ac62d0256") != text.npos;
+}
+
+void importDocument(Report& report, const std::string& file, bool hasNames) {
     const auto json = interfaceOf(report);
     const std::u16string text = readText(file);
     const char16_t* errors = nullptr;
@@ -63,6 +64,4 @@ void importJson(Report& report, const std::string& file, bool hasNames) {
         throw std::runtime_error("cannot import " + file + " without the module cvjson.so");
     if (result < 0)
         throw std::runtime_error(file + " is JSON, but neither an array of rows nor an export");
-    if (result == 0 && hasNames && isArrayOfRows(text))
-        throw std::runtime_error(file + " has no value with the name of a column; --no-headings goes by position");
 }

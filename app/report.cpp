@@ -81,7 +81,7 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
             rfSetRC(window, kNoMessageBox, report);
         break;
     case RF_ITEM_REFUSED:
-        if (noteRefusedItem(arguments))
+        if (isImporting())
             rfSetRC(window, kNoMessageBox, report);
         break;
     case RF_GRAPH_MADE:

@@ -109,7 +109,7 @@ echo 'release 25; detail(height=80) table(column=(type=long name=id dbname="sale
 python3 -c 'import sqlite3; sqlite3.connect("new.db").executescript("drop table sales; create table sales (id, region)")'
 printf 'id,region\n1,North\nx,South\n' >bad.csv
 printf 'id,region\n1,North\n2,South\n' >new.csv
-check "a bad row is named" refuses 'bad.csv, row 3: "x" is not valid for id' "$rowframe" regions.srf --db new.db --import bad.csv --update
+check "a bad row is named" refuses 'bad.csv: line 3: "x" is not valid for id' "$rowframe" regions.srf --db new.db --import bad.csv --update
 printf 'id,region\n1,Northernmost\n' >long.csv
 check "so is a column that nothing shows" refuses '"Northernmost" is not valid for region' "$rowframe" regions.srf --import long.csv
 check "imported rows are inserted" bash -c "$rowframe regions.srf --db new.db --import new.csv --update >/dev/null &&
@@ -124,12 +124,12 @@ check "JSON that others read" bash -c "$rowframe $report --db sales.db -o all.js
 check "JSON comes back" bash -c "$rowframe $report --import all.json -o again.json && cmp all.json again.json"
 echo '[{"Region": "Süd 😀", "id": 3, "more": [1]}]' >named.json
 check "JSON by name" prints 'Süd 😀' "$rowframe" regions.srf --import named.json
-check "JSON by position" refuses 'Row 1, node "Region"' "$rowframe" regions.srf --import named.json --no-headings
-check "JSON of other names" refuses "no value with the name" "$rowframe" stored.srf --import named.json
+check "JSON by position" refuses 'row 1: "Süd 😀" is not valid for id' "$rowframe" regions.srf --import named.json --no-headings
+check "JSON of other names" refuses "no name fits a column. The file has: Region, id, more. The report has: city, share" "$rowframe" stored.srf --import named.json
 printf '[{"region": "S\xfcd"}]' >latin.json && printf '[]\0[{"id": 1}]' >zero.json && echo '[[1]]' >arrays.json
 check "JSON in another encoding" refuses "not a text in UTF-8" "$rowframe" regions.srf --import latin.json
 check "JSON with a zero" refuses "not a text in UTF-8" "$rowframe" regions.srf --import zero.json
-check "JSON without names" refuses "goes by position" "$rowframe" regions.srf --import arrays.json
+check "JSON without names" refuses "go by position" "$rowframe" regions.srf --import arrays.json
 check "no rows as JSON" bash -c "$rowframe stored.srf --filter 1=2 -o none.json && grep -qxF '[]' none.json"
 mkdir bare && cp -a "$bin"/librowframe.so* bare
 check "no import without the parser" refuses cvjson.so env LD_LIBRARY_PATH="$PWD/bare" "$rowframe" regions.srf --import named.json
@@ -248,7 +248,7 @@ check "also in a table whose name has a blank, where keys have no total either" 
 check "also those of a spreadsheet, in its language" bash -c "printf 'name;paid\nEd;WAHR\nFay;no\n' >answers.csv &&
     $rowframe --db members.db --select 'select name, paid from members' --import answers.csv | grep -c '^Ed.1$\|^Fay.0$' | grep -qx 2"
 printf 'name,paid\nGus,maybe\n' >answers.csv
-check "and says what it takes" refuses 'row 2: "maybe" is not valid for paid: it takes Yes, No' "$rowframe" --db members.db \
+check "and says what it takes" refuses 'line 2: "maybe" is not valid for paid: it takes Yes, No' "$rowframe" --db members.db \
     --select 'select name, paid from members' --import answers.csv
 check "pictures and the like are counted, not spelled" bash -c "$rowframe --db members.db --select 'select name, zeroblob(5000) as photo from members' -o bytes.pdf &&
     pdftotext bytes.pdf - | grep -c '^5,000 bytes$' | grep -qx 2"

@@ -92,7 +92,8 @@ enum {
     RF_IMPORT_BAD_XML = -11,
     RF_IMPORT_BAD_TEMPLATE = -12,
     RF_IMPORT_CROSSTAB = -13,
-    RF_IMPORT_NO_MEMORY = -15
+    RF_IMPORT_NO_MEMORY = -15,
+    RF_IMPORT_BAD_NAMES = -16 /* rfImportByName: none fits a column, or two fit the same */
 };
 
 #pragma pack(push, 1)
@@ -106,6 +107,13 @@ typedef struct RFImportRequest {
     int16_t start_column, end_column;
     int16_t first_target; /* the report's column that gets the first field */
 } RFImportRequest;
+
+/* Rows from a .csv, .txt, .dbf or .xml file, or from a .json file with an array of them. Each value goes into the
+ * column that its field is named for: as the database or the report names it, or as its heading is printed. What fits
+ * no column is left out with a warning. Without names, the fields of CSV, tabs and JSON go to the columns in their
+ * order. Gives the number of rows; after a failure rfGetFailure tells the place and the reason, and the rows before it
+ * stay. */
+RF_API int32_t rfImportByName(RFWindow window, const char16_t* file, int32_t has_names);
 
 /* ---- Rows from a host's arrays (RFM_LOADTYPEDROWS) ---- */
 

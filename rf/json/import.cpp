@@ -34,16 +34,6 @@ DocumentKind GetDocumentKind(const JsonNode& root) {
     return root.GetCount() > 0 ? DocumentKind::flatObject : DocumentKind::unknown;
 }
 
-struct ReleaseParser {
-    void operator()(JsonParser* parser) const { parser->Release(); }
-};
-
-// Each import has its own: an event may start another one.
-std::unique_ptr<JsonParser, ReleaseParser> LoadParser() {
-    static const auto create = ShrModule("cvjson").entry<JsonParser*()>("CreateJsonParser");
-    return {create ? create() : nullptr, {}};
-}
-
 // A report that gets rows. Hosts hear of them only when all are there: they may end any report then, or free the text.
 class RFJsonImportScope {
 public:
@@ -229,6 +219,11 @@ private:
 
 } // namespace
 
+RFJsonParser rfLoadJsonParser() {
+    static const auto create = ShrModule("cvjson").entry<JsonParser*()>("CreateJsonParser");
+    return {create ? create() : nullptr, {}};
+}
+
 int rfJsonImport(RFRowframe& report, const RFJsonImportRequest& request, RFJsonErrorList& errors) {
     if (!rfJsonServes(report.instance))
         return RF_JSON_WRONG_STYLE;
@@ -236,7 +231,7 @@ int rfJsonImport(RFRowframe& report, const RFJsonImportRequest& request, RFJsonE
         !rfJsonIsOrdered(request.columns.first, request.columns.last) ||
         request.columns.target >= report.instance.columns->count())
         return RF_JSON_BAD_RANGE;
-    const auto parser = LoadParser();
+    const RFJsonParser parser = rfLoadJsonParser();
     if (!parser)
         return RF_JSON_INVALID;
     if (!parser->Parse(request.text ? request.text : u"")) {

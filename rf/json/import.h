@@ -3,6 +3,15 @@
 
 #include "rf/json/row_loader.h"
 
+#include <memory>
+
+struct RFJsonParserRelease {
+    void operator()(JsonParser* parser) const { parser->Release(); }
+};
+using RFJsonParser = std::unique_ptr<JsonParser, RFJsonParserRelease>;
+// Each import has its own: an event may start another one. None without the module.
+RFJsonParser rfLoadJsonParser();
+
 struct RFJsonImportRequest {
     enum class Way {
         byPosition, // or by meta index, when the document says so

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 
 namespace {
 
@@ -82,21 +81,10 @@ bool isFirstHalf(char16_t unit) {
     return (unit & 0xFC00) == 0xD800;
 }
 
-// Neither a zero, at which hosts would cut it, nor half a surrogate pair.
-bool isSound(std::u16string_view text) {
-    bool wantsSecondHalf = false;
-    for (const char16_t unit : text) {
-        if (unit == 0 || ((unit & 0xFC00) == 0xDC00) != wantsSecondHalf)
-            return false;
-        wantsSecondHalf = isFirstHalf(unit);
-    }
-    return !wantsSecondHalf;
-}
-
 Converted asText(const JsonNode& value, const RFColumnDef& column) {
     if (value.kind == JsonKind::boolean)
         return RFValueView::ofText(value.GetBool() ? u"1" : u"0");
-    if (value.kind != JsonKind::string || !isSound(value.text()))
+    if (value.kind != JsonKind::string || !rfJsonIsSound(value.text()))
         return std::nullopt;
     std::u16string_view text = value.text();
     if (column.length > 1 && text.size() >= column.length)
@@ -104,51 +92,15 @@ Converted asText(const JsonNode& value, const RFColumnDef& column) {
     return RFValueView::ofText(text);
 }
 
-// Seconds since 1970.
-std::optional<RFDateTime> rfSecondsToLocalTime(time_t seconds) {
-    std::tm local{};
-    if (!localtime_r(&seconds, &local) || local.tm_year > 9999)
-        return std::nullopt;
-    const std::optional<RFDateTime> date =
-        RFDateTime::checkedDate(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday);
-    const std::optional<RFDateTime> time = RFDateTime::checkedTime(local.tm_hour, local.tm_min, local.tm_sec);
-    return date && time ? std::optional(date->withTimeOf(*time)) : std::nullopt;
-}
-
-int secondsOfDay(const RFDateTime& time) {
-    return (time.hour * 60 + time.minute) * 60 + time.second;
-}
-
-// "2026-01-31T10:20:30Z" or "...+01:00" in local time, like a number of seconds. A midnight stands for its own day.
-std::optional<RFDateTime> zonedTimeOf(std::u16string_view text, RFValueType type, const ShrRegion& region) {
-    const size_t zone = text.find_last_of(u"Z+-");
-    if (zone == text.npos || text.find(u':') > zone)
-        return std::nullopt;
-    const auto offset = text.substr(zone) == u"Z" ? RFDateTime::time(0, 0, 0)
-                        : text[zone] == u'Z'      ? std::nullopt
-                                                  : rfReadDateTime(text.substr(zone + 1));
-    const auto there = ShrDateTimeParse(text.substr(0, zone), ShrDateTimeKind::dateTime, region);
-    if (!offset || offset->hasDate() || !there || !there->hasDate() || !there->hasTime())
-        return std::nullopt;
-    if (type == RFValueType::date && secondsOfDay(*there) == 0)
-        return there;
-    const int64_t days = there->dayNumber() - RFDateTime::date(1970, 1, 1).dayNumber();
-    std::optional<RFDateTime> here = rfSecondsToLocalTime(days * 24 * 60 * 60 + secondsOfDay(*there) +
-                                                          (text[zone] == u'-' ? 1 : -1) * secondsOfDay(*offset));
-    if (here)
-        here->microseconds = there->microseconds;
-    return here;
-}
-
 std::optional<RFDateTime> dateTimeOf(const JsonNode& value, RFValueType type, const ShrRegion& region) {
     if (value.kind != JsonKind::string) {
         const std::optional<int64_t> seconds = integerOf(value);
-        return seconds ? rfSecondsToLocalTime(*seconds) : std::nullopt;
+        return seconds ? ShrLocalTimeOf(*seconds) : std::nullopt;
     }
     // The plain form that programs write is read much faster.
     std::optional<RFDateTime> read = rfReadDateTime(value.text());
     if (!read)
-        read = zonedTimeOf(value.text(), type, region);
+        read = ShrZonedTimeParse(value.text(), region, type == RFValueType::date);
     if (!read && type == RFValueType::time)
         read = ShrDateTimeParse(value.text(), ShrDateTimeKind::time, region);
     return read ? read : ShrDateTimeParse(value.text(), ShrDateTimeKind::dateTime, region);
@@ -177,6 +129,16 @@ std::optional<RFValueView> rfJsonConvertValue(const JsonNode& value, const RFCol
     if (rfIsNumeric(column.type) && value.kind != JsonKind::string)
         return asNumber(value, column);
     return std::nullopt;
+}
+
+bool rfJsonIsSound(std::u16string_view text) {
+    bool wantsSecondHalf = false;
+    for (const char16_t unit : text) {
+        if (unit == 0 || ((unit & 0xFC00) == 0xDC00) != wantsSecondHalf)
+            return false;
+        wantsSecondHalf = isFirstHalf(unit);
+    }
+    return !wantsSecondHalf;
 }
 
 std::optional<double> rfJsonNumber(const JsonNode& value) {

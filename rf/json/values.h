@@ -11,3 +11,6 @@ std::optional<RFValueView> rfJsonConvertValue(const JsonNode& value, const RFCol
 
 // Nothing when it is no number, or too large.
 std::optional<double> rfJsonNumber(const JsonNode& value);
+
+// Has neither a zero, at which hosts would cut it, nor half a surrogate pair.
+bool rfJsonIsSound(std::u16string_view text);

@@ -6,6 +6,9 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+#include <numeric>
+
 namespace {
 
 constexpr size_t kLongestName = 10, kLongestText = 254, kDateWidth = 8;
@@ -62,8 +65,8 @@ private:
     void declareFields() {
         std::vector<std::u16string> names;
         for (const ShrExportColumn& column : m_job.source.columns)
-            names.push_back(fieldName(column.name));
-        names = ShrExportJob::madeUnique(std::move(names), kLongestName);
+            names.push_back(column.name);
+        names = dbase::fieldNames(names);
         for (size_t i = 0; i < names.size(); ++i) {
             const ShrExportColumn& column = m_job.source.columns[i];
             Field& field = m_fields.emplace_back(Field{ShrToUtf8(names[i])});
@@ -155,6 +158,19 @@ private:
 };
 
 } // namespace
+
+std::vector<std::u16string> dbase::fieldNames(const std::vector<std::u16string>& names) {
+    std::vector<size_t> order(names.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](size_t index) { return std::u16string_view(names[index]); });
+    std::vector<std::u16string> sorted, inPlace(names.size());
+    for (const size_t index : order)
+        sorted.push_back(fieldName(names[index]));
+    sorted = ShrExportJob::madeUnique(std::move(sorted), kLongestName);
+    for (size_t i = 0; i < order.size(); ++i)
+        inPlace[order[i]] = sorted[i];
+    return inPlace;
+}
 
 bool ShrWriteDbase2(ShrExportJob& job) {
     return Writer(job, dbase::kVersion2).write();

@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <utility>
+#include <vector>
 
 namespace dbase {
 
@@ -15,5 +17,9 @@ constexpr std::pair<uint8_t, int> kCodePages[] = {{0x01, 437},  {0x02, 850},  {0
                                                   {0x65, 866},  {0x78, 950},  {0x79, 949},  {0x7A, 936},  {0x7B, 932},
                                                   {0x7C, 874},  {0x7D, 1255}, {0x7E, 1256}, {0xC8, 1250}, {0xC9, 1251},
                                                   {0xCA, 1254}, {0xCB, 1253}};
+
+// What becomes of the names of columns: capital letters, digits and "_", at most ten. Those that would be alike get
+// numbers, the same in whatever order the columns stand.
+std::vector<std::u16string> fieldNames(const std::vector<std::u16string>& names);
 
 } // namespace dbase

@@ -4,6 +4,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <ctime>
 #include <span>
 #include <vector>
 
@@ -218,6 +219,22 @@ std::optional<RFDateTime> Reader::time() {
     return RFDateTime::checkedTime(hour->number, parts[0], parts[1], microseconds);
 }
 
+// Of "Z", "+01", "-0330" or "+05:30", in seconds.
+std::optional<int> offsetOf(std::u16string_view zone) {
+    if (zone == u"Z")
+        return 0;
+    std::u16string digits(zone.substr(1));
+    if (digits.size() == 5 && digits[2] == u':')
+        digits.erase(2, 1);
+    if ((digits.size() != 2 && digits.size() != 4) || zone[0] == u'Z' || !std::ranges::all_of(digits, ShrIsDigit))
+        return std::nullopt;
+    digits.resize(4, u'0');
+    const auto digit = [&](size_t at) { return int(digits[at] - u'0'); };
+    const std::optional<RFDateTime> offset =
+        RFDateTime::checkedTime(digit(0) * 10 + digit(1), digit(2) * 10 + digit(3), 0);
+    return offset ? std::optional((zone[0] == u'-' ? -60 : 60) * (offset->hour * 60 + offset->minute)) : std::nullopt;
+}
+
 } // namespace
 
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
@@ -250,4 +267,33 @@ std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTime
 
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind) {
     return ShrDateTimeParse(text, kind, *ShrUserRegion());
+}
+
+std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds) {
+    const time_t moment = seconds;
+    std::tm local{};
+    if (!localtime_r(&moment, &local) || local.tm_year > 9999)
+        return std::nullopt;
+    const std::optional<RFDateTime> date =
+        RFDateTime::checkedDate(local.tm_year + 1900, local.tm_mon + 1, local.tm_mday);
+    const std::optional<RFDateTime> time = RFDateTime::checkedTime(local.tm_hour, local.tm_min, local.tm_sec);
+    return date && time ? std::optional(date->withTimeOf(*time)) : std::nullopt;
+}
+
+std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrRegion& region, bool isForDay) {
+    const size_t zone = text.find_last_of(u"Z+-");
+    if (zone == text.npos || text.find(u':') > zone)
+        return std::nullopt;
+    const std::optional<int> offset = offsetOf(text.substr(zone));
+    const auto there = ShrDateTimeParse(text.substr(0, zone), ShrDateTimeKind::dateTime, region);
+    if (!offset || !there || !there->hasDate() || !there->hasTime())
+        return std::nullopt;
+    const int secondOfDay = (there->hour * 60 + there->minute) * 60 + there->second;
+    if (isForDay && secondOfDay == 0)
+        return there;
+    const int64_t days = there->dayNumber() - RFDateTime::date(1970, 1, 1).dayNumber();
+    std::optional<RFDateTime> here = ShrLocalTimeOf(days * 24 * 60 * 60 + secondOfDay - *offset);
+    if (here)
+        here->microseconds = there->microseconds;
+    return here;
 }

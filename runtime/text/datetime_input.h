@@ -20,3 +20,9 @@ enum class ShrDateTimeKind { dateTime = 1, date = 2, time = 3 };
 // Nothing when there is no such date or time, or more than one reading.
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region);
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind);
+
+// "2026-01-31T10:20:30Z", "2026-01-31 10:20:30+01:00" or "...+01" in the user's time zone. For a day alone, a midnight
+// stands for its own. Nothing when the text names no zone.
+std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrRegion& region, bool isForDay = false);
+// Of seconds since 1970.
+std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds);

@@ -107,6 +107,13 @@ private:
         return events;
     }
 
+    // libxml2 compares each attribute of an element with all before it, in a list that doubles as it grows.
+    void limitAttributes() {
+        constexpr int kRoomForAttributes = 11'264; // some 5,000, with their values
+        if (m_parser->maxatts > kRoomForAttributes)
+            fail(u"An element has too many attributes");
+    }
+
     // After a failure the input runs dry: the gentlest way to stop.
     static int takeBytes(void* context, char* buffer, int size) {
         Run& run = *static_cast<Run*>(context);
@@ -120,7 +127,8 @@ private:
     static int takeText(void* context, char* buffer, int size) {
         Run& run = *static_cast<Run*>(context);
         xmlParserInputBuffer* decoder = run.m_decoder;
-        while (run.m_decodingError.empty() && xmlBufUse(decoder->buffer) <= size_t(size) &&
+        run.limitAttributes();
+        while (!run.hasFailed() && run.m_decodingError.empty() && xmlBufUse(decoder->buffer) <= size_t(size) &&
                xmlParserInputBufferGrow(decoder, size) > 0) {
         }
         const std::string_view text = viewOf(xmlBufContent(decoder->buffer), int(xmlBufUse(decoder->buffer)));

@@ -1,5 +1,6 @@
 // Exported functions: rows as files of other programs, and the report as a metafile.
 #include "rf/api/entry.h"
+#include "rf/output/import/named/named_import.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/output/saveas/metafile_output.h"
 #include "rf/output/saveas/shown_data.h"
@@ -9,6 +10,12 @@
 int32_t rfSaveAs(RFWindow window, const char16_t* file, int32_t type, int32_t encoding) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
         return rfSaveReportAs(report, RFSaveAsInfo::of(rfHostText(file), type, encoding));
+    });
+}
+
+int32_t rfImportByName(RFWindow window, const char16_t* file, int32_t hasNames) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) {
+        return rfImportByName(report, std::u16string(rfHostText(file)), hasNames != 0);
     });
 }
 

@@ -40,11 +40,21 @@ public:
         return {0, m_text};
     }
 
+    std::vector<NamedField> fields() const override {
+        std::vector<NamedField> named;
+        for (const Field& field : m_fields)
+            named.push_back({plainText('C', field.name), field.type == 'D' || isPlain(field.type)});
+        return named;
+    }
+
 private:
     struct Field {
+        std::string name;
         char type;
         size_t offset, width;
     };
+
+    static bool isPlain(char type) { return std::string_view("CLNF").find(type) != std::string_view::npos; }
 
     int OpenSource() override {
         std::optional<std::string> bytes = cvReadFile(settings.text);
@@ -69,7 +79,9 @@ private:
 
     size_t fieldsEnd() const { return m_fields.empty() ? 1 : m_fields.back().offset + m_fields.back().width; }
 
-    void addField(char type, char width) { m_fields.push_back({type, fieldsEnd(), uint8_t(width)}); }
+    void addField(std::string_view name, char type, char width) {
+        m_fields.push_back({std::string(name), type, fieldsEnd(), uint8_t(width)});
+    }
 
     void readHeader2() {
         constexpr size_t kEntry = 16, kWidthAt = 12;
@@ -77,7 +89,7 @@ private:
         m_recordLength = m_rest.read<int16_t>();
         std::string_view entries = m_rest.take(dbase::kFieldsOfVersion2 * kEntry + 1);
         for (; entries.size() > kEntry && entries[0] != dbase::kEndOfFields; entries.remove_prefix(kEntry))
-            addField(entries[kTypeAt], entries[kWidthAt]);
+            addField(entries.substr(0, kTypeAt), entries[kTypeAt], entries[kWidthAt]);
     }
 
     void readHeader3() {
@@ -91,16 +103,16 @@ private:
             if (known == language)
                 m_codePage = codePage;
         m_rest.take(2);
-        while (m_rest.read<char>() != dbase::kEndOfFields && m_rest.isSound())
+        for (char first; (first = m_rest.read<char>()) != dbase::kEndOfFields && m_rest.isSound();)
             if (const std::string_view entry = m_rest.take(kEntry - 1); !entry.empty())
-                addField(entry[kTypeAt - 1], entry[kWidthAt - 1]);
+                addField(first + std::string(entry.substr(0, kTypeAt - 1)), entry[kTypeAt - 1], entry[kWidthAt - 1]);
         const size_t used = m_bytes.size() - m_rest.left();
         m_rest.take(headerLength >= used ? headerLength - used : SIZE_MAX);
     }
 
     // Blanks before a text belong to it.
     std::u16string plainText(char type, std::string_view bytes) const {
-        if (type != 'C' && type != 'L' && type != 'N')
+        if (!isPlain(type) || (type == 'L' && bytes == "?")) // nobody has answered yet
             return {};
         bytes = bytes.substr(0, bytes.find('\0'));
         bytes = bytes.substr(0, bytes.find_last_not_of(' ') + 1);

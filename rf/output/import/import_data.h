@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 // What a reader is asked for: a host's request with its gaps filled.
 struct RFImportSettings {
@@ -29,8 +30,7 @@ struct RFImportField {
     static constexpr int kEndOfRow = -2;
 
     int result = 0;
-    std::u16string_view text; // valid until the reader goes on
-    bool isNull = false;      // the source says so; an empty text only leaves the item as it is
+    std::u16string_view text; // valid until the reader goes on; an empty one leaves the item as it is
 };
 
 class RFImportData {
@@ -48,6 +48,12 @@ public:
     // The report's column for the next field, after 0 for the first of a row; or kNextRowBegins.
     virtual int NextColumn(int column) { return column == 0 ? settings.firstTarget : column + 1; }
     virtual bool hasPlainNumbers() const { return false; } // with a point, whatever the region
+    // Once it is open. A field that cannot be read has an empty text for its values.
+    struct NamedField {
+        std::u16string name;
+        bool isRead;
+    };
+    virtual std::vector<NamedField> fields() const { return {}; } // of files that name them in a header
 
     RFImportSettings settings;
 

@@ -76,26 +76,13 @@ private:
     }
 
     int SkipToStartRow() override {
+        has(kPiece);
         if (settings.flags & RF_IMPORT_CSV)
-            m_separator = findSeparator();
+            m_separator = rfSeparatorOf(m_rest, *settings.region);
         if (settings.startRow == 2 && settings.startColumn == 1 && settings.firstTarget == 1 && settings.instance)
             readHeadings(settings.instance->columns->owner());
         const int result = RFImportData::SkipToStartRow();
         return result == 0 && !has(2) && isAtLineEnd() ? kEndOfData : result;
-    }
-
-    // Spreadsheets write semicolons where the comma is the decimal sign. The first line tells.
-    char16_t findSeparator() {
-        int commas = 0, semicolons = 0;
-        bool isQuoted = false;
-        for (size_t i = 0; has(i + 1) && (isQuoted || (m_rest[i] != u'\r' && m_rest[i] != u'\n')); ++i) {
-            const bool isInNumber = settings.region->decimalPoint == u',' && i > 0 && ShrIsDigit(m_rest[i - 1]) &&
-                                    has(i + 2) && ShrIsDigit(m_rest[i + 1]);
-            isQuoted = isQuoted != (m_rest[i] == u'"');
-            commas += !isQuoted && m_rest[i] == u',' && !isInNumber;
-            semicolons += !isQuoted && m_rest[i] == u';';
-        }
-        return semicolons > commas ? u';' : u',';
     }
 
     // Fields go by position, unless a heading is the name of a column that stands elsewhere. Then all go where their
@@ -196,6 +183,19 @@ private:
 };
 
 } // namespace
+
+char16_t rfSeparatorOf(std::u16string_view text, const ShrRegion& region) {
+    int commas = 0, semicolons = 0;
+    bool isQuoted = false;
+    for (size_t i = 0; i < text.size() && (isQuoted || (text[i] != u'\r' && text[i] != u'\n')); ++i) {
+        const bool isInNumber = region.decimalPoint == u',' && i > 0 && ShrIsDigit(text[i - 1]) &&
+                                i + 1 < text.size() && ShrIsDigit(text[i + 1]);
+        isQuoted = isQuoted != (text[i] == u'"');
+        commas += !isQuoted && text[i] == u',' && !isInNumber;
+        semicolons += !isQuoted && text[i] == u';';
+    }
+    return semicolons > commas ? u';' : u',';
+}
 
 std::unique_ptr<RFImportData> rfMakeTextReader(RFImportSettings settings) {
     return std::make_unique<RFImportDataTXT>(std::move(settings));

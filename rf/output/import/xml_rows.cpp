@@ -155,7 +155,7 @@ private:
 
 } // namespace
 
-void RFXMLRowFinder::openRoot() {
+void RFXMLRowListener::openRoot() {
     if (!m_rootName)
         return;
     std::vector<Attribute> attributes;
@@ -165,7 +165,7 @@ void RFXMLRowFinder::openRoot() {
     addText(m_rootText);
 }
 
-void RFXMLRowFinder::startElement(std::string_view name, std::span<const Attribute> attributes) {
+void RFXMLRowListener::startElement(std::string_view name, std::span<const Attribute> attributes) {
     if (++m_depth == 1) {
         m_rootName = localName(name);
         for (const Attribute& attribute : attributes)
@@ -179,14 +179,14 @@ void RFXMLRowFinder::startElement(std::string_view name, std::span<const Attribu
     }
 }
 
-void RFXMLRowFinder::endElement() {
+void RFXMLRowListener::endElement() {
     openRoot();
     if (!m_isInSchema && (m_depth > 1 || !m_isWrapped))
         close();
     m_isInSchema &= --m_depth > 1;
 }
 
-void RFXMLRowFinder::text(std::string_view piece) {
+void RFXMLRowListener::text(std::string_view piece) {
     if (m_rootName)
         m_rootText += piece;
     else if (!m_isInSchema && (m_depth > 1 || !m_isWrapped))

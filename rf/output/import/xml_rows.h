@@ -23,10 +23,9 @@ struct RFXMLRows {
 };
 
 // Hears the rows alone of a document that has its schema inline, and names without their prefixes.
-class RFXMLRowFinder : public ShrXmlListener {
+class RFXMLRowListener : public ShrXmlListener {
 public:
-    virtual ~RFXMLRowFinder() = default;
-    virtual RFXMLRows takeRows() = 0;
+    virtual ~RFXMLRowListener() = default;
 
 protected:
     virtual void open(std::string_view name, std::span<const Attribute>) = 0;
@@ -45,6 +44,11 @@ private:
     std::optional<std::string> m_rootName; // until it is known that no schema follows
     std::vector<std::pair<std::string, std::string>> m_rootAttributes;
     std::string m_rootText;
+};
+
+class RFXMLRowFinder : public RFXMLRowListener {
+public:
+    virtual RFXMLRows takeRows() = 0;
 };
 
 // The children of the root are the rows, and theirs the fields. Where elements repeat further in, those are the rows,

@@ -24,11 +24,6 @@ bool isSaved(const RFColumnDef& column) {
            column.type != RFValueType::timestamp;
 }
 
-std::u16string headingOf(const RFColumnDef& column, int number) {
-    const std::u16string& name = column.databaseName.empty() ? column.name : column.databaseName;
-    return name.empty() ? u"col_" + ShrIntegerText(number) : ShrSqlSplitName(name).back().text;
-}
-
 // The column's own, where spreadsheets read it: names in brackets mean other things there. Else all its decimals.
 std::u16string numberFormatOf(const RFColumnDef& column) {
     constexpr std::u16string_view kPlainSigns = u"#0,.%;()+- ";
@@ -90,7 +85,7 @@ public:
             m_words.emplace_back();
             m_isRich.push_back(isWorkbook && column.object && rfShowsRichText(table.instance, *column.object));
             columns.push_back(
-                {.name = number < firstValue ? headingOf(column, number) : keys[size_t(number - firstValue)],
+                {.name = number < firstValue ? rfSavedName(column, number) : keys[size_t(number - firstValue)],
                  .type = column.type,
                  .length = std::max(int(column.length) - 1, 0),
                  .scale = column.scale,
@@ -124,6 +119,11 @@ char16_t decimalPointOf(const RFInstance& instance) {
 }
 
 } // namespace
+
+std::u16string rfSavedName(const RFColumnDef& column, int number) {
+    const std::u16string& name = column.databaseName.empty() ? column.name : column.databaseName;
+    return name.empty() ? u"col_" + ShrIntegerText(number) : ShrSqlSplitName(name).back().text;
+}
 
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     RFInstance& instance = report.instance;

@@ -1,0 +1,356 @@
+#include "rf/output/import/item_import.h"
+
+#include "rf/data/patience.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/save_as.h"
+#include "rf/engine/report/extensions.h"
+#include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/validation_message.h"
+#include "rf/engine/rows/operations/initial_values.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/code_table.h"
+#include "rf/output/import/import.h"
+#include "runtime/format/datetime_format.h"
+#include "runtime/log.h"
+#include "runtime/reason.h"
+#include "runtime/text/datetime_input.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr std::u16string_view kNullText = u"null!";
+constexpr size_t kLongestQuote = 80;
+// As databases write it, and spreadsheets in the language of their user.
+constexpr std::u16string_view kTrue[] = {u"true",       u"t",      u"wahr",   u"vrai",  u"verdadero", u"vero",
+                                         u"verdadeiro", u"waar",   u"prawda", u"sant",  u"sand",      u"sann",
+                                         u"tosi",       u"pravda", u"igaz",   u"doğru", u"истина"};
+constexpr std::u16string_view kFalse[] = {u"false",   u"f",        u"falsch", u"faux",   u"falso",
+                                          u"onwaar",  u"fałsz",    u"falskt", u"falsk",  u"usann",
+                                          u"epätosi", u"nepravda", u"hamis",  u"yanlış", u"ложь"};
+enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
+
+using Text = RFItemImport::Text;
+
+Text textOfCode(std::u16string_view code) {
+    return ShrEqualsIgnoringCase(code, kNullText) ? Text() : Text(code);
+}
+
+bool isWhole(const RFColumnDef& column) {
+    return column.type == RFValueType::longInteger || column.type == RFValueType::unsignedLong ||
+           (column.type == RFValueType::decimal && column.scale == 0);
+}
+
+// A column of numbers keeps true as 1 and false as 0.
+std::optional<RFValue> parseAnswer(std::u16string_view text, RFValueType type) {
+    const auto isText = [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); };
+    if (rfIsNumeric(type) && std::ranges::any_of(kTrue, isText))
+        return RFValue::parse(u"1", type);
+    if (rfIsNumeric(type) && std::ranges::any_of(kFalse, isText))
+        return RFValue::parse(u"0", type);
+    return std::nullopt;
+}
+
+bool isMidnight(const RFDateTime& moment) {
+    return !moment.hasTime() || RFDateTime::compareTimes(moment, RFDateTime::time(0, 0, 0)) == 0;
+}
+
+} // namespace
+
+// What the import must know of a column, found out once.
+struct RFItemImport::Target {
+    explicit Target(const RFColumnDef& column)
+        : isFilled(rfIsImportable(column)), isRequired(column.object && rfRefusesNull(*column.object, column.values)),
+          mustBeListed(column.object && rfValidatesList(*column.object)) {
+        if (column.values.empty())
+            return;
+        codes = std::make_unique<RFCodeTable>(column.values);
+        const auto* edit = column.object ? column.object->editAs<RFEditSettings>() : nullptr;
+        mustBeCode = edit && edit->options.has(RFEditOption::validateCode) && !codes->entries.empty();
+    }
+
+    Text valueFor(std::u16string_view text) const {
+        if (!codes)
+            return text;
+        if (const int entry = codes->findDisplay(text); entry >= 0)
+            return textOfCode(codes->entries[size_t(entry)].value);
+        if (codes->findValue(text) >= 0)
+            return text;
+        const auto isWord = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.display, text); };
+        const auto entry = std::ranges::find_if(codes->entries, isWord);
+        return entry == codes->entries.end() ? text : textOfCode(entry->value);
+    }
+
+    bool isFilled, isRequired, mustBeListed;
+    bool mustBeCode = false;
+    std::unique_ptr<RFCodeTable> codes;
+};
+
+RFItemImport::RFItemImport(RFRowframe& report, ShrRegion region, Surplus surplus, std::function<std::u16string()> place)
+    : m_report(report), m_instance(report.instance), m_guard(m_instance), m_region(std::move(region)),
+      m_surplus(surplus), m_place(std::move(place)), m_takesCriteria(m_instance.isQueryMode) {
+    findTargets();
+}
+
+RFItemImport::~RFItemImport() = default;
+
+void RFItemImport::findTargets() {
+    m_table = &m_instance.columns->owner();
+    m_targets.clear();
+    for (const RFColumnDef& column : m_table->columns)
+        m_targets.emplace_back(column);
+}
+
+int RFItemImport::columnCount() const {
+    return int(m_targets.size());
+}
+
+bool RFItemImport::isFilled(int column) const {
+    return m_targets[size_t(column)].isFilled;
+}
+
+void RFItemImport::beginRow() {
+    rfTableAppendInitialRow(table(), RFBufferKind::primary, RFEmptyInitial::isText).flags.set(RFRowFlag::modified);
+    m_row = table().primary.rowCount() - 1;
+}
+
+bool RFItemImport::put(int column, std::u16string_view text) {
+    return putCode(column, m_targets[size_t(column)].valueFor(text));
+}
+
+void RFItemImport::putNull(int column) {
+    table().primary.SetItem(m_row, column, RFValueView(table().columns[size_t(column)].type));
+}
+
+bool RFItemImport::putCode(int column, Text text) {
+    if (m_takesCriteria) {
+        rfAcceptCriteriaText(m_report, text.value_or(u""), column, m_row + 1);
+        findTargets();
+        return true;
+    }
+    const bool isChecked = text && m_targets[size_t(column)].mustBeListed;
+    const std::optional<std::u16string> listed = isChecked ? listedValue(column, *text) : std::nullopt;
+    if (listed)
+        text = textOfCode(*listed);
+    const std::optional<RFValueView> value = convert(column, text);
+    if (const bool isUnlisted = isChecked && !listed; isUnlisted || !value || !meetsRules(column, text)) {
+        const Message message = isUnlisted ? kNotInList : text ? kNotValid : kValueRequired;
+        return reject(column, text ? std::optional<std::u16string>(*text) : std::nullopt, message);
+    }
+    table().primary.SetItem(m_row, column, *value);
+    return true;
+}
+
+// "1,000" is 1 in some regions, and a thousand where the file may come from.
+bool RFItemImport::mayMeanThousands(std::u16string_view text, RFValueType type) const {
+    const bool isInteger = type == RFValueType::longInteger || type == RFValueType::unsignedLong;
+    return isInteger && m_region.decimalPoint == u',' && text.size() > 4 && text[text.size() - 4] == u',';
+}
+
+// Most files are written by programs, whose plain forms are read much faster.
+std::optional<RFValue> RFItemImport::parse(std::u16string_view text, RFValueType type) const {
+    if (std::optional<RFValue> value = RFValue::parse(text, type, m_region.decimalPoint))
+        return value;
+    if (rfIsDateTime(type))
+        if (const std::optional<RFDateTime> moment = ShrZonedTimeParse(text, m_region, type == RFValueType::date))
+            return RFValue(RFValueView::ofDateTime(*moment, RFValueType::datetime)).convertedTo(type);
+    if (std::optional<RFValue> value = ShrParseValue(text, type, m_region))
+        return value;
+    return parseAnswer(text, type);
+}
+
+// Nothing when the text is no value of the column. A text stays where it is.
+std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
+    const RFColumnDef& column = table().columns[size_t(number)];
+    if (!text || column.isBlob())
+        return RFValueView(column.type);
+    if (rfIsText(column.type)) {
+        const bool fits = column.length <= 1 || text->size() < column.length;
+        return fits ? std::optional(RFValueView::ofText(*text, column.type)) : std::nullopt;
+    }
+    if (mayMeanThousands(*text, column.type))
+        return std::nullopt;
+    std::optional<RFValue> value = parse(*text, column.type);
+    if (!value || value->isNull())
+        return value ? std::optional(value->view()) : std::nullopt;
+    if (column.type == RFValueType::decimal) {
+        const RFDecimal whole = value->view().decimal;
+        value = table().fitToColumn(number, *value);
+        if (value && m_surplus == Surplus::refused && !(value->view().decimal == whole))
+            return std::nullopt;
+    } else if (m_surplus == Surplus::refused &&
+               (column.type == RFValueType::date || column.type == RFValueType::time)) {
+        const std::optional<RFValue> moment = parse(*text, RFValueType::datetime);
+        const RFDateTime whole = moment ? moment->view().dateTime : RFDateTime();
+        if (column.type == RFValueType::date ? !isMidnight(whole) : whole.hasDate())
+            return std::nullopt;
+    }
+    return value ? std::optional(value->view()) : std::nullopt;
+}
+
+bool RFItemImport::meetsRules(int column, Text text) const {
+    const Target& target = m_targets[size_t(column)];
+    if (text ? target.mustBeCode && target.codes->findValue(*text) < 0 : target.isRequired)
+        return false;
+    if (!table().columns[size_t(column)].validation)
+        return true;
+    const RFProperty rule = table().columns[size_t(column)].validation;
+    const RFRowPass pass(table());
+    return whileChecking(text, [&] { return rfExprEvalBoolean(*rule, {table().instance, table(), m_row}) == 1; });
+}
+
+// Rules and their messages read the text, and may call the host.
+template <typename Work>
+std::invoke_result_t<Work> RFItemImport::whileChecking(Text text, Work work) const {
+    struct Scope {
+        RFInstance& instance;
+        const RFInstanceGuard guard;
+        const std::u16string* outer;
+        ~Scope() {
+            if (guard.isAlive())
+                instance.textBeingChecked = outer;
+        }
+    };
+    const std::u16string checked(text.value_or(u""));
+    RFInstance& owner = table().instance;
+    const Scope scope{owner, RFInstanceGuard(owner), std::exchange(owner.textBeingChecked, &checked)};
+    auto result = work();
+    m_guard.requireAlive();
+    scope.guard.requireAlive();
+    return result;
+}
+
+// A drop-down list knows its values and the words for them. One that has no rows yet cannot object.
+std::optional<std::u16string> RFItemImport::listedValue(int column, std::u16string_view text) const {
+    RFInstance& owner = table().instance;
+    const RFColumnGob& object = *table().columns[size_t(column)].object;
+    RFDropDownReport* list = RFDropDownReport::of(owner, object);
+    const bool isEmpty = (!list || list->entries().empty()) && object.codeTable(owner).entries.empty();
+    return isEmpty || rfWordForCode(owner, object, m_row, text) ? std::u16string(text)
+                                                                : rfCodeForWord(owner, object, m_row, text);
+}
+
+// The host is asked, then the user. Either may do anything to the report meanwhile.
+bool RFItemImport::reject(int column, const std::optional<std::u16string>& text, Message message) {
+    RFPatience::rest();
+    const std::u16string told = m_place() + u": " + reason(column, text, message);
+    const int32_t rowId = table().primary.row(m_row).id;
+    const auto isStillThere = [&] {
+        m_guard.requireAlive();
+        findTargets();
+        if (!table().primary.isRow(m_row) || table().primary.row(m_row).id != rowId)
+            m_row = table().primary.FindRowById(rowId);
+        return m_row >= 0 && table().isColumn(column) && !table().rows().isInPass();
+    };
+    rfInstanceRowsChanged(m_instance, {RFRowsChange::inserted});
+    if (!isStillThere())
+        return false;
+    const std::u16string_view shown = text ? std::u16string_view(*text) : kNullText;
+    const RFHostObject object(table().columns[size_t(column)], column);
+    const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row + 1, object.asArgument(), shown});
+    if (!isStillThere())
+        return false;
+    if (answer == kDropText)
+        return true;
+    if (const std::optional<RFValueView> value = convert(column, text); value && answer == kTakeAnyway) {
+        table().primary.SetItem(m_row, column, *value);
+        return true;
+    }
+    if (answer != kRefuseQuietly && answer != kTakeAnyway)
+        rfShowMessage(m_instance, complaint(column, text, message));
+    m_guard.requireAlive();
+    std::u16string place =
+        rfFormatMessage(u"%s, column \"%s\": \"%s\"",
+                        {m_place(), table().columns[size_t(column)].name, shown.substr(0, kLongestQuote)});
+    place[0] = ShrUpper(place[0]);
+    const std::u16string question =
+        (answer == kRefuseQuietly ? told : place) + u"\r\n\r\n" + rfLoadMessage(kContinueImport);
+    const bool goesOn = !m_instance.isQuiet && m_instance.extensions.files.askToGoOn(m_instance, question);
+    ShrNoteReason(told);
+    if (!isStillThere() || !goesOn)
+        return false;
+    // A gap is found again; a first value would pass for one of the file.
+    putNull(column);
+    if (m_firstGap.first == 0)
+        m_firstGap = {rowId, column};
+    return true;
+}
+
+std::u16string RFItemImport::complaint(int column, Text text, Message message) const {
+    const RFProperty own = table().columns[size_t(column)].validationMessage;
+    if (!own)
+        return rfLoadMessage(message, text.value_or(kNullText).substr(0, kLongestQuote));
+    return whileChecking(text, [&] { return rfValidationMessage(table().instance, own, m_row); });
+}
+
+// "x" is not valid for quantity: whole numbers are written like 1,234 here
+std::u16string RFItemImport::reason(int column, Text text, Message message) const {
+    const RFColumnDef& definition = table().columns[size_t(column)];
+    const std::u16string quoted =
+        text ? u"\"" + ShrOnOneLine(text->substr(0, kLongestQuote)) + (text->size() > kLongestQuote ? u"...\"" : u"\"")
+             : u"null";
+    std::u16string why;
+    if (message == kNotInList)
+        why = u"it is not in the column's list";
+    else if (text && (!convert(column, text) || m_targets[size_t(column)].mustBeCode))
+        why = wanted(column, *text);
+    else if (!text && m_targets[size_t(column)].isRequired)
+        why = u"a value is required";
+    else if (definition.validationMessage)
+        why = complaint(column, text, message);
+    else if (definition.validation)
+        why = u"the rule is " + definition.validation->source;
+    return quoted + u" is not valid for " + definition.name + (why.empty() ? u"" : u": ") + why;
+}
+
+// What the column takes instead, as it is written in the region.
+std::u16string RFItemImport::wanted(int number, std::u16string_view text) const {
+    const RFColumnDef& column = table().columns[size_t(number)];
+    if (const std::unique_ptr<RFCodeTable>& codes = m_targets[size_t(number)].codes) {
+        std::u16string words;
+        for (const RFCodeTableEntry& entry : codes->entries)
+            words += (words.empty() ? u"it takes " : u", ") + entry.display;
+        return words;
+    }
+    if (rfIsText(column.type))
+        return u"it has " + ShrIntegerText(int64_t(text.size())) + u" characters, and the column takes " +
+               ShrIntegerText(int64_t(column.length) - 1);
+    if (rfIsDateTime(column.type)) {
+        if (column.type != RFValueType::datetime && parse(text, column.type))
+            return column.type == RFValueType::date ? u"the column keeps no time of day" : u"the column keeps no date";
+        if (column.type == RFValueType::time)
+            return u"times are written like 17:30:00";
+        std::u16string day;
+        const RFValueView last = RFValueView::ofDateTime(RFDateTime::date(2026, 12, 31), RFValueType::date);
+        if (const auto format = ShrDateTimeFormat::prepare(m_region.shortDate, RFValueType::date, m_region))
+            format->format(last, day);
+        return u"dates are written like " + day + u" or 2026-12-31 here";
+    }
+    const std::u16string thousand = std::u16string(u"1") + m_region.thousandsSeparator + u"234";
+    if (column.type == RFValueType::decimal && column.scale > 0 && parse(text, column.type))
+        return u"the column keeps " + ShrIntegerText(column.scale) + u" digits behind the point";
+    return isWhole(column) ? u"whole numbers are written like " + thousand + u" here"
+                           : u"numbers are written like " + thousand + m_region.decimalPoint + u"5 here";
+}
+
+// New rows of a report with groups go to their groups.
+void RFItemImport::finish() {
+    if (!m_takesCriteria) {
+        rfInstanceRowsChanged(m_instance, {RFRowsChange::inserted});
+        if (!m_report.groups.empty())
+            m_report.Sort();
+    }
+    const auto [rowId, column] = m_firstGap;
+    if (const int row = rowId ? table().primary.FindRowById(rowId) : -1; row >= 0)
+        rfSetCurrentItem(m_report, row + 1, column);
+}

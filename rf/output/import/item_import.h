@@ -1,0 +1,66 @@
+// A text on its way from a file into an item: converted, checked as typed texts are, and stored. Both kinds of import
+// use it, by position and by name, so that a value gets the same answer from each format.
+#pragma once
+
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/region.h"
+
+#include <functional>
+#include <optional>
+
+class RFRowframe;
+
+class RFItemImport {
+public:
+    using Text = std::optional<std::u16string_view>; // nothing: null
+    // What a value has more than its column keeps: digits behind the point, or the time of a day.
+    enum class Surplus { dropped, refused };
+
+    // The place in the source is only asked for when a value is refused.
+    RFItemImport(RFRowframe& report, ShrRegion region, Surplus surplus, std::function<std::u16string()> place);
+    ~RFItemImport();
+
+    RFColumnTable& table() const { return *m_table; } // of the report that owns the rows
+    int columnCount() const;
+    bool isFilled(int column) const; // calculated columns and blobs are not
+
+    void beginRow(); // with the first values of all columns
+    void beginCriteria(int row) { m_row = row; }
+    int row() const { return m_row; }
+    // False ends the import.
+    bool put(int column, std::u16string_view text);
+    void putNull(int column);
+    bool putCode(int column, Text text); // that stands for itself
+
+    void finish(); // the rows are shown, and the first item that was left out is chosen
+
+private:
+    enum Message { kValueRequired = 34, kNotValid = 62, kContinueImport = 95, kNotInList = 146 };
+    struct Target;
+
+    void findTargets();
+    std::optional<RFValue> parse(std::u16string_view text, RFValueType type) const;
+    std::optional<RFValueView> convert(int column, Text text) const;
+    bool mayMeanThousands(std::u16string_view text, RFValueType type) const;
+    bool meetsRules(int column, Text text) const;
+    template <typename Work>
+    std::invoke_result_t<Work> whileChecking(Text text, Work work) const;
+    std::optional<std::u16string> listedValue(int column, std::u16string_view text) const;
+    bool reject(int column, const std::optional<std::u16string>& text, Message message);
+    std::u16string complaint(int column, Text text, Message message) const;
+    std::u16string reason(int column, Text text, Message message) const;
+    std::u16string wanted(int column, std::u16string_view text) const;
+
+    RFRowframe& m_report;
+    RFInstance& m_instance;
+    const RFInstanceGuard m_guard;
+    const ShrRegion m_region;
+    const Surplus m_surplus;
+    const std::function<std::u16string()> m_place;
+    const bool m_takesCriteria;
+    RFColumnTable* m_table = nullptr;
+    std::vector<Target> m_targets; // by column
+    int m_row = 0;
+    std::pair<int32_t, int> m_firstGap; // id of the row, and column; where users went on without a value
+};

@@ -1,0 +1,12 @@
+// What the columns of a report answer to in a file that names its fields.
+#pragma once
+
+#include "rf/output/import/named/name_mapping.h"
+
+class RFRowframe;
+
+enum class RFFileFormat { text, dbase, xml, json };
+
+// By the number of the column. Those that an import cannot fill have no names.
+std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat format,
+                                            std::span<const std::u16string> fields);

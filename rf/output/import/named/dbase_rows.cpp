@@ -1,0 +1,60 @@
+#include "rf/output/import/import.h"
+#include "rf/output/import/named/named_rows.h"
+#include "rf/output/import/readers.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+class DbaseRows final : public RFNamedRows {
+public:
+    explicit DbaseRows(const RFNamedRequest& request) {
+        hasNames = request.hasNames;
+        std::u16string file = request.file;
+        RFImportSettings settings({.text = file.data(), .flags = RF_IMPORT_FILE | RF_IMPORT_DBASE});
+        settings.region = std::make_shared<ShrRegion>(request.region);
+        m_reader = rfMakeDbaseReader(std::move(settings));
+        m_result = m_reader->Open();
+        if (m_result != 0 && m_result != RFImportData::kEndOfData)
+            throw RFUnreadableFile(m_result, u"it is no dBASE file, or a damaged one");
+        for (const RFImportData::NamedField& field : m_reader->fields()) {
+            if (!field.isRead)
+                unread.push_back(field.name);
+            else
+                names.push_back(field.name);
+            m_isRead.push_back(field.isRead);
+        }
+    }
+
+    bool next() override {
+        if (m_row++ > 0 && m_result == 0)
+            m_result = m_reader->NextRow();
+        if (m_result == RFImportData::kEndOfData)
+            return false;
+        if (m_result != 0)
+            throw RFUnreadableFile(m_result, place() + u" is cut off");
+        m_texts.clear();
+        for (const bool isRead : m_isRead)
+            if (const RFImportField field = m_reader->ReadField(); isRead)
+                m_texts.emplace_back(field.text);
+        m_values.clear();
+        for (const std::u16string& text : m_texts)
+            m_values.push_back({text.empty() ? RFNamedValue::Kind::empty : RFNamedValue::Kind::text, text});
+        values = m_values;
+        return true;
+    }
+
+    std::u16string place() const override { return u"row " + ShrIntegerText(m_row); }
+
+private:
+    std::unique_ptr<RFImportData> m_reader;
+    int m_result = 0, m_row = 0;
+    std::vector<bool> m_isRead; // by field
+    std::vector<std::u16string> m_texts;
+    std::vector<RFNamedValue> m_values;
+};
+
+} // namespace
+
+std::unique_ptr<RFNamedRows> rfOpenDbaseRows(const RFNamedRequest& request) {
+    return std::make_unique<DbaseRows>(request);
+}

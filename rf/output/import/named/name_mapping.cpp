@@ -1,0 +1,93 @@
+#include "rf/output/import/named/name_mapping.h"
+
+#include "runtime/log.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace {
+
+constexpr int kNone = -1, kSeveral = -2;
+
+// Headings stand in several lines on a page.
+std::u16string keyOf(std::u16string_view name) {
+    const std::u16string line = ShrOnOneLine(name);
+    std::u16string key;
+    for (const char16_t c : ShrTrim(line))
+        if (!ShrIsBlank(c))
+            key += c;
+        else if (!key.ends_with(u' '))
+            key += u' ';
+    return ShrLower(key);
+}
+
+using Index = std::unordered_map<std::u16string, int>;
+
+// One for each rank of names, the best first.
+std::vector<Index> indexesOf(std::span<const RFColumnNames> columns) {
+    std::vector<Index> indexes;
+    for (size_t column = 0; column < columns.size(); ++column)
+        for (size_t rank = 0; rank < columns[column].size(); ++rank) {
+            indexes.resize(std::max(indexes.size(), rank + 1));
+            const std::u16string key = keyOf(columns[column][rank]);
+            if (const auto [known, isNew] = indexes[rank].try_emplace(key, int(column)); !isNew && !key.empty())
+                known->second = kSeveral;
+        }
+    return indexes;
+}
+
+int find(const std::vector<Index>& indexes, std::u16string_view field) {
+    const std::u16string key = keyOf(field);
+    for (const Index& index : indexes)
+        if (const auto found = index.find(key); !key.empty() && found != index.end())
+            return found->second;
+    return kNone;
+}
+
+std::u16string inQuotes(std::u16string_view name) {
+    return u"\"" + ShrOnOneLine(name) + u"\"";
+}
+
+} // namespace
+
+std::u16string rfListOfNames(std::span<const std::u16string> names) {
+    constexpr size_t kMostNames = 40, kLongestName = 60;
+    std::u16string list;
+    for (const std::u16string& name : names.first(std::min(names.size(), kMostNames)))
+        list += (list.empty() ? u"" : u", ") + ShrOnOneLine(name.empty() ? u"(no name)" : name.substr(0, kLongestName));
+    return names.size() > kMostNames ? list + u" ..." : list;
+}
+
+RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns) {
+    const std::vector<Index> indexes = indexesOf(columns);
+    std::vector<std::u16string> known;
+    for (const RFColumnNames& names : columns)
+        if (!names.empty())
+            known.push_back(names.front());
+
+    RFNameMapping mapping;
+    const auto stop = [&](const std::u16string& why) {
+        mapping.obstacle =
+            why + u". The file has: " + rfListOfNames(fields) + u". The report has: " + rfListOfNames(known);
+        return mapping;
+    };
+    std::vector<int> takenBy(columns.size(), kNone); // fields
+    for (size_t field = 0; field < fields.size(); ++field) {
+        const int column = find(indexes, fields[field]);
+        if (column == kSeveral)
+            return stop(inQuotes(fields[field]) + u" fits several columns");
+        mapping.columns.push_back(column);
+        if (column == kNone) {
+            mapping.strangers.push_back(fields[field]);
+            continue;
+        }
+        if (int& other = takenBy[size_t(column)]; other != kNone)
+            return stop(inQuotes(fields[size_t(other)]) + u" and " + inQuotes(fields[field]) +
+                        u" both fit the column " + columns[size_t(column)].front());
+        else
+            other = int(field);
+    }
+    return mapping.strangers.size() == fields.size() ? stop(u"no name fits a column") : mapping;
+}

@@ -1,0 +1,22 @@
+// Which field of a file goes into which column, by their names alone.
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+// What a column answers to: the name that the format writes comes first, and counts before the others.
+using RFColumnNames = std::vector<std::u16string>;
+
+struct RFNameMapping {
+    std::vector<int> columns;              // by field, counted from 0 as they were given; -1 when it is left out
+    std::vector<std::u16string> strangers; // the names of those
+    std::u16string obstacle;               // why nothing may be imported: a guess would be needed
+};
+
+// Names are the same in any case of letters, and however blanks and line breaks part their words. A column without
+// names cannot be filled.
+RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns);
+
+// "a, b, c": in messages, where a file may have thousands.
+std::u16string rfListOfNames(std::span<const std::u16string> names);

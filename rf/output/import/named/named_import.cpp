@@ -1,0 +1,185 @@
+#include "rf/output/import/named/named_import.h"
+
+#include "rf/data/patience.h"
+#include "rf/engine/definition/output/output_settings.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/query/query_mode.h"
+#include "rf/output/import/import.h"
+#include "rf/output/import/import_data.h"
+#include "rf/output/import/item_import.h"
+#include "rf/output/import/named/column_names.h"
+#include "rf/output/import/named/named_rows.h"
+#include "runtime/log.h"
+#include "runtime/reason.h"
+#include "runtime/text/datetime_input.h"
+#include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
+
+#include <algorithm>
+
+namespace {
+
+using Kind = RFNamedValue::Kind;
+
+struct Format {
+    std::u16string_view ending;
+    RFFileFormat format;
+    std::unique_ptr<RFNamedRows> (*open)(const RFNamedRequest&);
+};
+constexpr Format kFormats[] = {
+    {u".csv", RFFileFormat::text, rfOpenCsvRows},    {u".txt", RFFileFormat::text, rfOpenTabbedRows},
+    {u".dbf", RFFileFormat::dbase, rfOpenDbaseRows}, {u".xml", RFFileFormat::xml, rfOpenXmlRows},
+    {u".json", RFFileFormat::json, rfOpenJsonRows},
+};
+
+void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
+    if (!names.empty())
+        ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
+}
+
+class NamedImport {
+public:
+    NamedImport(RFRowframe& report, RFNamedRows& rows, const ShrRegion& region)
+        : m_report(report), m_rows(rows),
+          m_items(report, region, RFItemImport::Surplus::refused, [&rows] { return rows.place(); }) {}
+
+    int run(RFFileFormat format) {
+        if (m_rows.hasNames)
+            mapByName(format);
+        else
+            mapByPlace();
+        int count = 0, result = 0;
+        try {
+            while (result == 0 && m_rows.next()) {
+                result = importRow();
+                if (result == 0 && !RFPatience::goesOn(++count))
+                    break;
+            }
+        } catch (const RFUnreadableFile& error) {
+            ShrNoteReason(error.reason);
+            result = error.result;
+        }
+        m_items.finish();
+        return result == 0 ? count : result;
+    }
+
+private:
+    struct Target {
+        size_t field;
+        int column;
+    };
+
+    void mapByName(RFFileFormat format) {
+        warnOf(m_rows.unread, u"These fields cannot be read, and are left out: ");
+        if (m_rows.names.empty())
+            return;
+        const RFNameMapping mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, format, m_rows.names));
+        if (!mapping.obstacle.empty())
+            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle);
+        warnOf(mapping.strangers, u"The report has no column for these fields, which are left out: ");
+        for (size_t field = 0; field < mapping.columns.size(); ++field)
+            if (mapping.columns[field] > 0)
+                m_targets.push_back({field, mapping.columns[field]});
+    }
+
+    void mapByPlace() {
+        size_t field = 0;
+        for (int column = 1; column < m_items.columnCount() && field < m_rows.names.size(); ++column)
+            if (m_items.isFilled(column))
+                m_targets.push_back({field++, column});
+        if (field < m_rows.names.size())
+            ShrLog(ShrLogSeverity::warning, u"The report has " + ShrIntegerText(int64_t(field)) +
+                                                u" columns to fill: what stands behind them is left out.");
+    }
+
+    int importRow() {
+        m_items.beginRow();
+        for (const Target& target : m_targets)
+            if (target.field < m_rows.values.size() && !importItem(target.column, m_rows.values[target.field]))
+                return RF_IMPORT_REJECTED;
+        return 0;
+    }
+
+    bool importItem(int column, const RFNamedValue& value) {
+        switch (value.kind) {
+        case Kind::missing:
+        case Kind::empty:
+            return true;
+        case Kind::null:
+            m_items.putNull(column);
+            return true;
+        case Kind::several:
+            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " +
+                                                           m_items.table().columns[size_t(column)].name);
+        case Kind::seconds:
+            if (rfIsDateTime(m_items.table().columns[size_t(column)].type))
+                return m_items.put(column, momentOf(value.text));
+            break;
+        case Kind::text:
+            break;
+        }
+        return m_items.put(column, value.text);
+    }
+
+    static std::u16string momentOf(std::u16string_view seconds) {
+        const std::optional<RFValue> number = RFValue::parse(seconds, RFValueType::number);
+        constexpr double kBeyondTimes = 1e12;
+        const bool isMoment = number && std::fabs(number->view().number) < kBeyondTimes;
+        const auto moment = isMoment ? ShrLocalTimeOf(int64_t(number->view().number)) : std::nullopt;
+        return moment ? rfDateTimeText(*moment) : std::u16string(seconds);
+    }
+
+    RFRowframe& m_report;
+    RFNamedRows& m_rows;
+    RFItemImport m_items;
+    std::vector<Target> m_targets;
+};
+
+// Its texts and attributes name the columns.
+bool readsByTemplate(RFInstance& instance, const Format& format) {
+    return format.format == RFFileFormat::xml &&
+           !rfInstanceEvalStringProperty(instance, kFirstRow, instance.rowframe->output->xmlImport->useTemplate)
+                .empty();
+}
+
+int importByTemplate(RFRowframe& report, std::u16string file) {
+    RFImportRequest request = {.text = file.data(), .flags = RF_IMPORT_FILE | RF_IMPORT_XML};
+    return rfImportFile(report, &request);
+}
+
+} // namespace
+
+int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames) {
+    RFInstance& instance = report.instance;
+    const auto fail = [](int result, std::u16string_view reason) {
+        ShrNoteReason(reason);
+        return result;
+    };
+    if (instance.presentation == RFPresentation::crosstab)
+        return fail(RF_IMPORT_CROSSTAB, u"a crosstab takes no rows");
+    const auto* const format = std::ranges::find_if(kFormats, [&](const Format& known) {
+        return file.size() > known.ending.size() &&
+               ShrEqualsIgnoringCase(file.substr(file.size() - known.ending.size()), known.ending);
+    });
+    if (format == std::end(kFormats))
+        return fail(RF_IMPORT_BAD_ENDING, u"files with this ending cannot be imported");
+    if (readsByTemplate(instance, *format))
+        return importByTemplate(report, file);
+
+    const RFPatience patience(instance, u"Importing");
+    const RFDataRows dataRows(instance);
+    if (instance.columns->rows().isInPass())
+        return fail(RF_IMPORT_BAD_REQUEST, u"the rows are in use");
+    try {
+        ShrRegion region = instance.formats.region();
+        const std::unique_ptr<RFNamedRows> rows = format->open({file, hasNames, region});
+        if (rows->hasPlainNumbers) {
+            region.decimalPoint = u'.';
+            region.thousandsSeparator = u',';
+        }
+        return NamedImport(report, *rows, region).run(format->format);
+    } catch (const RFUnreadableFile& error) {
+        return fail(error.result, error.reason);
+    }
+}

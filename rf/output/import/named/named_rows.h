@@ -1,0 +1,57 @@
+// Files as rows of named values, whatever their format. Nothing here knows the columns that the values go to.
+#pragma once
+
+#include "runtime/region.h"
+
+#include <exception>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+struct RFNamedValue {
+    enum class Kind : uint8_t {
+        missing, // the row has none of this name
+        empty,   // and so has its column, unless it begins with a value
+        null,
+        text,
+        seconds, // a number in the text, which stands for a moment since 1970 where a date is wanted
+        several, // a list or a group of values, which fits no item
+    };
+    Kind kind = Kind::missing;
+    std::u16string_view text = {}; // valid until the next row
+};
+
+// Why a file cannot be read on.
+struct RFUnreadableFile : std::exception {
+    RFUnreadableFile(int result, std::u16string reason) : result(result), reason(std::move(reason)) {}
+    int result; // of include/rowframe/files.h
+    std::u16string reason;
+};
+
+class RFNamedRows {
+public:
+    virtual ~RFNamedRows() = default;
+
+    std::vector<std::u16string> names;  // of the fields; as many as there are values when only places count
+    std::vector<std::u16string> unread; // fields of a kind that is left out
+    bool hasNames = true;
+    bool hasPlainNumbers = true; // with a point, whatever the region
+
+    // False at the end.
+    virtual bool next() = 0;
+    std::span<const RFNamedValue> values;     // of the row, in the order of the names; it may end before them
+    virtual std::u16string place() const = 0; // "line 3"
+};
+
+struct RFNamedRequest {
+    std::u16string file;
+    bool hasNames = true; // else only places count
+    ShrRegion region = {};
+};
+// They throw an RFUnreadableFile.
+std::unique_ptr<RFNamedRows> rfOpenCsvRows(const RFNamedRequest& request);
+std::unique_ptr<RFNamedRows> rfOpenTabbedRows(const RFNamedRequest& request);
+std::unique_ptr<RFNamedRows> rfOpenDbaseRows(const RFNamedRequest& request);
+std::unique_ptr<RFNamedRows> rfOpenXmlRows(const RFNamedRequest& request);
+std::unique_ptr<RFNamedRows> rfOpenJsonRows(const RFNamedRequest& request);

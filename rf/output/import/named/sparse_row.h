@@ -1,0 +1,43 @@
+// The values of a row whose source names each of them: XML and JSON, where every row may have other names.
+#pragma once
+
+#include "rf/output/import/named/named_rows.h"
+#include "runtime/text/text.h"
+
+#include <unordered_map>
+
+class RFNameList {
+public:
+    // Counted from 0, in the order in which they were met.
+    size_t numberOf(std::u16string_view name) {
+        const auto [found, isNew] = m_numbers.try_emplace(std::u16string(name), m_numbers.size());
+        if (isNew)
+            names.emplace_back(name);
+        return found->second;
+    }
+    std::vector<std::u16string> names;
+
+private:
+    std::unordered_map<std::u16string, size_t> m_numbers;
+};
+
+// What a row costs does not grow with the names that others have.
+class RFSparseRow {
+public:
+    void begin(size_t nameCount) {
+        m_values.resize(nameCount);
+        for (const size_t number : m_given)
+            m_values[number] = {};
+        m_given.clear();
+    }
+    void add(size_t number, const RFNamedValue& value) {
+        RFNamedValue& place = m_values[number];
+        place = place.kind == RFNamedValue::Kind::missing ? value : RFNamedValue{RFNamedValue::Kind::several};
+        m_given.push_back(number);
+    }
+    std::span<const RFNamedValue> values() const { return m_values; }
+
+private:
+    std::vector<RFNamedValue> m_values;
+    std::vector<size_t> m_given;
+};

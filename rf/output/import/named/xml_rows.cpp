@@ -1,0 +1,232 @@
+// The rows of an XML document: the children of its root, or what repeats further in. Their elements and attributes are
+// the fields, and so are those of the groups around them.
+#include "rf/output/import/xml_rows.h"
+
+#include "platform/files.h"
+#include "rf/output/import/import.h"
+#include "rf/output/import/named/sparse_row.h"
+
+#include <algorithm>
+#include <deque>
+
+namespace {
+
+constexpr size_t kNone = SIZE_MAX;
+
+// Only what the names of elements cannot say stands in such attributes.
+bool isAboutXml(std::string_view attribute) {
+    return attribute.starts_with("xml") || attribute.starts_with("xsi:");
+}
+
+class RowsByName final : public RFXMLRowListener {
+public:
+    struct Field {
+        size_t name;
+        size_t at = 0, size = 0; // in the texts
+    };
+    // The fields of a row or group itself. Many rows share those of their groups.
+    struct Record {
+        size_t around = kNone; // its group
+        size_t firstField = 0, fieldsEnd = 0;
+    };
+
+    void finish() {
+        if (m_rows.empty() && !m_singles.empty())
+            addSingles();
+        else if (!m_singles.empty())
+            for (const Field& field : m_singles)
+                unread.numberOf(m_elementNames.names[field.name]);
+        const bool hasValue = std::ranges::any_of(fields, [](const Field& field) { return field.size > 0; });
+        if (m_rows.size() == 1 &&
+            !hasValue) // a report with groups and no rows writes its outermost header all the same
+            m_rows.clear();
+    }
+
+    const std::vector<size_t>& rows() const { return m_rows; } // their records
+    std::vector<Record> records;
+    std::vector<Field> fields;
+    std::string texts; // UTF-8
+    RFNameList names, unread;
+
+private:
+    // The elements stand in the order of the document, attributes first: those below one reach up to its end.
+    struct Element {
+        Field field;
+        size_t attributes = 0, end = 0;
+        bool isGroupHeader = false; // "sales_group1", which is empty when its groups hold all columns
+    };
+
+    void open(std::string_view name, std::span<const Attribute> attributes) override {
+        if (m_groupPrefix.empty())
+            return void(m_groupPrefix = std::string(name) + "_group");
+        m_open.push_back(m_elements.size());
+        add(name, {});
+        m_elements.back().isGroupHeader = name.starts_with(m_groupPrefix);
+        const size_t element = m_open.back();
+        for (const Attribute& attribute : attributes)
+            if (!isAboutXml(attribute.name)) {
+                add(attribute.name.substr(attribute.name.find(':') + 1), attribute.value);
+                m_elements.back().end = m_elements.size();
+                ++m_elements[element].attributes;
+            }
+        m_elements[element].field.at = texts.size();
+    }
+
+    void add(std::string_view name, std::string_view text) {
+        m_elements.push_back({{m_elementNames.numberOf(ShrFromUtf8(name)), texts.size(), text.size()}});
+        texts += text;
+    }
+
+    void addText(std::string_view piece) override {
+        if (m_open.empty())
+            return;
+        Element& element = m_elements[m_open.back()];
+        if (m_open.back() + 1 + element.attributes != m_elements.size())
+            return; // between its children
+        texts += piece;
+        element.field.size += piece.size();
+    }
+
+    void close() override {
+        if (m_open.empty())
+            return;
+        m_elements[m_open.back()].end = m_elements.size();
+        m_open.pop_back();
+        if (!m_open.empty())
+            return;
+        if (isField(0) && m_elements[0].attributes == 0)
+            m_singles.push_back(m_elements[0].field);
+        else
+            addRowsOf(0, kNone);
+        m_elements.clear();
+    }
+
+    bool hasText(size_t index) const {
+        const Field& field = m_elements[index].field;
+        return texts.find_first_not_of(" \t\r\n", field.at) < field.at + field.size;
+    }
+
+    bool isField(size_t index) const {
+        const Element& element = m_elements[index];
+        const bool isLeaf = element.end == index + 1 + element.attributes;
+        return isLeaf && (hasText(index) || (element.attributes == 0 && !element.isGroupHeader));
+    }
+
+    // Its children that are no fields have one name.
+    bool holdsRows(size_t index) const {
+        size_t name = kNone;
+        for (size_t child = index + 1; child < m_elements[index].end; child = m_elements[child].end) {
+            if (isField(child))
+                continue;
+            if (name != kNone && name != m_elements[child].field.name)
+                return false;
+            name = m_elements[child].field.name;
+        }
+        return name != kNone;
+    }
+
+    void addRowsOf(size_t index, size_t around) {
+        const size_t end = m_elements[index].end, record = records.size();
+        const bool isGroup = holdsRows(index);
+        records.push_back({around, fields.size()});
+        if (isField(index)) // with attributes
+            keep(m_elements[index].field);
+        for (size_t child = index + 1; child < end;) {
+            const bool isOne = isField(child);
+            if (isOne)
+                addField(child);
+            child = isOne || isGroup ? m_elements[child].end : child + 1;
+        }
+        records[record].fieldsEnd = fields.size();
+        if (!isGroup)
+            m_rows.push_back(record);
+        for (size_t child = index + 1; isGroup && child < end; child = m_elements[child].end)
+            if (!isField(child))
+                addRowsOf(child, record);
+    }
+
+    void addField(size_t index) {
+        keep(m_elements[index].field);
+        for (size_t i = 1; i <= m_elements[index].attributes; ++i)
+            unread.numberOf(m_elementNames.names[m_elements[index + i].field.name]);
+    }
+
+    // Many elements are no fields, and their names none of the file's columns.
+    void keep(const Field& field) {
+        m_fieldNames.resize(m_elementNames.names.size(), kNone);
+        size_t& name = m_fieldNames[field.name];
+        if (name == kNone)
+            name = names.numberOf(m_elementNames.names[field.name]);
+        fields.push_back({name, field.at, field.size});
+    }
+
+    // Children of the root that hold only a text are rows when they have one name, else the fields of one row.
+    void addSingles() {
+        const bool areRows =
+            std::ranges::all_of(m_singles, [&](const Field& field) { return field.name == m_singles.front().name; });
+        for (const Field& field : m_singles) {
+            if (areRows || records.empty()) {
+                m_rows.push_back(records.size());
+                records.push_back({kNone, fields.size()});
+            }
+            keep(field);
+            records.back().fieldsEnd = fields.size();
+        }
+    }
+
+    std::string m_groupPrefix;
+    RFNameList m_elementNames;
+    std::vector<size_t> m_fieldNames; // by the number of the element's name
+    std::vector<Element> m_elements;  // below one child of the root
+    std::vector<size_t> m_open, m_rows;
+    std::vector<Field> m_singles;
+};
+
+class XmlRows final : public RFNamedRows {
+public:
+    explicit XmlRows(const RFNamedRequest& request) {
+        hasNames = request.hasNames;
+        const std::optional<std::string> bytes = cvReadFile(request.file);
+        if (!bytes)
+            throw RFUnreadableFile(RF_IMPORT_BAD_XML, u"it cannot be read");
+        if (const std::optional<ShrXmlError> error = ShrReadXml(ShrXmlInput::ofBytes(*bytes), m_found))
+            throw RFUnreadableFile(RF_IMPORT_BAD_XML, error->text());
+        m_found.finish();
+        names = m_found.names.names;
+        unread = m_found.unread.names;
+    }
+
+    bool next() override {
+        if (m_row == m_found.rows().size())
+            return false;
+        m_texts.clear();
+        m_values.begin(names.size());
+        for (size_t record = m_found.rows()[m_row++]; record != kNone; record = m_found.records[record].around)
+            addFields(m_found.records[record]);
+        values = m_values.values();
+        return true;
+    }
+
+    std::u16string place() const override { return u"row " + ShrIntegerText(int64_t(m_row)); }
+
+private:
+    void addFields(const RowsByName::Record& record) {
+        for (size_t i = record.firstField; i < record.fieldsEnd; ++i) {
+            const RowsByName::Field& field = m_found.fields[i];
+            const std::u16string& text =
+                m_texts.emplace_back(ShrFromUtf8(std::string_view(m_found.texts).substr(field.at, field.size)));
+            m_values.add(field.name, {text.empty() ? RFNamedValue::Kind::empty : RFNamedValue::Kind::text, text});
+        }
+    }
+
+    RowsByName m_found;
+    size_t m_row = 0;
+    std::deque<std::u16string> m_texts; // of the row, which stay where they are
+    RFSparseRow m_values;
+};
+
+} // namespace
+
+std::unique_ptr<RFNamedRows> rfOpenXmlRows(const RFNamedRequest& request) {
+    return std::make_unique<XmlRows>(request);
+}

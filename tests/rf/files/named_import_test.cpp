@@ -1,0 +1,223 @@
+#include "rf/output/import/named/name_mapping.h"
+#include "tests/rf/files/saved_report.h"
+
+#include <chrono>
+
+namespace {
+
+// Fields and columns are lists with commas; a column's further names stand behind "=".
+std::vector<std::u16string> partsOf(std::u16string_view text, char16_t separator) {
+    std::vector<std::u16string> parts;
+    for (size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + 1))
+        parts.emplace_back(text.substr(0, end));
+    parts.emplace_back(text);
+    return parts;
+}
+
+TEST(NameMapping, NamesDecide) {
+    const struct {
+        const char16_t *fields, *columns;
+        std::vector<int> mapping;
+        const char16_t* obstacle;
+    } cases[] = {
+        {u"b,a", u"a,b", {1, 0}, u""},
+        {u"NAME, First \r\n  Name ", u"first=First Name,name", {1, 0}, u""},
+        {u"Unit Price,unit_price2", u"unit_price=Unit Price,unit_price2", {0, 1}, u""},
+        {u"a,colour,b", u"a,b,c", {0, -1, 1}, u""},
+        {u",a", u"a,b", {-1, 0}, u""},
+        {u"a,b", u"a=b,b=a", {0, 1}, u""}, // its own name counts before a heading
+        {u"Größe", u"größe", {0}, u""},
+        {u"x,y", u"a,b", {}, u"no name fits a column. The file has: x, y. The report has: a, b"},
+        {u"a,b,A", u"a,b", {}, u"\"a\" and \"A\" both fit the column a. The file has: a, b, A. The report has: a, b"},
+        {u"first,First Name", u"first=First Name", {}, u"\"first\" and \"First Name\" both fit the column first."},
+        {u"total", u"net=Total,gross=Total", {}, u"\"total\" fits several columns."},
+    };
+    for (const auto& [fields, columns, mapping, obstacle] : cases) {
+        std::vector<RFColumnNames> names;
+        for (const std::u16string& column : partsOf(columns, u','))
+            names.push_back(partsOf(column, u'='));
+        const RFNameMapping result = rfMapByName(partsOf(fields, u','), names);
+        EXPECT_TRUE(result.obstacle.starts_with(obstacle)) << ShrToUtf8(result.obstacle);
+        EXPECT_EQ(result.obstacle.empty(), *obstacle == 0) << ShrToUtf8(result.obstacle);
+        if (*obstacle == 0)
+            EXPECT_EQ(result.columns, mapping) << ShrToUtf8(fields);
+    }
+}
+
+class NamedImport : public Files {
+protected:
+    // The rows, or why there are none.
+    std::string import(const std::u16string& columns, const std::string& file, std::string_view bytes,
+                       bool hasNames = true) const {
+        SavedReport report(columns);
+        const int result = rfImportByName(report.window, folder.write(file, bytes).c_str(), hasNames);
+        return result < 0 ? ShrToUtf8(rfGetFailure()) : report.values();
+    }
+};
+
+TEST_F(NamedImport, LinesOfEveryKind) {
+    const struct {
+        const char *file, *text, *rows;
+    } cases[] = {
+        {"t.csv", "b,a\n1,2\n", "2|1|null\n"},
+        {"t.csv",
+         "\xEF\xBB\xBF"
+         "a,b\r\n1,2\r\n",
+         "1|2|null\n"},
+        {"t.csv",
+         "\xFF\xFE"
+         "a\0,\0b\0\n\0"
+         "1\0,\0"
+         "2\0",
+         "1|2|null\n"},
+        {"t.csv", "a,b\r1,2\r3,4", "1|2|null\n3|4|null\n"},
+        {"t.csv", "a;b\n1;2,5\n", "1|2,5|null\n"},
+        {"t.csv", "\"a\",\"b\"\n\"1\",\"\"\n", "1|null|null\n"},
+        {"t.csv", "a,b\n\"1,\"\"2\"\"\n3\",4\n", "1,\"2\"\n3|4|null\n"},
+        {"t.csv", "a,b\n\"1\r\n2\",\"3\r4\"\n", "1\r\n2|3\r4|null\n"},
+        {"t.csv", "a, b\n\"1\", \"2,3\" \n 4 ,5\n", "1|2,3|null\n 4 |5|null\n"},
+        {"t.csv", "a,b\n19\" wheel,2\n", "19\" wheel|2|null\n"},
+        {"t.csv", "a,b\n\n1,2\n\n,\n3,4\n,\n,\n\n", "1|2|null\nnull|null|null\n3|4|null\n"},
+        {"t.csv", "a,b,,\n1,2,,\n3\n", "1|2|null\n3|null|null\n"},
+        {"t.csv", "a\n1\n\n3\n", "1|null|null\nnull|null|null\n3|null|null\n"},
+        {"t.csv", "a,b\n", ""},
+        {"t.csv", "a,b\n1,2\n3,4,5\n", "line 3 has 3 values, and the first line has 2"},
+        {"t.csv", "a,b\n\"x\ny\",2\n3,\"19\"\" wheel\n5,6\n", "line 4 has a quote that is never closed"},
+        {"t.csv", "a,b\n1,\"he said \"no\" and left\"\n",
+         "line 2 has a quote inside a text in quotes: it must be doubled"},
+        {"t.txt", "b\ta\n\"1\t2\"\t\"3\" \"4\"\n", "\"3\" \"4\"|1\t2|null\n"},
+        {"t.txt", "a\tb\n\"1\n", "line 2 has a quote that is never closed"},
+        {"t.csv", "", "it is empty"},
+        {"t.csv", "\n\n", "it is empty"},
+    };
+    for (const auto& [file, text, rows] : cases) {
+        const std::string_view bytes =
+            std::string_view(text).starts_with("\xFF\xFE") ? std::string_view(text, 16) : std::string_view(text);
+        EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b, char(30) c"), file, bytes), rows) << text;
+    }
+}
+
+TEST_F(NamedImport, ElementsAndMembersAreFields) {
+    const struct {
+        const char *file, *text, *rows;
+    } cases[] = {
+        {"t.xml", "<w><r><b>1</b><a>2</a></r><r><c>3</c></r></w>", "2|1|null\nnull|null|3\n"},
+        {"t.xml", "<w><r c='1' a='2'/><r b='3'><a>4</a></r></w>", "2|null|1\n4|3|null\n"},
+        {"t.xml", "<w><g><b>1</b><r><a>2</a></r><r a='3'/></g><g b='4'><r><a>5</a></r></g></w>",
+         "2|1|null\n3|1|null\n5|4|null\n"},
+        {"t.xml", "<w><r><x:a xmlns:x='u' unit='kg'>1</x:a></r></w>", "1|null|null\n"},
+        {"t.xml", "<w><a>1</a><a>2</a></w>", "1|null|null\n2|null|null\n"},
+        {"t.xml", "<w><b>1</b><a>2</a></w>", "2|1|null\n"},
+        {"t.xml", "<w><r><a>1</a><a>2</a></r></w>", "row 1 has several values for a"},
+        {"t.xml", "<w><r><x>1</x></r></w>", "no name fits a column. The file has: x. The report has: a, b, c"},
+        {"t.json", R"([{"b": "1", "a": 2.50}, {"c": true, "a": null}])", "2.50|1|null\nnull|null|true\n"},
+        {"t.json", R"({"B": "1"})", "null|1|null\n"},
+        {"t.json", R"([{"a": 1}, {"a": [1, 2]}])", "row 2 has several values for a"},
+        {"t.json", R"([{"a": 1, "a": 2}])", "row 1 has several values for a"},
+        {"t.json", R"([{"a": "\u0000"}])", "row 1 has a text with a zero or half a character"},
+        {"t.json", R"([[1]])", "row 1 has no names"},
+        {"t.json", "[]", ""},
+    };
+    for (const auto& [file, text, rows] : cases)
+        EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b, char(30) c"), file, text), rows) << text;
+    EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b"), "t.json", R"([["1", 2], [3]])", false), "1|2\n3|null\n");
+    EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b"), "t.xml", "<w><r><y>1</y><x>2</x></r></w>", false), "1|2\n");
+}
+
+// Whole, or refused with the reason.
+TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
+    const ShrSettingsOverride german(u"[intl]\nsDecimal=,\nsThousand=.\niDate=1\nsShortDate=dd.mm.yyyy");
+    const std::u16string rule = u" validation=\"real(gettext()) > 0\"";
+    const struct {
+        std::u16string column;
+        const char *value, *stored, *reason;
+    } cases[] = {
+        {u"char(4) v", "abcd", "abcd", ""},
+        {u"char(4) v", "abcde", "", "it has 5 characters, and the column takes 4"},
+        {u"decimal(2) v", "12", "12", ""},
+        {u"decimal(0) v", "many", "", "whole numbers are written like "},
+        {u"long v", "true", "1", ""},
+        {u"date v", "2026-01-31", "2026-01-31", ""},
+        {u"date v", "2026-01-31 00:00:00", "2026-01-31", ""},
+        {u"date v", "2026-01-31 10:20", "", "the column keeps no time of day"},
+        {u"time v", "2026-01-31 10:20", "", "the column keeps no date"},
+        {u"datetime v", "2026-01-31 10:20:30+00", "2026-01-31 10:20:30", ""},
+        {u"datetime v", "2026-01-31T10:20:30Z", "2026-01-31 10:20:30", ""},
+        {u"long v values=\"Small\t1/Large\t2/\"", "large", "2", ""},
+        {u"long v values=\"Small\t1/Large\t2/\"", "huge", "", "it takes Small, Large"},
+        {u"long v" + rule, "0", "", "the rule is real(gettext()) > 0"},
+        {u"long v" + rule + u" validationmsg=\"'Order one at least'\"", "0", "", "Order one at least"},
+    };
+    setenv("TZ", "UTC", 1);
+    tzset();
+    for (const auto& [column, value, stored, reason] : cases)
+        for (const auto& [file, before, behind] : {std::tuple{"t.csv", "v\n", "\n"},
+                                                   {"t.txt", "v\n", "\n"},
+                                                   {"t.json", "[{\"v\": \"", "\"}]"},
+                                                   {"t.xml", "<w><r v='", "'/></w>"}}) {
+            const std::string result = import(tableOf(column), file, std::string(before) + value + behind);
+            if (*reason == 0)
+                EXPECT_EQ(result, std::string(stored) + "\n") << file << value;
+            else
+                EXPECT_NE(result.find("\"" + std::string(value) + "\" is not valid for v: " + reason), result.npos)
+                    << file << " " << result;
+        }
+    const char* fraction = "1.2345\" is not valid for v: the column keeps 2 digits behind the point";
+    EXPECT_NE(import(tableOf(u"decimal(2) v"), "t.json", "[{\"v\": 1.2345}]").find(fraction), std::string::npos);
+    EXPECT_NE(import(tableOf(u"decimal(2) v"), "t.csv", "v\n\"1,2345\"\n").find("keeps 2 digits"), std::string::npos);
+}
+
+// The columns have names that are alike in every way that a format knows.
+TEST_F(NamedImport, WhatWasSavedComesBackInAnyOrder) {
+    const std::u16string there = uR"(release 25; table(
+        column=(type=char(9) name=a_b dbname="t.~"a b~"") column=(type=char(9) name=a_b_1 dbname="t.~"a-b~"")
+        column=(type=long name=customer_name_first dbname="t.customer_name_first")
+        column=(type=long name=customer_name_last dbname="t.customer_name_last")
+        column=(type=decimal(2) name=unit_price dbname="t.~"Unit Price~"")))";
+    const std::u16string back = uR"(release 25; table(
+        column=(type=decimal(2) name=unit_price dbname="t.~"Unit Price~"")
+        column=(type=long name=customer_name_last dbname="t.customer_name_last")
+        column=(type=long name=customer_name_first dbname="t.customer_name_first")
+        column=(type=char(9) name=a_b_1 dbname="t.~"a-b~"") column=(type=char(9) name=a_b dbname="t.~"a b~"")))";
+    SavedReport report(there);
+    report.add({u"x", u"y", u"1", u"2", u"3.5"});
+    report.add({u"x2", nullptr, u"12", u"22", nullptr});
+    for (const auto& [file, type] : {std::pair{"f.csv", -RF_SAVE_CSV},
+                                     {"f.txt", -RF_SAVE_TEXT},
+                                     {"f.xml", RF_SAVE_XML},
+                                     {"f.dbf", RF_SAVE_DBASE3}}) {
+        report.save(folder / file, type);
+        SavedReport copy(back);
+        EXPECT_EQ(rfImportByName(copy.window, (folder / file).c_str(), 1), 2) << file << ShrToUtf8(rfGetFailure());
+        EXPECT_EQ(copy.values(), "3.5|2|1|y|x\nnull|22|12|null|x2\n") << file;
+    }
+    // Ten letters do not tell which of the two it is.
+    SavedReport one(uR"(release 25; table(column=(type=long name=n dbname="t.customer_name_last")))");
+    one.add({u"1"});
+    one.save(folder / "one.dbf", RF_SAVE_DBASE3);
+    EXPECT_EQ(rfImportByName(SavedReport(back).window, (folder / "one.dbf").c_str(), 1), RF_IMPORT_BAD_NAMES);
+}
+
+TEST_F(NamedImport, WhatIsPrintedNamesAColumn) {
+    const std::u16string report = uR"(release 25; table(column=(type=char(9) name=last_name dbname="last_name")
+        column=(type=char(9) name=first_name dbname="first_name"))
+        text(name=last_name_t band=header text="Family~r~nName" x="0" y="0" width="9" height="9")
+        text(name=other band=header text="Called" x="50" y="0" width="9" height="9")
+        column(name=first_name band=detail id=2 x="50" y="0" width="9" height="9"))";
+    EXPECT_EQ(import(report, "t.csv", "Called,Family Name\nAnn,Lee\n"), "Lee|Ann\n");
+}
+
+TEST_F(NamedImport, ManyNamesTakeNoLonger) {
+    std::string attributes = "<w><r", elements = "<w>";
+    for (int i = 0; i < 200000; ++i) {
+        attributes += " a" + std::to_string(i) + "='1'";
+        elements += "<r><a" + std::to_string(i) + "/></r>";
+    }
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_NE(import(tableOf(u"long a1"), "t.xml", attributes + "/></w>").find("too many attributes"),
+              std::string::npos);
+    EXPECT_NE(import(tableOf(u"long a1"), "t.xml", elements + "</w>").find("null"), std::string::npos);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(20));
+}
+
+} // namespace
