@@ -1,12 +1,14 @@
-// Whatever comes as a file of rows: both readers take it or refuse it, and the rows that came can be saved again.
+// Whatever comes as a file of rows: all readers take it or refuse it, and the rows that came can be saved again.
 #include "rf/output/import/import.h"
 #include "platform/files.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/output/import/named/named_import.h"
 #include "rf/output/saveas/facade.h"
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -23,6 +25,14 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     for (const int format : {RF_IMPORT_TABS, RF_IMPORT_CSV, RF_IMPORT_DBASE}) {
         RFImportRequest request = {name.data(), int16_t(format | RF_IMPORT_FILE), int32_t(size % 3)};
         const int before = report.RowCount(), result = rfImportFile(report, &request);
+        if (result >= 0 && report.RowCount() != before + result)
+            std::abort();
+    }
+    for (const char* ending : {".csv", ".txt", ".dbf", ".xml", ".json"}) {
+        const std::string named = file.path() + std::string(ending);
+        std::filesystem::copy_file(file.path(), named);
+        const int before = report.RowCount(), result = rfImportByName(report, ShrFromUtf8(named), size % 2 == 0);
+        std::filesystem::remove(named);
         if (result >= 0 && report.RowCount() != before + result)
             std::abort();
     }
