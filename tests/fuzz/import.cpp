@@ -6,6 +6,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/output/import/named/named_import.h"
 #include "rf/output/saveas/facade.h"
+#include "runtime/text/text.h"
 
 #include <cstdlib>
 #include <filesystem>
