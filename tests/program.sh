@@ -161,6 +161,7 @@ check "unknown option" refuses "unknown option --nonsense" "$rowframe" "$report"
 check "wrong filter" refuses "no condition" "$rowframe" "$report" --db sales.db --filter "amount >"
 check "no display" refuses "there is no display" "$rowframe" "$report" --db sales.db --show
 check "half a set of pictures" bash -c "mkdir -p half/x-2.png; ! $rowframe $report --db sales.db -o half/x.png && [ ! -e half/x-1.png ]"
+check "a photograph with a page's name stays" refuses "holiday-2.png is no page" bash -c "cp $source/examples/hills.png holiday-2.png && $rowframe $report --db sales.db -o holiday.png"
 check "no folder" refuses "could not write" "$rowframe" "$report" --db sales.db -o /nowhere/x.pdf
 
 says() { # says TEXT COMMAND...: once, in one line, whether the command succeeds or not

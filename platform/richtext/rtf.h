@@ -16,8 +16,8 @@ enum class CVRtfUse : std::int8_t { show, edit };
 inline constexpr char16_t kCVLiveField = u'#';
 
 bool cvIsRtf(std::u16string_view text);
-// True for documents of other office formats, whose bytes say nothing to people.
-bool cvIsPacked(std::string_view bytes);
+// A file that a report names may be anything, a list of passwords too: whoever shows it asks first.
+bool cvIsRtfFile(std::string_view bytes);
 // Never fails: of a damaged text comes what can be read, and what is no RTF at all is plain text.
 CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part = CVRtfPart::body, CVRtfUse use = CVRtfUse::show);
 CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part = CVRtfPart::body);

@@ -24,14 +24,20 @@ std::optional<std::u16string> unicodeOf(std::string_view bytes) {
     return isUtf8 || !cvIsRtf(start.toStdU16String()) ? std::optional(text.toStdU16String()) : std::nullopt;
 }
 
+// A document of another office format, whose bytes say nothing to people.
+bool isPacked(std::string_view bytes) {
+    return bytes.starts_with("PK\x03\x04") || bytes.starts_with("\xD0\xCF\x11\xE0");
+}
+
 } // namespace
 
 bool cvIsRtf(std::u16string_view text) {
     return text.substr(std::min(text.find_first_not_of(u" \t\r\n\uFEFF"), text.size())).starts_with(u"{\\rtf");
 }
 
-bool cvIsPacked(std::string_view bytes) {
-    return bytes.starts_with("PK\x03\x04") || bytes.starts_with("\xD0\xCF\x11\xE0");
+bool cvIsRtfFile(std::string_view bytes) {
+    const std::optional<std::u16string> text = unicodeOf(bytes);
+    return !text || cvIsRtf(*text);
 }
 
 CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part, CVRtfUse use) {
@@ -41,7 +47,7 @@ CVRichText cvReadRtf(std::u16string_view text, CVRtfPart part, CVRtfUse use) {
 }
 
 CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part) {
-    if (cvIsPacked(bytes))
+    if (isPacked(bytes))
         return {};
     if (const std::optional<std::u16string> text = unicodeOf(bytes))
         return cvReadRtf(*text, part);

@@ -32,6 +32,7 @@ constexpr qint64 kAnimationPixels = 64'000'000; // of all frames together; the r
 constexpr std::size_t kRememberedFiles = 64;
 constexpr qint64 kLargestFile = 256 * 1024 * 1024;
 constexpr qint64 kRememberedPixels = 256'000'000;
+const QString kSignature = QStringLiteral("Software"), kMaker = QStringLiteral("rowframe"); // as formats name them
 
 QString toQt(std::u16string_view text) {
     return QStringView(text).toString();
@@ -259,8 +260,15 @@ int CVPicture::frameDelay(int index) const {
 }
 
 bool CVPicture::save(std::u16string_view file) const {
-    const std::vector<std::byte> content = inFormat(QFileInfo(toQt(file)).suffix().toLatin1().constData());
+    QImage signedImage = qt();
+    signedImage.setText(kSignature, kMaker);
+    const std::vector<std::byte> content =
+        CVPicture(signedImage).inFormat(QFileInfo(toQt(file)).suffix().toLatin1().constData());
     return !content.empty() && cvReplaceFile(file, content);
+}
+
+bool CVPicture::wasSavedHere(std::u16string_view file) {
+    return QImageReader(toQt(file)).text(kSignature) == kMaker;
 }
 
 std::vector<std::byte> CVPicture::png() const {

@@ -33,7 +33,8 @@ public:
     CVPicture frame(int index) const;
     int frameDelay(int index) const; // milliseconds
 
-    bool save(std::u16string_view file) const; // the name's ending tells the format
+    bool save(std::u16string_view file) const;          // the name's ending tells the format
+    static bool wasSavedHere(std::u16string_view file); // and not by somebody else
     std::vector<std::byte> png() const;
 
     const QImage& qt() const;  // for the platform itself

@@ -74,7 +74,7 @@ CVRichText read(RFInstance& instance, const Content& content) {
     const std::optional<std::u16string> file =
         cvFindFile(rfPictureFile(instance, instance.rowframe->ResolveResourceName(content.text)));
     const std::optional<std::string> bytes = file ? cvReadFile(*file, kLargestFile) : std::nullopt;
-    const bool isReadable = bytes && !cvIsPacked(*bytes);
+    const bool isReadable = bytes && cvIsRtfFile(*bytes);
     if (!isReadable && instance.states.of<MissingFiles>().names.insert(content.text).second)
         ShrLog(ShrLogSeverity::warning, u"The rich text file \"" + content.text +
                                             (bytes ? u"\" is no RTF: save it as such." : u"\" cannot be read."));

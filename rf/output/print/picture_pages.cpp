@@ -3,6 +3,7 @@
 #include "platform/draw/painter_device.h"
 #include "platform/draw/sheet_target.h"
 #include "platform/file_error.h"
+#include "platform/files.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/printer_choice.h"
@@ -46,7 +47,7 @@ public:
             m_firstPage = picture;
             return true;
         }
-        return (m_pageCount > 2 || write(m_firstPage, nameOf(1))) && write(picture, nameOf(m_pageCount));
+        return (m_pageCount > 2 || writeNumbered(m_firstPage, 1)) && writeNumbered(picture, m_pageCount);
     }
     bool finish() override {
         m_isFinished = m_pageCount != 1 || write(m_firstPage, m_file);
@@ -55,6 +56,14 @@ public:
     int pageCount() const { return m_pageCount; }
 
 private:
+    // Nobody has named these files: holiday-2.png may be a photograph.
+    bool writeNumbered(const CVPicture& page, int number) {
+        const std::u16string file = nameOf(number);
+        if (!cvFileExists(file) || CVPicture::wasSavedHere(file))
+            return write(page, file);
+        ShrLog(ShrLogSeverity::error, file + u" is no page of a report, and stays. Give the pages another name.");
+        return false;
+    }
     bool write(const CVPicture& page, const std::u16string& file) {
         const bool isWritten = page.save(file);
         if (isWritten)

@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
+#include "platform/input_file.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/query/query_mode.h"
@@ -182,6 +183,17 @@ bool finish(ShrXmlWriter& writer) {
     return isWritten;
 }
 
+// The definition says that there is a schema, and nobody has named its file. An older one goes when the older rows name
+// it.
+bool mayReplace(const std::u16string& schema, const std::u16string& rows) {
+    constexpr size_t kHead = 4096;
+    const auto older = cvFileExists(schema) ? CVInputFile::open(rows) : nullptr;
+    std::string head(older ? std::min<uint64_t>(older->size, kHead) : 0, '\0');
+    if (older && older->read(0, head))
+        std::erase(head, '\0'); // of UTF-16
+    return !cvFileExists(schema) || head.find(ShrToUtf8(addressOf(withoutFolder(schema)))) != head.npos;
+}
+
 // Neither file takes the place of an older one before both are written.
 bool save(RFInstance& instance, const std::u16string& name) {
     const Export run(instance, name);
@@ -198,6 +210,8 @@ bool save(RFInstance& instance, const std::u16string& name) {
     const std::u16string otherName = rfXmlSchemaFileName(name, run.metadataApart());
     if (otherName == name)
         throw RFXMLFailure{u"The rows and their schema cannot share the file " + name + u"."};
+    if (!mayReplace(otherName, name))
+        throw RFXMLFailure{otherName + u" would be replaced by the schema of the rows. Give them another name."};
     CVOutputFile other(otherName);
     if (!other.isOpen())
         return false;

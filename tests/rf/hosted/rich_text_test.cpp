@@ -324,6 +324,14 @@ TEST(Letters, TakeTheirTextFromTheInitialFile) {
     EXPECT_THAT(pdfPages(report), ElementsAre(testing::ContainsRegex("Hello Ann\\s+Below")));
 }
 
+TEST(Letters, ShowNoFileThatIsNoRichText) {
+    const Folder folder;
+    const HostedReport report(u"release 25; rowframe(processing=7 richtext.initialfile=\"" +
+                              folder.write("users.txt", "root:secret") +
+                              u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+    EXPECT_EQ(ShrToUtf8(report.report->rowframe->detail->text), "");
+}
+
 TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
     const Folder folder;
     const std::u16string file = folder.write(

@@ -252,6 +252,19 @@ TEST_F(Xml, TheTemplateSaysEncodingAndDocumentType) {
     EXPECT_EQ(run("xmllint --noout --valid Gr*%"), "");
 }
 
+// The definition asks for the schema, and nobody names its file.
+TEST_F(Xml, ASchemaReplacesOnlyTheOneOfTheOlderRows) {
+    SavedReport report(staff(0));
+    set(report, u"metadatatype=1");
+    set(report, u"savemetadata=1");
+    folder.write("f.xsd", "mine");
+    folder.write("f.xml", "<rows/>");
+    EXPECT_EQ(report.save(folder / "f.xml", RF_SAVE_XML), -1);
+    EXPECT_EQ(folder.read("f.xsd") + folder.read("f.xml"), "mine<rows/>");
+    for (int time = 0; time < 2; ++time)
+        EXPECT_EQ(report.save(folder / "g.xml", RF_SAVE_XML), 1);
+}
+
 TEST_F(Xml, AFailureKeepsTheOlderFile) {
     const std::pair<std::u16string, std::string> cases[] = {
         {withTemplate(u"<r><a></r>"), "line 1"},

@@ -75,6 +75,7 @@ protected:
             set(report, u"metadatatype=" + type);
             set(report, u"savemetadata=" + isApart);
             set(report, u"includewhitespace=" + isApart);
+            run("rm -f rows.*"); // a schema that older rows do not name would stay
             ASSERT_EQ(report.save(folder / "rows.xml", RF_SAVE_XML), 1) << report.message();
             SCOPED_TRACE(ShrToUtf8(ShrDecodeText(folder.read("rows.xml"))).substr(0, 3000));
             EXPECT_EQ(run(judge), verdict);

@@ -138,7 +138,7 @@ void loadInitialFile(RFRowframe& report) {
         cvReadFile(rfPictureFile(report.instance, report.ResolveResourceName(name)));
     if (!file)
         return ShrLog(ShrLogSeverity::error, u"The initial file \"" + name + u"\" cannot be read.");
-    if (cvIsPacked(*file))
+    if (!cvIsRtfFile(*file))
         return ShrLog(ShrLogSeverity::error, u"The initial file \"" + name + u"\" is no RTF: save it as such.");
     const std::u16string text = cvRtfOfFile(*file);
     report.detail->text = text;
