@@ -126,8 +126,8 @@ bool hasRequiredValues(RFWindow window) {
     return true;
 }
 
-bool hasChanges(RFWindow window) {
-    return rfSendMessage(window, RFM_MODIFIEDCOUNT, 0, 0) > 0 || rfSendMessage(window, RFM_DELETEDCOUNT, 0, 0) > 0;
+int64_t countChanges(RFWindow window) {
+    return rfSendMessage(window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(window, RFM_DELETEDCOUNT, 0, 0);
 }
 
 std::string withDatabaseError(const std::string& what) {
@@ -294,11 +294,15 @@ void Report::writeKeysOfNewRows() {
 
 void Report::update(std::optional<int> rowsBeforeImport) {
     const Progress progress("Saving changes");
-    const int64_t count =
-        rfSendMessage(m_window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(m_window, RFM_DELETEDCOUNT, 0, 0);
+    const int64_t count = countChanges(m_window);
     const int result = rfUpdate(m_window);
-    if (result == RF_SERVICE_FAILED)
-        throw std::runtime_error(withDatabaseError("not all changes could be saved"));
+    if (result == RF_SERVICE_FAILED) { // it has taken them one by one
+        const int64_t saved = count - countChanges(m_window);
+        const std::string all = std::to_string(count) + (count == 1 ? " row" : " rows");
+        throw std::runtime_error(withDatabaseError(saved == 0 ? "none of " + all + " could be saved"
+                                                              : "only the first " + std::to_string(saved) + " of " +
+                                                                    all + " are saved: send the others alone"));
+    }
     if (result < 0) {
         databaseError.resize(std::min(databaseError.find("No changes made"), databaseError.size())); // as we say
         databaseError.erase(databaseError.find_last_not_of("\r\n") + 1);
@@ -370,7 +374,7 @@ void Report::show(bool saves) {
             throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
         if (!takesTypedText(m_window))
             continue;
-        if (!saves || !hasChanges(m_window))
+        if (!saves || countChanges(m_window) == 0)
             break;
         const bool isLastTry = hasFailed && !wasEdited;
         try {

@@ -6,17 +6,84 @@
 #include <cstring>
 #include <regex>
 #include <stdexcept>
+#include <strings.h>
 
 namespace {
 
-// In their order, each once. What stands in quotes has none, and PostgreSQL names types behind two colons.
-std::vector<std::string> namesIn(const std::string& select) {
-    static const std::regex kName(R"('[^']*'|"[^"]*"|::|:([A-Za-z_\x80-\xff][A-Za-z_0-9\x80-\xff]*))");
+// Words, numbers, signs, texts and names in quotes, and ":name", which a number or a letter before it makes none: types
+// of PostgreSQL stand behind two colons.
+std::vector<std::string> tokensOf(const std::string& select) {
+    static const std::regex kToken(
+        R"('[^']*'|"[^"]*"|`[^`]*`|::|:?[A-Za-z_\x80-\xff][A-Za-z_0-9\x80-\xff]*|[0-9.]+|\|\||[<>=!]+|\S)");
+    return {std::sregex_token_iterator(select.begin(), select.end(), kToken), {}};
+}
+
+bool isArgument(const std::string& token) {
+    return token.size() > 1 && token[0] == ':' && token[1] != ':';
+}
+
+// In their order, each once.
+std::vector<std::string> namesIn(const std::vector<std::string>& tokens) {
     std::vector<std::string> names;
-    for (std::sregex_iterator found(select.begin(), select.end(), kName), end; found != end; ++found)
-        if (const std::string name = (*found)[1]; !name.empty() && std::ranges::count(names, name) == 0)
-            names.push_back(name);
+    for (const std::string& token : tokens)
+        if (isArgument(token) && std::ranges::count(names, token.substr(1)) == 0)
+            names.push_back(token.substr(1));
     return names;
+}
+
+bool isWord(const std::string& token, std::initializer_list<const char*> words) {
+    return std::ranges::any_of(words, [&](const char* word) { return strcasecmp(token.c_str(), word) == 0; });
+}
+
+// Functions of the databases that people use.
+bool givesText(const std::string& function) {
+    return isWord(function,
+                  {"strftime", "substr", "substring", "mid",   "left",   "right",     "upper",   "ucase",
+                   "lower",    "lcase",  "trim",      "ltrim", "rtrim",  "lpad",      "rpad",    "replace",
+                   "printf",   "format", "hex",       "quote", "concat", "concat_ws", "to_char", "date_format"});
+}
+
+// The place of the "(" that belongs to a ")".
+size_t openingOf(const std::vector<std::string>& tokens, size_t close) {
+    int depth = 0;
+    for (size_t i = close; i > 0; --i) {
+        depth += (tokens[i] == ")") - (tokens[i] == "(");
+        if (depth == 0)
+            return i;
+    }
+    return 0;
+}
+
+// Whether the function, or the name that the select gives to one, is a text.
+bool isTextUpTo(const std::vector<std::string>& tokens, size_t last) {
+    if (tokens[last] == ")") {
+        const size_t open = openingOf(tokens, last);
+        return open > 0 && givesText(tokens[open - 1]);
+    }
+    for (size_t i = 2; i < tokens.size(); ++i)
+        if (i != last && tokens[i] == tokens[last] && isWord(tokens[i - 1], {"as"}) && tokens[i - 2] == ")")
+            return isTextUpTo(tokens, i - 2);
+    return false;
+}
+
+// SQLite takes no number for a text, as in "strftime('%Y', sold) = :year": what is compared with a text is one.
+bool isComparedWithText(const std::vector<std::string>& tokens, const std::string& name) {
+    const auto isBetween = [](const std::string& token) {
+        return isArgument(token) || isWord(token, {"=", "==", "<>", "!=", "<", ">", "<=", ">=", "(", ",", "is", "not",
+                                                   "in", "between", "and"});
+    };
+    for (size_t i = 0; i < tokens.size(); ++i) {
+        if (tokens[i] != ":" + name)
+            continue;
+        if (i + 3 < tokens.size() && tokens[i + 3] == "(" && isBetween(tokens[i + 1]) && givesText(tokens[i + 2]))
+            return true;
+        size_t operators = i;
+        while (operators > 0 && isBetween(tokens[operators - 1]))
+            --operators;
+        if (operators > 0 && operators < i && isTextUpTo(tokens, operators - 1))
+            return true;
+    }
+    return false;
 }
 
 // A number that begins with a zero is a code.
@@ -34,7 +101,7 @@ uint8_t typeOf(const std::string& value) {
 } // namespace
 
 SelectArguments::SelectArguments(const std::string& select, const std::vector<std::string>& values) {
-    const std::vector<std::string> names = namesIn(select);
+    const std::vector<std::string> tokens = tokensOf(select), names = namesIn(tokens);
     if (names.size() != values.size()) {
         std::string wanted = names.empty() ? "this select takes no --arg" : "this select takes";
         for (const std::string& name : names)
@@ -50,6 +117,8 @@ SelectArguments::SelectArguments(const std::string& select, const std::vector<st
         RFArgumentEntry entry{};
         toUtf16(names[i]).copy(entry.name, std::size(entry.name) - 1);
         entry.type = typeOf(values[i]);
+        if (entry.type == RF_ARGUMENT_DECIMAL && isComparedWithText(tokens, names[i]))
+            entry.type = RF_ARGUMENT_STRING;
         std::memcpy(m_record.data() + sizeof count + i * sizeof entry, &entry, sizeof entry);
     }
 }

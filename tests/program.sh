@@ -137,6 +137,27 @@ check "but exports" env LD_LIBRARY_PATH="$PWD/bare" "$rowframe" stored.srf -o ba
 check "nothing to import" refuses "cannot read" "$rowframe" stored.srf --import missing.csv
 check "columns on a terminal" prints '^東京  0.30000000000000004  1.500  1999' script -qec "$rowframe stored.srf" /dev/null
 
+mkdir service && cp "$source/tests/rf/service/server.py" service
+/usr/bin/python3 -B service/server.py service >/dev/null 2>&1 &
+server=$!
+for _ in $(seq 600); do [ -s service/ports ] && break; sleep 0.1; done
+wsdl="http://127.0.0.1:$(cut -d' ' -f1 service/ports)/soap11?wsdl"
+echo "release 25; table(column=(type=long update=yes name=id dbname=\"id\") column=(type=char(9) update=yes name=name dbname=\"name\")
+    webservice=(wsdl=\"$wsdl\" method=\"items\") insert.type=WS insert.webservice=(wsdl=\"$wsdl\" method=\"change\")
+    insert.arguments=((\"id\", COLUMN=(\"id\", NEW, IN)), (\"name\", COLUMN=(\"name\", NEW, IN)), (\"before\", COLUMN=(\"name\", NEW, IN))))" >things.srf
+printf 'name,id\nCup,1\nPot,2\nbad,3\nJug,4\n' >things.csv
+check "an import that stops half way into a service says how far it came" refuses 'only the first 2 of 4 rows are saved.*No such name' \
+    env no_proxy='*' "$rowframe" things.srf --import things.csv --update
+kill $server
+
+check "a number is an argument for texts, too" prints '^97$' "$rowframe" --db sales.db --arg 2026 --arg 2 \
+    --select "select count(*) as n from sales where strftime('%Y', sold) = :year and quantity * 2 > :pieces - 2"
+check "also for one that has a name" prints $'^2026\t97$' "$rowframe" --db sales.db --arg 2026 \
+    --select "select substr(sold, 1, 4) as y, count(*) as n from sales group by 1 having y = :year"
+sed 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE id in (:ids)" arguments=(("ids", numberlist))/' "$report" >listed.srf
+check "a list as argument" bash -c "[ \$($rowframe listed.srf --db sales.db --arg '1001, 1002' | wc -l) = 3 ]"
+check "a list with something that is no number" refuses 'rgument 1' "$rowframe" listed.srf --db sales.db --arg '1001, x1002'
+
 sed 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE sold >= :since" arguments=(("since", date))/' "$report" >since.srf
 check "an argument" bash -c "[ \"\$($rowframe since.srf --db=sales.db --arg=2026-11-01 | sed 1d | cut -f5 | cut -c1-7 | uniq)\" = 2026-11 ]"
 check "an argument is missing" refuses "takes --arg <since>" "$rowframe" since.srf --db sales.db

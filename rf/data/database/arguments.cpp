@@ -78,16 +78,15 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
     for (size_t i = 0; i < std::min(texts.size(), declared.size()); ++i) {
         const RFValueType type = declared[i].type;
         RFRetrieveValue& value = list.emplace_back(RFRetrieveValue{type, declared[i].isArray, {}});
-        if (value.isArray) {
-            value.values = rfParseArrayArgument(texts[i].value_or(u""), type);
-            continue;
+        for (const std::optional<std::u16string>& text :
+             value.isArray ? rfSplitArrayArgument(texts[i].value_or(u""), type) : std::vector{texts[i]}) {
+            const std::optional<RFValue> read = text ? readArgument(*text, type) : RFValue(RFValueView(type));
+            if (!read) {
+                rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
+                return std::nullopt;
+            }
+            value.values.push_back(*read);
         }
-        const std::optional<RFValue> read = texts[i] ? readArgument(*texts[i], type) : RFValue(RFValueView(type));
-        if (!read) {
-            rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
-            return std::nullopt;
-        }
-        value.values.push_back(*read);
     }
     return list;
 }

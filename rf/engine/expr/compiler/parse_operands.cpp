@@ -108,8 +108,16 @@ RFExprParser::Node RFExprParser::parseLiteral() {
         return node;
     }
     for (auto tokenClass : {ShrTokenClass::integer, ShrTokenClass::real})
-        if (auto text = scanner.next(tokenClass))
-            return literal(kNumberLiteral, RFValueView::ofNumber(rfReadNumber(*text).value_or(kNullNumber)));
+        if (auto text = scanner.next(tokenClass)) {
+            // Whole numbers from here on have neighbours that are the same as numbers: a key must not find theirs.
+            constexpr double kFirstWithTwin = 0x1p53;
+            const double number = rfReadNumber(*text).value_or(kNullNumber);
+            const RFDecimal decimal = tokenClass == ShrTokenClass::integer && number >= kFirstWithTwin
+                                          ? RFDecimal::fromText(*text)
+                                          : RFDecimal::null();
+            return decimal.isNull() ? literal(kNumberLiteral, RFValueView::ofNumber(number))
+                                    : literal(kDecimalLiteral, RFValueView::ofDecimal(decimal));
+        }
     if (auto text = scanner.next(ShrTokenClass::decimal))
         return literal(kDecimalLiteral, RFValueView::ofDecimal(RFDecimal::fromText(text->substr(0, text->size() - 1))));
     if (auto text = scanner.next(ShrTokenClass::date))

@@ -304,10 +304,12 @@ RFExprParser::Node RFExprParser::parseLike(Node subject) {
 
 namespace {
 
-// IN and BETWEEN have one row for each type; the first value in the brackets decides.
-const RFExprOperation* formFor(std::u16string_view name, const RFExprNode& deciding) {
+// IN and BETWEEN have one row for each type; the first value in the brackets decides, but one decimal keeps all exact.
+const RFExprOperation* formFor(std::u16string_view name, std::span<const std::unique_ptr<RFExprNode>> values) {
+    const auto isDecimal = [](const auto& value) { return value->type == RFExprType::decimal; };
+    const RFExprType deciding = std::ranges::any_of(values, isDecimal) ? RFExprType::decimal : values.front()->type;
     for (const RFExprOperation* row : rfExprFindOperator(name))
-        if (rfExprAccepts(row->operands[0], deciding.type))
+        if (rfExprAccepts(row->operands[0], deciding))
             return row;
     return nullptr;
 }
@@ -331,7 +333,7 @@ RFExprParser::Node RFExprParser::parseIn(Node tested) {
     if (hasFailed())
         return nullptr;
 
-    const RFExprOperation* form = formFor(u"in", *operands[1]);
+    const RFExprOperation* form = formFor(u"in", std::span(operands).subspan(1));
     bool fit = std::ranges::all_of(operands, [&](const Node& o) { return fitTogether(o->type, operands[1]->type); });
     if (!form || !fit) {
         fail(RFExprError::notValid);
@@ -351,7 +353,7 @@ RFExprParser::Node RFExprParser::parseBetween(Node tested) {
     if (hasFailed())
         return nullptr;
 
-    const RFExprOperation* form = formFor(u"between", *operands[1]);
+    const RFExprOperation* form = formFor(u"between", std::span(operands).subspan(1));
     bool fit = std::ranges::all_of(operands, [&](const Node& o) { return fitTogether(o->type, operands[1]->type); });
     if (!form || !fit) {
         fail(RFExprError::notValid);
