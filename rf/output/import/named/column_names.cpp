@@ -1,6 +1,7 @@
 #include "rf/output/import/named/column_names.h"
 
 #include "rf/engine/definition/bands/band.h"
+#include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/text.h"
@@ -8,6 +9,7 @@
 #include "rf/output/import/import.h"
 #include "rf/output/saveas/data_renderer.h"
 #include "runtime/export/dbase_format.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 #include "runtime/xml/characters.h"
 
@@ -35,19 +37,36 @@ std::u16string headingOf(const RFRowframe& report, const RFColumnDef& column) {
     return {};
 }
 
-// Names that are alike in their first letters get numbers. These say which is which only where all of them are there.
-std::vector<std::u16string> namesInDbase(const std::vector<std::u16string>& names,
+// Names that become alike get numbers: in dBASE those with the same first letters, in a report those that differ only
+// in signs. The numbers say which is which only where the file has all of them.
+std::vector<std::u16string> certainNames(const std::vector<std::u16string>& numbered,
+                                         const std::vector<std::u16string>& alike,
                                          std::span<const std::u16string> fields) {
-    std::vector<std::u16string> cut, numbered = dbase::fieldNames(names);
+    std::vector<std::u16string> certain = numbered;
+    const auto isThere = [&](const std::u16string& name) {
+        return std::ranges::any_of(fields, [&](const auto& field) { return ShrEqualsIgnoringCase(field, name); });
+    };
+    for (size_t i = 0; i < numbered.size(); ++i)
+        for (size_t other = 0; other < numbered.size(); ++other)
+            if (other != i && alike[i] == alike[other] && !(isThere(numbered[i]) && isThere(numbered[other])))
+                certain[i] = alike[i];
+    return certain;
+}
+
+// What a report calls a column of the name, before it gets a number.
+std::u16string plainNameOf(const RFColumnDef& column, const std::u16string& saved) {
+    const std::u16string plain = rfGenTableName({.name = saved, .isWhole = true});
+    const std::u16string_view name = column.name;
+    const bool isNumbered =
+        name.starts_with(plain + u"_") && std::ranges::all_of(name.substr(plain.size() + 1), ShrIsDigit);
+    return isNumbered ? plain : column.name;
+}
+
+std::vector<std::u16string> cutNames(const std::vector<std::u16string>& names) {
+    std::vector<std::u16string> cut;
     for (const std::u16string& name : names)
         cut.push_back(dbase::fieldNames({name}).front());
-    const auto isThere = [&](size_t column) { return std::ranges::count(fields, numbered[column]) > 0; };
-    std::vector<std::u16string> certain = numbered;
-    for (size_t i = 0; i < names.size(); ++i)
-        for (size_t other = 0; other < names.size(); ++other)
-            if (cut[i] == cut[other] && !isThere(other))
-                certain[i] = cut[i];
-    return certain;
+    return cut;
 }
 
 } // namespace
@@ -55,31 +74,33 @@ std::vector<std::u16string> namesInDbase(const std::vector<std::u16string>& name
 std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat format,
                                             std::span<const std::u16string> fields) {
     const RFColumnTable& table = *report.instance.columns;
-    std::vector<RFColumnNames> names(table.columns.size());
     std::vector<int> filled;
-    std::vector<std::u16string> saved;
+    std::vector<std::u16string> saved, own, plain;
     for (int number = 1; number < table.count(); ++number) {
         const RFColumnDef& column = table.columns[size_t(number)];
         if (!rfIsImportable(column))
             continue;
         filled.push_back(number);
         saved.push_back(rfSavedName(column, number));
-        names[size_t(number)] = {saved.back(), column.name, column.databaseAlias, headingOf(report, column)};
-        if (format == RFFileFormat::xml || format == RFFileFormat::json) // they name columns as the report does
-            std::swap(names[size_t(number)][0], names[size_t(number)][1]);
+        own.push_back(column.name);
+        plain.push_back(plainNameOf(column, saved.back()));
     }
-    if (format == RFFileFormat::xml)
-        for (RFColumnNames& all : names)
-            for (std::u16string& name : all)
-                name = name.empty() ? name : ShrXmlName(name);
-    if (format != RFFileFormat::dbase)
-        return names;
-    const std::vector<std::u16string> certain = namesInDbase(saved, fields);
+    own = certainNames(own, plain, fields);
+    if (format == RFFileFormat::dbase)
+        saved = certainNames(dbase::fieldNames(saved), cutNames(saved), fields);
+
+    std::vector<RFColumnNames> names(table.columns.size());
     for (size_t i = 0; i < filled.size(); ++i) {
+        const RFColumnDef& column = table.columns[size_t(filled[i])];
         RFColumnNames& all = names[size_t(filled[i])];
+        all = {saved[i], own[i], column.databaseAlias, headingOf(report, column)};
+        if (format == RFFileFormat::xml || format == RFFileFormat::json) // they name columns as the report does
+            std::swap(all[0], all[1]);
         for (std::u16string& name : all)
-            name = name.empty() ? name : dbase::fieldNames({name}).front();
-        all.front() = certain[i];
+            if (!name.empty() && format == RFFileFormat::xml)
+                name = ShrXmlName(name);
+            else if (!name.empty() && format == RFFileFormat::dbase)
+                name = dbase::fieldNames({name}).front();
     }
     return names;
 }
