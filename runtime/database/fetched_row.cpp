@@ -199,7 +199,8 @@ bool ShrDbFetchedRow::putText(size_t column, std::string_view utf8) {
     if (view.type == RFValueType::blob)
         return putBytes(column, utf8);
     if (rfIsDateTime(view.type)) {
-        if (utf8 == "0000-00-00") // MariaDB's date of no day, and what a driver makes of PostgreSQL's infinity
+        if (utf8.starts_with(
+                "0000-00-00")) // MariaDB's date of no day, and what a driver makes of PostgreSQL's infinity
             return !m_wanted[column].isKey && putNull(column);
         if (const auto moment = readStoredDateTime(utf8))
             return putDateTime(column, *moment);

@@ -514,7 +514,8 @@ bool OdbcStatement::read(size_t column) {
         return readLong(column, SQL_C_CHAR, m_bytes, isNull) &&
                (isNull ? m_row.putNull(column) : m_row.putText(column, std::string_view(m_bytes)));
     case ShrDbForm::moment: {
-        if (isTextWanted)
+        // MariaDB's driver calls the date of no day null, which is another key.
+        if (isTextWanted || (m_row.wanted(column).isKey && m_speaksUtf8))
             break;
         SQL_TIMESTAMP_STRUCT value = {};
         if (!check(SQLGetData(m_handle, number, SQL_C_TYPE_TIMESTAMP, &value, sizeof value, &length)))

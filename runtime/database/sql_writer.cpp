@@ -85,7 +85,10 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 3, if(is_nullable = 'NO', 2, "
             u"1)) from information_schema.columns where table_name = {'table'} and table_schema = "
             u"coalesce(nullif({'schema'}, ''), database()) and (extra <> '' or coalesce(column_default, 'NULL') <> "
-            u"'NULL') union all select null, 4 from (select concat('''', replace(current_user(), '@', '''@'''), '''') "
+            u"'NULL') union all select column_name, 5 from information_schema.columns where data_type in ('enum', "
+            u"'set', 'year', 'uuid', 'inet4', 'inet6') and table_name = {'table'} and table_schema = "
+            u"coalesce(nullif({'schema'}, ''), database()) union all select null, 4 from (select concat('''', "
+            u"replace(current_user(), '@', '''@'''), '''') "
             u"as me) one where exists (select 1 from information_schema.triggers where event_object_table = {'table'} "
             u"and event_object_schema = coalesce(nullif({'schema'}, ''), database())) or exists (select 1 from "
             u"information_schema.views where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
@@ -167,7 +170,10 @@ constexpr Dialect kDialects[] = {
          u"select attname, case when to_jsonb(a)->>'attgenerated' <> '' then 3 when attnotnull or typnotnull then 2 "
          u"else 1 end from pg_attribute a join pg_type t on t.oid = atttypid where attrelid = to_regclass({'table "
          u"name'}) and attnum > 0 and (atthasdef or to_jsonb(a)->>'attidentity' <> '' or typdefault is not null) union "
-         u"all select null, case when triggers then 4 else 3 end from (select relkind <> 'r' or relhasrules as others, "
+         u"all select attname, 5 from pg_attribute join pg_type t on t.oid = atttypid where attrelid = "
+         u"to_regclass({'table name'}) and attnum > 0 and typcategory not in ('S', 'N', 'D', 'B', 'E') and typname <> "
+         u"'bytea' union all select null, case when triggers then 4 else 3 end from (select relkind <> 'r' or "
+         u"relhasrules as others, "
          u"exists (select 1 from pg_trigger where tgrelid = c.oid and not tgisinternal) as triggers from pg_class c "
          u"where oid = to_regclass({'table name'})) told where others or triggers",
      // As JSON: servers before 12 have no such field.

@@ -75,7 +75,7 @@ struct ShrSqlDialect {
     std::u16string_view lastingQuery = {};    // a row when the table takes no change back
     // Columns that the database fills in when an INSERT leaves them out (1), also because they can hold no null (2), or
     // with every change (3). Without a name: any column with every change (3), and also keys that an
-    // INSERT wrote (4).
+    // INSERT wrote (4). Besides, columns whose values the database spells in its own way (5).
     std::u16string_view filledColumnsQuery = {};
     // By column: its name, its type, the length of its texts and its digits behind the point (null: without a limit),
     // and 1 where nobody but the database can write.

@@ -5,6 +5,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/store/row_identity.h"
 
 #include <algorithm>
 
@@ -39,7 +40,7 @@ int columnToMend(const RFColumnTable& table, const RFRow& row, std::u16string_vi
 std::u16string keyOf(const RFColumnTable& table, const RFDataBuffer& rows, int index) {
     std::u16string text;
     for (int column = 1; column < table.count(); ++column)
-        if (table.columns[size_t(column)].flags.has(RFColumnFlag::key))
+        if (rfIsKey(table.columns[size_t(column)]))
             text += (text.empty() ? u"" : u", ") + table.columns[size_t(column)].name + u" " +
                     rows.item(index, column, true).asText();
     return text;

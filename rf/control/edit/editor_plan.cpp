@@ -3,6 +3,7 @@
 #include "rf/control/page_view_3d.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/rich_content.h"
@@ -183,7 +184,8 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     const int alignment = rfInstanceEvalInteger(instance, row, column.alignment);
     const bool changesSides = rfIsMirrored(instance) && alignment < 2;
     plan.look.alignment = plan.look.isRightToLeft ? 1 : changesSides ? 1 - alignment : alignment;
-    plan.look.limit = std::max<int>(0, column.limit);
+    if (column.limit > 0) // a text that is longer already can be corrected
+        plan.look.limit = std::max(int(column.limit), int(rfInstanceGetEditText(instance, row, column).size()));
     plan.takesEnter = holdsSeveralLines(instance, column, row);
     planColors(plan.look, instance, column, row);
     if (const auto place = rfIsInputField(column) ? rfInputFieldPlace(instance, column, row) : std::nullopt)

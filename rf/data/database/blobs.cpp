@@ -13,7 +13,6 @@
 namespace {
 
 constexpr int kMessageBlobWithoutRow = 32;
-constexpr size_t kMostStatements = 64;
 
 bool beginsName(char16_t c) {
     return ((c | 0x20) >= u'a' && (c | 0x20) <= u'z') || c >= 128;
@@ -41,7 +40,7 @@ std::u16string asOneName(const ShrSqlWriter& writer, std::u16string_view name) {
 } // namespace
 
 RFBlobStatements::RFBlobStatements(RFRowframe& report, CVTransaction& transaction)
-    : m_instance(report.instance), m_transaction(transaction) {
+    : m_instance(report.instance), m_transaction(transaction), m_runner(transaction) {
     for (const RFGob* object : rfBlobObjects(report))
         m_sources.push_back(*rfBlobSourceOf(*object));
 }
@@ -83,23 +82,16 @@ RFBlobStatements::ExpandKeyClause(const RFBlobSource& source, const RFDataBuffer
     return condition;
 }
 
-ShrDbStatement* RFBlobStatements::statementFor(const std::u16string& sql) {
-    if (m_statements.size() >= kMostStatements)
-        m_statements.clear();
-    std::unique_ptr<ShrDbStatement>& statement = m_statements[sql];
-    if (!statement && !(statement = ShrDbPrepare(m_transaction, sql)))
-        fail(m_transaction.status, m_transaction.errorText);
-    return statement.get();
-}
-
 std::optional<RFKeptBytes> RFBlobStatements::select(const RFBlobSource& source, const std::u16string& column,
                                                     const RFDataBuffer& rows, int row, bool original) {
     const std::optional<Condition> condition = ExpandKeyClause(source, rows, row, original);
     const std::u16string head = column + u" FROM " + m_transaction.connection->writer().name(source.table) + u" WHERE ";
     failedStatement = u"SELECTBLOB " + head + (condition ? condition->shown : source.keyClause);
-    ShrDbStatement* statement = condition ? statementFor(u"SELECT " + head + condition->sql) : nullptr;
-    if (!statement)
+    if (!condition)
         return std::nullopt;
+    ShrDbStatement* const statement = m_runner.prepare(u"SELECT " + head + condition->sql);
+    if (!statement)
+        return fail(m_transaction.status, m_transaction.errorText), std::nullopt;
     constexpr ShrDbWanted kWanted[] = {{RFValueType::blob}};
     statement->fetchAs(kWanted);
     std::optional<RFKeptBytes> bytes;
@@ -182,9 +174,10 @@ bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell
     const std::optional<std::string> bytes = cell.content.read();
     if (!bytes)
         return fail(-1, u"The temporary file of the blob cannot be read.");
-    ShrDbStatement* statement = statementFor(u"UPDATE " + table + u" SET " + column + u" = ? WHERE " + condition->sql);
+    ShrDbStatement* const statement =
+        m_runner.prepare(u"UPDATE " + table + u" SET " + column + u" = ? WHERE " + condition->sql);
     if (!statement)
-        return false;
+        return fail(m_transaction.status, m_transaction.errorText);
     const std::u16string digits = ShrHexFromBytes(*bytes);
     condition->values.insert(condition->values.begin(), {RFValueView::ofText(digits), true});
     if (!statement->executeFully(condition->values))

@@ -2,11 +2,8 @@
 // shows it. The row's items are bound to the clause, never written into it.
 #pragma once
 
+#include "rf/data/database/statement_runner.h"
 #include "rf/engine/objects/blob_source.h"
-#include "rf/engine/rows/store/column_table.h"
-#include "runtime/database/transaction.h"
-
-#include <unordered_map>
 
 // The outcome says why a call failed.
 class RFBlobStatements : public ShrDbOutcome {
@@ -38,11 +35,10 @@ private:
                                       int row, bool original = false);
     bool isAsBefore(const RFBlobSource&, const RFBlobCell&, const RFDataBuffer& rows, int row, bool original);
     bool update(const RFBlobSource&, const RFBlobCell&, const RFDataBuffer& rows, int row);
-    ShrDbStatement* statementFor(const std::u16string& sql);
     std::u16string nameOf(int column) const;
 
     RFInstance& m_instance;
     CVTransaction& m_transaction;
     std::vector<RFBlobSource> m_sources; // copies: a host may destroy the objects between two rows
-    std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
+    RFStatementRunner m_runner;
 };

@@ -10,6 +10,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/row_identity.h"
 #include "runtime/database/sql_writer.h"
 
 #include <algorithm>
@@ -32,10 +33,6 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
     return numbers;
 }
 
-bool isKey(const RFColumnDef& column) {
-    return column.flags.has(RFColumnFlag::key) && !column.isDeleted() && !column.compute;
-}
-
 // When clocks are put back an hour comes twice, and the key may lead to the row of the other hour.
 bool mayMeanAnother(RFStoredColumns& stored, CVTransaction& transaction, int key, const RFValueView& value) {
     const std::u16string_view query = stored.repeatedTimeQuery(key, value);
@@ -48,34 +45,23 @@ bool mayMeanAnother(RFStoredColumns& stored, CVTransaction& transaction, int key
 
 // The row is found by the key that it was retrieved with. Nothing when the key cannot be written, or is not sure.
 std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransaction& transaction,
-                                          const std::vector<int>& numbers, int row, bool isByMeaning) {
-    const ShrSqlWriter& writer = transaction.connection->writer();
+                                          const std::vector<int>& numbers, int row, RFStoredColumns::Match match) {
     const RFColumnTable& table = *rowframe.instance.columns;
-    std::u16string sql = u"SELECT ";
-    for (int number : numbers)
-        sql.append(number == numbers.front() ? u"" : u", ").append(writer.lastName(table.columns[number].databaseName));
-    sql += u" FROM " + writer.name(rowframe.table->updateTable) + u" WHERE ";
-    const size_t begin = sql.size();
+    const std::vector<int> keys = RFRowIdentity(table).keys;
+    if (keys.empty() || numbers.empty())
+        return std::nullopt;
     RFStoredColumns stored(rowframe, transaction);
-    for (int number = 1; number < table.count(); ++number) {
-        const RFColumnDef& column = table.columns[number];
-        if (!isKey(column))
-            continue;
-        sql += sql.size() == begin ? u"" : u" AND ";
-        const RFValueView value = table.primary.item(row, number, true);
-        if (value.isNull()) {
-            sql += writer.lastName(column.databaseName) + u" IS NULL";
-            continue;
-        }
-        if (mayMeanAnother(stored, transaction, number, value))
+    std::u16string sql = u"SELECT ";
+    for (const int number : numbers)
+        sql.append(number == numbers.front() ? u"" : u", ").append(stored.name(number));
+    sql += u" FROM " + stored.table;
+    for (const int key : keys) {
+        const RFValueView value = table.primary.item(row, key, true);
+        sql += key == keys.front() ? u" WHERE " : u" AND ";
+        if (mayMeanAnother(stored, transaction, key, value) || !stored.appendCondition(sql, key, value, match, nullptr))
             return std::nullopt;
-        const auto [open, close] = stored.castFor(number, value, isByMeaning);
-        sql.append(open).append(writer.lastName(column.databaseName)).append(close).append(u" = ").append(open);
-        if (!stored.append(sql, number, stored.bindFor(number, value)))
-            return std::nullopt;
-        sql += close;
     }
-    return sql.size() == begin || numbers.empty() ? std::nullopt : std::optional(std::move(sql));
+    return sql;
 }
 
 class Reselect {
@@ -90,7 +76,7 @@ public:
         if (!m_context)
             return kFailed;
         std::vector<int> numbers = reselectedColumns(m_table);
-        const auto ours = buildSelect(m_rowframe, *m_context, numbers, m_row, false);
+        const auto ours = buildSelect(m_rowframe, *m_context, numbers, m_row, RFStoredColumns::Match::exact);
         if (!ours)
             return kFailed;
         m_sql = *ours;
@@ -142,16 +128,14 @@ private:
     std::unique_ptr<ShrDbStatement> findByMeaning(std::vector<int> numbers) {
         const auto mayBeNear = [&](int number) {
             const RFColumnDef& column = m_table.columns[number];
-            return isKey(column) && RFStoredColumns::isApproximate(column.type);
+            return rfIsKey(column) && RFStoredColumns::isApproximate(column.type);
         };
         for (int number = 1; number < m_table.count(); ++number) {
             if (mayBeNear(number) && std::ranges::count(numbers, number) == 0)
                 numbers.push_back(number);
         }
-        std::vector<ShrDbWanted> wanted;
-        for (const int number : numbers)
-            wanted.push_back(rfWantedFor(m_table.columns[number]));
-        const auto select = buildSelect(m_rowframe, *m_context, numbers, m_row, true);
+        const std::vector<ShrDbWanted> wanted = rfWantedFor(m_table, numbers);
+        const auto select = buildSelect(m_rowframe, *m_context, numbers, m_row, RFStoredColumns::Match::byMeaning);
         auto statement = select ? ShrDbPrepare(*m_context, *select) : nullptr;
         if (!statement)
             return nullptr;
@@ -196,7 +180,7 @@ void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueVie
     std::vector<std::pair<int, RFValue>> keys;
     for (int number = 1; number < m_table.count(); ++number) {
         const bool isRead = std::find(numbers.begin(), numbers.end(), number) != numbers.end();
-        if (m_table.columns[number].flags.has(RFColumnFlag::key) && row.hasOriginal(number) && !isRead)
+        if (rfIsKey(m_table.columns[number]) && row.hasOriginal(number) && !isRead)
             keys.emplace_back(number, m_table.primary.item(m_row, number, true));
     }
     m_table.primary.SetRowStatus(m_row, RFRowStatus::notModified);

@@ -175,6 +175,13 @@ ShrDbWanted rfWantedFor(const RFColumnDef& column) {
     return {column.type, column.scale, column.flags.has(RFColumnFlag::key)};
 }
 
+std::vector<ShrDbWanted> rfWantedFor(const RFColumnTable& table, const std::vector<int>& columns) {
+    std::vector<ShrDbWanted> wanted;
+    for (const int column : columns)
+        wanted.push_back(rfWantedFor(table.columns[size_t(column)]));
+    return wanted;
+}
+
 RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
     : m_rowframe(rowframe), m_table(rowframe.table.get()), m_ownColumns(rowframe.instance.columns.get()),
       m_columns(rowframe.instance.columns.get()), m_tellsEveryRow(tellsEveryRow) {}
@@ -282,12 +289,18 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
     m_targets = match->targets;
     if (!m_source)
         warnOfOtherColumns(m_rowframe.instance, result, *match);
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    std::vector<int>& ofTable = m_rowframe.instance.states.of<RFColumnsOfTable>().numbers;
+    ofTable.clear();
     std::vector<ShrDbWanted> wanted(result.size());
     for (size_t i = 0; i < result.size(); ++i) {
         if (m_targets[i] == 0)
             continue;
         RFColumnDef& column = m_columns->columns[m_targets[i]];
         wanted[i] = rfWantedFor(column);
+        if (!result[i].table.empty() && writer.isNameOf(m_table->updateTable, result[i].table) &&
+            writer.isNameOf(column.databaseName, result[i].name))
+            ofTable.push_back(m_targets[i]);
         if (result[i].type == ShrDbType::longText)
             column.flags.set(RFColumnFlag::notInWhere);
     }

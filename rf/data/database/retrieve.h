@@ -21,7 +21,13 @@ struct RFColumnMatch {
 std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
                                             const ShrDbConnection& connection);
 ShrDbWanted rfWantedFor(const RFColumnDef& column);
+std::vector<ShrDbWanted> rfWantedFor(const RFColumnTable& table, const std::vector<int>& columns);
 bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection);
+
+// Columns that the last retrieve took from the table that is updated, under the names that they have there.
+struct RFColumnsOfTable {
+    std::vector<int> numbers;
+};
 
 class RFRetrieveDbi final : public RFRetrieveBase {
 public:

@@ -3,14 +3,27 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
-#include "runtime/database/sql_writer.h"
 
 RFStoredColumns::RFStoredColumns(const RFRowframe& rowframe, CVTransaction& transaction)
-    : m_columns(*rowframe.instance.columns), m_table(rowframe.table->updateTable), m_transaction(transaction) {}
+    : RFStoredColumns(rowframe, transaction.connection->writer(), &transaction) {}
+
+RFStoredColumns::RFStoredColumns(const RFRowframe& rowframe, const ShrSqlWriter& writer, Known known)
+    : RFStoredColumns(rowframe, writer, nullptr) {
+    m_known = std::move(known);
+    m_known.targets.resize(m_names.size());
+    m_known.fillings.resize(m_names.size());
+}
+
+RFStoredColumns::RFStoredColumns(const RFRowframe& rowframe, const ShrSqlWriter& writer, CVTransaction* transaction)
+    : writer(writer), table(writer.name(rowframe.table->updateTable)), m_columns(*rowframe.instance.columns),
+      m_tableName(rowframe.table->updateTable), m_transaction(transaction) {
+    for (const RFColumnDef& column : m_columns.columns)
+        m_names.push_back(writer.lastName(column.databaseName));
+}
 
 const ShrDbTarget& RFStoredColumns::operator[](int column) {
-    if (!m_targets.empty())
-        return m_targets[size_t(column)];
+    if (!m_known.targets.empty())
+        return m_known.targets[size_t(column)];
     std::vector<int> numbers;
     std::vector<std::u16string_view> names;
     for (int number = 1; number < m_columns.count(); ++number) {
@@ -20,76 +33,128 @@ const ShrDbTarget& RFStoredColumns::operator[](int column) {
         numbers.push_back(number);
         names.push_back(definition.databaseName);
     }
-    const std::vector<ShrDbTarget> targets = ShrDbDescribeTargets(m_transaction, m_table, names);
-    m_targets.resize(size_t(m_columns.count()));
+    const std::vector<ShrDbTarget> targets = ShrDbDescribeTargets(*m_transaction, m_tableName, names);
+    m_known.targets.resize(m_names.size());
     for (size_t i = 0; i < numbers.size(); ++i)
-        m_targets[size_t(numbers[i])] = targets[i];
-    return m_targets[size_t(column)];
+        m_known.targets[size_t(numbers[i])] = targets[i];
+    return m_known.targets[size_t(column)];
 }
 
 // A database that does not tell may do anything.
-void RFStoredColumns::findFillings() {
-    if (!m_fillings.empty())
-        return;
-    m_fillings.resize(size_t(m_columns.count()));
-    const ShrSqlWriter& writer = m_transaction.connection->writer();
+RFStoredColumns::Known& RFStoredColumns::known() {
+    if (!m_known.fillings.empty())
+        return m_known;
+    m_known.fillings.resize(m_names.size());
     const std::u16string_view query = writer.dialect().filledColumnsQuery;
-    const auto statement = query.empty() ? nullptr : ShrDbPrepare(m_transaction, writer.fill(query, m_table));
-    m_hasTriggers = !statement || !statement->execute({});
-    if (m_hasTriggers)
-        return;
+    const auto statement = query.empty() ? nullptr : ShrDbPrepare(*m_transaction, writer.fill(query, m_tableName));
+    m_known.hasTriggers = !statement || !statement->execute({});
+    if (m_known.hasTriggers)
+        return m_known;
     constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::longInteger}};
     statement->fetchAs(kWanted);
     while (statement->fetch()) {
         const std::span<const RFValueView> row = statement->row();
+        const int32_t kind = row[1].longInteger;
         if (row[0].isNull()) {
-            m_hasTriggers = true;
-            m_mayChangeKeys |= row[1].longInteger == kKeysToo;
+            m_known.hasTriggers = true;
+            m_known.mayChangeKeys |= kind == kKeysToo;
             continue;
         }
-        const auto filling = Filling(row[1].longInteger);
-        if (filling == Filling::always)
+        if (kind == int(Filling::always))
             m_refreshed.emplace_back(row[0].text);
-        for (int number = 1; number < m_columns.count(); ++number)
-            if (m_columns.columns[number].isFetched() &&
-                writer.isNameOf(m_columns.columns[number].databaseName, row[0].text))
-                m_fillings[size_t(number)] = filling;
+        for (int number = 1; number < m_columns.count(); ++number) {
+            if (!m_columns.columns[number].isFetched() ||
+                !writer.isNameOf(m_columns.columns[number].databaseName, row[0].text))
+                continue;
+            if (kind == kRespelled)
+                m_known.respelled.push_back(number);
+            else
+                m_known.fillings[size_t(number)] = Filling(kind);
+        }
     }
-}
-
-RFStoredColumns::Filling RFStoredColumns::fillingOf(int column) {
-    findFillings();
-    return m_fillings[size_t(column)];
+    return m_known;
 }
 
 bool RFStoredColumns::isRefreshed(const std::u16string& storedName) {
-    findFillings();
+    known();
     return std::ranges::count(m_refreshed, storedName) > 0;
 }
 
-bool RFStoredColumns::mayChangeKeys() {
-    findFillings();
-    return m_mayChangeKeys;
-}
-
-bool RFStoredColumns::hasTriggers() {
-    findFillings();
-    return m_hasTriggers;
+bool RFStoredColumns::isSame(int column, const RFValueView& a, const RFValueView& b) {
+    // Bytes may be typed in small letters, and without "0x".
+    if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && !a.isNull() && !b.isNull())
+        return ShrBytesFromHex(a.text) == ShrBytesFromHex(b.text);
+    if (!rfIsText(a.type) || a.isNull() || b.isNull())
+        return rfCompareValues(a, b) == 0;
+    const auto unpadded = [](std::u16string_view text) { return text.substr(0, text.find_last_not_of(u' ') + 1); };
+    return a.text == b.text || (unpadded(a.text) == unpadded(b.text) && (*this)[column].oddity == ShrDbOddity::padded);
 }
 
 bool RFStoredColumns::isApproximate(RFValueType type) {
     return !rfIsText(type) && type != RFValueType::longInteger && type != RFValueType::unsignedLong;
 }
 
-RFStoredColumns::Cast RFStoredColumns::castFor(int column, const RFValueView& value, bool isByMeaning) {
+std::u16string_view RFStoredColumns::repeatedTimeQuery(int column, const RFValueView& value) {
+    const std::u16string_view query = writer.dialect().repeatedTimeQuery;
+    const bool isMoment = !query.empty() && value.type == RFValueType::datetime && !value.isNull();
+    return isMoment && (*this)[column].oddity == ShrDbOddity::followsClocks ? query : std::u16string_view();
+}
+
+ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral) {
+    using Flags = ShrSqlDialect::Flags;
+    const RFColumnDef& definition = m_columns.columns[column];
+    // The version of a row may be made of bytes.
+    const bool isVersion =
+        definition.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x");
+    ShrDbBind bind = {value, definition.flags.has(RFColumnFlag::binaryHex) || isVersion};
+    bind.isText = ShrDbMayBeRounded(value) && ShrDbTakesAsText((*this)[column], value);
+
+    const Flags flags = writer.dialect().flags;
+    const bool mindsFlags = flags == Flags::bytes || (flags == Flags::texts && isLiteral);
+    if (!mindsFlags || !rfIsNumeric(value.type) || !(value.isNull() || value.asNumber() == 0 || value.asNumber() == 1))
+        return bind;
+    const ShrDbTarget& stored = (*this)[column];
+    if (stored.oddity == ShrDbOddity::bit && !isCompared)
+        return {value.isNull() ? RFValueView(RFValueType::string)
+                               : RFValueView::ofText(value.asNumber() == 1 ? u"01" : u"00"),
+                true};
+    // As a text, 0 is the year 2000 to MariaDB. Any other number may be written so, too.
+    const bool mayBeYear = flags == Flags::bytes && !isLiteral && stored.oddity == ShrDbOddity::none;
+    if (mayBeYear && stored.type == ShrDbType::number && !value.isNull() && value.asNumber() == 0)
+        return {RFValueView::ofText(u"0000")};
+    bind.isText |= stored.oddity == ShrDbOddity::flag;
+    return bind;
+}
+
+bool RFStoredColumns::append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values) {
+    const bool isMoney = !m_known.targets.empty() && m_known.targets[size_t(column)].oddity == ShrDbOddity::money &&
+                         ShrDbMayBeRounded(bind.value);
+    sql += isMoney ? u"cast(cast(" : u"";
+    const bool isWritten = values || writer.appendLiteral(sql, bind);
+    if (values) {
+        sql += u'?';
+        values->push_back(bind);
+    }
+    sql += isMoney ? u" as numeric) as money)" : u"";
+    return isWritten;
+}
+
+bool RFStoredColumns::appendValue(std::u16string& sql, int column, const RFValueView& value,
+                                  std::vector<ShrDbBind>* values) {
+    return append(sql, column, bindFor(column, value, false, !values), values);
+}
+
+// What has to stand around the column and around the value.
+std::pair<std::u16string_view, std::u16string_view> RFStoredColumns::castFor(int column, const RFValueView& value,
+                                                                             Match match) {
+    const ShrSqlDialect& dialect = writer.dialect();
     if (m_columns.columns[column].flags.has(RFColumnFlag::binaryHex) && (*this)[column].oddity == ShrDbOddity::bitField)
         return {u"cast(", u" as binary)"};
-    if (value.type == RFValueType::string && m_transaction.connection->writer().dialect().lacksEquality &&
+    if (value.type == RFValueType::string && dialect.lacksEquality &&
         (*this)[column].oddity == ShrDbOddity::withoutEquality)
         return {u"cast(", u" as text)"};
-    if (!isByMeaning || !isApproximate(value.type))
+    if (match == Match::exact || !isApproximate(value.type))
         return {};
-    const ShrSqlDialect& dialect = m_transaction.connection->writer().dialect();
     if (dialect.hasPlainDates && rfIsDateTime(value.type))
         return {u"julianday(", u")"};
     const ShrDbTarget& stored = (*this)[column];
@@ -98,34 +163,15 @@ RFStoredColumns::Cast RFStoredColumns::castFor(int column, const RFValueView& va
     return {};
 }
 
-std::u16string_view RFStoredColumns::repeatedTimeQuery(int column, const RFValueView& value) {
-    const std::u16string_view query = m_transaction.connection->writer().dialect().repeatedTimeQuery;
-    const bool isMoment = !query.empty() && value.type == RFValueType::datetime && !value.isNull();
-    return isMoment && (*this)[column].oddity == ShrDbOddity::followsClocks ? query : std::u16string_view();
-}
-
-ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value) {
-    const RFColumnDef& definition = m_columns.columns[column];
-    // The version of a row may be made of bytes.
-    const bool isVersion =
-        definition.type == RFValueType::timestamp && !value.isNull() && value.text.starts_with(u"0x");
-    ShrDbBind bind = {value, definition.flags.has(RFColumnFlag::binaryHex) || isVersion};
-    bind.isText = ShrDbMayBeRounded(value) && ShrDbTakesAsText((*this)[column], value);
-    return bind;
-}
-
-bool RFStoredColumns::append(std::u16string& sql, int column, const ShrDbBind& bind,
-                             std::vector<ShrDbBind>* values) const {
-    const bool isMoney =
-        !m_targets.empty() && m_targets[size_t(column)].oddity == ShrDbOddity::money && ShrDbMayBeRounded(bind.value);
-    sql += isMoney ? u"cast(cast(" : u"";
-    bool isWritten = true;
-    if (values) {
-        sql += u'?';
-        values->push_back(bind);
-    } else {
-        isWritten = m_transaction.connection->writer().appendLiteral(sql, bind);
+bool RFStoredColumns::appendCondition(std::u16string& sql, int column, const RFValueView& value, Match match,
+                                      std::vector<ShrDbBind>* values) {
+    if (value.isNull()) {
+        sql.append(name(column)).append(u" IS NULL");
+        return true;
     }
-    sql += isMoney ? u" as numeric) as money)" : u"";
+    const auto [open, close] = castFor(column, value, match);
+    sql.append(open).append(name(column)).append(close).append(u" = ").append(open);
+    const bool isWritten = append(sql, column, bindFor(column, value, true, !values), values);
+    sql += close;
     return isWritten;
 }

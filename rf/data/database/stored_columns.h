@@ -3,51 +3,70 @@
 
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/exact_values.h"
+#include "runtime/database/sql_writer.h"
 
 class RFRowframe;
 
 class RFStoredColumns {
 public:
+    // Asks the database when something is wanted that only it knows, and then for all columns.
     RFStoredColumns(const RFRowframe& rowframe, CVTransaction& transaction);
-
-    // Asks the database once, for all columns.
-    const ShrDbTarget& operator[](int column);
 
     // When the database puts something into a column by itself: if an INSERT leaves it out, also because it can
     // hold no null, or with every change of the row. The numbers are those of ShrSqlDialect::filledColumnsQuery.
     enum class Filling : uint8_t { never = 0, whenLeftOut = 1, whenNull = 2, always = 3 };
-    Filling fillingOf(int column);
+
+    // Without a database: the table is as it is told here, by column.
+    struct Known {
+        std::vector<ShrDbTarget> targets;
+        std::vector<Filling> fillings;
+        std::vector<int> respelled; // whose values the database writes in its own way, like a set in its own order
+        bool hasTriggers = false, mayChangeKeys = false;
+    };
+    RFStoredColumns(const RFRowframe& rowframe, const ShrSqlWriter& writer, Known known);
+
+    // Copies: a host may close the connection in any event.
+    const ShrSqlWriter writer;
+    const std::u16string table;
+    const std::u16string& name(int column) const { return m_names[size_t(column)]; }
+
+    const ShrDbTarget& operator[](int column);
+    Filling fillingOf(int column) { return known().fillings[size_t(column)]; }
+    bool respells(int column) { return std::ranges::count(known().respelled, column) > 0; }
     // After a change anything may be in its row.
-    bool hasTriggers();
-    bool mayChangeKeys(); // that an INSERT wrote
+    bool hasTriggers() { return known().hasTriggers; }
+    bool mayChangeKeys() { return known().mayChangeKeys; } // that an INSERT wrote
     // Any column of the table, as the database spells it: always filled.
     bool isRefreshed(const std::u16string& storedName);
 
+    // Both are the same to the database.
+    bool isSame(int column, const RFValueView& a, const RFValueView& b);
     // A value of the type may stand in the database with more digits, or in another spelling.
     static bool isApproximate(RFValueType type);
-
-    ShrDbBind bindFor(int column, const RFValueView& value);
-    // What has to stand around a column and around the value that it is compared with. By meaning, 0.1 is also the
-    // nearest real and a date has any spelling, but no index helps.
-    struct Cast {
-        std::u16string_view open, close;
-    };
-    Cast castFor(int column, const RFValueView& value, bool isByMeaning);
     // Takes the value, and finds a row when the clocks showed it twice. Empty where that cannot be.
     std::u16string_view repeatedTimeQuery(int column, const RFValueView& value);
+
     // Appends "?" and adds the value to `values`; without these a literal. False when the database has no safe way to
-    // write that. The value is one that bindFor gave.
-    bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values = nullptr) const;
+    // write that.
+    bool appendValue(std::u16string& sql, int column, const RFValueView& value, std::vector<ShrDbBind>* values);
+    // The same with a condition: the column holds the value. By meaning, 0.1 is also the nearest real and a date has
+    // any spelling, but no index helps.
+    enum class Match : uint8_t { exact, byMeaning };
+    bool appendCondition(std::u16string& sql, int column, const RFValueView& value, Match match,
+                         std::vector<ShrDbBind>* values);
 
 private:
-    static constexpr int kKeysToo = 4;
-    void findFillings();
+    static constexpr int kKeysToo = 4, kRespelled = 5;
+    RFStoredColumns(const RFRowframe&, const ShrSqlWriter&, CVTransaction*);
+    Known& known();
+    ShrDbBind bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral);
+    bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values);
+    std::pair<std::u16string_view, std::u16string_view> castFor(int column, const RFValueView& value, Match match);
 
     const RFColumnTable& m_columns;
-    const std::u16string& m_table;
-    CVTransaction& m_transaction;
-    std::vector<ShrDbTarget> m_targets; // by column
-    std::vector<Filling> m_fillings;    // by column
+    const std::u16string m_tableName; // as the definition has it
+    CVTransaction* const m_transaction = nullptr;
+    std::vector<std::u16string> m_names;
+    Known m_known;
     std::vector<std::u16string> m_refreshed;
-    bool m_hasTriggers = false, m_mayChangeKeys = false;
 };

@@ -1,15 +1,12 @@
-// Rows that are written by procedures of the database.
-#include "rf/data/database/retrieve.h"
-#include "rf/data/database/update.h"
-#include "rf/engine/definition/rowframe.h"
-#include "rf/engine/definition/table/table.h"
+#include "rf/data/database/update_procedure.h"
+
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/kinds/compute.h"
-#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "runtime/database/procedure.h"
-#include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -33,28 +30,16 @@ RFValue textOf(const RFValue& value) {
                           : RFValue(RFValueView::ofText(value.view().asText()));
 }
 
-} // namespace
-
-std::optional<bool> RFUpdateDbi::byMethod(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
-    blame(row);
-    if (method.isDefined && method.kind == RFMethodKind::procedure)
-        return executeBatch() && callProcedure(row, method, kind);
-    if (method.isDefined || !ShrEqualsIgnoringCase(m_table.updateTable, u"Stored Procedure"))
-        return std::nullopt;
-    m_isPlainMessage = true;
-    return fail({kNoMethodError, rfLoadMessage(missingMethodMessage(kind))});
-}
-
-ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodArgument& source) {
+ShrDbProcedureArgument argumentFor(const RFUpdateWork& work, const RFUpdatedRow& row, const RFMethodArgument& source) {
     ShrDbProcedureArgument argument;
     argument.value = RFValueView(RFValueType::string);
-    const RFEvalContext context = {m_rowframe.instance, m_columns, row.index, row.buffer.GetKind()};
+    const RFEvalContext context = {work.rowframe.instance, work.columns, row.index, row.buffer.GetKind()};
     switch (source.kind) {
     case RFMethodArgumentKind::column: {
-        if (!m_columns.isColumn(source.column))
+        if (!work.columns.isColumn(source.column))
             break;
-        const RFColumnDef& column = m_columns.columns[source.column];
-        argument.value = row.buffer.item(row.index, source.column, source.version == RFValueVersion::original);
+        const RFColumnDef& column = work.columns.columns[source.column];
+        argument.value = row.value(source.column, source.version);
         argument.isHexadecimal = column.flags.has(RFColumnFlag::binaryHex);
         argument.isInput = source.direction != RFMethodDirection::out;
         argument.isOutput = source.direction != RFMethodDirection::in;
@@ -66,20 +51,20 @@ ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodAr
             argument.value = textOf(rfExprEvaluate(*source.expression, context));
         break;
     case RFMethodArgumentKind::compute: {
-        RFGob* const object = m_rowframe.FindObjectByName(ShrLower(source.valueName));
+        RFGob* const object = work.rowframe.FindObjectByName(ShrLower(source.valueName));
         if (!object || object->kind != RFObjectKind::compute)
             break;
         const auto& field = static_cast<const RFComputeGob&>(*object);
         RFShownText buffer;
         // What people see of the field, unless the row is out of sight.
         if (row.buffer.GetKind() == RFBufferKind::primary)
-            argument.value = RFValueView::ofText(field.GetText(m_rowframe.instance, row.index, buffer));
+            argument.value = RFValueView::ofText(field.GetText(work.rowframe.instance, row.index, buffer));
         else if (field.expression)
             argument.value = textOf(rfExprEvaluate(*field.expression, context));
         break;
     }
     case RFMethodArgumentKind::unused:
-        if (m_context->driver) // the classic road sends null
+        if (work.transaction.driver) // the classic road sends null
             argument.value = RFValueView::ofUnsignedLong(0);
         break;
     default:
@@ -89,44 +74,59 @@ ShrDbProcedureArgument RFUpdateDbi::argumentFor(const Row& row, const RFMethodAr
 }
 
 // A new row has none when the procedure that wrote it does not tell.
-bool RFUpdateDbi::hasKnownKey(const Row& row) const {
-    bool hasKey = false, isKnown = false;
-    for (int number = 1; number < m_columns.count(); ++number) {
-        if (!m_columns.columns[number].flags.has(RFColumnFlag::key))
-            continue;
-        hasKey = true;
-        isKnown |= !row.buffer.item(row.index, number, true).isNull();
-    }
-    return isKnown || !hasKey;
+bool hasKnownKey(const RFUpdateWork& work, const RFUpdatedRow& row) {
+    const std::vector<int>& keys = work.builder.identity.keys;
+    return keys.empty() || std::ranges::any_of(keys, [&](int key) { return !row.before(key).isNull(); });
 }
 
-bool RFUpdateDbi::callProcedure(const Row& row, const RFUpdateMethod& method, ShrDbStatementKind kind) {
-    if (m_rules.callsNothingIfUnable && m_context->connection->writer().dialect().calls == ShrSqlDialect::Calls::none)
-        return failRow(kMessageRowChanged);
-    std::u16string sql = u"execute " + method.procedure + u" ";
-    blame(row, sql);
+RFUpdateFailure call(RFUpdateWork& work, const RFUpdatedRow& row, const RFUpdateMethod& method, ShrDbStatementKind kind,
+                     std::u16string& sql) {
     // Not every database tells that the procedure found no row.
-    if (kind != ShrDbStatementKind::insert && !hasKnownKey(row))
-        return fail({-1, u"The row has no key by which it could be found. Retrieve it first."});
-    const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::update, kind, sql, m_blamedBuffer, m_blamedRow);
-    blame(row, sql);
+    if (kind != ShrDbStatementKind::insert && !hasKnownKey(work, row))
+        return RFUpdateError::refused(u"The row has no key by which it could be found. Retrieve it first.");
+    const int32_t answer =
+        rfPreviewSql(work.rowframe, RFSqlRequest::update, kind, sql, int(row.buffer.GetKind()), row.index + 1);
     if (answer == kStop)
-        m_errorText = kStoppedByHost;
-    if (answer == kStop || answer == kSkip)
-        return answer == kSkip && isConnected();
-    if (answer == kCall) {
-        rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::procedure, sql);
-    }
+        return RFUpdateError::stoppedByHost();
+    if (answer == kSkip)
+        return work.runner.checkConnection();
+    if (answer == kCall)
+        rfNotifyStatement(work.rowframe, work.transaction, ShrDbStatementKind::procedure, sql);
 
     std::vector<ShrDbProcedureArgument> arguments;
     for (const RFMethodArgument& source : method.arguments)
-        arguments.push_back(argumentFor(row, source));
-    const ShrDbProcedureResult result = ShrDbCallProcedure(*m_context, method.procedure, arguments);
+        arguments.push_back(argumentFor(work, row, source));
+    const ShrDbProcedureResult result = ShrDbCallProcedure(work.transaction, method.procedure, arguments);
     if (!result.isDone)
-        return fail(*m_context);
+        return RFUpdateError::of(work.transaction);
     for (size_t i = 0; i < arguments.size(); ++i) {
         if (arguments[i].isOutput)
-            replaceItem(row, method.arguments[i].column, arguments[i].value);
+            work.journal.replace(row, method.arguments[i].column, arguments[i].value);
     }
-    return result.affectedRows != 0 || failRow(kMessageRowChanged);
+    return result.affectedRows == 0 ? RFUpdateFailure(RFUpdateError::conflict(kMessageRowChanged)) : std::nullopt;
+}
+
+} // namespace
+
+bool rfIsWrittenByProcedure(const RFTable& table, const RFUpdateMethod& method) {
+    return method.isDefined ? method.kind == RFMethodKind::procedure
+                            : ShrEqualsIgnoringCase(table.updateTable, u"Stored Procedure");
+}
+
+RFUpdateFailure rfWriteByProcedure(RFUpdateWork& work, const RFUpdatedRow& row, const RFUpdateMethod& method,
+                                   ShrDbStatementKind kind) {
+    if (!method.isDefined) {
+        RFUpdateError error = {kNoMethodError, rfLoadMessage(missingMethodMessage(kind))};
+        error.tellsEverything = true;
+        return error;
+    }
+    if (RFUpdateFailure failure = work.runner.insertWaiting())
+        return failure;
+    if (work.transaction.rules.callsNothingIfUnable && work.stored.writer.dialect().calls == ShrSqlDialect::Calls::none)
+        return RFUpdateError::conflict(kMessageRowChanged);
+    std::u16string sql = u"execute " + method.procedure + u" ";
+    RFUpdateFailure failure = call(work, row, method, kind, sql);
+    if (failure)
+        failure->sql = sql;
+    return failure;
 }

@@ -2,7 +2,7 @@
 
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
-#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/row_identity.h"
 #include "rf/output/web/expr_script.h"
 #include "rf/output/web/history_seal.h"
 #include "rf/output/web/page_request.h"
@@ -97,7 +97,7 @@ void rfAppendRowKey(RFMarkup& out, const RFColumnTable& table, const RFRow& row)
     const bool isKnown = !row.isNew() && !table.instance.isQueryMode;
     out << u'(';
     for (int column = 1; column < int(columns.size()); ++column)
-        if (const RFColumnDef& key = columns[size_t(column)]; key.flags.has(RFColumnFlag::key) && !key.isBlob())
+        if (const RFColumnDef& key = columns[size_t(column)]; rfIsKey(key))
             rfAppendContextItem(out, column, isKnown ? row.original(column).view(key.type) : RFValueView());
     out << u')';
 }

@@ -16,6 +16,10 @@ public:
     // Also for a row that the page did not tell of. Of an edit only those columns count that the update will compare.
     bool isAsSeen(const RFRow&, const RFActionChange&) const;
 
+    // See RFRowIdentity.
+    std::vector<int> keys;
+    std::vector<std::vector<int>> compared;
+
 private:
     const RFInstance& m_instance;
     std::unordered_map<std::u16string_view, std::u16string_view> m_rows; // digests by that of the key

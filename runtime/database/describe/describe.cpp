@@ -37,7 +37,7 @@ struct Seen {
     }
 
     void addMoment(std::u16string_view text) {
-        if (text == u"0000-00-00") // no day: the item is blank, and the database keeps what it has
+        if (text.starts_with(u"0000-00-00")) // no day: the item is blank, and the database keeps what it has
             return;
         const std::optional<RFDateTime> moment = rfReadDateTime(text);
         haveDates = haveDates && moment && moment->hasDate();

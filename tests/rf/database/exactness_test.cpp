@@ -378,7 +378,8 @@ TEST_P(Exactness, WhatNoItemCanHoldIsBlankAndStays) {
     };
     const std::vector<Case> cases =
         isPostgres()  ? std::vector<Case>{{u"date", u"'infinity'", u"date"}, {u"double precision", u"'NaN'", u"number"}}
-        : isMariaDb() ? std::vector<Case>{{u"date", u"'0000-00-00'", u"date"}}
+        : isMariaDb() ? std::vector<Case>{{u"date", u"'0000-00-00'", u"date"},
+                                          {u"datetime", u"'0000-00-00 00:00:00'", u"datetime"}}
                       : std::vector<Case>{{u"real", u"9e999", u"number"}};
     if (isMariaDb())
         database.run(u"set sql_mode = ''");

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -64,9 +65,9 @@ private:
         const auto found = m_rows.find(key.value_or(""));
         return found == m_rows.end() ? nullptr : &found->second;
     }
-    // The row, if it still is what the mode asks for.
+    // The row, if it still is what the mode asks for, and not another one that has just got its key.
     Values* findBase(const Edited& row) {
-        Values* const found = find(row.base[id]);
+        Values* const found = m_given.contains(*row.base[id]) ? nullptr : find(row.base[id]);
         for (const Column column : {name, note, times})
             if (found && (m_rules.where == 1 || (m_rules.where == 2 && row.isChanged[column])) &&
                 (*found)[column] != row.base[column])
@@ -116,6 +117,10 @@ private:
         } else if (m_rules.where != 0 && !findBase(row)) {
             return false;
         }
+        if (isInserted || row.hasOtherKey())
+            m_given.insert(*row.now[id]);
+        else if (m_given.contains(*row.now[id]))
+            return false;
         if (!row.isChanged[body] && !(isInserted && row.now[body]))
             return true;
         Values* const found = find(row.now[id]);
@@ -129,6 +134,7 @@ private:
     Rows& m_stored;
     Rows m_rows;
     const Rules& m_rules;
+    std::set<std::string> m_given; // keys that rows have got in this save
 };
 
 class Histories : public ReportTest {

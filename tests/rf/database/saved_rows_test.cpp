@@ -177,6 +177,90 @@ TEST_P(SavedRows, ANewKeyTakesNothingBack) {
     }
 }
 
+struct SpelledCase {
+    std::u16string_view stored, declared, typed;
+    const char* shown;
+};
+
+// The next save looks for the value as it is.
+TEST_P(SavedRows, ValuesAreShownAsTheDatabaseSpellsThem) {
+    const std::vector<SpelledCase> ofMariaDb = {{u"set('de', 'it')", u"char(20)", u"it,de", "de,it"},
+                                                {u"year", u"long", u"26", "2026"},
+                                                {u"year", u"long", u"0", "0"}};
+    const std::vector<SpelledCase> ofPostgres = {{u"jsonb", u"char(20)", u"{\"a\":1}", "{\"a\": 1}"},
+                                                 {u"interval", u"char(20)", u"90 minutes", "01:30:00"}};
+    for (const SpelledCase& test : isMariaDb() ? ofMariaDb : isPostgres() ? ofPostgres : std::vector<SpelledCase>()) {
+        SCOPED_TRACE(test.shown);
+        database.run(u"drop table if exists t; create table t (id integer primary key, v " +
+                     std::u16string(test.stored) + u", name varchar(40)); insert into t values (1, null, 'a')");
+        open(u"column=(type=long name=id dbname=\"t.id\" key=yes) column=(name=v dbname=\"t.v\" update=yes type=" +
+                 std::u16string(test.declared) + u") " + std::u16string(kName),
+             u"id, v, name");
+        change(0, 2, test.typed);
+        save();
+        EXPECT_EQ(rows(), "1|" + std::string(test.shown) + "|a\n");
+        change(0, 3, u"b");
+        save();
+    }
+}
+
+// Another column may have the name of one of the table.
+TEST_P(SavedRows, AGeneratedColumnNeedsNoTableInItsName) {
+    database.run(
+        u"create table t (id integer primary key, name varchar(40), twice integer generated always as (id * 2) "
+        u"stored, note varchar(40) default 'of the table')");
+    open(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(40) name=name dbname=\"name\" "
+         u"update=yes) column=(type=long name=twice dbname=\"twice\") column=(type=char(40) name=note dbname=\"note\")",
+         u"id, name, twice, upper(name) as note");
+    add(1, u"4");
+    save();
+    EXPECT_EQ(rows(), "4|null|8|null\n");
+}
+
+struct TradeCase {
+    std::u16string_view theirs;                                     // what somebody else did meanwhile
+    std::vector<std::tuple<int, int, std::u16string_view>> changes; // row, column and value
+    bool isNewRowFirst = false;
+    const char* saved = nullptr; // nothing: the update is refused
+};
+
+// A key that has just got another row leads to no other one.
+TEST_P(SavedRows, KeysThatTradePlacesLeadToTheirOwnRows) {
+    const TradeCase cases[] = {
+        {u"update t set id = 20 where id = 2", {{0, 1, u"2"}, {1, 1, u"1"}}},
+        {u"delete from t where id = 2", {{0, 1, u"2"}, {1, 1, u"9"}}},
+        {u"delete from t where id = 2", {{0, 1, u"2"}, {0, 2, u"new"}, {2, 2, u"mine"}}, true},
+        {u"update t set id = 20 where id = 2", {{0, 1, u"2"}, {1, 2, u"mine"}}},
+        {u"update t set name = 'theirs' where id = 3", {{0, 1, u"4"}, {1, 1, u"1"}}, false, "1|b\n3|theirs\n4|a\n"},
+    };
+    for (const std::u16string_view where : {u"updatewhere=0", u"updatewhere=2"}) {
+        for (const TradeCase& test : cases) {
+            SCOPED_TRACE(ShrToUtf8(where) + " " + ShrToUtf8(test.theirs));
+            database.run(u"drop table if exists t; create table t (id integer primary key, name varchar(40));"
+                         u"insert into t values (1, 'a'), (2, 'b'), (3, 'c')");
+            open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName), u"id, name",
+                 std::u16string(where) + u" updatekeyinplace=yes");
+            database.run(test.theirs);
+            const std::string before = stored();
+            if (test.isNewRowFirst)
+                report().InsertRow(1);
+            for (const auto& [row, column, value] : test.changes)
+                change(row, column, value);
+            EXPECT_EQ(report().Update(), test.saved ? 0 : -1);
+            EXPECT_EQ(stored(), test.saved ? test.saved : before);
+        }
+    }
+    // Where keys may come twice for a moment, other values tell the rows apart.
+    database.run(
+        u"drop table t; create table t (id integer, name varchar(40)); insert into t values (1, 'a'), (2, 'b')");
+    open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName), u"id, name",
+         u"updatewhere=1 updatekeyinplace=yes");
+    change(0, 1, u"2");
+    change(1, 1, u"1");
+    save();
+    EXPECT_EQ(stored(), "1|b\n2|a\n");
+}
+
 TEST_P(SavedRows, ANewKeyCostsNoChildren) {
     if (isSqlite())
         return; // rows of other tables do not go with a deleted one, unless a host wants it

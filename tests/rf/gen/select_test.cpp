@@ -239,16 +239,34 @@ TEST_P(FromSelect, AwkwardValuesComeThroughWhole) {
 TEST_P(FromSelect, ADateOfNoDayLeavesItsColumnOneOfDates) {
     const std::u16string noDay = isPostgres() ? u"'infinity'" : u"'0000-00-00'";
     database.run((isMariaDb() ? u"set sql_mode = '';" : u"") +
-                 std::u16string(u"create table lease (id integer primary key, note varchar(9), till date);"
-                                u"insert into lease values (1, 'a', ") +
-                 noDay + u"), (2, 'b', '2026-03-04')");
+                 std::u16string(u"create table lease (id integer primary key, note varchar(9), till date, seen ") +
+                 momentType() + u"); insert into lease values (1, 'a', " + noDay + u", " + noDay +
+                 u"), (2, 'b', '2026-03-04', '2026-03-04 05:06:07')");
     Generated report = generate(u"select * from lease order by id");
     RFRowframe& rowframe = retrieved(report, 2);
     EXPECT_EQ(report.answer("till.coltype evaluate('string(till)', 2)"), "date\n3/4/2026");
+    EXPECT_EQ(report.answer("seen.coltype"), "datetime");
     set(report, 1, 2, RFValueView::ofText(u"new"));
     EXPECT_EQ(rowframe.Update(), 0) << ShrToUtf8(rowframe.table->connection.errorText);
     ShrDbCommit(*transaction);
     EXPECT_EQ(database.query(u"select note from lease where till = " + noDay), "new\n");
+}
+
+// SQLite keeps more than it declares.
+TEST_P(FromSelect, ATextWithoutRoomCanBeCorrected) {
+    if (!isSqlite())
+        return;
+    database.run(u"create table t (id integer primary key, name varchar(5)); insert into t values (1, 'Stokholm')");
+    Generated report = generate(u"select * from t");
+    RFRowframe& rowframe = retrieved(report, 1);
+    ASSERT_EQ(rfSetCurrentItem(rowframe, 1, 2), 0);
+    rfTypeText(rowframe, u"Stockhoolm");
+    EXPECT_FALSE(rfAcceptText(rowframe));
+    rfTypeText(rowframe, u"Stockhlm");
+    EXPECT_TRUE(rfAcceptText(rowframe)) << report.text;
+    EXPECT_EQ(rowframe.Update(), 0);
+    ShrDbCommit(*transaction);
+    EXPECT_EQ(database.query(u"select name from t"), "Stockhlm\n");
 }
 
 TEST_P(FromSelect, BytesMayBeTypedAsTheyAreShown) {

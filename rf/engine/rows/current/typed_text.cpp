@@ -108,7 +108,9 @@ private:
     std::optional<RFValue> convert() {
         if (!m_text)
             return RFValueView(definition().type);
-        if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length)
+        // SQLite keeps longer texts than it declares. They can be corrected, but do not grow.
+        if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length &&
+            (item().isNull() || m_text->size() > item().text.size()))
             return std::nullopt;
         if (isBeyondLimit())
             return std::nullopt;

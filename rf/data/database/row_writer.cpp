@@ -1,0 +1,230 @@
+#include "rf/data/database/row_writer.h"
+
+#include "rf/data/database/update_procedure.h"
+#include "rf/data/patience.h"
+
+namespace {
+
+enum PreviewAnswer { kExecute = 0, kStop = 1 };
+
+RFUpdateFailure failureOf(const RFBlobStatements& blobs) {
+    RFUpdateError error = RFUpdateError::of(blobs);
+    error.sql = blobs.failedStatement;
+    return error;
+}
+
+} // namespace
+
+RFRowWriter::RFRowWriter(RFUpdateWork& work)
+    : m_work(work), m_checks(work), m_made(work), m_moved(work, m_checks, m_blobs) {
+    if (RFBlobStatements::areNeeded(work.rowframe))
+        m_blobs.emplace(work.rowframe, work.transaction);
+}
+
+RFUpdateFailure RFRowWriter::writeAll() {
+    if (RFUpdateFailure failure = forModifiedRows(&RFRowWriter::checkNewKey))
+        return failure;
+    if (RFUpdateFailure failure = deleteRows())
+        return failure;
+    if (RFUpdateFailure failure = forModifiedRows(&RFRowWriter::deleteIfMoved))
+        return failure;
+    if (RFUpdateFailure failure = forModifiedRows(&RFRowWriter::writeRow))
+        return failure;
+    return m_made.fetchFilled();
+}
+
+// Those that are shown, then those that the filter hides.
+RFUpdateFailure RFRowWriter::forModifiedRows(RFUpdateFailure (RFRowWriter::*step)(const Row&)) {
+    for (RFDataBuffer* rows : {&m_work.columns.primary, static_cast<RFDataBuffer*>(&m_work.columns.filtered)}) {
+        for (int index = 0; index < rows->rowCount(); ++index) {
+            const Row row = {*rows, index};
+            if (!row.row().isModified())
+                continue;
+            if (RFUpdateFailure failure = (this->*step)(row))
+                return failure->at(row);
+        }
+        if (RFUpdateFailure failure = m_work.runner.insertWaiting())
+            return failure;
+    }
+    return std::nullopt;
+}
+
+RFUpdateFailure RFRowWriter::checkNewKey(const Row& row) {
+    const bool isInserted = row.row().isNew() || !m_work.table.updatesKeyInPlace;
+    const int key = (isInserted ? m_work.table.insertMethod : m_work.table.updateMethod).isDefined
+                        ? 0
+                        : m_work.builder.lostKey(row);
+    if (key == 0)
+        return std::nullopt;
+    return RFUpdateError::refused(u"The key of the row was changed, but column " + m_work.stored.name(key) +
+                                  u" is not written.");
+}
+
+RFUpdateFailure RFRowWriter::deleteRows() {
+    RFDataBuffer& rows = m_work.columns.deleted;
+    for (int index = 0; index < rows.rowCount(); ++index) {
+        const Row row = {rows, index};
+        // The database never saw rows that were inserted and deleted again.
+        const bool isKnown = !row.row().isNew();
+        if (RFUpdateFailure failure = isKnown ? write(row, Kind::remove) : std::nullopt)
+            return failure->at(row);
+        m_work.journal.markWritten(row);
+        m_counts.deleted += isKnown;
+    }
+    return std::nullopt;
+}
+
+// Rows with another key than before leave their old place first, so that they can trade keys.
+RFUpdateFailure RFRowWriter::deleteIfMoved(const Row& row) {
+    if (!m_work.builder.isMoved(row))
+        return std::nullopt;
+    RFMovedRows::Stored stored;
+    if (!m_work.table.deleteMethod.isDefined && !m_work.table.insertMethod.isDefined) {
+        if (RFUpdateFailure failure = m_moved.read(row, stored))
+            return failure;
+        if (m_blobs && !m_blobs->PrepareMove(row.buffer, row.index, m_work.builder.identity.comparesValues()))
+            return failureOf(*m_blobs);
+    }
+    if (RFUpdateFailure failure = write(row, Kind::remove))
+        return failure;
+    for (size_t i = 0; i < stored.columns.size(); ++i)
+        m_made.take(row, stored.columns[i], stored.values[i]);
+    m_work.journal.markWritten(row);
+    return std::nullopt;
+}
+
+RFUpdateFailure RFRowWriter::writeRow(const Row& row) {
+    if (!RFPatience::goesOn(m_counts.inserted + m_counts.updated))
+        return RFUpdateError{ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText)};
+    const bool isNew = row.row().isNew();
+    const bool hasNewKey = isNew || m_work.builder.hasOtherKey(row);
+    const bool isInserted = isNew || m_work.builder.isMoved(row);
+    if (RFUpdateFailure failure = write(row, isInserted ? Kind::insert : Kind::update))
+        return failure;
+    if (hasNewKey)
+        m_checks.noteNewKey(row);
+    m_work.journal.markWritten(row);
+    ++(isNew ? m_counts.inserted : m_counts.updated);
+    return std::nullopt;
+}
+
+// By the definition's procedure, or by a statement.
+RFUpdateFailure RFRowWriter::write(const Row& row, Kind kind) {
+    const RFTable& table = m_work.table;
+    const RFUpdateMethod& method = kind == Kind::remove   ? table.deleteMethod
+                                   : kind == Kind::insert ? table.insertMethod
+                                                          : table.updateMethod;
+    if (rfIsWrittenByProcedure(table, method)) {
+        const RFUpdateFailure failure = rfWriteByProcedure(m_work, row, method, kind);
+        return failure || kind == Kind::remove ? failure : finish(row, kind, nullptr);
+    }
+    if (RFUpdateFailure failure = kind == Kind::insert ? std::nullopt : m_checks.checkKeyTimes(row))
+        return failure;
+    RFRowStatement statement = m_work.builder.change(kind, row);
+    const bool hasStatement = !statement.sql.empty();
+    if (!hasStatement && !hasChangedBlobs(row))
+        return std::nullopt;
+    RFUpdateFailure failure = kind == Kind::update ? m_checks.checkKey(row) : std::nullopt;
+    // The statements of blobs see nothing else of the row.
+    if (!failure && !hasStatement && m_work.builder.identity.comparesValues() && !m_checks.isUntouched(row))
+        failure = RFUpdateError::conflict(kMessageRowChanged);
+    if (!failure)
+        failure = hasStatement ? writeByStatement(row, kind, statement) : finish(row, kind, nullptr);
+    if (failure && failure->sql.empty())
+        failure->sql = statement.sql;
+    return failure;
+}
+
+// The host sees the statement first. It may put another one in its place, or pass over the row.
+RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowStatement& statement) {
+    for (const int column : statement.emptied)
+        m_work.journal.replace(row, column, RFValueView(row.now(column).type));
+    for (const int column : statement.written)
+        if (m_checks.isSkippedTime(column, row.now(column)))
+            statement.obstacle = u"The clocks never showed the time in column " + m_work.stored.name(column) + u".";
+    if (!statement.obstacle.empty())
+        return RFUpdateError::refused(statement.obstacle);
+
+    const bool isShown = rfInstanceWantsEvent(m_work.rowframe.instance, RFEventCode::sqlPreview);
+    const std::u16string ours = isShown ? statement.sql : std::u16string();
+    const int32_t answer = rfPreviewSql(m_work.rowframe, RFSqlRequest::update, kind, statement.sql,
+                                        int(row.buffer.GetKind()), row.index + 1);
+    if (answer == kStop)
+        return RFUpdateError::stoppedByHost();
+    if (answer != kExecute)
+        return m_work.runner.checkConnection();
+    rfNotifyStatement(m_work.rowframe, m_work.transaction, kind, statement.sql);
+    if (RFUpdateFailure failure = m_work.runner.checkConnection())
+        return failure;
+
+    const bool isOurs = !isShown || statement.sql == ours;
+    if (RFUpdateFailure failure =
+            kind == Kind::insert ? insert(row, statement, isOurs) : change(row, kind, statement, isOurs))
+        return failure;
+    return kind == Kind::remove ? std::nullopt : finish(row, kind, &statement);
+}
+
+// Rows that only have to be added wait for others like them. Those with answers from the database cannot. Nor can
+// those of a host's statement: it may pass over rows, and not every driver tells which of a batch.
+RFUpdateFailure RFRowWriter::insert(const Row& row, const RFRowStatement& statement, bool isOurs) {
+    const bool mayWait = isOurs && m_work.transaction.rules.batchesInserts && !statement.values.empty() &&
+                         statement.made.empty() && m_work.builder.identity.version == 0;
+    return mayWait ? m_work.runner.insertLater(row, statement) : m_made.insert(row, statement, isOurs);
+}
+
+RFUpdateFailure RFRowWriter::change(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs) {
+    std::optional<int64_t> count;
+    if (RFUpdateFailure failure = m_work.runner.change(kind, statement.sql, statement.values, count))
+        return failure;
+    return count == 0 && isOurs ? changeByMeaning(row, kind) : checkCount(count);
+}
+
+// The statement found no row. That need not be somebody's change: the report holds 1.01 where the database has 1.005,
+// and spells a date in its own way.
+RFUpdateFailure RFRowWriter::changeByMeaning(const Row& row, Kind kind) {
+    if (!m_checks.isUntouched(row))
+        return RFUpdateError::conflict(kMessageRowChanged);
+    const RFRowStatement statement = m_work.builder.change(kind, row, RFStatementBuilder::Match::byMeaning);
+    rfNotifyStatement(m_work.rowframe, m_work.transaction, kind, statement.sql);
+    std::optional<int64_t> count;
+    RFUpdateFailure failure = m_work.runner.change(kind, statement.sql, statement.values, count);
+    const bool holdsValuesAlready =
+        kind == Kind::update && count == 0 && m_work.stored.writer.dialect().countsChangesOnly;
+    if (!failure && !holdsValuesAlready)
+        failure = checkCount(count);
+    if (failure)
+        failure->sql = statement.sql;
+    return failure;
+}
+
+RFUpdateFailure RFRowWriter::checkCount(std::optional<int64_t> count) const {
+    if (!count && !m_work.transaction.rules.trustsUnknownCounts)
+        return RFUpdateError::refused(u"The database does not tell how many rows were changed.");
+    if (!count || *count == 1)
+        return std::nullopt;
+    return RFUpdateError::conflict(*count == 0 ? kMessageRowChanged : kMessageKeyNotUnique);
+}
+
+RFUpdateFailure RFRowWriter::finish(const Row& row, Kind kind, const RFRowStatement* statement) {
+    if (m_blobs) { // their row must be in the database by then
+        if (RFUpdateFailure failure = m_work.runner.insertWaiting())
+            return failure;
+        if (!m_blobs->UpdateBlobs(row.buffer, row.index, kind == Kind::insert,
+                                  m_work.builder.identity.comparesValues()))
+            return failureOf(*m_blobs);
+    }
+    if (!statement && !hasChangedBlobs(row))
+        return std::nullopt;
+    m_made.noteWritten(row, kind, statement ? statement->written : std::vector<int>());
+    const int version = m_work.builder.identity.version;
+    return version == 0 ? std::nullopt : m_made.fetch(row, {version});
+}
+
+bool RFRowWriter::hasChangedBlobs(const Row& row) const {
+    for (int column = 1; m_blobs && column < m_work.columns.count(); ++column) {
+        const bool isBlob = m_work.columns.columns[column].isBlob();
+        if (const RFBlobCell* cell = isBlob ? rfBlobCell(row.row().item(column)) : nullptr; cell && cell->isChanged)
+            return true;
+    }
+    return false;
+}

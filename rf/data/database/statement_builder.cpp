@@ -1,0 +1,226 @@
+#include "rf/data/database/statement_builder.h"
+
+#include "rf/engine/objects/columns/edit_rules.h"
+
+#include <algorithm>
+
+// With room for what follows: it is built for every row.
+RFRowStatement RFStatementBuilder::begin(std::u16string_view verb) const {
+    constexpr size_t kUsualLength = 400;
+    RFRowStatement statement;
+    statement.sql.reserve(kUsualLength);
+    statement.sql.append(verb).append(m_stored.table);
+    statement.values.reserve(2 * size_t(m_columns.count()));
+    return statement;
+}
+
+RFRowStatement RFStatementBuilder::change(ShrDbStatementKind kind, const RFUpdatedRow& row, Match match) const {
+    return kind == ShrDbStatementKind::insert   ? insert(row)
+           : kind == ShrDbStatementKind::remove ? remove(row, match)
+                                                : update(row, match);
+}
+
+RFRowStatement RFStatementBuilder::remove(const RFUpdatedRow& row, Match match) const {
+    RFRowStatement statement = begin(u"DELETE FROM ");
+    appendWhere(statement, row, match);
+    return statement;
+}
+
+RFRowStatement RFStatementBuilder::update(const RFUpdatedRow& row, Match match) const {
+    RFRowStatement statement = begin(u"UPDATE ");
+    statement.sql += u" SET ";
+    for (int column = 1; column < m_columns.count(); ++column) {
+        const RFColumnDef& definition = m_columns.columns[column];
+        if (!rfIsWritable(definition) || !definition.flags.has(RFColumnFlag::updatable) || !isChanged(row, column))
+            continue;
+        statement.sql.append(statement.written.empty() ? u"" : u", ").append(m_stored.name(column)).append(u" = ");
+        appendNow(statement, row, column);
+    }
+    if (statement.written.empty())
+        return {};
+    appendWhere(statement, row, match);
+    return statement;
+}
+
+RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
+    const auto isNull = [&](int column) { return row.now(column).isNull(); };
+    std::vector<int> columns;
+    for (int column = 1; column < m_columns.count(); ++column)
+        if (isInsertable(column) && !isLeftOut(row, column))
+            columns.push_back(column);
+    // Literals leave nulls out, unless the row has nothing else.
+    if (!m_rules.bindsValues && !std::ranges::all_of(columns, isNull))
+        std::erase_if(columns, isNull);
+
+    RFRowStatement statement = begin(u"INSERT INTO ");
+    if (columns.empty()) {
+        checkEmptyInsert(statement, row);
+    } else {
+        statement.sql.append(u" ( ").append(fields(columns)).append(u" ) VALUES ( ");
+        for (const int column : columns) {
+            statement.sql += column == columns.front() ? u"" : u", ";
+            appendNow(statement, row, column);
+        }
+        statement.sql += u" )";
+    }
+    statement.made = madeByDatabase(row, columns);
+    return statement;
+}
+
+// A key that nobody typed is the database's to make, if it can, and so is what can hold no null.
+bool RFStatementBuilder::isLeftOut(const RFUpdatedRow& row, int column) const {
+    using Filling = RFStoredColumns::Filling;
+    const Filling filling = row.now(column).isNull() ? m_stored.fillingOf(column) : Filling::never;
+    return filling == Filling::whenLeftOut ? rfIsKey(m_columns.columns[column]) : filling != Filling::never;
+}
+
+// Only a row that is nothing but its number may come without values.
+void RFStatementBuilder::checkEmptyInsert(RFRowStatement& statement, const RFUpdatedRow& row) const {
+    bool losesValues = false, hasIdentity = false;
+    for (int column = 1; column < m_columns.count(); ++column) {
+        const RFColumnDef& definition = m_columns.columns[column];
+        const bool isIdentity = rfIsWritable(definition) && definition.flags.has(RFColumnFlag::identity);
+        hasIdentity |= isIdentity || (isInsertable(column) && isLeftOut(row, column));
+        losesValues |= rfIsWritable(definition) && !isIdentity && !row.now(column).isNull();
+    }
+    statement.sql.append(u" ").append(m_stored.writer.dialect().defaultRow);
+    if (losesValues || !hasIdentity)
+        statement.obstacle = u"No column of the new row is written.";
+}
+
+// Above all keys: with a wrong one the next change would hit another row.
+std::vector<int> RFStatementBuilder::madeByDatabase(const RFUpdatedRow& row, const std::vector<int>& written) const {
+    const ShrSqlDialect& dialect = m_stored.writer.dialect();
+    const auto asksFor = [&](std::u16string_view place) { return dialect.identityQuery.find(place) != place.npos; };
+    const bool tellsAny = dialect.returning != ShrSqlDialect::Returning::none || asksFor(u"{column}");
+    std::vector<int> made;
+    for (int number = 1; number < m_columns.count(); ++number) {
+        const RFColumnDef& column = m_columns.columns[number];
+        const bool isTold = rfIsKey(column) && (tellsAny || asksFor(u"{'column'}"));
+        if (!rfIsWritable(column) || !(isTold || column.flags.has(RFColumnFlag::identity)))
+            continue;
+        // MariaDB takes a zero for a wish to count on.
+        const RFValueView value = row.now(number);
+        const bool mayBeCounted = value.isNull() || (rfIsNumeric(value.type) && value.asNumber() == 0);
+        const bool isGiven = !mayBeCounted && std::ranges::count(written, number) > 0;
+        if (!isGiven || (tellsAny && m_stored.mayChangeKeys()))
+            made.push_back(number);
+    }
+    return made;
+}
+
+std::u16string RFStatementBuilder::fields(const std::vector<int>& columns) const {
+    std::u16string names;
+    for (const int column : columns)
+        names.append(names.empty() ? u"" : u", ").append(m_stored.name(column));
+    return names;
+}
+
+RFRowStatement RFStatementBuilder::selectBefore(const RFUpdatedRow& row, std::u16string_view fields) const {
+    RFRowStatement statement = begin(u"SELECT " + std::u16string(fields) + u" FROM ");
+    appendWhere(statement, row, Match::byMeaning);
+    if (m_stored.writer.dialect().locksRows)
+        statement.sql += u"FOR UPDATE";
+    return statement;
+}
+
+RFRowStatement RFStatementBuilder::selectByKey(const RFUpdatedRow& row, RFValueVersion version,
+                                               std::u16string_view fields) const {
+    if (identity.keys.empty())
+        return {};
+    RFRowStatement statement = begin(u"select " + std::u16string(fields) + u" from ");
+    for (const int key : identity.keys) {
+        statement.sql += key == identity.keys.front() ? u" where " : u" and ";
+        m_stored.appendCondition(statement.sql, key, row.value(key, version), Match::exact, &statement.values);
+    }
+    return statement;
+}
+
+void RFStatementBuilder::appendNow(RFRowStatement& statement, const RFUpdatedRow& row, int column) const {
+    const RFColumnDef& definition = m_columns.columns[column];
+    RFValueView value = row.now(column);
+    if (ShrDbMayBeRounded(value) && !ShrDbHoldsExactly(m_stored[column], value))
+        statement.obstacle = u"Column " + m_stored.name(column) + u" cannot hold " + value.asText() + u" exactly.";
+    const bool isEmptyText = value.type == RFValueType::string && !value.isNull() && value.text.empty();
+    if (isEmptyText && m_rules.writesEmptyAsNull && !m_rules.bindsValues && definition.object &&
+        !definition.flags.has(RFColumnFlag::binaryHex) && rfEmptyTextIsNull(*definition.object)) {
+        value = RFValueView(value.type);
+        statement.emptied.push_back(column);
+    }
+    if (!m_stored.appendValue(statement.sql, column, value, m_rules.bindsValues ? &statement.values : nullptr))
+        statement.obstacle = u"The value of column " + m_stored.name(column) + u" cannot be written into a statement.";
+    statement.written.push_back(column);
+}
+
+void RFStatementBuilder::appendWhere(RFRowStatement& statement, const RFUpdatedRow& row, Match match) const {
+    statement.sql += u" WHERE ";
+    const size_t begin = statement.sql.size();
+    const auto append = [&](int column) {
+        statement.sql += statement.sql.size() == begin ? u"" : u"AND ";
+        if (!m_stored.appendCondition(statement.sql, column, row.before(column), match,
+                                      m_rules.bindsValues ? &statement.values : nullptr))
+            statement.obstacle =
+                u"The value of column " + m_stored.name(column) + u" cannot be written into a statement.";
+        statement.sql += u' ';
+    };
+    for (int column = 1; column < m_columns.count(); ++column)
+        if (identity.isFoundBy(row.row(), column) &&
+            (match == Match::exact || rfIsKey(m_columns.columns[column]) || !mayBeStoredOtherwise(row, column)))
+            append(column);
+    if (identity.knowsVersion(row.row())) {
+        statement.sql += statement.sql.size() == begin ? u"" : u" ";
+        append(identity.version);
+    }
+    // Without a condition the statement would not stop at one row.
+    if (statement.sql.size() == begin)
+        statement.obstacle = u"The row has no key by which it could be found.";
+}
+
+// Besides: a null may have been an empty text among numbers, U+FFFD any broken bytes, and "7" a number.
+bool RFStatementBuilder::mayBeStoredOtherwise(const RFUpdatedRow& row, int column) const {
+    const RFValueType type = m_columns.columns[column].type;
+    const RFValueView value = row.before(column);
+    if (RFStoredColumns::isApproximate(type) || (type == RFValueType::string && m_rules.reading.trimsTexts))
+        return true;
+    if (value.isNull())
+        return !rfIsText(type);
+    return (rfIsText(type) && value.text.find(u'\uFFFD') != value.text.npos) ||
+           m_stored[column].type == ShrDbType::anything;
+}
+
+bool RFStatementBuilder::isInsertable(int column) const {
+    const RFColumnDef& definition = m_columns.columns[column];
+    return rfIsWritable(definition) && definition.flags.has(RFColumnFlag::updatable) &&
+           !definition.flags.has(RFColumnFlag::identity);
+}
+
+bool RFStatementBuilder::isChanged(const RFUpdatedRow& row, int column) const {
+    return row.row().hasOriginal(column) &&
+           !(rfIsKey(m_columns.columns[column]) && m_stored.isSame(column, row.now(column), row.before(column)));
+}
+
+bool RFStatementBuilder::hasOtherKey(const RFUpdatedRow& row) const {
+    return !row.row().isNew() && row.row().isModified() &&
+           std::ranges::any_of(identity.keys, [&](int key) { return isChanged(row, key); });
+}
+
+bool RFStatementBuilder::isMoved(const RFUpdatedRow& row) const {
+    return !m_table.updatesKeyInPlace && hasOtherKey(row);
+}
+
+// The row would be lost there, or the next update led to another one. Only the identity of a new row is the database's
+// own affair, so that copies of rows get numbers of their own.
+int RFStatementBuilder::lostKey(const RFUpdatedRow& row) const {
+    const bool isNew = row.row().isNew();
+    if (!isNew && !hasOtherKey(row))
+        return 0;
+    for (const int key : identity.keys) {
+        const RFFlags<RFColumnFlag> flags = m_columns.columns[key].flags;
+        const bool arrives = isNew ? isInsertable(key) || flags.has(RFColumnFlag::identity) || row.now(key).isNull()
+                             : m_table.updatesKeyInPlace ? flags.has(RFColumnFlag::updatable) || !isChanged(row, key)
+                                                         : isInsertable(key);
+        if (!arrives)
+            return key;
+    }
+    return 0;
+}

@@ -1,0 +1,99 @@
+#include "rf/data/database/statement_runner.h"
+
+#include "rf/data/patience.h"
+#include "rf/engine/report/messages.h"
+
+#include <algorithm>
+
+RFUpdateError RFUpdateError::conflict(int message) {
+    return {CVTransaction::kRowConflict, rfLoadMessage(message)};
+}
+
+RFUpdateFailure RFStatementRunner::checkConnection() {
+    if (ShrDbCheckState(m_transaction))
+        return std::nullopt;
+    return RFUpdateError::of(m_transaction);
+}
+
+RFUpdateError RFUpdateError::at(const RFUpdatedRow& updated) const {
+    RFUpdateError error = *this;
+    if (row == 0) {
+        error.buffer = int(updated.buffer.GetKind());
+        error.row = updated.index + 1;
+    }
+    return error;
+}
+
+ShrDbStatement* RFStatementRunner::prepare(const std::u16string& sql) {
+    if (!ShrDbCheckState(m_transaction))
+        return nullptr;
+    if (const auto known = m_statements.find(sql); known != m_statements.end())
+        return known->second.get();
+    if (m_statements.size() >= kMostStatements)
+        std::erase_if(m_statements, [&](const auto& entry) { return entry.second.get() != m_batch; });
+    auto statement = ShrDbPrepare(m_transaction, sql);
+    return statement ? m_statements.emplace(sql, std::move(statement)).first->second.get() : nullptr;
+}
+
+RFUpdateFailure RFStatementRunner::change(ShrDbStatementKind kind, const std::u16string& sql,
+                                          std::span<const ShrDbBind> values, std::optional<int64_t>& count) {
+    if (RFUpdateFailure failure = insertWaiting())
+        return failure;
+    ShrDbStatement* const statement = prepare(sql);
+    if (!statement)
+        return RFUpdateError::of(m_transaction);
+    const bool isOfHost = statement->parameterCount() == 0;
+    const bool isDone = statement->executeFully(isOfHost ? std::span<const ShrDbBind>() : values) &&
+                        (kind != ShrDbStatementKind::insert || statement->requireRow());
+    RFPatience::requireReport();
+    count = statement->affectedRows;
+    const RFUpdateFailure failure = isDone ? std::nullopt : std::optional(RFUpdateError::of(*statement));
+    if (!m_transaction.rules.bindsValues)
+        m_statements.erase(sql); // it is good for this row alone
+    return failure;
+}
+
+RFUpdateFailure RFStatementRunner::insertLater(const RFUpdatedRow& row, const RFRowStatement& insert) {
+    ShrDbStatement* const statement = prepare(insert.sql);
+    if (!statement)
+        return RFUpdateError::of(m_transaction);
+    if (m_batch != statement) {
+        if (RFUpdateFailure failure = insertWaiting())
+            return failure;
+        m_batch = statement;
+        m_batchSql = insert.sql;
+    }
+    m_waiting.push_back(row);
+    const bool isDone = statement->addToBatch(insert.values);
+    RFPatience::requireReport();
+    return isDone ? std::nullopt : failWaiting();
+}
+
+RFUpdateFailure RFStatementRunner::insertWaiting() {
+    const bool isDone = !m_batch || m_batch->executeBatch();
+    RFUpdateFailure failure = isDone ? std::nullopt : failWaiting();
+    m_batch = nullptr;
+    m_waiting.clear();
+    return failure;
+}
+
+RFUpdateFailure RFStatementRunner::failWaiting() {
+    const RFUpdatedRow& row = m_waiting[m_waiting.size() - 1 - m_batch->setsBehindFailure];
+    return RFUpdateError{m_batch->status, m_batch->errorText, m_batchSql, int(row.buffer.GetKind()), row.index + 1};
+}
+
+RFStatementRunner::Found RFStatementRunner::find(const std::u16string& sql, std::span<const ShrDbBind> values,
+                                                 std::span<const ShrDbWanted> wanted, ShrDbStatementKind kind) {
+    ShrDbStatement* const statement = prepare(sql);
+    if (!statement)
+        return {m_transaction};
+    statement->fetchAs(wanted);
+    Found found;
+    found.hasRun = statement->execute(values) && (kind == ShrDbStatementKind::select || statement->requireRow());
+    if (found.hasRun && statement->fetch())
+        found.values.assign(statement->row().begin(), statement->row().end());
+    static_cast<ShrDbOutcome&>(found) = *statement;
+    found.isAlone = found.succeeded() && !statement->fetch() && statement->status == ShrDbOutcome::kNoRow;
+    statement->closeCursor();
+    return found;
+}

@@ -1,0 +1,66 @@
+// Runs the statements of an update: keeps them prepared for the next row, and lets rows that only have to be added wait
+// for others like them.
+#pragma once
+
+#include "rf/data/database/connection.h"
+#include "rf/data/database/statement_builder.h"
+
+#include <optional>
+#include <unordered_map>
+
+// Why an update stopped, as its host is told.
+struct RFUpdateError {
+    int32_t code = 0;
+    std::u16string text;
+    std::u16string sql = {};
+    int buffer = 0, row = 0;      // the row counts from 1; 0: none is to blame
+    bool tellsEverything = false; // otherwise it is said that nothing was changed
+
+    static RFUpdateError of(const ShrDbOutcome& outcome) { return {outcome.status, outcome.errorText}; }
+    static RFUpdateError refused(std::u16string text) { return {-1, std::move(text)}; }
+    static RFUpdateError conflict(int message); // with what others did
+    static RFUpdateError stoppedByHost() { return {0, u"The update was stopped before this statement."}; }
+    // Whoever knows first which row and statement it was has said it.
+    RFUpdateError at(const RFUpdatedRow& updated) const;
+};
+using RFUpdateFailure = std::optional<RFUpdateError>; // nothing: all went well
+
+class RFStatementRunner {
+public:
+    explicit RFStatementRunner(CVTransaction& transaction) : m_transaction(transaction) {}
+
+    // A host may end its transaction in any event. A statement that was prepared before would begin new work.
+    RFUpdateFailure checkConnection();
+
+    // Gives how many rows were changed, if the database tells. An INSERT that adds none has failed.
+    RFUpdateFailure change(ShrDbStatementKind kind, const std::u16string& sql, std::span<const ShrDbBind> values,
+                           std::optional<int64_t>& count);
+    // For an INSERT that gives no answer. Whatever still waits runs with insertWaiting.
+    RFUpdateFailure insertLater(const RFUpdatedRow& row, const RFRowStatement& insert);
+    RFUpdateFailure insertWaiting();
+
+    // The first row that a query finds, or an INSERT gives back. The status is 1 when there is none.
+    struct Found : ShrDbOutcome {
+        std::vector<RFValue> values = {};
+        bool hasRun = false; // what failed then is reading the row
+        bool isAlone = false;
+    };
+    Found find(const std::u16string& sql, std::span<const ShrDbBind> values, std::span<const ShrDbWanted> wanted,
+               ShrDbStatementKind kind = ShrDbStatementKind::select);
+
+    // Kept for rows with the same columns changed. None when the transaction says why not.
+    ShrDbStatement* prepare(const std::u16string& sql);
+
+private:
+    static constexpr size_t kMostStatements = 64;
+
+    RFUpdateFailure failWaiting();
+
+    CVTransaction& m_transaction;
+    std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
+
+    // Rows that wait, and the statement that adds them
+    ShrDbStatement* m_batch = nullptr;
+    std::u16string m_batchSql;
+    std::vector<RFUpdatedRow> m_waiting;
+};

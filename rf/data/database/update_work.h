@@ -1,0 +1,67 @@
+// What the parts of an update share while it runs.
+#pragma once
+
+#include "rf/data/database/retrieve.h"
+#include "rf/data/database/statement_runner.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
+
+// What has changed in the rows themselves, so that a failure can take it back.
+class RFUpdateJournal {
+public:
+    explicit RFUpdateJournal(RFColumnTable& columns) : m_columns(columns) {}
+
+    void markWritten(const RFUpdatedRow& row) { row.row().flags.set(RFRowFlag::sent); }
+    // The item holds what the database made of it. The retrieved value stays until the update counts.
+    void replace(const RFUpdatedRow& row, int column, const RFValueView& value) {
+        const bool hadOriginal = row.row().isNew() || row.row().hasOriginal(column);
+        m_replaced.push_back({row, column, row.now(column), hadOriginal});
+        row.buffer.SetItemWhileSaved(row.index, column, value);
+    }
+    bool hasReplaced() const { return !m_replaced.empty(); }
+
+    // The rows are what they were, so that the next try does the same again.
+    void undo() {
+        for (auto item = m_replaced.rbegin(); item != m_replaced.rend(); ++item) {
+            item->row.buffer.SetItem(item->row.index, item->column, item->before);
+            if (!item->hadOriginal)
+                item->row.buffer.DropOriginal(item->row.index, item->column);
+        }
+        m_replaced.clear();
+        for (RFDataBuffer* rows : m_columns.buffers())
+            for (int index = 0; index < rows->rowCount(); ++index)
+                if (RFRow& row = rows->row(index); row.flags.word() != uint16_t(RFRowFlag::sent)) // saved earlier
+                    row.flags.set(RFRowFlag::sent, false);
+    }
+
+private:
+    struct Replaced {
+        RFUpdatedRow row;
+        int column;
+        RFValue before;
+        bool hadOriginal;
+    };
+    RFColumnTable& m_columns;
+    std::vector<Replaced> m_replaced;
+};
+
+struct RFUpdateWork {
+    RFUpdateWork(RFRowframe& rowframe, CVTransaction& transaction)
+        : rowframe(rowframe), table(*rowframe.table), columns(*rowframe.instance.columns), transaction(transaction),
+          stored(rowframe, transaction), builder(table, columns, stored, transaction.rules), runner(transaction),
+          journal(columns) {}
+
+    RFStatementRunner::Found find(const RFRowStatement& select, const std::vector<int>& columns) {
+        return runner.find(select.sql, select.values, rfWantedFor(this->columns, columns));
+    }
+
+    RFRowframe& rowframe;
+    const RFTable& table;
+    RFColumnTable& columns;
+    CVTransaction& transaction;
+    RFStoredColumns stored;
+    const RFStatementBuilder builder;
+    RFStatementRunner runner;
+    RFUpdateJournal journal;
+};
