@@ -143,7 +143,7 @@ void run(const Options& options) {
 } // namespace
 
 int main(int count, char** words) {
-    std::setlocale(LC_CTYPE, "C.UTF-8");
+    std::setlocale(LC_CTYPE, "C.UTF-8"); // tells how wide characters are on a terminal
     listenToLibrary();
     try {
         const Options options = readOptions(count, words);

@@ -1,61 +1,78 @@
 #include "text.h"
 
+#include <bit>
 #include <cstdint>
 #include <cstring>
-#include <cuchar>
 #include <cwchar>
+#include <iterator>
 #include <sstream>
 
-// The program runs in a UTF-8 locale of its own choice; see main.
+namespace {
+
+constexpr char32_t kLost = U'\ufffd';
+constexpr char32_t kFirstPair = 0x10000, kEnd = 0x110000; // of the characters that take two units in UTF-16
+
+bool isHalf(char32_t c) {
+    return c >= 0xD800 && c < 0xE000;
+}
+
+// Takes the first character off a text. Where none begins, one byte is lost.
+char32_t takeCharacter(std::string_view& text) {
+    const auto first = uint8_t(text[0]);
+    const int length = std::countl_one(first);
+    text.remove_prefix(1);
+    if (length == 0)
+        return first;
+    constexpr char32_t kSmallest[] = {kEnd, kEnd, 0x80, 0x800, kFirstPair}; // by length; a shorter way is the only one
+    if (size_t(length) >= std::size(kSmallest) || text.size() < size_t(length - 1))
+        return kLost;
+    char32_t character = first & (0x7F >> length);
+    for (const char next : text.substr(0, size_t(length - 1))) {
+        if ((uint8_t(next) & 0xC0) != 0x80)
+            return kLost;
+        character = character << 6 | (uint8_t(next) & 0x3F);
+    }
+    if (character < kSmallest[length] || character >= kEnd || isHalf(character))
+        return kLost;
+    text.remove_prefix(size_t(length - 1));
+    return character;
+}
+
+void append(std::string& text, char32_t character) {
+    if (character < 0x80) {
+        text += char(character);
+        return;
+    }
+    const int following = character < 0x800 ? 1 : character < kFirstPair ? 2 : 3;
+    text += char(0xF80 >> following | character >> 6 * following);
+    for (int left = following - 1; left >= 0; --left)
+        text += char(0x80 | (character >> 6 * left & 0x3F));
+}
+
+} // namespace
+
+// Without the functions of the C library: they follow the locale, which drivers change.
 std::u16string toUtf16(std::string_view text) {
     std::u16string result;
-    std::mbstate_t state{};
     result.reserve(text.size());
     while (!text.empty()) {
-        // The second half of a pair comes with the next call, whatever follows.
-        if (uint8_t(text[0]) < 0x80 && (result.empty() || result.back() < 0x80)) {
-            result += char16_t(text[0]);
-            text.remove_prefix(1);
-            continue;
-        }
-        char16_t unit = u'\ufffd';
-        const size_t used = std::mbrtoc16(&unit, text.data(), text.size(), &state);
-        if (used == size_t(-3)) { // the second half of a pair
-            result += unit;
-            continue;
-        }
-        if (used == size_t(-1) || used == size_t(-2)) {
-            result += u'\ufffd';
-            state = {};
-            text.remove_prefix(1);
-            continue;
-        }
-        result += unit;
-        text.remove_prefix(used == 0 ? 1 : used);
+        const char32_t character = takeCharacter(text);
+        if (character >= kFirstPair)
+            result += {char16_t(0xD800 + ((character - kFirstPair) >> 10)), char16_t(0xDC00 + (character & 0x3FF))};
+        else
+            result += char16_t(character);
     }
-    // A pair at the very end still owes its second half.
-    char16_t unit;
-    if (!std::mbsinit(&state) && std::mbrtoc16(&unit, "", 0, &state) == size_t(-3))
-        result += unit;
     return result;
 }
 
 std::string toUtf8(std::u16string_view text) {
     std::string result;
-    std::mbstate_t state{};
-    char bytes[16];
     result.reserve(text.size());
-    for (char16_t unit : text) {
-        if (unit < 0x80) {
-            result += char(unit);
-            state = {};
-            continue;
-        }
-        const size_t length = std::c16rtomb(bytes, unit, &state);
-        if (length == size_t(-1))
-            state = {};
-        else
-            result.append(bytes, length);
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char32_t unit = text[at], next = at + 1 < text.size() ? text[at + 1] : 0;
+        const bool isPair = unit >= 0xD800 && unit < 0xDC00 && next >= 0xDC00 && next < 0xE000;
+        append(result, isPair ? kFirstPair + ((unit - 0xD800) << 10) + (next - 0xDC00) : isHalf(unit) ? kLost : unit);
+        at += isPair;
     }
     return result;
 }
@@ -71,13 +88,9 @@ std::string inUtf8(const std::string& bytes) {
 
 size_t terminalWidth(std::string_view text) {
     size_t width = 0;
-    std::mbstate_t state{};
     while (!text.empty()) {
-        wchar_t character = L'?';
-        const size_t used = std::mbrtowc(&character, text.data(), text.size(), &state);
-        const int cells = wcwidth(character);
+        const int cells = wcwidth(wchar_t(takeCharacter(text)));
         width += size_t(cells < 0 ? 1 : cells);
-        text.remove_prefix(used == 0 || used > text.size() ? 1 : used);
     }
     return width;
 }

@@ -6,6 +6,8 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <clocale>
+#include <mutex>
 #include <odbcinst.h>
 
 namespace {
@@ -106,6 +108,28 @@ locale_t plainLanguage() {
     return plain;
 }
 
+// PostgreSQL's driver asks for the user's locale while it connects, and thereby gives the whole process that one: a
+// host that had chosen UTF-8 would lose its letters. The last thread that leaves puts back what the first one found.
+class KeptLocale {
+public:
+    KeptLocale() {
+        const std::lock_guard lock(s_mutex);
+        if (s_inside++ == 0)
+            s_before = std::setlocale(LC_CTYPE, nullptr);
+    }
+    ~KeptLocale() {
+        const std::lock_guard lock(s_mutex);
+        if (--s_inside == 0 && s_before != std::setlocale(LC_CTYPE, nullptr))
+            std::setlocale(LC_CTYPE, s_before.c_str());
+    }
+    KeptLocale(const KeptLocale&) = delete;
+
+private:
+    static inline std::mutex s_mutex;
+    static inline int s_inside = 0;
+    static inline std::string s_before;
+};
+
 void hideSecret(std::u16string& text, std::u16string_view secret) {
     if (secret.size() < kShortestSecret)
         return;
@@ -202,6 +226,7 @@ bool OdbcConnection::setUpSession(int lockTimeout) {
 }
 
 bool OdbcConnection::connect(std::u16string text) {
+    const KeptLocale kept;
     SQLDisconnect(m_handle);
     return SQL_SUCCEEDED(
         SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT));

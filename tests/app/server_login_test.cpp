@@ -60,3 +60,14 @@ TEST_F(ServerLogin, WrongPasswordIsNotRepeated) {
     EXPECT_THAT(printed, HasSubstr("exit 1"));
     EXPECT_THAT(printed, Not(HasSubstr("guesswork")));
 }
+
+// As in a nightly job or a container, where nobody has chosen a language.
+TEST_F(ServerLogin, LettersNeedNoLocale) {
+    database.run(u"insert into towns values ('Åre 東京 𝄞')");
+    const std::string printed = run("env -i LANG=C ROWFRAME_PASSWORD='very;secret}'",
+                                    connection + "' --filter 'town like \"Å%\"' -o 'Süd.json' -o 'Süd.srf");
+    EXPECT_THAT(printed, HasSubstr("exit 0"));
+    std::ifstream json(folder / "Süd.json");
+    EXPECT_EQ(std::string(std::istreambuf_iterator(json), {}), R"([{"town":"Åre 東京 𝄞"}])");
+    EXPECT_EQ(run("env -i", "' --import 'Süd.json"), "town\nÅre 東京 𝄞\nexit 0\n");
+}

@@ -154,6 +154,7 @@ TEST_P(Retrieve, TheLanguageOfTheProcessChangesNothing) {
     compileSelect(u"where id = 1");
     EXPECT_EQ(report().Retrieve(), 1);
     EXPECT_EQ(rows(), "1|Ann|1000.5|1980-02-29\n");
+    EXPECT_STREQ(std::setlocale(LC_ALL, nullptr), "tr_TR.UTF-8"); // nor does a driver change it
     std::setlocale(LC_ALL, before.c_str());
     unsetenv("LOCPATH");
 }
