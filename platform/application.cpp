@@ -60,9 +60,10 @@ void makeApplication(bool forWindows) {
     static int argumentCount = 1;
     static char name[] = "rowframe";
     static char* arguments[] = {name, nullptr};
-    // What the system lacks on a server is no news for who prints a report.
+    // What the system lacks on a server is no news for who prints a report, nor is a folder that only windows need.
     const QtMessageHandler before = qInstallMessageHandler([](QtMsgType type, const auto&, const QString& text) {
-        if (type == QtCriticalMsg || type == QtFatalMsg)
+        const bool isAboutFolders = text.startsWith(QLatin1String("QStandardPaths"));
+        if ((type == QtCriticalMsg && !isAboutFolders) || type == QtFatalMsg)
             std::fputs(qPrintable(text + QLatin1Char('\n')), stderr);
     });
     const KeptProcess kept(platformsFor(forWindows));

@@ -22,9 +22,15 @@ std::string pathOf(std::u16string_view name) {
     return QStringView(name).toUtf8().toStdString();
 }
 
+// The first one that can be written, or the one that should be. Services and containers often have only their own.
 std::string temporaryFolder() {
-    const char* folder = std::getenv("TMPDIR");
-    return folder && *folder ? folder : "/tmp";
+    const char* const chosen = std::getenv("TMPDIR");
+    const std::string wanted = chosen && *chosen ? chosen : "/tmp";
+    std::error_code ignored;
+    for (const std::string& folder : {wanted, std::string("/tmp"), std::filesystem::current_path(ignored).string()})
+        if (access(folder.c_str(), W_OK | X_OK) == 0)
+            return folder;
+    return wanted;
 }
 
 // Where the file really lies or will lie, so that a link stays a link.
@@ -39,12 +45,12 @@ std::string resolved(std::string path) {
     return next.empty() ? path : resolved((std::filesystem::path(path).parent_path() / next).string());
 }
 
-thread_local int firstError = 0;
+thread_local std::string firstError;
 
 // Remembers why something was not done.
-bool noted(bool isDone) {
-    if (!isDone && firstError == 0)
-        firstError = errno;
+bool noted(bool isDone, const std::string& where = {}) {
+    if (!isDone && firstError.empty() && errno != 0)
+        firstError = where + std::strerror(errno);
     return isDone;
 }
 
@@ -114,8 +120,11 @@ bool copyInto(const std::string& target, const std::string& path) {
 } // namespace
 
 std::string cvTakeFileError() {
-    const int error = std::exchange(firstError, 0);
-    return error ? std::strerror(error) : "";
+    return std::exchange(firstError, {});
+}
+
+bool cvNoteTemporary(bool isDone) {
+    return noted(isDone, "temporary files in " + temporaryFolder() + ": ");
 }
 
 CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathOf(target))) {
@@ -132,8 +141,10 @@ CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathO
     } else if (!exists || access(m_target.c_str(), W_OK) == 0) {
         openIn(folderOf(m_target), exists ? status.st_mode & 0666 : 0666); // never more open than a private file
         const bool isBeside = m_file;
-        if (exists && !isBeside)
+        if (exists && !isBeside) {
             openIn(temporaryFolder() + '/', kPrivate);
+            cvNoteTemporary(m_file != nullptr);
+        }
         m_isCopied = exists && m_file && !(isBeside && takeOwner(fileno(m_file), status));
     }
     m_isSound = noted(m_file != nullptr);
@@ -234,7 +245,7 @@ bool cvReplaceFile(std::u16string_view file, std::span<const std::byte> content)
 CVScratchFile::CVScratchFile() {
     std::string path = temporaryFolder() + "/rowframeXXXXXX";
     const int descriptor = mkostemp(path.data(), O_CLOEXEC);
-    if (!noted(descriptor >= 0))
+    if (!cvNoteTemporary(descriptor >= 0))
         return;
     unlink(path.c_str());
     m_file = fdopen(descriptor, "w+b");
@@ -246,11 +257,11 @@ CVScratchFile::~CVScratchFile() {
 }
 
 bool CVScratchFile::write(std::string_view bytes) {
-    return m_file && noted(std::fwrite(bytes.data(), 1, bytes.size(), m_file) == bytes.size());
+    return m_file && cvNoteTemporary(std::fwrite(bytes.data(), 1, bytes.size(), m_file) == bytes.size());
 }
 
 bool CVScratchFile::moveTo(CVOutputFile& file) {
-    if (!m_file || !noted(std::fflush(m_file) == 0))
+    if (!m_file || !cvNoteTemporary(std::fflush(m_file) == 0))
         return false;
     std::rewind(m_file);
     std::string piece(size_t(1) << 20, '\0');
@@ -258,9 +269,9 @@ bool CVScratchFile::moveTo(CVOutputFile& file) {
     while ((count = std::fread(piece.data(), 1, piece.size(), m_file)) > 0)
         if (!file.write(std::string_view(piece).substr(0, count)))
             return false;
-    const bool isWhole = noted(std::ferror(m_file) == 0);
+    const bool isWhole = cvNoteTemporary(std::ferror(m_file) == 0);
     std::rewind(m_file);
-    return noted(ftruncate(fileno(m_file), 0) == 0) && isWhole;
+    return cvNoteTemporary(ftruncate(fileno(m_file), 0) == 0) && isWhole;
 }
 
 std::optional<std::string> cvReadFile(std::u16string_view file, uint64_t limit) {
@@ -361,7 +372,7 @@ CVTempFile::CVTempFile(std::u16string_view suffix) {
     std::string ending = pathOf(suffix);
     std::string pattern = temporaryFolder() + "/rowframe-XXXXXX" + ending;
     int descriptor = mkostemps(pattern.data(), int(ending.size()), O_CLOEXEC);
-    if (descriptor < 0)
+    if (!cvNoteTemporary(descriptor >= 0))
         return;
     close(descriptor);
     m_path = std::move(pattern);

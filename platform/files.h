@@ -53,6 +53,7 @@ public:
     ~CVScratchFile();
     CVScratchFile(const CVScratchFile&) = delete;
 
+    bool isOpen() const { return m_file; }
     // Both are false when something failed.
     bool write(std::string_view bytes);
     bool moveTo(CVOutputFile& file); // behind what that one has

@@ -1,5 +1,6 @@
 // The entry points. Each thread has one workbook at a time; after any failure it has none, and "Save" says so.
 #include "modules/workbook/workbook.h"
+#include "platform/file_error.h"
 #include "runtime/export/job.h"
 #include "runtime/text/text.h"
 
@@ -158,6 +159,13 @@ int Save() {
 
 void DestoryWorkBook() {
     theWorkbook.reset();
+}
+
+// Why the last workbook could not be written, in UTF-8; empty when the system did not say. Valid until the next call.
+const char* TakeReason() {
+    static thread_local std::string reason;
+    reason = cvTakeFileError();
+    return reason.c_str();
 }
 }
 #pragma GCC visibility pop

@@ -1,5 +1,6 @@
 // xlsx, through libxlsxwriter, which holds one row at a time in memory.
 #include "modules/workbook/workbook.h"
+#include "platform/file_error.h"
 #include "platform/files.h"
 #include "runtime/text/text.h"
 
@@ -28,13 +29,16 @@ class Xlsx final : public Workbook {
 public:
     explicit Xlsx(std::u16string_view file) : m_file(file) {}
     ~Xlsx() override {
-        if (m_book)
+        if (m_sheet && m_book)
             workbook_close(m_book); // nothing else closes its temporary files
+        else if (m_book)
+            lxw_workbook_free(m_book); // closing would make the sheet that there was no room for
     }
 
     bool open() {
         lxw_workbook_options options = {.constant_memory = LXW_TRUE};
-        m_book = m_file.isOpen() ? workbook_new_opt(m_file.path().c_str(), &options) : nullptr;
+        const bool hasRoom = CVScratchFile().isOpen(); // the library needs some, and would complain in words of its own
+        m_book = hasRoom && m_file.isOpen() ? workbook_new_opt(m_file.path().c_str(), &options) : nullptr;
         m_sheet = m_book ? workbook_add_worksheet(m_book, nullptr) : nullptr;
         for (size_t i = 1; m_sheet && i < std::size(m_formats); ++i) {
             if (!(m_formats[i] = workbook_add_format(m_book)))
@@ -71,7 +75,8 @@ public:
     }
     bool save() override {
         // The library does not look whether its rows reached the temporary file.
-        m_isSound = m_isSound && std::fflush(m_sheet->optimize_tmpfile) == 0 && !std::ferror(m_sheet->optimize_tmpfile);
+        m_isSound = m_isSound && cvNoteTemporary(std::fflush(m_sheet->optimize_tmpfile) == 0 &&
+                                                 !std::ferror(m_sheet->optimize_tmpfile));
         check(workbook_close(std::exchange(m_book, nullptr)));
         return m_isSound && m_file.commit();
     }

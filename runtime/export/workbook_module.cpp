@@ -1,6 +1,7 @@
 // xlsx and xlsb are made by the workbook module, which gets every cell by row and column, both from 1.
 #include "runtime/export/sheet_cell.h"
 #include "runtime/export/writers.h"
+#include "runtime/log.h"
 #include "runtime/module.h"
 #include "runtime/text/text.h"
 
@@ -56,6 +57,11 @@ public:
         m_setDateTime(row, column, at.year(), at.month + 1, at.day, at.hour, at.minute, at.second);
     }
 
+    void tellReason(const std::u16string& file) const {
+        if (const std::string why = m_takeReason ? m_takeReason() : ""; !why.empty())
+            ShrLog(ShrLogSeverity::error, file + u": " + ShrFromUtf8(why));
+    }
+
     void (*create)(const char16_t* file, int form) = nullptr;
     void (*setWidth)(int column, int characters) = nullptr;
     int (*save)() = nullptr;
@@ -77,6 +83,8 @@ private:
     void (*m_keepHeadings)() = m_module.entry<void()>("KeepHeadings"); // modules without these make plain cells
     void (*m_setFormat)(int, const char16_t*) = m_module.entry<void(int, const char16_t*)>("SetColumnFormat");
     void (*m_setFraction)(int) = m_module.entry<void(int)>("SetNextFraction"); // without it, whole seconds
+    const char* (*m_takeReason)() =
+        m_module.entry<const char*()>("TakeReason"); // without it, the file fails in silence
     std::u16string m_text;
 };
 
@@ -108,7 +116,10 @@ bool write(ShrExportJob& job, Form form) {
         else
             module.setValue(line + 1, column + 1, value);
     });
-    return module.save() > 0;
+    const bool isSaved = module.save() > 0;
+    if (!isSaved)
+        module.tellReason(job.options.file);
+    return isSaved;
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/clipboard.h"
+#include "platform/file_error.h"
 
 #include <csignal>
 #include <cstring>
@@ -8,6 +9,7 @@
 #include <filesystem>
 #include <grp.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -127,6 +129,27 @@ TEST_F(Files, FullDiskIsAFailure) {
     CVOutputFile full(u"/dev/full");
     full.write("text");
     EXPECT_FALSE(full.commit());
+}
+
+TEST_F(Files, TemporaryOnesThatFailAreToldByTheirFolder) {
+    const std::string usual = fs::temp_directory_path();
+    setenv("TMPDIR", folder.c_str(), 1);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full = {100, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    cvTakeFileError(); // of other tests
+    CVScratchFile scratch;
+    CVOutputFile target(at("target"));
+    EXPECT_FALSE(scratch.write(std::string(1000, 'x')) && scratch.moveTo(target));
+    setrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_EQ(cvTakeFileError(), "temporary files in " + folder.string() + ": File too large");
+
+    setenv("TMPDIR", "/nowhere", 1); // another place will do
+    EXPECT_TRUE(CVTempFile().isOpen());
+    setenv("TMPDIR", usual.c_str(), 1);
 }
 
 TEST_F(Files, TemporaryOnesArePrivateAndGo) {

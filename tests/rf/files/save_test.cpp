@@ -239,6 +239,23 @@ TEST_F(Files, AFullDiskLeavesTheOldFile) {
     EXPECT_EQ(folder.fileCount(), 1);
 }
 
+TEST_F(Files, AWorkbookWithoutItsTemporaryFileLeavesTheOldOne) {
+    SavedReport report(kAwkwardColumns);
+    addAwkwardRows(report);
+    ASSERT_EQ(report.save(folder / "first", RF_SAVE_XLSX), 1); // loads the module
+    const std::u16string file = folder.write("f", "old");
+    const int next = dup(0);
+    close(next);
+    rlimit before;
+    getrlimit(RLIMIT_NOFILE, &before);
+    const rlimit onlyTheWorkbook = {rlim_t(next) + 1, before.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &onlyTheWorkbook);
+    const int result = report.save(file, RF_SAVE_XLSX);
+    setrlimit(RLIMIT_NOFILE, &before);
+    EXPECT_EQ(result, RF_FAILED);
+    EXPECT_EQ(folder.read("f"), "old");
+}
+
 TEST_F(Files, RequestsAreResolvedOrRefused) {
     SavedReport report(tableOf(u"long id"));
     RFSaveAsRequest request = {u"name.csv", -3, RF_RESOLVE_ONLY | RF_UTF16LE};
