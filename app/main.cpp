@@ -45,7 +45,7 @@ void save(Report& report, const Output& output, const Options& options) {
     }
     report.requireWhole();
     sayWaitingErrors();
-    Progress::say("Wrote " + output.file + remark);
+    Progress::sayDone("Wrote " + output.file + remark);
 }
 
 Definition readDefinition(const std::string& file) {

@@ -41,6 +41,14 @@ void Progress::say(const std::string& message) {
     std::cerr << message << '\n';
 }
 
+void Progress::sayDone(const std::string& message) {
+    if (!isatty(STDOUT_FILENO))
+        return;
+    const std::lock_guard lock(lineMutex);
+    clearLine();
+    std::cout << message << std::endl;
+}
+
 // From a thread of its own: the clock goes on while the database thinks.
 void Progress::showUntil(const std::stop_token& stop) const {
     const auto start = std::chrono::steady_clock::now();

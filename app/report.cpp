@@ -314,7 +314,7 @@ void Report::update(std::optional<int> rowsBeforeImport) {
         throw std::runtime_error(
             withDatabaseError("the changes could not be saved" + row + "; the database is as it was"));
     }
-    Progress::say("Saved " + std::to_string(count) + (count == 1 ? " row" : " rows"));
+    Progress::sayDone("Saved " + std::to_string(count) + (count == 1 ? " row" : " rows"));
 }
 
 std::string Report::answerTo(const std::string& request) const {

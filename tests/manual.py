@@ -20,10 +20,9 @@ def check(what, is_true, details=""):
 
 
 def run(command):
-    """The command succeeds, and says nothing but what it wrote."""
+    """The command succeeds, and has no remarks."""
     done = subprocess.run(command, shell=True, text=True, capture_output=True, stdin=subprocess.DEVNULL)
-    remarks = [line for line in done.stderr.splitlines() if not line.startswith(("Wrote ", "Saved "))]
-    check(command, done.returncode == 0 and not remarks, done.stderr)
+    check(command, done.returncode == 0 and not done.stderr, done.stderr)
 
 
 def blocks(text):

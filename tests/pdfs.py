@@ -84,7 +84,7 @@ class Pdfs(unittest.TestCase):
         """The words of each page; what the program said is kept."""
         done = self.run_program(definition, *options, **fonts)
         self.assertEqual(done.returncode, 0, done.stderr)
-        self.said = [line for line in done.stderr.splitlines() if not line.startswith("Wrote")]
+        self.said = done.stderr.splitlines()
         text = re.sub("[\u202a-\u202c]", "", self.read("pdftotext", "-layout", "a.pdf", "-"))
         return [" ".join(page.split()) for page in text.split("\f")[:-1]]
 

@@ -116,7 +116,7 @@ check "imported rows are inserted" bash -c "$rowframe regions.srf --db new.db --
     [ \"\$($rowframe regions.srf --db new.db | cut -f2 | xargs)\" = 'region North South' ]"
 python3 -c 'import sqlite3; sqlite3.connect("new.db").execute("create table p (id integer primary key, name text)")'
 printf 'id,name\n77,Ann\n' >keys.csv && echo '[{"id": 88, "name": "Bob"}, {"name": "Eve"}]' >keys.json
-check "a file brings its keys" bash -c "$rowframe --select 'select * from p' --db new.db --import keys.csv --import keys.json --update 2>&1 | grep -x 'Saved 3 rows' &&
+check "a file brings its keys" bash -c "$rowframe --select 'select * from p' --db new.db --import keys.csv --import keys.json --update &&
     [ \"\$($rowframe --select 'select * from p' --db new.db | xargs)\" = 'id name 77 Ann 88 Bob 89 Eve' ]"
 check "what the database refuses is counted as in the file" refuses 'row 1 of those imported' "$rowframe" --select 'select * from p' --db new.db \
     --import keys.csv --update
@@ -192,6 +192,12 @@ says() { # says TEXT COMMAND...: once, in one line, whether the command succeeds
     cat said.txt
     [ "$(grep -c -- "$text" said.txt)" = 1 ]
 }
+quietly() { # quietly COMMAND...: it succeeds, and a nightly job would send no mail
+    "$@" >printed.txt 2>said.txt
+    local result=$?
+    cat said.txt
+    [ $result = 0 ] && [ ! -s printed.txt ] && [ ! -s said.txt ]
+}
 changed() { # changed SCRIPT OPTION...: the sample, changed by sed, as a PDF
     sed "$1" "$report" >changed.srf
     shift
@@ -219,11 +225,12 @@ check "a band without height" says 'page_number: Its band has no height' changed
 check "a missing picture" says 'logo.png is missing' changed '$a bitmap(band=detail filename="logo.png" x="0" y="0" width="99" height="99")'
 check "an argument that is not declared" says 'names an argument that' changed 's/ FROM sales/ FROM sales WHERE id > :n/'
 check "fewer columns" says 'fewer columns' changed 's/, amount FROM/ FROM/'
+check "who looks on is told what was done" bash -c "script -qec \"'$rowframe' '$report' --db sales.db -o seen.csv\" /dev/null | grep 'Wrote seen.csv'"
 check "more columns" says '"extra" is left out' changed 's/, amount FROM/, amount, 1 AS extra FROM/'
 check "columns in another order" says '"product" goes into the column "customer"' changed 's/customer, product, sold, q/product, customer, sold, q/'
 check "columns that do not fit" says '"region", does not fit.*"id"' changed 's/SELECT id, region/SELECT region, id/'
 check "sheets across" says 'title: It reaches beyond the paper' changed '' --modify 'title.width=9000'
-check "which are gone with what needed them" says '^Wrote\|^rowframe' changed '' --modify title.width=9000 --modify title.width=2000
+check "which are gone with what needed them" quietly changed '' --modify title.width=9000 --modify title.width=2000
 check "a filter of the definition" says 'The filter "totl > 1".*"totl"' changed 's/ sort=/ filter="totl > 1" sort=/'
 sed '/name=amount/d' "$source/examples/products.srf" | sed '/id=2/d' >narrow.srf
 check "a crosstab whose table is too narrow" refuses 'wants 2 columns' "$rowframe" narrow.srf --db sales.db -o narrow.pdf
@@ -240,9 +247,9 @@ select="select region, customer, sold, amount from sales"
 check "a report from a select" bash -c "$rowframe --db sales.db --select '$select' --group-by REGION --title '\"Q~1\"' -o made.pdf &&
     pdftotext -layout made.pdf - >made.txt && grep -q '142,453.60' made.txt && grep -q '\"Q~1\"' made.txt"
 wide="select * from sales a join sales b on a.id = b.id + 1"
-check "a wide one takes one sheet across" bash -c "$rowframe --db sales.db --select '$wide' --title Pairs -o wide.pdf -o wide.srf 2>&1 | grep -vc ^Wrote | grep -qx 0"
+check "a wide one takes one sheet across" quietly "$rowframe" --db sales.db --select "$wide" --title Pairs -o wide.pdf -o wide.srf
 check "and its definition gives the same pages" bash -c "$rowframe wide.srf --db sales.db -o again.pdf && cmp <(pdftoppm -r 60 wide.pdf) <(pdftoppm -r 60 again.pdf)"
-check "also in groups" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "$wide" --group-by 2 -o groups.pdf
+check "also in groups" quietly "$rowframe" --db sales.db --select "$wide" --group-by 2 -o groups.pdf
 check "totals of what can be added up, and whose" bash -c "$rowframe --db sales.db --select 'select region, id, amount, 0.19 as vat_rate from sales' \
     --group-by region -o totals.pdf && pdftotext -layout totals.pdf - | grep -qx ' *Total North  *55,375.60'"
 check "a level for each group" bash -c "$rowframe --db sales.db --select 'select region, customer, amount from sales' \
@@ -252,7 +259,7 @@ check "an open tree" bash -c "$rowframe --db sales.db --select 'select region, c
 check "letters that can be read, in a page of 14 columns" bash -c "pdftotext -bbox wide.pdf - |
     awk -F'\"' '/<word/ { if (\$8 - \$4 < 7) exit 1 }'"
 check "or of 16 with amounts" bash -c "! $rowframe --db sales.db -o amounts.pdf --select \"select customer, 'a remark' as remark$(printf ', amount * 7 as month_%s' {1..13}), id
-    from sales\" 2>&1 | grep -v ^Wrote"
+    from sales\" 2>&1 | grep -q ."
 check "as many decimals in each row, and few of an endless fraction" bash -c "$rowframe --db sales.db -o mean.pdf \
     --select 'select region, avg(amount) as mean, avg(quantity) / 100 as share, max(id) * 0.125 as fee from sales group by region' &&
     pdftotext -layout mean.pdf - | grep -Ec ' [0-9,]*\.[0-9]{2}  *0\.[0-9]{4}  *[0-9]*\.[0-9]{3}$' | grep -qx 3"
@@ -274,11 +281,11 @@ check "and says what it takes" refuses 'line 2: "maybe" is not valid for paid: i
     --select 'select name, paid from members' --import answers.csv
 check "pictures and the like are counted, not spelled" bash -c "$rowframe --db members.db --select 'select name, zeroblob(5000) as photo from members' -o bytes.pdf &&
     pdftotext bytes.pdf - | grep -c '^5,000 bytes$' | grep -qx 2"
-check "a name twice" says '^Wrote\|^rowframe' "$rowframe" --db sales.db --select "select amount, id as amount from sales" -o twice.pdf
+check "a name twice" quietly "$rowframe" --db sales.db --select "select amount, id as amount from sales" -o twice.pdf
 check "a long text is not cut" bash -c "$rowframe --db sales.db --select \"select 1 as n, replace(hex(zeroblob(40)), '00', 'word ') || 'end' as note\" -o long.pdf &&
     pdftotext -raw long.pdf - | grep -c word | grep -qvx 1"
 for style in tabular grid form label tree "style(type=grid) text(color=255)"; do
-    check "style $style" says '^Wrote' "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
+    check "style $style" quietly "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
 done
 check "columns stand apart under whole names" bash -c "$rowframe --db sales.db --select 'select amount, sold as \"R&D\" from sales' --style tabular \
     --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Q&A| Amount R&D| 1,743.00 11/2/2026|'"
@@ -298,9 +305,9 @@ check "which its definition declares" prints '^paid.decimal$' "$rowframe" --db m
     --arg 0 --describe rowframe.table.arguments
 check "and which cannot be left out" refuses 'takes --arg <paid>' "$rowframe" --db members.db --select 'select name from members where paid = :paid'
 check "on a sheet as wide as it needs" bash -c "! $rowframe --db sales.db --select \"select region, quantity > 5 as many, amount from sales\" \
-    --style crosstab --title Sales -o narrow.pdf 2>&1 | grep -v ^Wrote"
+    --style crosstab --title Sales -o narrow.pdf 2>&1 | grep -q ."
 check "also under long names" bash -c "! $rowframe --db sales.db --style crosstab -o long.pdf --select \"select region, customer || ' and all the others of them' as friends, amount
-    from sales\" 2>&1 | grep -v ^Wrote"
+    from sales\" 2>&1 | grep -q ."
 check "with the average of measures" bash -c "$rowframe --db sales.db --select 'select region, quantity > 5 as many, id % 4 as grade from sales' \
     --style crosstab -o grades.pdf && pdftotext -layout grades.pdf - | grep -q 'Grand Total  *1\.[0-9][0-9]  *1\.[0-9][0-9]  *1\.[0-9][0-9]$'"
 check "and whole names of what makes its columns" bash -c "$rowframe --db sales.db --select 'select id % 2 as a, id % 3 as b,
