@@ -19,3 +19,10 @@ install(FILES ${CMAKE_BINARY_DIR}/rowframe-config-version.cmake DESTINATION ${pa
 file(RELATIVE_PATH headersFromLibrary ${CMAKE_INSTALL_FULL_LIBDIR} ${CMAKE_INSTALL_FULL_INCLUDEDIR})
 configure_file(cmake/rowframe.pc.in rowframe.pc @ONLY)
 install(FILES ${CMAKE_BINARY_DIR}/rowframe.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
+
+# Everybody may use it, also when whoever installs it keeps new folders private.
+set(bin ${CMAKE_INSTALL_BINDIR})
+set(lib ${CMAKE_INSTALL_LIBDIR})
+set(share ${CMAKE_INSTALL_DATADIR})
+set(folders ". ${bin} ${lib} ${lib}/rowframe ${lib}/pkgconfig ${lib}/cmake ${package} ${share} ${share}/rowframe ${share}/doc ${CMAKE_INSTALL_DOCDIR}")
+install(CODE "execute_process(COMMAND chmod go+rx ${folders} WORKING_DIRECTORY \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}\")")

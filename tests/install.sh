@@ -7,7 +7,8 @@ trap 'rm -rf "$work"' EXIT
 cd "$work"
 export QT_QPA_PLATFORM=offscreen
 
-cmake --install "$build" --prefix "$work/first" >/dev/null
+(umask 077 && cmake --install "$build" --prefix "$work/first" >/dev/null)
+[ -z "$(find first ! -perm -o=r -o -type d ! -perm -o=x)" ] # everybody may use it
 mv first prefix # nothing may remember where it was put
 examples=prefix/share/doc/rowframe/examples
 python3 $examples/make_sales.py sales.db

@@ -3,9 +3,11 @@
 #include <filesystem>
 #include <gtest/gtest.h>
 #include <iostream>
+#include <sys/stat.h>
 
 int main(int count, char** words) {
     testing::InitGoogleTest(&count, words);
+    umask(022); // servers run as users of their own, and read what tests write
     std::string folder = std::filesystem::temp_directory_path() / "rowframe-tests-XXXXXX";
     if (!mkdtemp(folder.data())) {
         std::cerr << "There is no place for " << folder << '\n';
