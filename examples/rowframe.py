@@ -225,7 +225,7 @@ class Library:
         self.declarations, self.callbacks, self.signatures, self.lists = {}, {}, {}, {}
         self.kept = {}  # functions that the library may call: Python would forget them
         for path in sorted(pathlib.Path(headers).rglob("*.*")):
-            source = " ".join(re.sub(r"/\*.*?\*/", "", path.read_text(), flags=re.S).split())
+            source = " ".join(re.sub(r"/\*.*?\*/", "", path.read_text("utf-8"), flags=re.S).split())
             if path.parent.name == "slots":
                 self.lists[path.stem] = re.findall(r"RF_SLOT0?\(([^,]+), (\w+)([^)]*)\)", source)
             for result, name, parameters in re.findall(r"RF_API ([\w *]+?) ?(\w+)\(([^)]*)\);", source):

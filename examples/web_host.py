@@ -52,7 +52,7 @@ class Tab:
             rf.rfFree(self.report)
 
     def open(self, browser):
-        self.report = rf.open(pathlib.Path(definition).read_text())
+        self.report = rf.open(pathlib.Path(definition).read_text("utf-8"))
         rf.rfSetLibrary(self.report, [str(pathlib.Path(definition).resolve().parent)], 1)  # of the reports that drop down
         self.report.SetTransactionTexts(database, "SQLite", None, None, None, None, None, "")
         self.report.rowframe.htmlrf = "yes"

@@ -16,7 +16,7 @@ transaction = rf.rfCreateTransaction(["ODBC"] + [None] * 6 + [database] if "=" i
 
 
 def open_report(name):
-    report = rf.open(pathlib.Path(folder, name + ".srf").read_text())
+    report = rf.open(pathlib.Path(folder, name + ".srf").read_text("utf-8"))
     report.SetTransaction(transaction)
     return report
 
