@@ -67,9 +67,11 @@ void CVFrame::leave() {
     m_owner = nullptr;
     m_timer.stop();
     hide();
+    for (QWidget* inner : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        if (inner->windowType() == Qt::ToolTip) // a pop-up stays when its parent is hidden
+            inner->hide();
     if (m_loop)
         m_loop->quit();
-    cvRetire(this);
 }
 
 void CVFrame::setSize(CVSize size) {
@@ -166,7 +168,10 @@ void CVFrame::showUntilClosed() {
     raise();
     activateWindow();
     const QPointer<CVFrame> self(this);
-    loop.exec();
+    {
+        const CVCallOut waiting;
+        loop.exec();
+    }
     if (self)
         m_loop = nullptr;
 }

@@ -16,7 +16,7 @@ class QEventLoop;
 class CVFrame : public QWidget {
 public:
     CVFrame(CVWindowOwner& owner, CVSize size, const CVWindowPlace& place);
-    void leave(); // the owner is gone
+    void leave(); // its owner hears no more of it, and nobody sees it
 
     CVScrollBars& bars() { return m_bars; }
     QTimer& timer() { return m_timer; }

@@ -16,6 +16,7 @@ CVOwnerCall::CVOwnerCall() {
 }
 
 CVOwnerCall::~CVOwnerCall() {
+    m_call.letGo(); // its widgets are retired like the others
     if (--depth > 0)
         return;
     for (const QPointer<QObject>& object : std::exchange(retired, {}))

@@ -2,6 +2,8 @@
 // widget's own code is still running further down. For the platform itself.
 #pragma once
 
+#include "platform/call_in.h"
+
 class QObject;
 
 // Held during every call from a widget to its owner.
@@ -10,6 +12,9 @@ public:
     CVOwnerCall();
     ~CVOwnerCall();
     CVOwnerCall(const CVOwnerCall&) = delete;
+
+private:
+    CVCallIn m_call;
 };
 
 // Deletes the object: at once, or when no such call runs any more.

@@ -29,6 +29,11 @@ CVWindow::CVWindow(CVWindowOwner& owner, CVSize size, const CVWindowPlace& place
 
 CVWindow::~CVWindow() {
     m_frame->leave();
+    cvRetire(m_frame);
+}
+
+void CVWindow::leave() {
+    m_frame->leave();
 }
 
 void CVWindow::setTitle(std::u16string_view title) {

@@ -61,6 +61,8 @@ public:
     ~CVWindow();
     CVWindow(const CVWindow&) = delete;
 
+    void leave(); // for good: it is hidden and tells its owner nothing more
+
     void setTitle(std::u16string_view title);
     void resize(CVSize size);
     void move(CVPoint corner);
@@ -111,5 +113,5 @@ public:
     CVFrame& frame() const { return *m_frame; } // for the platform itself
 
 private:
-    CVFrame* const m_frame; // ends itself once it is left
+    CVFrame* const m_frame; // ends itself once its window is gone
 };

@@ -4,6 +4,7 @@
 
 #include "include/rowframe.h"
 #include "platform/application.h"
+#include "platform/call_in.h"
 #include "rf/control/control_window.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/exceptions.h"
@@ -47,6 +48,7 @@ class RFHostCall : public ShrHostCall {
 public:
     RFHostCall() { ++running; }
     ~RFHostCall() {
+        m_call.letGo(); // which may need the application
         if (--running == 0)
             cvEndGuestApplication();
     }
@@ -54,6 +56,7 @@ public:
 
 private:
     static inline std::atomic<int> running = 0; // on all threads
+    CVCallIn m_call;
 };
 
 // The result of a function that the host has called. When it is a failure, its reason is kept.

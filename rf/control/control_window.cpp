@@ -1,6 +1,7 @@
 #include "rf/control/control_window.h"
 
 #include "include/rowframe.h"
+#include "platform/call_in.h"
 #include "rf/engine/definition/rowframe.h"
 
 #include <mutex>
@@ -70,18 +71,21 @@ uint32_t rfNestedWindow(RFInstance* child) {
 }
 
 void rfDestroyReport(RFInstance& report) {
+    const CVCallIn call;
     // Whoever heard of the beginning of a retrieve hears of its end, and may destroy the report then.
-    const RFInstanceGuard guard(report);
     if (report.rowframe && !report.isRetrieving && report.columns->ownsRows())
         report.rowframe->CancelRetrieve();
-    if (!guard.isAlive())
+    if (report.hasEnded())
         return;
     const uint32_t handle = rfControlOf(report);
     std::unique_lock lock(windows().mutex);
     auto window = windows().byHandle.extract(handle);
     lock.unlock(); // a window that closes may ask for others
-    window = {};
-    delete &report;
+    if (window) {
+        window.mapped()->end();
+        CVCallIn::hold(std::move(window.mapped()), report.born);
+    }
+    std::unique_ptr<RFInstance>(&report).reset();
     if (handle != 0)
         rfDestroyChildReports(handle);
 }

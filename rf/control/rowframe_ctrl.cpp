@@ -65,12 +65,20 @@ RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16str
 }
 
 RFRowframeCtrl::~RFRowframeCtrl() {
-    m_isEnding = true;
-    dropHandle();
-    if (m_accessible)
-        m_accessible->end();
-    if (m_window && m_guard.isAlive())
+    end();
+    if (m_window)
         rfRendererOf(m_instance).AttachView(nullptr);
+}
+
+void RFRowframeCtrl::end() {
+    if (std::exchange(m_isEnding, true))
+        return;
+    dropHandle();
+    if (!m_window)
+        return;
+    m_accessible->end();
+    m_editor->end();
+    m_window->leave();
 }
 
 void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size) {

@@ -34,6 +34,7 @@ public:
     RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size, uint32_t parent,
                    uint32_t formerHandle = 0);
     ~RFRowframeCtrl() override;
+    void end(); // nobody finds or sees it any more
 
     // Once the window can be found: readies the report, and shows it when the style says so.
     void OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size);

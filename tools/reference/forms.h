@@ -2,13 +2,13 @@
 #pragma once
 
 #include "rf/engine/definition/statements.h"
+#include "rf/engine/report/instance.h"
 
 #include <memory>
 #include <string>
 #include <string_view>
 
 struct RFAttribute;
-struct RFInstance;
 class RFAttributeTable;
 
 // A statement, or a part of one.

@@ -17,6 +17,7 @@ struct RFClassOfMember<Member Class::*> {
 // class whose static `of(self)` gives the object behind an interface, or null when there is none any more.
 template <auto Body, typename Result, typename Self, typename... Arguments>
 Result rfRunSlot([[maybe_unused]] Self* self, Arguments... arguments) noexcept {
+    const CVCallIn call;
     try {
         if constexpr (std::is_member_function_pointer_v<decltype(Body)>) {
             if (auto* object = RFClassOfMember<decltype(Body)>::Type::of(self))

@@ -18,7 +18,7 @@ thread_local std::vector<RFReportDialog*> openDialogs;
 // Goes with the report.
 struct RFReportDialog::Ender {
     explicit Ender(const RFInstance& instance) : instance(instance) {}
-    ~Ender() {
+    void reportEnded() const {
         for (RFReportDialog* dialog : openDialogs)
             if (&dialog->m_instance == &instance)
                 dialog->end(0);

@@ -35,7 +35,12 @@ RFInPlaceEditor::RFInPlaceEditor(RFRowframeCtrl& control)
     : m_control(control), m_instance(control.instance()), m_field(*this, *control.window()) {}
 
 RFInPlaceEditor::~RFInPlaceEditor() {
+    end();
+}
+
+void RFInPlaceEditor::end() {
     dropHandle();
+    m_list.reset();
 }
 
 const RFColumnGob& RFInPlaceEditor::column() const {

@@ -21,6 +21,7 @@ class RFInPlaceEditor final : public RFMessageTarget, private CVEditorOwner {
 public:
     explicit RFInPlaceEditor(RFRowframeCtrl& control);
     ~RFInPlaceEditor() override;
+    void end(); // with its list: nobody finds them any more
 
     // Changes come by the thousand: it follows them once, before anybody can see or use it.
     void noticeChange();

@@ -76,6 +76,8 @@ public:
     virtual void Bind(RFCompileContext&);
     // It is about to lose its place.
     virtual void Release(RFInstance&);
+    // What hosts know of the object goes now; the object itself may still be worked on.
+    virtual void reportEnded() {}
 
     const RFObjectKind kind;
     bool isField() const { return kind == RFObjectKind::column || kind == RFObjectKind::compute; } // an RFDataGob

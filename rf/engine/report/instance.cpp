@@ -1,5 +1,6 @@
 #include "rf/engine/report/instance.h"
 
+#include "platform/call_in.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/report/above/display.h"
@@ -7,7 +8,6 @@
 #include "rf/engine/report/above/paper.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
-#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
 
@@ -20,7 +20,6 @@ namespace {
 struct Registry {
     std::mutex mutex;
     std::unordered_map<const RFInstance*, uint64_t> births;
-    uint64_t lastBirth = 0;
 };
 
 Registry& registry() {
@@ -37,20 +36,40 @@ uint64_t birthOf(const RFInstance* instance) {
 } // namespace
 
 RFInstance::RFInstance(const RFExtensions& extensions)
-    : extensions(extensions), layout(extensions.makeLayout(*this)), display(extensions.makeDisplay(*this)),
-      totals(std::make_unique<RFTotals>(*this)) {
+    : born(CVCallIn::moment()), extensions(extensions), layout(extensions.makeLayout(*this)),
+      display(extensions.makeDisplay(*this)), totals(std::make_unique<RFTotals>(*this)) {
     std::lock_guard lock(registry().mutex);
-    registry().births[this] = ++registry().lastBirth;
+    registry().births[this] = born;
 }
 
 RFInstance::~RFInstance() {
+    end();
+    states.clear();
+}
+
+void RFInstance::end() {
+    if (std::exchange(m_hasEnded, true))
+        return;
     {
         std::lock_guard lock(registry().mutex);
         registry().births.erase(this);
     }
-    states.clear();
-    if (columns && columns->ownsRows() && !columns->rows().isInPass())
-        rfTableDismissPeers(*columns);
+    states.end();
+    if (rowframe)
+        rowframe->forEachObject([](RFGob& object) { object.reportEnded(); });
+    if (columns)
+        columns->leaveOthers();
+}
+
+void std::default_delete<RFInstance>::operator()(RFInstance* report) const {
+    const uint64_t born = report->born;
+    report->end();
+    CVCallIn::hold(std::shared_ptr<void>(report, [](RFInstance* ended) { delete ended; }), born);
+}
+
+void RFInstance::stopIfEnded() const {
+    if (m_hasEnded)
+        throw RFInvalidObjectException(-1);
 }
 
 bool rfInstanceIsAlive(const RFInstance* instance) {

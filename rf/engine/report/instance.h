@@ -33,6 +33,14 @@ struct RFInstance {
     ~RFInstance();
     RFInstance(const RFInstance&) = delete;
 
+    // Its host can end a report in any event, and wherever else host code runs. It is gone for the host then, and
+    // raises no more events; whoever works on it goes on with memory that is still there (platform/call_in.h).
+    void end();
+    bool hasEnded() const { return m_hasEnded; }
+    // Throws RFInvalidObjectException then: where work would go on for long, or count as done.
+    void stopIfEnded() const;
+    const uint64_t born;
+
     const RFExtensions& extensions;
     RFRoomStates states; // they go first, while the report is still whole
 
@@ -85,10 +93,18 @@ struct RFInstance {
     RFDisplayFormats formats;
     std::u16string messageTitle;
     std::u16string lastMessage; // for users, whether they got to see it or not
+
+private:
+    bool m_hasEnded = false;
 };
 
-// Host code that runs in the middle of an operation may destroy any rowframe. Whoever calls it, or gets a pointer from
-// outside, asks here before touching the instance again.
+// Whoever owns a report ends it by letting go.
+template <>
+struct std::default_delete<RFInstance> {
+    void operator()(RFInstance* report) const;
+};
+
+// For pointers that come from outside or have been kept: false for a report that has ended, and for anything else.
 bool rfInstanceIsAlive(const RFInstance* instance);
 
 // Watches one instance across a call into host code.

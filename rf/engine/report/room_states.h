@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -26,7 +27,15 @@ public:
         const auto made = std::make_shared<State>(std::forward<Arguments>(arguments)...);
         m_states.resize(std::max(m_states.size(), slotOf<State>() + 1));
         m_states[slotOf<State>()] = made;
+        if constexpr (requires { made->reportEnded(); })
+            m_endings.push_back([made = made.get()] { made->reportEnded(); });
         return *made;
+    }
+
+    // The report has ended, but may still be worked on. What hosts or users would notice goes now.
+    void end() {
+        for (const std::function<void()>& ending : std::exchange(m_endings, {}))
+            ending();
     }
 
     // A state that goes may still look for the others.
@@ -44,4 +53,5 @@ private:
 
     static inline std::atomic<size_t> s_slotCount = 0;
     std::vector<std::shared_ptr<void>> m_states;
+    std::vector<std::function<void()>> m_endings;
 };

@@ -122,8 +122,12 @@ struct RFGraphGob::Chart final : RFRowDigest {
 RFGraphGob::RFGraphGob() : RFAddedGob(RFObjectKind::graph) {}
 
 RFGraphGob::~RFGraphGob() {
+    reportEnded();
+}
+
+void RFGraphGob::reportEnded() {
     if (m_chart)
-        zivDestroyGraph(m_chart->handle);
+        zivDestroyGraph(std::exchange(m_chart->handle, BGRHandle::none));
 }
 
 void RFGraphGob::Bind(RFCompileContext& context) {

@@ -20,6 +20,7 @@ class RFGraphGob : public RFAddedGob, public RFFocusable {
 public:
     RFGraphGob();
     ~RFGraphGob() override;
+    void reportEnded() override;
 
     const RFAttributeTable& attributes() const override;
     void WriteSyntax(RFSyntaxWriter&) const override;

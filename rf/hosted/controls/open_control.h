@@ -14,6 +14,7 @@ struct RFOpenControl {
     static std::shared_ptr<RFControlContainer> of(const RFInstance&);
     void begin(std::shared_ptr<RFControlContainer>);
     void forget();
+    void reportEnded() { std::exchange(container, nullptr).reset(); }
 };
 
 enum class RFControlClosing { noneOpen, busy, refused, closed };

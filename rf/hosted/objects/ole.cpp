@@ -52,8 +52,13 @@ struct RFOleGob::Watch : RFRowDigest {
 };
 
 RFOleGob::~RFOleGob() {
+    reportEnded();
+}
+
+void RFOleGob::reportEnded() {
     if (m_control)
         m_control->takeData = nullptr;
+    m_control.reset();
 }
 
 const RFAttributeTable& RFOleGob::attributes() const {

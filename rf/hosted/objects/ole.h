@@ -17,6 +17,7 @@ public:
     const RFAttributeTable& attributes() const override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
     void Release(RFInstance&) override;
+    void reportEnded() override;
     void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
 
     // Fed with the rows that the range means for a row. Null without contents, without rows, or without its class.

@@ -1,3 +1,4 @@
+#include "platform/call_in.h"
 #include "rf/control/messages.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/table/table.h"
@@ -526,6 +527,7 @@ TEST_P(Update, HostChangesSkipsOrStopsStatements) {
 }
 
 TEST_P(Update, HostDestroysTheReport) {
+    const CVCallIn call; // as every host comes in
     for (const RFEventCode code : {RFEventCode::updateStart, RFEventCode::sqlPreview, RFEventCode::updateEnd}) {
         open();
         change(0, 2, u"Anna " + ShrIntegerText(int(code)));

@@ -1,4 +1,5 @@
 // From the rows of a report to its chart.
+#include "platform/call_in.h"
 #include "rf/engine/expr/web_paging.h"
 #include "tests/rf/graph/charted_report.h"
 #include "tests/support/test_database.h"
@@ -130,6 +131,7 @@ TEST(ChartRows, TheChartFollowsWhatItIsMadeOfAndNothingElse) {
 }
 
 TEST(ChartRows, TheHostMayDoAnythingWhenItHearsOfAChart) {
+    const CVCallIn call; // as every host comes in
     ChartedReport report;
     report.during = [&](int, const int64_t* arguments) {
         EXPECT_EQ(textArgument(arguments[0]), "chart");

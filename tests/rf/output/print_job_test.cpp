@@ -1,5 +1,6 @@
 #include "rf/output/print/print_job.h"
 
+#include "platform/call_in.h"
 #include "platform/draw/recording.h"
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -185,6 +186,7 @@ TEST_F(PrintJob, BeginsASlowSheetAgainWhenItsRowsChange) {
 }
 
 TEST_F(PrintJob, SurvivesTheEndOfItsReport) {
+    const CVCallIn call; // as every host comes in
     instance().events.mask1 = ~0u;
     instance().events.handler = [&](RFInstance& report, RFEventCode code) {
         if (code == RFEventCode::printPage && report.events.arguments[0].number == 2)

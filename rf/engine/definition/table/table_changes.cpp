@@ -93,7 +93,7 @@ bool isAtWork(const RFInstance& instance) {
 bool takeRowsForNewColumns(RFInstance& instance) {
     if (isAtWork(instance) || !instance.columns->ownsRows())
         return false;
-    rfTableDismissPeers(*instance.columns);
+    rfDismissPeers(instance.columns->rows());
     return true;
 }
 

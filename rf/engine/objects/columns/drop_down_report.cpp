@@ -20,6 +20,10 @@ namespace {
 // Objects that show the same column share one.
 struct Children {
     std::map<int, RFDropDownReport> byColumn;
+    void reportEnded() {
+        for (auto& [column, report] : byColumn)
+            report.end();
+    }
 };
 
 struct Origin {
@@ -89,6 +93,10 @@ RFDropDownReport* RFDropDownReport::of(RFInstance& parent, const RFColumnGob& co
 }
 
 RFDropDownReport::~RFDropDownReport() {
+    end();
+}
+
+void RFDropDownReport::end() {
     if (hasChild())
         m_child->extensions.endReport(*m_child);
 }

@@ -19,6 +19,7 @@ public:
 
     RFDropDownReport() = default;
     ~RFDropDownReport();
+    void end();
     RFDropDownReport(const RFDropDownReport&) = delete;
 
     RFInstance& child() const { return *m_child; }

@@ -18,6 +18,7 @@ public:
     int Accept(IRFVisitor&) override;
     void Join(RFCompileContext&) override;
     void Release(RFInstance&) override;
+    void reportEnded() override { ResetNestedData(); }
     // None without rows; a grid that slides is as wide as its columns.
     int32_t GetRowWidth(RFInstance&, int row) const override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;

@@ -1,5 +1,6 @@
 #include "rf/engine/report/host/events.h"
 
+#include "platform/call_in.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
 
@@ -83,6 +84,7 @@ bool rfInstanceWantsEvent(const RFInstance& instance, RFEventCode code) {
 
 int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArgument> arguments) {
     RFHostEvents& events = instance.events;
+    instance.stopIfEnded();
     if ((!events.handler && !events.parent) || !rfInstanceWantsEvent(instance, code))
         return 0;
 
@@ -100,10 +102,12 @@ int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArg
         events.hostArguments[i] = argument.isText ? std::bit_cast<int64_t>(texts[i].c_str()) : argument.number;
     }
 
-    const RFInstanceGuard guard(instance);
     const auto handler = events.parent ? events.parent : events.handler; // the host may install another one meanwhile
-    handler(instance, code);
-    guard.requireAlive();
+    {
+        const CVCallOut calling;
+        handler(instance, code);
+    }
+    instance.stopIfEnded();
 
     events.arguments = outerArguments;
     events.hostArguments = outerHostArguments;

@@ -92,9 +92,9 @@ void rfInstanceHiddenRowsChanged(RFInstance& instance) {
             rfInstanceRefreshDependentObjects(shown, RFDependency::rows);
 }
 
-void rfTableDismissPeers(RFColumnTable& owner) {
-    while (owner.rows().reports().size() > 1) {
-        RFColumnTable& peer = *owner.rows().reports().back();
+void rfDismissPeers(RFRowStore& rows) {
+    while (rows.reports().size() > 1) {
+        RFColumnTable& peer = *rows.reports().back();
         peer.showRows(std::make_shared<RFShownRows>());
         rfInstanceRowsChanged(peer.instance, {RFRowsChange::replaced});
     }

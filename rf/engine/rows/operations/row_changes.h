@@ -54,8 +54,8 @@ private:
 // Deleted or filtered rows came or went: only what counts them shows it.
 void rfInstanceHiddenRowsChanged(RFInstance& instance);
 
-// The reports that show the rows of this table have none from now on. No host hears of it.
-void rfTableDismissPeers(RFColumnTable& owner);
+// The reports that show the rows, but do not own them, have none from now on. No host hears of it.
+void rfDismissPeers(RFRowStore& rows);
 
 // Held while rows are compared, filtered or added up. Host functions in expressions may do anything meanwhile: rows are
 // then neither added, removed nor reordered; texts and layouts stay where they are, even if the report goes.

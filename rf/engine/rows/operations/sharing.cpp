@@ -23,7 +23,7 @@ int RFRowframe::ShareData(RFInstance& other) {
     if (peer.rows().isInPass() || owner.rows().isInPass() || other.isRetrieving)
         return kRefused;
     if (peer.ownsRows())
-        rfTableDismissPeers(peer);
+        rfDismissPeers(peer.rows());
     if (other.rowframe && other.rowframe->table)
         other.rowframe->table->connection.retrieve = nullptr; // its rows would land among those of the owner
     peer.dropCriteriaRows();
@@ -39,7 +39,7 @@ int RFRowframe::ShareDataOff() {
     if (table.rows().isInPass())
         return kRefused;
     if (table.ownsRows()) {
-        rfTableDismissPeers(table);
+        rfDismissPeers(table.rows());
         return 0;
     }
     table.showRows(std::make_shared<RFShownRows>());

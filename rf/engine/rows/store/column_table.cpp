@@ -3,6 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -46,6 +47,18 @@ void RFColumnTable::leaveRows() {
     // then they belong to the next one.
     while (ownedThem && !rows->isInPass() && !rows->reports().empty())
         rows->reports().back()->showRows(std::make_shared<RFShownRows>());
+}
+
+void RFColumnTable::leaveOthers() {
+    for (const std::shared_ptr<RFShownRows>& shown : {m_rows, m_parkedRows}) {
+        if (!shown)
+            continue;
+        RFRowStore& rows = *shown->store;
+        if (&rows.reports().front()->instance == &instance && !rows.isInPass())
+            rfDismissPeers(rows);
+        if (rows.reports().size() > 1)
+            rows.removeReport(*this);
+    }
 }
 
 void RFColumnTable::showRows(std::shared_ptr<RFShownRows> rows) {

@@ -91,10 +91,15 @@ public:
     const std::shared_ptr<RFRowStore>& sharedRows() const { return m_rows->store; }
     const std::shared_ptr<RFShownRows>& shownRows() const { return m_rows; }
     // The table whose keys, scales, initial values, filter and order count for the rows.
-    RFColumnTable& owner() const { return *rows().reports().front(); }
+    RFColumnTable& owner() const {
+        const std::vector<RFColumnTable*>& reports = rows().reports();
+        return reports.empty() ? const_cast<RFColumnTable&>(*this) : *reports.front();
+    }
     bool ownsRows() const { return &owner() == this; }
     // Shows the rows of another report, or others of its own. Columns must be of the same types.
     void showRows(std::shared_ptr<RFShownRows> rows);
+    // The report has ended. Whoever still works on it finds its rows, but no other report counts on it.
+    void leaveOthers();
     // For query mode, whose rows hold a text for each column: the rows that are not shown wait meanwhile.
     void exchangeCriteriaRows(); // they are made at the first time
     void dropCriteriaRows();     // while they wait
