@@ -1,81 +1,146 @@
 #include "platform/print_dialogs.h"
 
 #include "platform/application.h"
+#include "platform/dialogs/dialog.h"
+#include "platform/dialogs/file_box.h"
 #include "platform/dialogs/modal.h"
+#include "resources/dialogs/tables.h"
 
-#include <QComboBox>
-#include <QPrintDialog>
-#include <QPrinter>
 #include <QProgressDialog>
 
-namespace {
-QString toQt(std::u16string_view text) {
-    return QStringView(text).toString();
-}
+#include <algorithm>
+#include <map>
 
-struct DuplexCode {
-    int code;
-    QPrinter::DuplexMode mode;
+namespace {
+using namespace printDialog;
+
+const CVPrinterChoice kAsPrinter{0, u"As the printer has it"};
+constexpr int kMostCopies = 9999, kMostPages = 999'999;
+
+// Offers what the chosen printer can do, and what the report asks for: another printer changes none of its settings.
+class PrintDialog final : CVDialogOwner {
+public:
+    explicit PrintDialog(const CVPrintChoice& before)
+        : m_choice(before), m_printers(cvPrinterNames()), m_dialog(kTable, *this) {
+        std::vector<CVListEntry> names;
+        for (const std::u16string& name : m_printers)
+            names.push_back({name});
+        names.push_back({u"PDF file"});
+        m_dialog.setEntries(printer, names);
+        const auto own = std::ranges::find(m_printers, before.settings.printer);
+        const bool isFile = !before.settings.fileName.empty();
+        m_dialog.setValue(printer, isFile ? int(m_printers.size()) : int(own - m_printers.begin()));
+
+        offer(orientation, {{0, u"Portrait"}, {1, u"Landscape"}}, before.settings.isLandscape);
+        m_dialog.setRange(copies, 1, kMostCopies);
+        m_dialog.setValue(copies, std::max(before.settings.copies, 1));
+        m_dialog.setValue(isCollated, before.isCollated);
+        const int lastPage = before.pageCount > 0 ? before.pageCount : kMostPages;
+        for (const int page : {from, to}) {
+            m_dialog.setRange(page, 1, lastPage);
+            m_dialog.setValue(page, page == from ? 1 : lastPage);
+            m_dialog.setEnabled(page, false);
+        }
+        offer(pageSet, {{0, u"All"}, {1, u"Even pages"}, {2, u"Odd pages"}}, int(before.pageSet));
+        offerAbilities(before.settings);
+    }
+
+    std::optional<CVPrintChoice> run() { return m_dialog.run() == kOkButton ? std::optional(m_choice) : std::nullopt; }
+
+private:
+    void noticed(int id, CVNotice notice) override {
+        if (id == printer && notice == CVNotice::selected)
+            offerAbilities(chosen());
+        if (id == hasRange && notice == CVNotice::clicked)
+            for (const int page : {from, to})
+                m_dialog.setEnabled(page, m_dialog.value(hasRange) != 0);
+        if (id == kCancelButton && notice == CVNotice::clicked)
+            m_dialog.end(kCancelButton);
+        if (id == kOkButton && notice == CVNotice::clicked && accept())
+            m_dialog.end(kOkButton);
+    }
+
+    bool isIntoFile() const { return m_dialog.value(printer) >= int(m_printers.size()); }
+
+    void offer(int list, std::vector<CVPrinterChoice> choices, int code) {
+        if (std::ranges::find(choices, code, &CVPrinterChoice::code) == choices.end())
+            choices.insert(choices.begin(), {code, u"As the report has it"});
+        std::vector<CVListEntry> entries;
+        m_codes[list].clear();
+        for (const CVPrinterChoice& choice : choices) {
+            entries.push_back({choice.name});
+            m_codes[list].push_back(choice.code);
+        }
+        m_dialog.setEntries(list, entries);
+        m_dialog.setValue(list, int(std::ranges::find(m_codes[list], code) - m_codes[list].begin()));
+        m_dialog.setEnabled(list, entries.size() > 1);
+    }
+
+    void offerAbilities(const CVPrinterSettings& settings) {
+        const CVPrinterAbilities abilities =
+            isIntoFile() ? CVPrinterAbilities{} : cvPrinterAbilities(m_printers[size_t(m_dialog.value(printer))]);
+        const auto withUsual = [](std::vector<CVPrinterChoice> choices) {
+            choices.insert(choices.begin(), kAsPrinter);
+            return choices;
+        };
+        const bool hasOwnSize = settings.customPaper.width > 0;
+        offer(paper, hasOwnSize ? std::vector<CVPrinterChoice>() : withUsual(abilities.papers), settings.paperCode);
+        offer(tray, withUsual(abilities.trays), settings.paperSource);
+        std::vector<CVPrinterChoice> ways = {kAsPrinter, {1, u"One side"}};
+        if (abilities.hasBothSides) {
+            ways.push_back({3, u"Both sides, turned over the long edge"});
+            ways.push_back({2, u"Both sides, turned over the short edge"});
+        }
+        offer(sides, isIntoFile() ? std::vector{kAsPrinter} : ways, settings.duplex);
+        std::vector<CVPrinterChoice> shades = {kAsPrinter, {2, u"Grey"}};
+        if (abilities.hasColor)
+            shades.push_back({1, u"In colour"});
+        offer(colors, shades, settings.color);
+    }
+
+    CVPrinterSettings chosen() const {
+        CVPrinterSettings settings = m_choice.settings;
+        const auto codeOf = [&](int list) { return m_codes.at(list)[size_t(std::max(m_dialog.value(list), 0))]; };
+        settings.paperCode = codeOf(paper);
+        settings.isLandscape = codeOf(orientation) != 0;
+        settings.paperSource = codeOf(tray);
+        settings.duplex = codeOf(sides);
+        settings.color = codeOf(colors);
+        settings.copies = m_dialog.value(copies);
+        return settings;
+    }
+
+    // False when the user thinks again about the file.
+    bool accept() {
+        m_choice.settings = chosen();
+        m_choice.settings.fileName.clear();
+        if (isIntoFile()) {
+            const std::optional<CVFileAnswer> answer = cvAskForFile(
+                {.title = u"Print to file", .isSaving = true, .types = {{u"PDF", u"*.pdf"}}}, m_dialog.asParent());
+            if (!answer)
+                return false;
+            m_choice.settings.fileName = answer->file;
+        } else {
+            m_choice.settings.printer = m_printers[size_t(m_dialog.value(printer))];
+        }
+        m_choice.isCollated = m_dialog.value(isCollated) != 0;
+        m_choice.pageSet = CVPageSet(m_dialog.value(pageSet));
+        m_choice.pages.clear();
+        if (m_dialog.value(hasRange) != 0)
+            m_choice.pages = QStringLiteral("%1-%2").arg(m_dialog.value(from)).arg(m_dialog.value(to)).toStdU16String();
+        return true;
+    }
+
+    CVPrintChoice m_choice;
+    const std::vector<std::u16string> m_printers;
+    std::map<int, std::vector<int>> m_codes; // of the entries of each list
+    CVDialog m_dialog;
 };
-constexpr DuplexCode kDuplexCodes[] = {{0, QPrinter::DuplexAuto},
-                                       {1, QPrinter::DuplexNone},
-                                       {2, QPrinter::DuplexShortSide},
-                                       {3, QPrinter::DuplexLongSide}};
 } // namespace
 
 std::optional<CVPrintChoice> cvAskHowToPrint(const CVPrintChoice& before) {
     cvEnsureApplication();
-    const CVPrinterSettings& settings = before.settings;
-    QPrinter printer;
-    printer.setPrinterName(toQt(settings.printer));
-    printer.setOutputFileName(toQt(settings.fileName));
-    printer.setCopyCount(std::max(settings.copies, 1));
-    printer.setCollateCopies(before.isCollated);
-    printer.setPageOrientation(settings.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait);
-    if (settings.paperCode > 0 && QPageSize::id(settings.paperCode) != QPageSize::Custom)
-        printer.setPageSize(QPageSize(QPageSize::id(settings.paperCode)));
-    for (const DuplexCode& duplex : kDuplexCodes) {
-        if (duplex.code == settings.duplex)
-            printer.setDuplex(duplex.mode);
-    }
-    if (settings.color != 0)
-        printer.setColorMode(settings.color == 2 ? QPrinter::GrayScale : QPrinter::Color);
-
-    QPrintDialog dialog(&printer);
-    if (before.pageCount > 0)
-        dialog.setMinMax(1, before.pageCount);
-    dialog.setOption(QAbstractPrintDialog::PrintPageRange, true);
-    // They would only reach a job that the toolkit itself sends to the spooler.
-    for (const char* name : {"pagesRadioButton", "pagesLineEdit", "reverse"})
-        if (auto* control = dialog.findChild<QWidget*>(QLatin1String(name)))
-            control->hide();
-    const auto inOtherOrder = [](int set) { return (3 - set) % 3; }; // the list has the odd pages first
-    auto* pageSet = dialog.findChild<QComboBox*>(QStringLiteral("pageSetCombo"));
-    if (pageSet)
-        pageSet->setCurrentIndex(inOtherOrder(int(before.pageSet)));
-    dialog.setMinimumWidth(60 * dialog.fontMetrics().averageCharWidth()); // names of printers and files are long
-    if (cvRunModal(dialog, {}) != QDialog::Accepted)
-        return {};
-
-    CVPrintChoice choice = before;
-    choice.settings.printer = printer.printerName().toStdU16String();
-    choice.settings.fileName = printer.outputFileName().toStdU16String();
-    choice.settings.copies = printer.copyCount();
-    choice.isCollated = printer.collateCopies();
-    choice.settings.isLandscape = printer.pageLayout().orientation() == QPageLayout::Landscape;
-    if (const int code = printer.pageLayout().pageSize().windowsId(); code > 0)
-        choice.settings.paperCode = code;
-    for (const DuplexCode& duplex : kDuplexCodes) {
-        if (duplex.mode == printer.duplex())
-            choice.settings.duplex = duplex.code;
-    }
-    if (printer.colorMode() == QPrinter::GrayScale || settings.color != 0)
-        choice.settings.color = printer.colorMode() == QPrinter::GrayScale ? 2 : 1;
-    if (pageSet && pageSet->isEnabled())
-        choice.pageSet = CVPageSet(inOtherOrder(pageSet->currentIndex()));
-    const bool isRange = printer.printRange() == QPrinter::PageRange;
-    choice.pages = isRange ? printer.pageRanges().toString().toStdU16String() : std::u16string();
-    return choice;
+    return PrintDialog(before).run();
 }
 
 // Nobody shall look for its button with the hourglass.
@@ -88,7 +153,7 @@ public:
 CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<void()> cancel, bool isModal) {
     cvEnsureApplication();
     m_window = std::make_unique<Window>();
-    m_window->setWindowTitle(toQt(caption));
+    m_window->setWindowTitle(cvQtText(caption));
     m_window->setRange(0, 0);
     m_window->setMinimumDuration(0);
     if (isModal)
@@ -99,6 +164,6 @@ CVProgressDialog::CVProgressDialog(std::u16string_view caption, std::function<vo
 CVProgressDialog::~CVProgressDialog() = default;
 
 void CVProgressDialog::show(std::u16string_view text) {
-    m_window->setLabelText(toQt(text));
+    m_window->setLabelText(cvQtText(text));
     m_window->show();
 }

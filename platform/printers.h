@@ -15,6 +15,8 @@ inline constexpr int kPaperResolution = 600;
 std::vector<std::u16string> cvPrinterNames();
 // Empty when the system has none.
 std::u16string cvDefaultPrinterName();
+// What is known of printers is asked anew: before somebody prints.
+void cvForgetPrinters();
 
 // What a job wants of its printer. Codes are those of printer drivers; 0 leaves the choice to the printer.
 struct CVPrinterSettings {
@@ -22,8 +24,8 @@ struct CVPrinterSettings {
     std::u16string fileName; // the pages go into this file, not to the printer
 
     int paperCode = 0;
-    CVSize customPaper; // in tenths of a millimetre; goes before the code
-    int paperSource = 0;
+    CVSize customPaper;  // in tenths of a millimetre; goes before the code
+    int paperSource = 0; // from 256 on the printer's own trays, in its order
     bool isLandscape = false;
     int copies = 1;  // that the printer makes, page by page
     int duplex = 0;  // 1 one side, 2 turned at the short edge, 3 at the long edge
@@ -34,11 +36,28 @@ struct CVPrinterSettings {
     bool operator==(const CVPrinterSettings&) const = default;
 };
 
+struct CVPrinterChoice {
+    int code; // that a job asks with
+    std::u16string name;
+};
+struct CVPrinterAbilities {
+    std::vector<CVPrinterChoice> papers, trays; // none: the printer does not say
+    bool hasColor = true, hasBothSides = true;
+};
+CVPrinterAbilities cvPrinterAbilities(std::u16string_view printer);
+// What the printer cannot do of all that, or why it does nothing at all now. Empty when all is well.
+std::u16string cvPrinterObjection(const CVPrinterSettings& settings);
+
 // The paper that every printer driver knows by that code, upright. Nothing for a code that none has.
 std::optional<CVSize> cvPaperSize(int code, int dpiX, int dpiY);
 
 // The sheet that a job with these settings draws on.
 CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings);
+// What of that sheet the printer leaves white, whatever is drawn there: the distance from each side, in its pixels.
+struct CVPrinterBorder {
+    int left = 0, top = 0, right = 0, bottom = 0;
+};
+CVPrinterBorder cvPrinterBorder(const CVPrinterSettings& settings);
 
 // A print job. Nothing is printed before it is finished.
 class CVPrinter final : public CVSheetTarget {
@@ -48,15 +67,19 @@ public:
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override;
     bool endSheet() override;
+    bool beginCopy() override;
     bool finish() override;
+    const std::u16string& refusal() const { return m_refusal; } // the spooler's, when finish() failed
 
 private:
-    bool sendToSpooler() const;
+    bool sendToSpooler();
 
     CVPrinterSettings m_settings;
     CVDeviceMetrics m_metrics;
     double m_scale = 1;
     std::optional<CVTempFile> m_spoolFile;
     std::unique_ptr<CVPdfFile> m_pages;
-    bool m_hasSheets = false;
+    bool m_printsBothSides = false;
+    int m_sheets = 0;
+    std::u16string m_refusal;
 };

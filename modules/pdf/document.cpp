@@ -77,7 +77,7 @@ bool Document::setStandard(std::u16string_view name) {
 bool Document::addPage(const CVRecording& page) {
     if (!m_output) {
         cvTakeFileError(); // of other documents
-        m_options.page = page.metrics().paper;
+        m_options.page = page.metrics().size;
         m_options.dpi = page.metrics().dpiX;
         m_options.isColor = page.metrics().isColor;
         m_output =

@@ -103,9 +103,7 @@ enum class CVDeviceKind : std::int8_t { picture, printer, pdf, recording };
 struct CVDeviceMetrics {
     CVDeviceKind kind = CVDeviceKind::picture;
     int dpiX = 96, dpiY = 96; // pixels per inch
-    CVSize printable;         // what can be drawn on, in pixels
-    CVSize paper;             // the whole sheet
-    CVPoint offset;           // from the corner of the sheet to the corner of the printable area
+    CVSize size;              // of the whole sheet in pixels, with the border that a printer may not reach
     bool isColor = true;
 
     bool operator==(const CVDeviceMetrics&) const = default;

@@ -109,7 +109,7 @@ void CVPainterDevice::clip(const CVRegion& region) {
 }
 
 CVRect CVPainterDevice::clipBounds() const {
-    const QRectF whole(0, 0, m_metrics.printable.width, m_metrics.printable.height);
+    const QRectF whole(0, 0, m_metrics.size.width, m_metrics.size.height);
     const QRectF page = m_painter->worldTransform().inverted().mapRect(whole);
     const QRect bounds =
         (m_painter->hasClipping() ? page.intersected(m_painter->clipBoundingRect()) : page).toAlignedRect();
@@ -198,7 +198,7 @@ static std::unique_ptr<QImage> denseImage(CVSize size, double density, QImage::F
 }
 
 CVPictureDevice::CVPictureDevice(CVSize size, int dpi, CVColor ground)
-    : CVPainterDevice({CVDeviceKind::picture, dpi, dpi, size, size}) {
+    : CVPainterDevice({CVDeviceKind::picture, dpi, dpi, size}) {
     cvEnsureApplication();
     m_image = std::make_unique<QImage>(std::max(size.width, 1), std::max(size.height, 1), QImage::Format_RGB32);
     m_image->fill(cvToQt(ground));
@@ -206,7 +206,7 @@ CVPictureDevice::CVPictureDevice(CVSize size, int dpi, CVColor ground)
 }
 
 CVPictureDevice::CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine, int dpi)
-    : CVPainterDevice({CVDeviceKind::picture, dpi, dpi, size, size}) {
+    : CVPainterDevice({CVDeviceKind::picture, dpi, dpi, size}) {
     cvEnsureApplication();
     m_image = std::make_unique<QImage>(reinterpret_cast<uchar*>(pixels), size.width, size.height, bytesPerLine,
                                        QImage::Format_RGB32);
@@ -219,7 +219,7 @@ CVPictureDevice::CVPictureDevice(QImage& image, CVSize size)
           size, image.devicePixelRatio()) {}
 
 CVPictureDevice::CVPictureDevice(std::unique_ptr<QImage> image, CVSize size, double density)
-    : CVPainterDevice({.printable = size, .paper = size}), m_image(std::move(image)) {
+    : CVPainterDevice({.size = size}), m_image(std::move(image)) {
     m_image->setDevicePixelRatio(density);
     begin(*m_image);
 }

@@ -19,7 +19,7 @@ void CVRecording::replay(CVDevice& device) const {
         m_steps[step](device);
 }
 
-CVRecorder::CVRecorder(const CVDeviceMetrics& metrics) : m_places(std::make_unique<CVPlaces>(metrics.printable)) {
+CVRecorder::CVRecorder(const CVDeviceMetrics& metrics) : m_places(std::make_unique<CVPlaces>(metrics.size)) {
     m_recording.m_metrics = metrics;
 }
 
@@ -29,7 +29,7 @@ CVRecording CVRecorder::take() {
     CVRecording page = std::move(m_recording);
     m_recording = {};
     m_recording.m_metrics = page.m_metrics;
-    *m_places = CVPlaces(page.m_metrics.printable);
+    *m_places = CVPlaces(page.m_metrics.size);
     return page;
 }
 

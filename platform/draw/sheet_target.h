@@ -11,6 +11,8 @@ public:
     // The device is good until endSheet. None when no page can be started. A sheet that was not ended is dropped.
     virtual CVDevice* beginSheet() = 0;
     virtual bool endSheet() = 0;
+    // What follows belongs to another copy of the document, which begins on a sheet of paper of its own.
+    virtual bool beginCopy() { return true; }
     virtual bool finish() = 0;
 };
 

@@ -17,7 +17,7 @@ std::string_view versionOf(const CVPdfOptions& options) {
 struct CVPdfFile::Document {
     Document(std::u16string_view file, bool isInMemory, const CVPdfOptions& options)
         : options(options), isOldArchive(isArchive(options, 1)), metrics{CVDeviceKind::pdf, options.dpi, options.dpi,
-                                                                         options.page, options.page},
+                                                                         options.page, options.isColor},
           objects(file, isInMemory, versionOf(options)), resources{{},
                                                                    {objects, options.keepsPicturesExact, isOldArchive,
                                                                     options.isColor},

@@ -54,7 +54,7 @@ int divisorFor(QSize pixels, QSizeF inches, double dpi) {
 class Overlay : public CVPainterDevice {
 public:
     explicit Overlay(CVSize size)
-        : CVPainterDevice({CVDeviceKind::picture, 96, 96, size, size}),
+        : CVPainterDevice({CVDeviceKind::picture, 96, 96, size}),
           image(size.width, size.height, QImage::Format_ARGB32_Premultiplied) {
         image.fill(Qt::transparent);
         begin(image);

@@ -92,6 +92,21 @@ constexpr auto kArgumentControls = [] {
     *next++ = {help, button, u"&Help"};
     return table;
 }();
+
+constexpr CVControl kPrintControls[] = {
+    {kNoId, label, u"&Printer:", {0, 0}},     {printDialog::printer, dropList, u"", {0, 1, 1, 4}, 0, 44},
+    {kNoId, label, u"P&aper:", {1, 0}},       {printDialog::paper, dropList, u"", {1, 1, 1, 4}},
+    {kNoId, label, u"&Orientation:", {2, 0}}, {printDialog::orientation, dropList, u"", {2, 1, 1, 4}},
+    {kNoId, label, u"&Tray:", {3, 0}},        {printDialog::tray, dropList, u"", {3, 1, 1, 4}},
+    {kNoId, label, u"&Sides:", {4, 0}},       {printDialog::sides, dropList, u"", {4, 1, 1, 4}},
+    {kNoId, label, u"Co&lours:", {5, 0}},     {printDialog::colors, dropList, u"", {5, 1, 1, 4}},
+    {kNoId, label, u"&Copies:", {6, 0}},      {printDialog::copies, spin, u"", {6, 1}},
+    {printDialog::isCollated, checkBox, u"One cop&y after the other", {6, 2, 1, 3}},
+    {printDialog::hasRange, checkBox, u"Pages &from", {7, 0}}, {printDialog::from, spin, u"First page", {7, 1}},
+    {kNoId, label, u"to", {7, 2}},            {printDialog::to, spin, u"Last page", {7, 3}},
+    {printDialog::pageSet, dropList, u"Of these", {7, 4}, 0, 14},
+    {kOkButton, button, u"Print"}, kCancel,
+};
 // clang-format on
 
 // Measures are thousandths of an inch. r1, r2 and r3 show where a dragged entry would land.
@@ -118,6 +133,8 @@ const CVDialogTemplate crosstabDialog::kTable = {u"Crosstab Definition", kCrosst
 const CVDialogTemplate criteriaDialog::kTable = {u"Specify Retrieval Criteria", kCriteriaControls};
 const CVDialogTemplate criteriaDialog::kPage = {u"", std::span(kCriteriaControls).first(4)};
 const CVDialogTemplate argumentsDialog::kTable = {u"Specify Retrieval Arguments", kArgumentControls};
+
+const CVDialogTemplate printDialog::kTable = {u"Print", kPrintControls};
 
 std::u16string cvListDefinition(std::u16string_view name) {
     if (name != u"crosstab" && name != u"sort_expr")

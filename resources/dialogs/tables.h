@@ -34,5 +34,10 @@ enum { bar = 130, help, frame, cancelAll, remember };
 extern const CVDialogTemplate kTable;
 } // namespace argumentsDialog
 
+namespace printDialog {
+enum { printer = 110, paper, orientation, tray, sides, colors, copies, isCollated, hasRange, from, to, pageSet };
+extern const CVDialogTemplate kTable;
+} // namespace printDialog
+
 // The definitions of the library "typ": lists that are reports. Empty for any other name.
 std::u16string cvListDefinition(std::u16string_view name);

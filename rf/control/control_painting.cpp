@@ -18,7 +18,7 @@ namespace {
 constexpr int kUnseen = 100; // percent of transparency
 
 CVRect wholeOf(const CVDevice& device) {
-    return {0, 0, device.metrics().printable.width, device.metrics().printable.height};
+    return {0, 0, device.metrics().size.width, device.metrics().size.height};
 }
 
 void paintSplitBar(CVDevice& device, const RFView& view) {

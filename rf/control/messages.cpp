@@ -292,7 +292,7 @@ Answer navigate(In in) {
 Answer print(In in) {
     constexpr int kShowsProgress = 1, kAsksUser = 0x10;
     const RFPrintRequest request{.showsProgress = (in.first.value & kShowsProgress) != 0,
-                                 .asksUser = (in.first.value & kAsksUser) != 0 && in.control.window(),
+                                 .asksUser = (in.first.value & kAsksUser) != 0,
                                  .hostPrinter = in.second.address<RFHostPrinter>()};
     return in.report.Print(request) ? 0 : RF_FAILED;
 }

@@ -106,7 +106,7 @@ TEST(Device, SlicesRunCounterClockwise) {
 }
 
 TEST(Device, TellsWhatCanStillBeDrawnOn) {
-    const CVDeviceMetrics metrics{CVDeviceKind::printer, 600, 600, {100, 80}, {110, 90}, {5, 5}};
+    const CVDeviceMetrics metrics{CVDeviceKind::printer, 600, 600, {100, 80}};
     CVRecorder recorder(metrics);
     CVPictureDevice picture({100, 80});
     for (CVDevice* device : {static_cast<CVDevice*>(&recorder), static_cast<CVDevice*>(&picture)}) {

@@ -84,11 +84,9 @@ TEST_F(Printers, KnowTheirPaper) {
     settings.customPaper = {2540, 1270}; // ten by five inches
     settings.isLandscape = true;
     const CVDeviceMetrics metrics = CVPrinter(settings).metrics();
-    EXPECT_EQ(metrics.paper, (CVSize{6000, 3000}));
-    EXPECT_GT(metrics.offset.x, 0);
-    EXPECT_LT(metrics.printable.width, 6000 - metrics.offset.x);
+    EXPECT_EQ(metrics.size, (CVSize{6000, 3000})) << "with the border that printers cannot reach";
     settings.isLandscape = false;
     settings.scale = 50;
-    EXPECT_EQ(CVPrinter(settings).metrics().paper, (CVSize{12000, 6000})) << "a band of labels is wider than long";
+    EXPECT_EQ(CVPrinter(settings).metrics().size, (CVSize{12000, 6000})) << "a band of labels is wider than long";
 }
 } // namespace

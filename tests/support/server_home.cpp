@@ -24,7 +24,17 @@ ServerHome::ServerHome(const char* user, int endSignal) : m_user(user), m_endSig
     if (!mkdtemp(name.data()))
         throw std::runtime_error("no temporary folder");
     folder = name;
-    if (const passwd* owner = otherUser(user); owner && chown(folder.c_str(), owner->pw_uid, owner->pw_gid) != 0)
+    giveAway();
+}
+
+void ServerHome::giveAway() const {
+    const passwd* owner = otherUser(m_user);
+    if (!owner)
+        return;
+    bool isGiven = chown(folder.c_str(), owner->pw_uid, owner->pw_gid) == 0;
+    for (const fs::path& path : fs::recursive_directory_iterator(folder))
+        isGiven &= lchown(path.c_str(), owner->pw_uid, owner->pw_gid) == 0;
+    if (!isGiven)
         throw std::runtime_error("cannot give the folder away");
 }
 

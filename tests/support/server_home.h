@@ -14,6 +14,8 @@ public:
     std::filesystem::path folder;
     std::filesystem::path log() const { return folder / "log"; }
 
+    void giveAway() const; // what lies in the folder, to that user
+
     pid_t start(const std::filesystem::path& program, const std::vector<std::string>& arguments) const;
     void end(pid_t server) const; // and removes the folder
 

@@ -78,7 +78,7 @@ bool isUnseen(char16_t c) {
 } // namespace
 
 CVMetafileDevice::CVMetafileDevice(CVMetafileWriter& writer)
-    : m_writer(writer), m_metrics{CVDeviceKind::recording, 96, 96, writer.size, writer.size},
+    : m_writer(writer), m_metrics{CVDeviceKind::recording, 96, 96, writer.size},
       m_places(std::make_unique<CVPlaces>(writer.size)), m_clips{CVRect{0, 0, writer.size.width, writer.size.height}} {}
 
 CVMetafileDevice::~CVMetafileDevice() = default;

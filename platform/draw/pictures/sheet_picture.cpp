@@ -17,7 +17,6 @@ CVSheetPicture::CVSheetPicture(const CVDeviceMetrics& sheet, const CVRect& part,
     begin(*m_image);
     translate(-part.left, -part.top);
     scale(scaleX, scaleY);
-    translate(sheet.offset.x, sheet.offset.y);
     painter().setClipRect(painter().worldTransform().inverted().mapRect(QRectF(m_image->rect())).toAlignedRect());
 }
 
@@ -32,9 +31,9 @@ CVPicture CVSheetPicture::take() {
 
 CVRect CVSheetPicture::clipBounds() const {
     const QRect bounds = painter().clipBoundingRect().toAlignedRect();
-    const CVSize printable = metrics().printable;
+    const CVSize size = metrics().size;
     return CVRect::at(bounds.x(), bounds.y(), bounds.width(), bounds.height())
-        .intersected({0, 0, printable.width, printable.height});
+        .intersected({0, 0, size.width, size.height});
 }
 
 void CVSheetPicture::fillRect(const CVRect& rect, CVColor color, int transparency) {

@@ -52,7 +52,7 @@ public:
 
 private:
     static CVDeviceMetrics metricsOf(const Sheets& sheets, CVSize size) {
-        return {CVDeviceKind::recording, kPaperResolution, kPaperResolution, size, size, {}, sheets.isColor};
+        return {CVDeviceKind::recording, kPaperResolution, kPaperResolution, size, sheets.isColor};
     }
 
     CHalcyraPDFDllManageEx& m_module;
@@ -161,7 +161,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
                       settingOf(u"Application property", u"NativePDFAppName"));
 
     PdfTarget target(module, sheets);
-    RFPrintJob job(instance, target, {.keepsBorder = true}, std::move(painter));
+    RFPrintJob job(instance, target, {}, std::move(painter));
     const RFInstanceGuard guard(instance);
     if (!job.run()) {
         if (guard.isAlive())

@@ -15,8 +15,8 @@ CVSize rulerThickness(const RFInstance& instance) {
 }
 
 CVSize paperOnScreen(const RFUnits& units, const CVDeviceMetrics& sheet) {
-    return {std::max(1, int(int64_t(sheet.paper.width) * units.screenX / sheet.dpiX)),
-            std::max(1, int(int64_t(sheet.paper.height) * units.screenY / sheet.dpiY))};
+    return {std::max(1, int(int64_t(sheet.size.width) * units.screenX / sheet.dpiX)),
+            std::max(1, int(int64_t(sheet.size.height) * units.screenY / sheet.dpiY))};
 }
 } // namespace
 
@@ -30,8 +30,8 @@ RFPreviewCanvas::RFPreviewCanvas(const RFInstance& instance, const CVDeviceMetri
     size = {paper.right + rulers.width, paper.bottom + rulers.height};
 
     const RFView& view = instance.view;
-    const auto x = [&](int onSheet) { return paper.left + int(std::lround((sheet.offset.x + onSheet) * scaleX)); };
-    const auto y = [&](int onSheet) { return paper.top + int(std::lround((sheet.offset.y + onSheet) * scaleY)); };
+    const auto x = [&](int onSheet) { return paper.left + int(std::lround(onSheet * scaleX)); };
+    const auto y = [&](int onSheet) { return paper.top + int(std::lround(onSheet * scaleY)); };
     margins = CVRect{x(view.marginLeft), y(view.marginTop), x(view.width), y(view.marginTop + view.height)}.intersected(
         paper);
 }

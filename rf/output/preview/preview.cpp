@@ -54,7 +54,7 @@ void RFPreview::measure() {
         m_instance.isLayoutStale |= m_sheet != before;
         m_wishes = wishes;
     }
-    m_sheets.use(m_sheet, false);
+    m_sheets.use(m_sheet);
     placeCanvas();
 }
 

@@ -80,8 +80,8 @@ void RFPreview::paintPageNumber(CVDevice& device) const {
 
 CVPoint RFPreview::toSheet(CVPoint inWindow) const {
     const auto along = [](int onPaper, double scale) { return scaled(onPaper + 0.5, 1 / scale); };
-    return {along(inWindow.x + m_offset.x - m_canvas.paper.left, m_canvas.scaleX) - m_sheet.offset.x,
-            along(inWindow.y + m_offset.y - m_canvas.paper.top, m_canvas.scaleY) - m_sheet.offset.y};
+    return {along(inWindow.x + m_offset.x - m_canvas.paper.left, m_canvas.scaleX),
+            along(inWindow.y + m_offset.y - m_canvas.paper.top, m_canvas.scaleY)};
 }
 
 RFViewPoint::RFViewPoint(RFInstance& instance, CVPoint inWindow)

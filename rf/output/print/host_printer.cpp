@@ -28,7 +28,7 @@ bool fits(CVSize page, CVSize sheet) {
 
 CVDeviceMetrics metricsOf(const RFHostPrinter& printer, CVSize size, const RFHostPage& page) {
     size = rfScaledSheet(size, page.scale);
-    CVDeviceMetrics metrics{CVDeviceKind::picture, printer.dots_per_inch, printer.dots_per_inch, size, size};
+    CVDeviceMetrics metrics{CVDeviceKind::picture, printer.dots_per_inch, printer.dots_per_inch, size};
     metrics.isColor = page.isColor;
     return metrics;
 }

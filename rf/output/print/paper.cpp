@@ -56,11 +56,9 @@ int32_t edgeOf(int32_t farMargin) {
     return -std::clamp(farMargin, -INT32_MAX, 0);
 }
 
-Sides marginsAlong(int64_t near, int64_t far, int farEdge, int length, int borderBefore, int borderBehind) {
+Sides marginsAlong(int64_t near, int64_t far, int farEdge, int length) {
     if (farEdge > 0)
         far = std::max<int64_t>(length - farEdge - near, 0);
-    near = std::max<int64_t>(near - borderBefore, 0);
-    far = std::max<int64_t>(far - borderBehind, 0);
     return near + far >= length ? Sides{0, 0} : Sides{int(near), int(far)};
 }
 } // namespace
@@ -124,22 +122,16 @@ CVSize rfScaledSheet(CVSize sheet, double scale) {
     return {int(std::lround(sheet.width / scale)), int(std::lround(sheet.height / scale))};
 }
 
-RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& device, bool keepsBorder) {
+RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& sheet) {
     if (instance.hasNoMargins)
         return {};
     const RFPrintSettings& print = instance.rowframe->settings.print;
-    const RFUnits units = rfPaperUnits(instance.units, device.dpiX, device.dpiY);
-
-    const CVPoint before = keepsBorder ? CVPoint() : device.offset;
-    const CVPoint behind = keepsBorder
-                               ? CVPoint()
-                               : CVPoint{std::max(device.paper.width - device.offset.x - device.printable.width, 0),
-                                         std::max(device.paper.height - device.offset.y - device.printable.height, 0)};
+    const RFUnits units = rfPaperUnits(instance.units, sheet.dpiX, sheet.dpiY);
+    const auto x = [&](int32_t margin) { return std::max(units.toPixelsX(margin), 0); };
+    const auto y = [&](int32_t margin) { return std::max(units.toPixelsY(margin), 0); };
     const Sides across =
-        marginsAlong(units.toPixelsX(print.marginLeft), units.toPixelsX(std::max(print.marginRight, 0)),
-                     units.toPixelsX(edgeOf(print.marginRight)), device.printable.width, before.x, behind.x);
+        marginsAlong(x(print.marginLeft), x(print.marginRight), x(edgeOf(print.marginRight)), sheet.size.width);
     const Sides down =
-        marginsAlong(units.toPixelsY(print.marginTop), units.toPixelsY(std::max(print.marginBottom, 0)),
-                     units.toPixelsY(edgeOf(print.marginBottom)), device.printable.height, before.y, behind.y);
+        marginsAlong(y(print.marginTop), y(print.marginBottom), y(edgeOf(print.marginBottom)), sheet.size.height);
     return {across.near, down.near, across.far, down.far};
 }

@@ -36,6 +36,5 @@ struct RFMargins {
     bool operator==(const RFMargins&) const = default;
 };
 
-// The report's margins in pixels of a device, measured from the edges of the sheet and given from those of the
-// printable area, which counts as given when it is kept. Margins that leave no room in one direction are dropped in it.
-RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& device, bool keepsBorder);
+// The report's margins in pixels of a sheet. Those that leave no room in one direction are dropped in it.
+RFMargins rfDeviceMargins(const RFInstance& instance, const CVDeviceMetrics& sheet);

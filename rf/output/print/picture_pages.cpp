@@ -24,7 +24,7 @@ constexpr int64_t kMostPixels = 1 << 28; // a gigabyte of memory
 class PictureTarget final : public CVSheetTarget {
 public:
     PictureTarget(std::u16string_view file, CVSize page, int dpi)
-        : m_file(file), m_metrics{CVDeviceKind::picture, dpi, dpi, page, page} {}
+        : m_file(file), m_metrics{CVDeviceKind::picture, dpi, dpi, page} {}
 
     ~PictureTarget() override {
         std::error_code ignored;
@@ -35,7 +35,7 @@ public:
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override {
-        m_page = std::make_unique<CVPictureDevice>(m_metrics.paper, m_metrics.dpiX);
+        m_page = std::make_unique<CVPictureDevice>(m_metrics.size, m_metrics.dpiX);
         return m_page.get();
     }
     // The first page waits until it is known whether it is the only one.

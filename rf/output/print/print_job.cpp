@@ -75,7 +75,7 @@ bool RFPrintJob::run() {
         const RFCursor patience(m_instance);
         const RFKeptConnection connection(m_instance);
         std::optional<RunningJob> running(std::in_place, m_instance, *this);
-        RFPrintingState state(m_instance, m_target.metrics(), m_options.keepsBorder);
+        RFPrintingState state(m_instance, m_target.metrics());
         printAll();
         running.reset();
         state.restore();
@@ -94,9 +94,7 @@ void RFPrintJob::printAll() {
     rfWarnOfSheetsAcross(m_instance);
     rfWarnOfCutLabels(m_instance);
     warnOfPageRange(report.settings.print.pageRange);
-    const int firstCopy = m_options.targetMakesCopies ? m_options.copies : 1;
-    for (int copy = firstCopy; copy <= m_options.copies && !m_isCancelled; ++copy)
-        printCopy(copy, pages);
+    printCopies(pages);
     if (const std::u16string& range = report.settings.print.pageRange;
         m_sheetsDone == 0 && !range.empty() && !m_isCancelled)
         ShrLog(ShrLogSeverity::error, u"The page range \"" + range + u"\" has none of the " +
@@ -125,27 +123,40 @@ std::vector<RFPrintJob::Page> RFPrintJob::findPages() const {
     return pages;
 }
 
-void RFPrintJob::printCopy(int copy, const std::vector<Page>& pages) {
-    RFRowframe& report = *m_instance.rowframe;
-    const RFPageRanges ranges(report.settings.print.pageRange,
-                              RFPageRanges::Include(report.settings.print.pageRangeInclude));
-    const int count = int(pages.size());
-    for (int number = 1; number <= count && !m_isCancelled; ++number) {
-        const Page& page = pages[std::size_t(number - 1)];
-        // The host may have deleted rows.
-        if (!ranges.contains(number) || page.firstSheet >= m_sheets.countDown())
-            continue;
-        m_instance.view.pageNumber = number;
-        m_sheets.turnTo(page.firstSheet, 0);
-        if (report.FireEvent(RFEventCode::printPage, {number, copy}) != 0)
-            continue;
-        if (m_options.showProgress) {
-            const RFInstanceGuard guard(m_instance);
-            m_options.showProgress(number, count, copy);
-            guard.requireAlive();
-        }
-        printPage(page);
+void RFPrintJob::printCopies(const std::vector<Page>& pages) {
+    const int count = int(pages.size()), firstCopy = m_options.targetMakesCopies ? m_options.copies : 1;
+    if (!m_options.isCollated) {
+        for (int number = 1; number <= count; ++number)
+            for (int copy = firstCopy; copy <= m_options.copies && !m_isCancelled; ++copy)
+                printNumber(number, copy, pages);
+        return;
     }
+    for (int copy = firstCopy; copy <= m_options.copies && !m_isCancelled; ++copy) {
+        if (copy > firstCopy && !m_target.beginCopy())
+            Cancel();
+        for (int number = 1; number <= count && !m_isCancelled; ++number)
+            printNumber(number, copy, pages);
+    }
+}
+
+void RFPrintJob::printNumber(int number, int copy, const std::vector<Page>& pages) {
+    RFRowframe& report = *m_instance.rowframe;
+    const RFPrintSettings& print = report.settings.print;
+    const RFPageRanges ranges(print.pageRange, RFPageRanges::Include(print.pageRangeInclude));
+    const Page& page = pages[std::size_t(number - 1)];
+    // The host may have deleted rows.
+    if (!ranges.contains(number) || page.firstSheet >= m_sheets.countDown())
+        return;
+    m_instance.view.pageNumber = number;
+    m_sheets.turnTo(page.firstSheet, 0);
+    if (report.FireEvent(RFEventCode::printPage, {number, copy}) != 0)
+        return;
+    if (m_options.showProgress) {
+        const RFInstanceGuard guard(m_instance);
+        m_options.showProgress(number, int(pages.size()), copy);
+        guard.requireAlive();
+    }
+    printPage(page);
 }
 
 void RFPrintJob::printPage(const Page& page) {
@@ -183,8 +194,8 @@ bool RFPrintJob::paintSheet(int down, int across, bool mayBeInterrupted) {
         // Paper is seldom whole pixels, and no edge of it stays white.
         const CVDeviceMetrics& sheet = m_target.metrics();
         rfPaintBackground(m_instance, *device, rfReportBackground(m_instance),
-                          CVShape::rectangle({0, 0, sheet.printable.width + rfRoundingOnPaper(sheet.dpiX),
-                                              sheet.printable.height + rfRoundingOnPaper(sheet.dpiY)}));
+                          CVShape::rectangle({0, 0, sheet.size.width + rfRoundingOnPaper(sheet.dpiX),
+                                              sheet.size.height + rfRoundingOnPaper(sheet.dpiY)}));
     }
     m_mayBeInterrupted = mayBeInterrupted;
     try {

@@ -16,8 +16,8 @@ public:
 
     struct Options {
         int copies = 1;
+        bool isCollated = true;         // otherwise all copies of a page follow each other
         bool targetMakesCopies = false; // every page is painted once
-        bool keepsBorder = false;       // margins count from the edge of the printable area
         // Called before every page with its number, the count of pages and the copy.
         std::function<void(int page, int pages, int copy)> showProgress;
     };
@@ -41,7 +41,8 @@ private:
 
     void printAll();
     std::vector<Page> findPages() const;
-    void printCopy(int copy, const std::vector<Page>& pages);
+    void printCopies(const std::vector<Page>& pages);
+    void printNumber(int number, int copy, const std::vector<Page>& pages);
     void printPage(const Page& page);
     void printSheet(int down, int across);
     bool paintSheet(int down, int across, bool mayBeInterrupted);

@@ -87,7 +87,7 @@ CVDeviceMetrics rfPreviewSheet(const RFInstance& instance) {
         return cvPrinterMetrics(*settings);
     const RFReportPaper paper(instance);
     const CVSize sheet = rfScaledSheet(paper.layoutSize(), paper.scale);
-    return {CVDeviceKind::printer, kPaperResolution, kPaperResolution, sheet, sheet};
+    return {CVDeviceKind::printer, kPaperResolution, kPaperResolution, sheet};
 }
 
 RFReportPaper rfPaperInFiles(const RFInstance& instance) {

@@ -14,7 +14,7 @@ std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance);
 // "rowframe.printer" answers with that printer, whatever name the report was given.
 std::span<const RFAttribute> rfPrinterAnswers();
 
-// The printer's sheet. Without a printer it is the report's paper, all of it printable.
+// The printer's sheet. Without a printer it is the report's paper.
 CVDeviceMetrics rfPreviewSheet(const RFInstance& instance);
 // For pages that no printer gets: what the report leaves open is as some printer has it.
 RFReportPaper rfPaperInFiles(const RFInstance& instance);

@@ -1,8 +1,11 @@
 // Printing as hosts ask for it: which printer, how, and what the user sees meanwhile.
 #include "platform/dialogs/user.h"
+#include "platform/file_error.h"
 #include "platform/files.h"
 #include "platform/print_dialogs.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/gob.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/messages.h"
 #include "rf/output/print/host_printer.h"
@@ -11,12 +14,15 @@
 #include "rf/output/print/printer_choice.h"
 #include "rf/output/print/printing_state.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
+#include <chrono>
 
 namespace {
 int countPages(RFInstance& instance, const CVPrinterSettings& settings) {
-    RFPrintingState state(instance, cvPrinterMetrics(settings), false);
+    RFPrintingState state(instance, cvPrinterMetrics(settings));
     const int count = RFSheets(instance).countDown();
     state.restore();
     return count;
@@ -43,7 +49,9 @@ bool askUser(RFInstance& instance) {
     print.fileName = chosen.fileName;
     print.copies = int16_t(std::clamp(chosen.copies, 1, 9999));
     print.isCollated = choice->isCollated;
-    print.paperSize = int16_t(chosen.customPaper.width > 0 ? print.paperSize : chosen.paperCode);
+    if (chosen.paperCode != before.settings.paperCode)
+        print.paperSize = int16_t(chosen.paperCode);
+    print.paperSource = int16_t(chosen.paperSource);
     if (chosen.isLandscape != before.settings.isLandscape)
         print.orientation = chosen.isLandscape ? 1 : 2;
     print.duplex = int16_t(chosen.duplex);
@@ -53,25 +61,37 @@ bool askUser(RFInstance& instance) {
     return true;
 }
 
-// "Preparing page 2 of 5." with a button to stop.
+// "Preparing page 2 of 5." with a button to stop, as soon as somebody has waited for a moment.
 class Progress {
 public:
-    Progress(RFInstance& instance, const CVPrinterSettings& settings, int copies)
-        : m_hasCopies(copies > 1),
-          m_dialog(
-              rfLoadMessage(149, settings.printer, settings.fileName.empty() ? settings.printer : settings.fileName),
-              [report = &instance] {
-                  if (rfInstanceIsAlive(report) && report->printJob)
-                      report->printJob->Cancel();
-              }) {}
+    Progress(RFInstance& instance, const CVPrinterSettings& settings, int copies, bool isShownAtOnce)
+        : m_instance(instance), m_hasCopies(copies > 1),
+          m_caption(
+              rfLoadMessage(149, settings.printer, settings.fileName.empty() ? settings.printer : settings.fileName)),
+          m_from(std::chrono::steady_clock::now() + (isShownAtOnce ? kNoTime : kMoment)) {}
 
     void show(int page, int pages, int copy) {
-        m_dialog.show(m_hasCopies ? rfLoadMessage(164, page, pages, copy) : rfLoadMessage(148, page, pages));
+        if (std::chrono::steady_clock::now() < m_from)
+            return;
+        if (!m_dialog)
+            m_dialog.emplace(
+                m_caption,
+                [report = &m_instance] {
+                    if (rfInstanceIsAlive(report) && report->printJob)
+                        report->printJob->Cancel();
+                },
+                true);
+        m_dialog->show(m_hasCopies ? rfLoadMessage(164, page, pages, copy) : rfLoadMessage(148, page, pages));
     }
 
 private:
-    bool m_hasCopies;
-    CVProgressDialog m_dialog;
+    static constexpr std::chrono::milliseconds kNoTime{0}, kMoment{1000};
+
+    RFInstance& m_instance;
+    const bool m_hasCopies;
+    const std::u16string m_caption;
+    const std::chrono::steady_clock::time_point m_from;
+    std::optional<CVProgressDialog> m_dialog;
 };
 
 bool refuse(RFInstance& instance, const std::u16string& reason) {
@@ -81,6 +101,93 @@ bool refuse(RFInstance& instance, const std::u16string& reason) {
         ShrLog(ShrLogSeverity::error, reason);
     return false;
 }
+
+std::u16string missingPrinter(const std::u16string& name) {
+    if (!name.empty())
+        return u"There is no printer \"" + name + u"\".";
+    std::u16string names;
+    for (const std::u16string& installed : cvPrinterNames())
+        names += (names.empty() ? u"" : u", ") + installed;
+    return names.empty()
+               ? u"There is no printer."
+               : u"None of the printers is the usual one, and print.printername names none. There are " + names + u'.';
+}
+
+// Fields that lie where the printer leaves the paper white. Everything keeps its place, so they would lose letters.
+std::u16string lossInBorder(RFInstance& instance, const CVPrinterSettings& settings) {
+    const CVDeviceMetrics sheet = cvPrinterMetrics(settings);
+    const CVPrinterBorder border = cvPrinterBorder(settings);
+    const RFUnits units = rfPaperUnits(instance.units, sheet.dpiX, sheet.dpiY);
+    const int32_t margin = rfDeviceMargins(instance, sheet).left, rounding = rfRoundingOnPaper(sheet.dpiX);
+    bool isLost = false;
+    instance.rowframe->forEachObject([&](const RFGob& object) {
+        if (!object.isField())
+            return;
+        const int32_t left = margin + units.toPixelsX(rfDesignedValue(static_cast<const RFBoxGob&>(object).x));
+        const int32_t right = margin + units.toPixelsX(object.designedRight());
+        isLost |= left + rounding < border.left ||
+                  (right <= sheet.size.width && right - rounding > sheet.size.width - border.right);
+    });
+    return isLost ? u"The printer \"" + settings.printer +
+                        u"\" leaves the edges of the paper white. The margins are narrower, so letters there are lost."
+                  : u"";
+}
+
+// A user decides whether the job goes nevertheless. Otherwise what cannot be as asked is not printed.
+bool isAcceptable(RFInstance& instance, const CVPrinterSettings& settings) {
+    const std::u16string objection = cvPrinterObjection(settings);
+    const std::u16string problem = objection.empty() ? lossInBorder(instance, settings) : objection;
+    if (problem.empty())
+        return true;
+    if (rfMayAskUser(instance)) {
+        ShrNoteReason(problem);
+        return cvAskYesOrNo(rfLoadMessage(149, settings.documentName, settings.printer),
+                            problem + u" Print nevertheless?");
+    }
+    ShrLog(objection.empty() ? ShrLogSeverity::warning : ShrLogSeverity::error, problem);
+    return objection.empty();
+}
+
+bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
+    if (!RFHostSheets::isUsable(printer))
+        return false;
+    const auto& [sheet, dpi, endSheet, context] = printer;
+    const RFPrintSettings& print = instance.rowframe->settings.print;
+    RFHostPage page;
+    if (print.overridesPrintJob) {
+        const CVSize whole{sheet.width, sheet.height};
+        const RFReportPaper paper(instance, CVDeviceMetrics{CVDeviceKind::picture, dpi, dpi, whole});
+        page = {paper.size(dpi, dpi), paper.scale, paper.isColor};
+    }
+    RFHostSheets sheets(printer, page);
+    return RFPrintJob(instance, sheets, {.copies = print.copies, .isCollated = print.isCollated}).run();
+}
+
+bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool showsProgressAtOnce) {
+    const RFPrintSettings& print = instance.rowframe->settings.print;
+    const RFInstanceGuard guard(instance);
+    CVPrinter printer(settings);
+    RFPrintJob::Options options{
+        .copies = print.copies, .isCollated = print.isCollated, .targetMakesCopies = settings.copies > 1};
+    std::optional<Progress> progress;
+    if (rfRendererOf(instance).view() && rfMayAskUser(instance)) {
+        progress.emplace(instance, settings, options.targetMakesCopies ? 1 : options.copies, showsProgressAtOnce);
+        options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
+    }
+    cvTakeFileError(); // of other files
+    RFPrintJob job(instance, printer, std::move(options));
+    if (job.run())
+        return true;
+    progress.reset();
+    if (!guard.isAlive())
+        return false;
+    if (const std::u16string& refusal = printer.refusal(); !refusal.empty())
+        return refuse(instance, u"The printer \"" + settings.printer + u"\" did not take the report: " + refusal);
+    if (const std::string error = cvTakeFileError(); !error.empty())
+        return refuse(instance, u"The report is not printed: " + ShrFromUtf8(error));
+    ShrNoteReason(u"The report is not printed: the job was cancelled.");
+    return false;
+}
 } // namespace
 
 bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
@@ -88,24 +195,13 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     RFReportSettings& settings = report.settings;
     if (instance.isNestedChild || instance.printJob)
         return false;
-    if (request.hostPrinter) {
-        if (!RFHostSheets::isUsable(*request.hostPrinter))
-            return false;
-        const auto& [sheet, dpi, endSheet, context] = *request.hostPrinter;
-        RFHostPage page;
-        if (settings.print.overridesPrintJob) {
-            const CVSize whole{sheet.width, sheet.height};
-            const RFReportPaper paper(instance, CVDeviceMetrics{CVDeviceKind::picture, dpi, dpi, whole, whole});
-            page = {paper.size(dpi, dpi), paper.scale, paper.isColor};
-        }
-        RFHostSheets sheets(*request.hostPrinter, page);
-        return RFPrintJob(instance, sheets, {.copies = settings.print.copies}).run();
-    }
-
-    if (request.asksUser && !cvIsUserPresent()) {
+    if (request.hostPrinter)
+        return printForHost(instance, *request.hostPrinter);
+    if (request.asksUser && (!cvIsUserPresent() || instance.isDataStore)) {
         ShrLog(ShrLogSeverity::error, u"The report is not printed: nobody is there to answer the dialog.");
         return false;
     }
+    cvForgetPrinters();
     constexpr int kAskForOrientation = 3;
     const bool mayAsk = rfRendererOf(instance).view() && !instance.isQuiet;
     const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);
@@ -113,21 +209,14 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     if (asks && !askUser(instance))
         return false;
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
-    if (!chosen) {
-        const std::u16string& name = settings.print.printerName;
-        return refuse(instance, u"There is no printer" + (name.empty() ? u"" : u" \"" + name + u'"') + u'.');
-    }
+    if (!chosen)
+        return refuse(instance, missingPrinter(settings.print.printerName));
     if (const std::u16string& file = chosen->fileName; !asks && !cvIsNewOrBeginsWith(file, "%PDF-")) {
         return refuse(instance, u"The report is not printed into " + file + u", which is no PDF file.");
     }
     settings.print.fileName.clear(); // good for one job
-
-    CVPrinter printer(*chosen);
-    RFPrintJob::Options options{.copies = settings.print.copies, .targetMakesCopies = chosen->copies > 1};
-    std::optional<Progress> progress;
-    if (request.showsProgress && mayAsk) {
-        progress.emplace(instance, *chosen, options.targetMakesCopies ? 1 : options.copies);
-        options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
-    }
-    return RFPrintJob(instance, printer, std::move(options)).run();
+    const RFInstanceGuard guard(instance);
+    const bool isAccepted = !chosen->fileName.empty() || isAcceptable(instance, *chosen);
+    guard.requireAlive();
+    return isAccepted && printOn(instance, *chosen, request.showsProgress);
 }

@@ -10,7 +10,7 @@
 
 #include <utility>
 
-RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sheet, bool keepsBorder)
+RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sheet)
     : m_instance(instance), m_guard(instance), m_units(instance.units), m_view(instance.view),
       m_pageHeight(instance.pages.pageHeight) {
     instance.units.isPrinting = true;
@@ -21,7 +21,7 @@ RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sh
     instance.view.lastRow = -1;
     try {
         RFSheets sheets(instance);
-        sheets.use(sheet, keepsBorder);
+        sheets.use(sheet);
         instance.rowframe->Relayout(true);
         sheets.fitNestedReports();
     } catch (...) {

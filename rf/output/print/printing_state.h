@@ -7,7 +7,7 @@
 
 class RFPrintingState {
 public:
-    RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sheet, bool keepsBorder);
+    RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sheet);
     // Without restore() the report only gets its measures back, and is laid out when it is needed next.
     ~RFPrintingState();
     RFPrintingState(const RFPrintingState&) = delete;

@@ -25,7 +25,6 @@ RFReportPaper::RFReportPaper(const RFInstance& instance, const std::optional<CVD
     const RFPrintSettings& print = settings.print;
     driverCode = print.paperSize < kInReportUnits ? print.paperSize : 0;
     orientation = rfOrientationOf(print.orientation);
-    isBand = instance.presentation == RFPresentation::label && !settings.label.isSheet;
     scale = print.scale > 0 ? print.scale / 100.0 : 1;
     isColor = print.color != kMonochrome;
     m_customIn = print.paperSize == kInReportUnits   ? Measure::reportUnits
@@ -33,7 +32,17 @@ RFReportPaper::RFReportPaper(const RFInstance& instance, const std::optional<CVD
                                                      : Measure::none;
     m_customWidth = print.customPageWidth;
     m_customLength = print.customPageLength;
+    isBand = instance.presentation == RFPresentation::label && !settings.label.isSheet && !fillsSheet(settings);
     m_bandLength = isBand ? bandLength(settings) : 0;
+}
+
+// The labels are those of one sheet of the usual paper when it has no room for another row of them.
+bool RFReportPaper::fillsSheet(const RFReportSettings& settings) const {
+    if (m_customIn != Measure::none)
+        return false;
+    const RFUnits units = rfPaperUnits(m_units, kFineResolution, kFineResolution);
+    const int32_t sheet = size(kFineResolution, kFineResolution).height, length = units.toPixelsY(bandLength(settings));
+    return length <= sheet && length + units.toPixelsY(settings.label.height + settings.label.rowsSpacing) > sheet;
 }
 
 CVSize RFReportPaper::size(int dpiX, int dpiY) const {
@@ -61,8 +70,8 @@ bool RFReportPaper::leavesSizeOpen() const {
 CVSize RFReportPaper::openSize(int dpiX, int dpiY) const {
     if (!m_sheet)
         return rfPaperPixelSize(0, orientation, dpiX, dpiY);
-    const CVSize size{int(double(m_sheet->paper.width) * dpiX / m_sheet->dpiX + 0.5),
-                      int(double(m_sheet->paper.height) * dpiY / m_sheet->dpiY + 0.5)};
+    const CVSize size{int(double(m_sheet->size.width) * dpiX / m_sheet->dpiX + 0.5),
+                      int(double(m_sheet->size.height) * dpiY / m_sheet->dpiY + 0.5)};
     return rfOrientedSize(size, orientation);
 }
 

@@ -25,6 +25,7 @@ public:
     bool liesOnItsSide() const { return orientation == RFPaperOrientation::landscape && !isBand; }
 
 private:
+    bool fillsSheet(const RFReportSettings& settings) const;
     CVSize customSize(int dpiX, int dpiY) const;
     std::optional<CVSize> sizeOfCode(int dpiX, int dpiY) const;
     CVSize openSize(int dpiX, int dpiY) const;

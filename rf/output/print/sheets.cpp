@@ -22,21 +22,21 @@ int sheetsFor(int64_t length, int64_t perSheet) {
 }
 } // namespace
 
-void RFSheets::use(const CVDeviceMetrics& sheet, bool keepsBorder) {
+void RFSheets::use(const CVDeviceMetrics& sheet) {
     RFUnits& units = m_instance.units;
     if (units.printerX != sheet.dpiX || units.printerY != sheet.dpiY)
         ++m_instance.metricsGeneration;
     units.printerX = sheet.dpiX;
     units.printerY = sheet.dpiY;
 
-    const RFMargins margins = rfDeviceMargins(m_instance, sheet, keepsBorder);
+    const RFMargins margins = rfDeviceMargins(m_instance, sheet);
     RFView& view = m_instance.view;
     view.marginLeft = margins.left;
     view.marginTop = margins.top;
     view.marginRight = margins.right;
     view.marginBottom = margins.bottom;
-    view.width = sheet.printable.width - margins.right;
-    view.height = sheet.printable.height - margins.top - margins.bottom;
+    view.width = sheet.size.width - margins.right;
+    view.height = sheet.size.height - margins.top - margins.bottom;
     view.splitX = view.secondScrollX = 0;
     m_instance.pages.pageHeight = rfBandPlaces(m_instance).rows.height();
 

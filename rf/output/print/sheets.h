@@ -17,7 +17,7 @@ public:
     explicit RFSheets(RFInstance& instance) : m_instance(instance) {}
 
     // Makes such a sheet the report's view, in the sheet's resolution. The rows are still to be laid out then.
-    void use(const CVDeviceMetrics& sheet, bool keepsBorder);
+    void use(const CVDeviceMetrics& sheet);
     // Again after a layout, which may be the first to load and fill them.
     void fitNestedReports();
 

@@ -383,7 +383,7 @@ TEST(GraphDrawing, HatchesStandInForColours) {
     EXPECT_NEAR(chart.count(chart.colorOf(1)), plain * 7 / 8, plain / 50);
 
     chart.series(1).colors.fill = 0; // the first series gets upright lines
-    CVRecorder printer({.kind = CVDeviceKind::printer, .printable = {400, 300}, .isColor = false});
+    CVRecorder printer({.kind = CVDeviceKind::printer, .size = {400, 300}, .isColor = false});
     chart.graph.DrawDirect(printer, {0, 0, 400, 300});
     CVPictureDevice paper({400, 300});
     printer.take().replay(paper);

@@ -29,7 +29,7 @@ CVPicture paint(const std::string& statements, const std::string& item = "") {
 }
 
 CVPicture print(PaintedReport& report, bool isColor = true) {
-    CVRecorder printer({.kind = CVDeviceKind::printer, .printable = {100, 40}, .isColor = isColor});
+    CVRecorder printer({.kind = CVDeviceKind::printer, .size = {100, 40}, .isColor = isColor});
     RFUnits& units = report.instance->units;
     units.printerX = units.printerY = 96;
     units.isPrinting = true;

@@ -10,13 +10,13 @@ namespace {
 // Notes the texts, and whether their letters are cut.
 class NotingSheets final : public CVSheetTarget, public CVDevice {
 public:
-    explicit NotingSheets(int height) : m_metrics{CVDeviceKind::printer, 96, 96, {400, height}, {400, height}} {}
+    explicit NotingSheets(int height) : m_metrics{CVDeviceKind::printer, 96, 96, {400, height}} {}
 
     Printout printout;
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override {
-        m_clips = {CVRect::at(0, 0, m_metrics.paper.width, m_metrics.paper.height)};
+        m_clips = {CVRect::at(0, 0, m_metrics.size.width, m_metrics.size.height)};
         ++printout.pages;
         return this;
     }

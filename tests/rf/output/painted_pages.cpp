@@ -25,7 +25,7 @@ public:
     bool finish() override { return true; }
 
 private:
-    const CVDeviceMetrics m_metrics{CVDeviceKind::printer, 96, 96, kSheet, kSheet};
+    const CVDeviceMetrics m_metrics{CVDeviceKind::printer, 96, 96, kSheet};
     std::unique_ptr<CVPictureDevice> m_device;
 };
 

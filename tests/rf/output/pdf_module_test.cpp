@@ -30,7 +30,7 @@ protected:
     void TearDown() override { std::filesystem::remove(m_file); }
 
     CVRecording page(std::u16string_view text) {
-        CVRecorder recorder({CVDeviceKind::recording, 96, 96, {400, 300}, {400, 300}});
+        CVRecorder recorder({CVDeviceKind::recording, 96, 96, {400, 300}});
         ShrDrawText(recorder, text, {20, 20, 380, 60}, CVFont(), {}, kBlack);
         return recorder.take();
     }

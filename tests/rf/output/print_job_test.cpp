@@ -21,7 +21,7 @@
 
 namespace {
 // A sheet of 400 by 300 pixels at the resolution of the screen.
-constexpr CVDeviceMetrics kSheet{CVDeviceKind::printer, 96, 96, {400, 300}, {400, 300}};
+constexpr CVDeviceMetrics kSheet{CVDeviceKind::printer, 96, 96, {400, 300}};
 
 // Tells what was painted: "2:3-5" for page 2 with the rows 3 to 5.
 class RecordingTarget : public CVSheetTarget {
@@ -234,14 +234,13 @@ TEST(PaperSize, FollowsCodeAndOrientation) {
 }
 
 TEST_F(PrintJob, MeasuresMarginsFromTheSheet) {
-    CVDeviceMetrics device{CVDeviceKind::printer, 96, 96, {380, 280}, {400, 300}, {8, 10}};
+    CVDeviceMetrics device{CVDeviceKind::printer, 96, 96, {380, 280}};
     make("print.margin.left=20 print.margin.right=30 print.margin.top=5 print.margin.bottom=40", 1);
-    EXPECT_EQ(rfDeviceMargins(instance(), device, false), (RFMargins{12, 0, 18, 30}));
-    EXPECT_EQ(rfDeviceMargins(instance(), device, true), (RFMargins{20, 5, 30, 40}));
+    EXPECT_EQ(rfDeviceMargins(instance(), device), (RFMargins{20, 5, 30, 40}));
     make("print.margin.left=20 print.margin.right=-300", 1);
-    EXPECT_EQ(rfDeviceMargins(instance(), device, true), (RFMargins{20, 0, 60, 0})) << "the edge lies at 300";
+    EXPECT_EQ(rfDeviceMargins(instance(), device), (RFMargins{20, 0, 60, 0})) << "the edge lies at 300";
     make("print.margin.left=200 print.margin.right=180 print.margin.top=5", 1);
-    EXPECT_EQ(rfDeviceMargins(instance(), device, true), (RFMargins{0, 5, 0, 0})) << "no room is left between them";
+    EXPECT_EQ(rfDeviceMargins(instance(), device), (RFMargins{0, 5, 0, 0})) << "no room is left between them";
 }
 
 TEST_F(PrintJob, WritesAPdfDocument) {

@@ -1,0 +1,36 @@
+// What a printer's queue can do, and the names by which it wants to be asked for that. One that does not say what it
+// can do is asked by the usual names.
+#pragma once
+
+#include "platform/printers.h"
+
+#include <QPrinterInfo>
+#include <QStringList>
+
+class CVPrintQueue {
+public:
+    explicit CVPrintQueue(std::u16string_view printer);
+
+    QPageSize paperFor(const CVPrinterSettings& settings) const;
+    QMarginsF borderOf(const QPageSize& paper) const; // that stays white on it, in millimetres
+    bool hasColor() const;
+    bool hasBothSides() const;
+    bool printsInColor(const CVPrinterSettings& settings) const;
+    bool printsBothSides(const CVPrinterSettings& settings) const;
+    std::vector<CVPrinterChoice> papers() const;
+    std::vector<CVPrinterChoice> trays() const;
+
+    // Why it cannot do what the job wants, or does nothing at all now; empty when all is well.
+    QString objectionTo(const CVPrinterSettings& settings) const;
+    QStringList optionsFor(const CVPrinterSettings& settings) const;
+
+private:
+    std::optional<QString> mediaFor(const CVPrinterSettings& settings) const;
+    std::optional<QString> trayFor(int code) const;
+    bool isKnown() const { return !m_info.isNull(); }
+
+    QString m_name;
+    QPrinterInfo m_info;
+    QStringList m_trays;
+    bool m_isTwoSided = false; // unless a job says otherwise
+};

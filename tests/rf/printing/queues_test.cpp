@@ -1,0 +1,249 @@
+// Reports on real print queues: what comes out is what was asked for, or somebody is told.
+#include "resources/dialogs/tables.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/output/pdf/pdf_job.h"
+#include "rf/output/print/print_request.h"
+#include "runtime/reason.h"
+#include "tests/rf/definition/compiled_report.h"
+#include "tests/support/print_server.h"
+#include "tests/support/scripted_user.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <cstdio>
+
+namespace {
+using testing::HasSubstr;
+using testing::Not;
+
+std::string outputOf(const std::string& command) {
+    std::string output;
+    FILE* pipe = popen(command.c_str(), "r");
+    char buffer[4096];
+    for (size_t count; (count = fread(buffer, 1, sizeof buffer, pipe)) > 0;)
+        output.append(buffer, count);
+    pclose(pipe);
+    return output;
+}
+
+struct Word {
+    double x, y; // in points from the corner of the paper
+    std::string text;
+};
+using Page = std::vector<Word>;
+
+std::vector<Page> pagesOf(const std::filesystem::path& pdf) {
+    std::vector<Page> pages;
+    std::istringstream lines(outputOf("pdftotext -bbox " + pdf.string() + " - 2>/dev/null"));
+    for (std::string line; std::getline(lines, line);) {
+        if (line.find("<page ") != line.npos)
+            pages.emplace_back();
+        Word word = {};
+        char text[100] = {};
+        if (std::sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%*f\" yMax=\"%*f\">%99[^<]", &word.x,
+                        &word.y, text) == 3) {
+            word.text = text;
+            pages.back().push_back(word);
+        }
+    }
+    return pages;
+}
+
+// The first word of each page
+std::string summaryOf(const std::vector<Page>& pages) {
+    std::string summary;
+    for (const Page& page : pages)
+        summary += (summary.empty() ? "" : " ") + (page.empty() ? "-" : page.front().text);
+    return summary;
+}
+
+void expectSamePages(const std::vector<Page>& printed, const std::vector<Page>& expected, const std::string& where) {
+    constexpr double kHalfMillimetre = 0.5 / 25.4 * 72;
+    ASSERT_EQ(printed.size(), expected.size()) << where;
+    for (size_t page = 0; page < expected.size(); ++page) {
+        ASSERT_EQ(printed[page].size(), expected[page].size()) << where << ", page " << page + 1;
+        for (size_t i = 0; i < expected[page].size(); ++i) {
+            const Word &word = printed[page][i], &other = expected[page][i];
+            EXPECT_EQ(word.text, other.text) << where << ", page " << page + 1;
+            EXPECT_LT(std::hypot(word.x - other.x, word.y - other.y), kHalfMillimetre)
+                << where << ", page " << page + 1 << ": " << word.text;
+        }
+    }
+}
+
+// Rows of which 100 take three pages, with their page number in front.
+struct Report : CompiledReport {
+    explicit Report(const std::string& settings, int rows = 100, const std::string& margins = "1500")
+        : CompiledReport("rowframe(units=3 print.margin.left=" + margins + " print.margin.top=" + margins +
+                             " print.margin.right=" + margins + " print.margin.bottom=" + margins +
+                             " print.paper.size=9 " + settings +
+                             ") header(height=700) detail(height=623) export.pdf(method=2 nativepdf.customsize=4)",
+                         "compute(band=header x=\"0\" y=\"0\" width=\"3000\" height=\"500\" font.height=\"-10\" "
+                         "font.face=\"Arial\""
+                         " expression=\"'p' + page()\") "
+                         "compute(band=detail x=\"0\" y=\"50\" width=\"3000\" height=\"500\" font.height=\"-10\" "
+                         "font.face=\"Arial\""
+                         " expression=\"'Row ' + getrow()\") "
+                         "compute(band=detail x=\"8000\" y=\"50\" width=\"3000\" height=\"500\" font.height=\"-10\" "
+                         "font.face=\"Arial\""
+                         " alignment=\"1\" format=\"#,##0.00\" expression=\"getrow() * 1234.5\")") {
+        EXPECT_TRUE(*this) << error;
+        for (int row = 0; row < rows; ++row)
+            instance->columns->primary.NewRow();
+    }
+
+    std::vector<Page> inPdf() {
+        const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "rowframe_queues.pdf";
+        EXPECT_TRUE(rfPdfSaveAs(*instance, file.u16string()));
+        const std::vector<Page> pages = pagesOf(file);
+        std::filesystem::remove(file);
+        return pages;
+    }
+    // Why nothing is printed; empty when something is.
+    std::string print() {
+        const ShrHostCall call;
+        return report().Print({}) ? "" : "failed: " + ShrToUtf8(call.reason(u"no reason"));
+    }
+};
+
+class Queues : public testing::Test {
+protected:
+    PrintServer& server = PrintServer::instance();
+
+    static std::string on(const std::string& queue) { return "print.printername=\"" + queue + "\" "; }
+};
+
+TEST_F(Queues, GetThePagesOfThePdf) {
+    const std::vector<Page> expected = Report("").inPdf();
+    ASSERT_EQ(summaryOf(expected), "p1 p2 p3");
+    for (const std::string queue : {"Desk", "Hall", "Lobby"}) {
+        Report report(on(queue));
+        ASSERT_EQ(report.print(), "");
+        expectSamePages(pagesOf(server.nextJob(queue).pdf), expected, queue);
+    }
+}
+
+TEST_F(Queues, BeginEachCopyOnASheetOfItsOwn) {
+    struct Case {
+        std::string settings;
+        const char *queue, *pages, *options;
+    };
+    const Case cases[] = {
+        {"print.copies=2", "Desk", "p1 p2 p3 p1 p2 p3", "copies=1 "},
+        {"print.copies=2", "Hall", "p1 p2 p3 - p1 p2 p3", "copies=1 "}, // which prints on both sides
+        {"print.copies=2 print.duplex=1", "Hall", "p1 p2 p3 p1 p2 p3", "Duplex=None"},
+        {"print.copies=2 print.duplex=2", "Lobby", "p1 p2 p3 - p1 p2 p3", "two-sided-short-edge"},
+        {"print.copies=2 print.duplex=3 print.page.range=\"1-2\"", "Hall", "p1 p2 p1 p2", "Duplex=DuplexNoTumble"},
+        {"print.copies=2 print.collate=no", "Hall", "p1 p2 p3", "copies=2 "}, // sheet by sheet
+    };
+    for (const Case& test : cases) {
+        Report report(on(test.queue) + test.settings);
+        ASSERT_EQ(report.print(), "") << test.settings;
+        const PrintedJob job = server.nextJob(test.queue);
+        EXPECT_EQ(summaryOf(pagesOf(job.pdf)), test.pages) << test.queue << " " << test.settings;
+        EXPECT_THAT(job.options, HasSubstr(test.options)) << test.queue << " " << test.settings;
+    }
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "rowframe_copies.pdf";
+    std::filesystem::remove(file);
+    Report report("print.copies=2 print.collate=no print.filename=\"" + file.string() + "\"");
+    ASSERT_EQ(report.print(), "");
+    EXPECT_EQ(summaryOf(pagesOf(file)), "p1 p1 p2 p2 p3 p3");
+    std::filesystem::remove(file);
+}
+
+TEST_F(Queues, AreAskedByTheirOwnNames) {
+    struct Case {
+        const char *settings, *queue, *options;
+    };
+    const Case cases[] = {
+        {"print.paper.source=1", "Hall", "InputSlot=Main"},
+        {"print.paper.source=2", "Hall", "InputSlot=2Tray"},
+        {"print.paper.source=4", "Hall", "InputSlot=Bypass"},
+        {"print.paper.source=258", "Hall", "InputSlot=2Tray"},
+        {"print.paper.source=1", "Desk", "PageSize=A4"}, // its only tray
+        {"print.paper.size=11", "Hall", "PageSize=A5"},
+        {"print.color=2", "Hall", "ColorModel=Gray"},
+        {"print.paper.size=256 print.custompage.width=148 print.custompage.length=210", "Desk", "PageSize=A5"},
+    };
+    for (const Case& test : cases) {
+        Report report(on(test.queue) + test.settings, 1);
+        ASSERT_EQ(report.print(), "") << test.settings;
+        EXPECT_THAT(server.nextJob(test.queue).options, HasSubstr(test.options)) << test.settings;
+    }
+}
+
+// A sheet of labels has no margins, and its labels do not move for a border that the printer cannot reach.
+TEST_F(Queues, MeetTheStickersOfALabelSheet) {
+    const std::string labels = "processing=2 label.width=7000 label.height=3700 label.columns=3 label.rows=8 ";
+    const std::vector<Page> expected = Report(labels + "label.sheet=yes ", 24, "0").inPdf();
+    ASSERT_EQ(expected.size(), 1u);
+    for (const char* sheet : {"yes", "no"}) {
+        Report report(on("Desk") + labels + "label.sheet=" + sheet, 24, "0");
+        ASSERT_EQ(report.print(), "");
+        const PrintedJob job = server.nextJob("Desk");
+        EXPECT_THAT(job.options, HasSubstr("PageSize=A4"));
+        expectSamePages(pagesOf(job.pdf), expected, sheet);
+    }
+}
+
+TEST_F(Queues, EndEveryJobInPaperOrASentence) {
+    struct Case {
+        std::string before, settings, reason, after;
+    };
+    const Case cases[] = {
+        {"cupsreject Hall", on("Hall"), "\"Hall\" did not take the report: Destination \"Hall\" is not accepting jobs.",
+         "cupsaccept Hall"},
+        {"lpadmin -p Hall -u deny:$(id -un)", on("Hall"), "Not allowed to print.", "lpadmin -p Hall -u allow:all"},
+        {"cupsdisable -r 'No toner' Hall", on("Hall"), "\"Hall\" is stopped: No toner.", "cupsenable Hall"},
+        {"", on("Cellar"), "There is no printer \"Cellar\".", ""},
+        {"", on("Hall") + "print.paper.source=3", "has no tray 3. It has 256 Auto, 257 Main, 258 2Tray, 259 Bypass.",
+         ""},
+        {"", on("Desk") + "print.paper.source=2", "has no tray 2.", ""},
+        {"", on("Desk") + "print.duplex=3", "\"Desk\" prints on one side only.", ""},
+        {"", on("Desk") + "print.color=1", "\"Desk\" has no colours.", ""},
+        {"", on("Desk") + "print.paper.size=8", "\"Desk\" has no paper of 297 x 420 mm.", ""},
+    };
+    for (const Case& test : cases) {
+        if (!test.before.empty())
+            server.run(test.before);
+        EXPECT_THAT(Report(test.settings, 1).print(), HasSubstr(test.reason));
+        if (!test.after.empty())
+            server.run(test.after);
+    }
+    server.run("lpadmin -p Last -E -v keep:/Last -m raw && lpadmin -d Last && lpadmin -x Last");
+    EXPECT_THAT(Report("", 1).print(), HasSubstr("There are Desk, Hall, Lobby"));
+    server.run("lpadmin -d Desk");
+    EXPECT_EQ(Report("", 1).print(), "");
+    server.nextJob("Desk");
+    for (const char* queue : {"Desk", "Hall", "Lobby"})
+        EXPECT_TRUE(server.isIdle(queue)) << queue;
+}
+
+// The dialog offers what a printer can do, by its own names. Another printer changes nothing that the report asks for.
+TEST_F(Queues, AreChosenInTheDialog) {
+    using namespace printDialog;
+    ScriptedUser user;
+    Report report(on("Desk"));
+    user.inNextDialog([&] {
+        EXPECT_THAT(user.entries(printer), testing::ElementsAre("Desk", "Hall", "Lobby", "PDF file"));
+        EXPECT_FALSE(user.isEnabled(tray));
+        EXPECT_THAT(user.entries(sides), testing::ElementsAre("As the printer has it", "One side"));
+        user.pick(printer, u"Hall");
+        EXPECT_THAT(user.entries(tray),
+                    testing::ElementsAre("As the printer has it", "Auto", "Main", "2Tray", "Bypass"));
+        user.pick(tray, u"2Tray");
+        user.click(hasRange);
+        user.click(from);
+        user.press("Ctrl+A");
+        user.type(u"2");
+        user.press("Return");
+    });
+    EXPECT_TRUE(report.report().Print({.asksUser = true}));
+    const PrintedJob job = server.nextJob("Hall");
+    EXPECT_EQ(summaryOf(pagesOf(job.pdf)), "p2 p3");
+    EXPECT_THAT(job.options, HasSubstr("InputSlot=2Tray"));
+    EXPECT_EQ(report.describe("print.paper.size"), "9");
+    EXPECT_THAT(user.messages, testing::IsEmpty());
+}
+} // namespace
