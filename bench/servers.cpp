@@ -139,6 +139,36 @@ void update(benchmark::State& state) {
         });
 }
 
+template <TestDatabaseKind Kind>
+void insert(benchmark::State& state) {
+    Bench bench(Kind);
+    const auto report =
+        bench.report(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(9) "
+                     u"name=body dbname=\"body\" update=yes) update=\"notes\" "
+                     u"retrieve=\"select id, body from notes\"");
+    for (int row = 0; row < kChangedRows; ++row) {
+        report->rowframe->InsertRow(0);
+        report->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(row));
+        report->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
+    }
+    compareWithYardstick(
+        state,
+        [&] {
+            bench.database.run(u"delete from notes");
+            expect(report->rowframe->Update(false) == 0);
+        },
+        [&] {
+            bench.database.run(u"delete from notes");
+            Bare bare(Kind);
+            bare.prepare("insert into notes values (?, 'new')");
+            SQLINTEGER id = 0;
+            SQLBindParameter(bare.statement, 1, SQL_PARAM_INPUT, SQL_C_SLONG, SQL_INTEGER, 0, 0, &id, 0, nullptr);
+            for (; id < kChangedRows; ++id)
+                Bare::check(SQLExecute(bare.statement));
+            bare.commit();
+        });
+}
+
 // One long text among many rows, next to the same letters spread over all of them.
 template <TestDatabaseKind Kind>
 void insertLongText(benchmark::State& state) {
@@ -173,6 +203,7 @@ void insertLongText(benchmark::State& state) {
     BENCHMARK(Work<TestDatabaseKind::mariaDb>)->Name(#Work "/MariaDB")->Iterations(5)->Unit(benchmark::kMillisecond)
 SERVERS(retrieve);
 SERVERS(update);
+SERVERS(insert);
 SERVERS(insertLongText);
 
 } // namespace

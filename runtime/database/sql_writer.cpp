@@ -155,6 +155,7 @@ constexpr Dialect kDialects[] = {
      .lacksEquality = true,
      .hasLimit = true,
      .refusesStrangeTexts = true,
+     .sendsSingleRows = true,
      .emptyStatement = u";",
      .lockTimeout = u"set lock_timeout = '{}s'",
      .reservedWords = kReservedByPostgres,

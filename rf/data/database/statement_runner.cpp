@@ -64,22 +64,60 @@ RFUpdateFailure RFStatementRunner::insertLater(const RFUpdatedRow& row, const RF
         m_batchSql = insert.sql;
     }
     m_waiting.push_back(row);
+    if (m_transaction.connection->writer().dialect().sendsSingleRows) {
+        m_values.insert(m_values.end(), insert.values.begin(), insert.values.end());
+        const bool isLong = std::ranges::any_of(insert.values, [](const ShrDbBind& bind) {
+            return rfIsText(bind.value.type) && !bind.value.isNull() && bind.value.text.size() > kLongText;
+        });
+        return !isLong && m_values.size() < kMostValues ? std::nullopt : insertTogether();
+    }
     const bool isDone = statement->addToBatch(insert.values);
     RFPatience::requireReport();
-    return isDone ? std::nullopt : failWaiting();
+    return isDone ? std::nullopt : failBatch();
+}
+
+// One statement with many rows. When the server refuses it, they go one by one, so that it is known which one it was.
+RFUpdateFailure RFStatementRunner::insertTogether() {
+    const std::vector<ShrDbBind> values = std::exchange(m_values, {});
+    const std::vector<RFUpdatedRow> rows = std::exchange(m_waiting, {});
+    std::u16string sql = m_batchSql;
+    for (size_t row = 1; row < rows.size(); ++row)
+        sql.append(u", ").append(m_batchSql, m_batchSql.rfind(u" VALUES ") + 8);
+    ShrDbStatement* const together = prepare(sql);
+    const bool isDone = together && together->executeFully(values);
+    RFPatience::requireReport();
+    if (isDone && together->affectedRows == int64_t(rows.size()))
+        return std::nullopt;
+    if (isDone) { // nobody tells which of them were passed over
+        together->affectedRows = 0;
+        together->requireRow();
+        return failFor(rows.back(), *together);
+    }
+    const size_t width = values.size() / rows.size();
+    for (size_t row = 0; row < rows.size(); ++row) {
+        if (!m_batch->executeFully(std::span(values).subspan(row * width, width)) || !m_batch->requireRow())
+            return failFor(rows[row], *m_batch);
+    }
+    return std::nullopt;
 }
 
 RFUpdateFailure RFStatementRunner::insertWaiting() {
-    const bool isDone = !m_batch || m_batch->executeBatch();
-    RFUpdateFailure failure = isDone ? std::nullopt : failWaiting();
+    RFUpdateFailure failure = m_values.empty() ? std::nullopt : insertTogether();
+    if (!failure && m_batch && !m_batch->executeBatch())
+        failure = failBatch();
     m_batch = nullptr;
     m_waiting.clear();
     return failure;
 }
 
-RFUpdateFailure RFStatementRunner::failWaiting() {
-    const RFUpdatedRow& row = m_waiting[m_waiting.size() - 1 - m_batch->setsBehindFailure];
-    return RFUpdateError{m_batch->status, m_batch->errorText, m_batchSql, int(row.buffer.GetKind()), row.index + 1};
+RFUpdateFailure RFStatementRunner::failBatch() const {
+    return failFor(m_waiting[m_waiting.size() - 1 - m_batch->setsBehindFailure], *m_batch);
+}
+
+RFUpdateFailure RFStatementRunner::failFor(const RFUpdatedRow& row, const ShrDbOutcome& outcome) const {
+    RFUpdateError error = RFUpdateError::of(outcome).at(row);
+    error.sql = m_batchSql;
+    return error;
 }
 
 RFStatementRunner::Found RFStatementRunner::find(const std::u16string& sql, std::span<const ShrDbBind> values,

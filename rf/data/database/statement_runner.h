@@ -53,14 +53,18 @@ public:
 
 private:
     static constexpr size_t kMostStatements = 64;
+    static constexpr size_t kMostValues = 1000, kLongText = 10'000; // that go together
 
-    RFUpdateFailure failWaiting();
+    RFUpdateFailure insertTogether();
+    RFUpdateFailure failBatch() const;
+    RFUpdateFailure failFor(const RFUpdatedRow& row, const ShrDbOutcome& outcome) const;
 
     CVTransaction& m_transaction;
     std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
 
-    // Rows that wait, and the statement that adds them
+    // Rows that wait, and the statement that adds them. It has their values already, or they are to go together.
     ShrDbStatement* m_batch = nullptr;
     std::u16string m_batchSql;
     std::vector<RFUpdatedRow> m_waiting;
+    std::vector<ShrDbBind> m_values;
 };
