@@ -2,7 +2,7 @@
 #include "rf/data/access.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve.h"
-#include "rf/data/database/stored_columns.h"
+#include "rf/data/database/statement_runner.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/exceptions.h"
@@ -33,16 +33,6 @@ std::vector<int> reselectedColumns(const RFColumnTable& table) {
     return numbers;
 }
 
-// When clocks are put back an hour comes twice, and the key may lead to the row of the other hour.
-bool mayMeanAnother(RFStoredColumns& stored, CVTransaction& transaction, int key, const RFValueView& value) {
-    const std::u16string_view query = stored.repeatedTimeQuery(key, value);
-    if (query.empty())
-        return false;
-    const ShrDbBind bind[] = {{value}};
-    const auto statement = ShrDbPrepare(transaction, query);
-    return !statement || !statement->execute(bind) || statement->fetch();
-}
-
 // The row is found by the key that it was retrieved with. Nothing when the key cannot be written, or is not sure.
 std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransaction& transaction,
                                           const std::vector<int>& numbers, int row, RFStoredColumns::Match match) {
@@ -51,6 +41,7 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
     if (keys.empty() || numbers.empty())
         return std::nullopt;
     RFStoredColumns stored(rowframe, transaction);
+    RFStatementRunner runner(transaction);
     std::u16string sql = u"SELECT ";
     for (const int number : numbers)
         sql.append(number == numbers.front() ? u"" : u", ").append(stored.name(number));
@@ -58,7 +49,8 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
     for (const int key : keys) {
         const RFValueView value = table.primary.item(row, key, true);
         sql += key == keys.front() ? u" WHERE " : u" AND ";
-        if (mayMeanAnother(stored, transaction, key, value) || !stored.appendCondition(sql, key, value, match, nullptr))
+        if (runner.findOtherHour(stored, key, value).status != ShrDbOutcome::kNoRow ||
+            !stored.appendCondition(sql, key, value, match, nullptr))
             return std::nullopt;
     }
     return sql;

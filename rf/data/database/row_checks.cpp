@@ -55,13 +55,7 @@ RFUpdateFailure RFRowChecks::checkKey(const RFUpdatedRow& row) {
 }
 
 RFUpdateFailure RFRowChecks::checkTime(const RFUpdatedRow& row, int column) {
-    const RFValueView value = row.before(column);
-    const std::u16string_view query = m_work.stored.repeatedTimeQuery(column, value);
-    if (query.empty())
-        return std::nullopt;
-    const ShrDbBind bind[] = {{value}};
-    constexpr ShrDbWanted kWanted[] = {{RFValueType::longInteger}};
-    const auto found = m_work.runner.find(std::u16string(query), bind, kWanted);
+    const auto found = m_work.runner.findOtherHour(m_work.stored, column, row.before(column));
     if (found.status == ShrDbOutcome::kNoRow)
         return std::nullopt;
     return found.succeeded()

@@ -18,8 +18,7 @@ public:
     RFUpdateFailure checkKey(const RFUpdatedRow& row);
     void noteNewKey(const RFUpdatedRow& row) { m_renamed.push_back(row); }
 
-    // When clocks are put back an hour comes twice. A time that was read in it may be sent back as that of the other
-    // hour.
+    // Refuses times that the clocks showed twice.
     RFUpdateFailure checkTime(const RFUpdatedRow& row, int column);
     RFUpdateFailure checkKeyTimes(const RFUpdatedRow& row);
     // When clocks are put forward, which is done at night, an hour is missing.

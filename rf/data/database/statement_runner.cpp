@@ -135,3 +135,14 @@ RFStatementRunner::Found RFStatementRunner::find(const std::u16string& sql, std:
     statement->closeCursor();
     return found;
 }
+
+RFStatementRunner::Found RFStatementRunner::findOtherHour(RFStoredColumns& stored, int column,
+                                                          const RFValueView& time) {
+    const std::u16string_view query = stored.writer.dialect().repeatedTimeQuery;
+    if (query.empty() || time.type != RFValueType::datetime || time.isNull() ||
+        stored[column].oddity != ShrDbOddity::followsClocks)
+        return {{.status = ShrDbOutcome::kNoRow}};
+    const ShrDbBind bind[] = {{time}};
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::longInteger}};
+    return find(std::u16string(query), bind, kWanted);
+}

@@ -48,6 +48,10 @@ public:
     Found find(const std::u16string& sql, std::span<const ShrDbBind> values, std::span<const ShrDbWanted> wanted,
                ShrDbStatementKind kind = ShrDbStatementKind::select);
 
+    // When clocks are put back an hour comes twice, and a time that was read in it may be sent back as that of the
+    // other hour. The status is 1 when the clocks showed it once.
+    Found findOtherHour(RFStoredColumns& stored, int column, const RFValueView& time);
+
     // Kept for rows with the same columns changed. None when the transaction says why not.
     ShrDbStatement* prepare(const std::u16string& sql);
 

@@ -94,12 +94,6 @@ bool RFStoredColumns::isApproximate(RFValueType type) {
     return !rfIsText(type) && type != RFValueType::longInteger && type != RFValueType::unsignedLong;
 }
 
-std::u16string_view RFStoredColumns::repeatedTimeQuery(int column, const RFValueView& value) {
-    const std::u16string_view query = writer.dialect().repeatedTimeQuery;
-    const bool isMoment = !query.empty() && value.type == RFValueType::datetime && !value.isNull();
-    return isMoment && (*this)[column].oddity == ShrDbOddity::followsClocks ? query : std::u16string_view();
-}
-
 ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral) {
     using Flags = ShrSqlDialect::Flags;
     const RFColumnDef& definition = m_columns.columns[column];

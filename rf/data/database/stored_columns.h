@@ -43,8 +43,6 @@ public:
     bool isSame(int column, const RFValueView& a, const RFValueView& b);
     // A value of the type may stand in the database with more digits, or in another spelling.
     static bool isApproximate(RFValueType type);
-    // Takes the value, and finds a row when the clocks showed it twice. Empty where that cannot be.
-    std::u16string_view repeatedTimeQuery(int column, const RFValueView& value);
 
     // Appends "?" and adds the value to `values`; without these a literal. False when the database has no safe way to
     // write that.
