@@ -107,7 +107,8 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     // Up and down are needed for the rows, unless there is only one.
     const RFColumnGob* column = rfEditableObject(m_instance);
     const bool isSideways = key == CVKey::left || key == CVKey::right;
-    if (column && column->editAs<RFRadioButtonsSettings>() && isArrow(key) && (isSideways || report.RowCount() == 1))
+    if (column && column->edit.form() == RFEditForm::radioButtons && isArrow(key) &&
+        (isSideways || report.RowCount() == 1))
         return stepRadioButtons(key == CVKey::left || key == CVKey::up ? -1 : 1) ? RFKeyResult::stopped
                                                                                  : RFKeyResult::used;
     return NavigateByKey(key, held);
@@ -197,9 +198,9 @@ void RFRowframeCtrl::pressSpace() {
     if (pushFocusedButton())
         return;
     if (const RFColumnGob* column = rfCurrentObject(report)) {
-        if (column->editAs<RFCheckBoxSettings>())
+        if (column->edit.form() == RFEditForm::checkBox)
             choose(0);
-        else if (column->editAs<RFRadioButtonsSettings>()) // a criterion is taken back so
+        else if (column->edit.form() == RFEditForm::radioButtons) // a criterion is taken back so
             choose(std::max(0, chosenRadioButton()));
         return;
     }

@@ -220,13 +220,10 @@ std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribut
         m_report->presentation = RFPresentation::simple;
     }
     // An edit style has its settings only while the column has that style.
-    static const RFEditStyleSettings kStyles[] = {
-        RFEditSettings(),         RFDropDownListSettings(), RFCheckBoxSettings(),
-        RFRadioButtonsSettings(), RFDropDownSettings(),     RFEditMaskSettings(),
-        RFInkEditSettings(),      RFRichEditSettings(),     RFEditMaskSettings{.options = RFEditMaskOption::calendar}};
-    for (const RFEditStyleSettings& style : kStyles)
+    for (size_t style = 0; style < std::variant_size_v<RFEditStyleSettings>; ++style)
         if (RFColumnGob* column = m_report->columns->columns.back().object; column && answer == u"?") {
-            column->edit = style;
+            column->edit = RFColumnEdit::usual(RFEditStyle(1u << style));
+            column->edit.options.set(RFEditOption::calendar, column->edit.form() == RFEditForm::mask);
             answer = rfInstanceDescribe(*m_report, path);
         }
     const bool isNumber = attribute.codec == &kProperty && attribute.kind == RFExprKind::longInteger;

@@ -53,22 +53,11 @@ size_t markerOf(std::u16string_view label) {
 }
 
 bool isPassword(const RFColumnGob& column) {
-    const auto* edit = column.editAs<RFEditSettings>();
-    return edit && edit->options.has(RFEditOption::password);
+    return column.edit.has(RFEditOption::password);
 }
 
 bool isDisplayOnly(const RFColumnGob& column) {
-    return std::visit(
-        [](const auto& settings) {
-            using Option = typename decltype(settings.options)::BitType;
-            if constexpr (requires { Option::displayOnly; })
-                return settings.options.has(Option::displayOnly);
-            else if constexpr (requires { Option::readOnly; })
-                return settings.options.has(Option::readOnly);
-            else
-                return false;
-        },
-        column.edit);
+    return column.edit.has(RFEditOption::displayOnly);
 }
 
 const RFCodeTable& codesOf(const RFInstance& instance, const RFElement& element) {
@@ -322,13 +311,21 @@ RFElementKind rfElementKind(const RFInstance& instance, const RFElement& element
         return list;
     if (rfInstanceUsesQueryPlainEdit(instance, *column, element.row))
         return edit;
-    if (column->editAs<RFCheckBoxSettings>())
+    switch (column->edit.form()) {
+    case RFEditForm::checkBox:
         return checkBox;
-    if (element.choice >= 0)
-        return radioButton;
-    if (column->editAs<RFDropDownSettings>())
+    case RFEditForm::radioButtons:
+        return element.choice >= 0 ? radioButton : edit;
+    case RFEditForm::reportList:
         return reportList;
-    return column->editAs<RFDropDownListSettings>() || rfHasImpliedList(instance, *column) ? list : edit;
+    case RFEditForm::list:
+        return list;
+    case RFEditForm::field:
+    case RFEditForm::mask:
+    case RFEditForm::richText:
+        break;
+    }
+    return rfHasImpliedList(instance, *column) ? list : edit;
 }
 
 CVAccessibleFacts rfElementFacts(const RFElementReport& report, const RFElement& element) {

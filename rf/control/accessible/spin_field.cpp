@@ -30,7 +30,7 @@ RFValue valueOf(RFRowframeCtrl& control, const RFElement& element) {
 }
 
 bool countsWords(const RFColumnGob& column, RFValueType type) {
-    return column.editAs<RFEditMaskSettings>()->options.has(RFEditMaskOption::codeTable) || rfIsText(type);
+    return column.edit.has(RFEditOption::codeTable) || rfIsText(type);
 }
 
 // As users would type it; empty for what cannot be counted up to.
@@ -52,8 +52,7 @@ std::u16string textOf(RFRowframeCtrl& control, const RFElement& element, double 
 
 std::optional<double> rfElementNumber(RFRowframeCtrl& control, const RFElement& element) {
     const RFInstance& instance = control.instance();
-    const auto* mask = element.column() ? element.column()->editAs<RFEditMaskSettings>() : nullptr;
-    if (!mask || !mask->options.has(RFEditMaskOption::spin) ||
+    if (!element.column() || !element.column()->edit.has(RFEditOption::spin) ||
         rfElementKind(instance, element) != RFElementKind::edit || instance.isQueryMode)
         return std::nullopt;
     const RFValue value = valueOf(control, element);

@@ -43,21 +43,22 @@ std::u16string_view yesNo(bool isOn) {
     return isOn ? u"yes" : u"no";
 }
 
-void dropDownReport(const ColumnRequests& column, const RFDropDownSettings& settings) {
-    using enum RFDropDownOption;
+void dropDownReport(const ColumnRequests& column, const RFColumnEdit& edit) {
+    using enum RFEditOption;
+    const RFDropDownSettings& settings = *edit.as<RFDropDownSettings>();
     column.apply(
         u"#@.ddrf.limit=0 #@.ddrf.allowedit=yes #@.ddrf.case=any #@.ddrf.autohscroll=yes #@.ddrf.useasborder=no "
         u"#@.ddrf.autoretrieve=yes #@.ddrf.hscrollbar=%s #@.ddrf.hsplitscroll=%s #@.ddrf.vscrollbar=%s "
         u"#@.ddrf.percentwidth=%d #@.ddrf.datacolumn=\"%s\" #@.ddrf.displaycolumn=\"%s\" #@.ddrf.name=\"%s\"",
-        {yesNo(settings.options.has(hScrollBar)), yesNo(settings.options.has(hSplitScroll)),
-         yesNo(settings.options.has(vScrollBar)), settings.percentWidth, rfSyntaxEscapeText(settings.dataColumn),
-         rfSyntaxEscapeText(settings.displayColumn), rfSyntaxEscapeText(settings.name)});
+        {yesNo(edit.has(hScrollBar)), yesNo(edit.has(hSplitScroll)), yesNo(edit.has(vScrollBar)), settings.percentWidth,
+         rfSyntaxEscapeText(settings.dataColumn), rfSyntaxEscapeText(settings.displayColumn),
+         rfSyntaxEscapeText(settings.name)});
 }
 
 // A check box lists its values alone.
 std::u16string listedValues(const RFInstance& report, const RFColumnGob& object) {
     const RFCodeTable& codes = object.codeTable(report);
-    if (!object.editAs<RFCheckBoxSettings>())
+    if (object.edit.form() != RFEditForm::checkBox)
         return codes.text;
     std::u16string values;
     for (const RFCodeTableEntry& entry : std::span(codes.entries).first(std::min<size_t>(codes.entries.size(), 3)))
@@ -69,17 +70,16 @@ std::u16string listedValues(const RFInstance& report, const RFColumnGob& object)
 bool takeList(const ColumnRequests& column, const RFInstance& report, const RFColumnGob& object) {
     if (object.options.has(RFDataOption::criteriaOverridesEdit))
         return false;
-    if (const auto* dropDown = object.editAs<RFDropDownSettings>())
-        return dropDownReport(column, *dropDown), true;
-    const auto* list = object.editAs<RFDropDownListSettings>();
+    if (object.edit.form() == RFEditForm::reportList)
+        return dropDownReport(column, object.edit), true;
+    const bool isList = object.edit.form() == RFEditForm::list;
     const bool hasCodes = object.editAs<RFEditSettings>() && !object.codeTable(report).entries.empty();
-    if (!list && !hasCodes && !object.editAs<RFCheckBoxSettings>() && !object.editAs<RFRadioButtonsSettings>())
+    if (!isList && !hasCodes && !object.edit.isChoice())
         return false;
     column.apply(
         u"#@.ddlb.limit=0 #@.ddlb.allowedit=yes #@.ddlb.case=any #@.ddlb.autohscroll=yes #@.ddlb.useasborder=no "
         u"#@.ddlb.sorted=%s #@.ddlb.vscrollbar=%s #@.values=\"%s\"",
-        {yesNo(list && list->options.has(RFDropDownListOption::sorted)),
-         yesNo(list && list->options.has(RFDropDownListOption::vScrollBar)),
+        {yesNo(object.edit.has(RFEditOption::sorted)), yesNo(isList && object.edit.has(RFEditOption::vScrollBar)),
          rfSyntaxEscapeText(listedValues(report, object))});
     return true;
 }

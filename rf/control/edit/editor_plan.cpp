@@ -22,28 +22,21 @@
 
 namespace {
 
-template <typename Option>
-CVTypedCase caseOf(RFFlags<Option> options) {
-    if constexpr (requires { Option::upperCase; }) {
-        if (options.has(Option::upperCase))
-            return CVTypedCase::upper;
-        if (options.has(Option::lowerCase))
-            return CVTypedCase::lower;
-    }
-    return CVTypedCase::any;
+using enum RFEditOption;
+using Options = RFFlags<RFEditOption>;
+
+CVTypedCase caseOf(Options options) {
+    return options.has(upperCase) ? CVTypedCase::upper : options.has(lowerCase) ? CVTypedCase::lower : CVTypedCase::any;
 }
 
-// Ink is edited as plain text.
-template <typename Option>
-void planText(RFEditorPlan& plan, RFFlags<Option> options) {
-    plan.selectsAll = options.has(Option::autoSelect);
+void planField(RFEditorPlan& plan, Options options) {
+    plan.selectsAll = options.has(autoSelect);
     plan.look.letterCase = caseOf(options);
-    plan.look.isReadOnly = options.has(Option::displayOnly);
-    plan.look.hasHorizontalBar = options.has(Option::hScrollBar);
-    plan.look.hasVerticalBar = options.has(Option::vScrollBar);
-    plan.look.wraps = !options.hasAny({Option::autoHScroll, Option::hScrollBar});
-    if constexpr (requires { Option::password; })
-        plan.look.isPassword = options.has(Option::password);
+    plan.look.isReadOnly = options.has(displayOnly);
+    plan.look.hasHorizontalBar = options.has(hScrollBar);
+    plan.look.hasVerticalBar = options.has(vScrollBar);
+    plan.look.wraps = !options.hasAny({autoHScroll, hScrollBar});
+    plan.look.isPassword = options.has(password);
     if (plan.look.isPassword) {
         plan.takesEnter = false;
         plan.look.alignment = 0;
@@ -51,9 +44,8 @@ void planText(RFEditorPlan& plan, RFFlags<Option> options) {
     plan.look.kind = plan.takesEnter ? CVEditorLook::Kind::lines : CVEditorLook::Kind::line;
 }
 
-template <typename Option>
-void planList(RFEditorPlan& plan, RFFlags<Option> options) {
-    const bool isTyped = options.has(Option::allowEdit);
+void planList(RFEditorPlan& plan, Options options) {
+    const bool isTyped = options.has(allowEdit);
     plan.look.kind = isTyped ? CVEditorLook::Kind::line : CVEditorLook::Kind::choice;
     plan.look.letterCase = caseOf(options);
     plan.look.alignment = plan.startsAtRight ? 1 : 0;
@@ -61,55 +53,60 @@ void planList(RFEditorPlan& plan, RFFlags<Option> options) {
         plan.look.limit = 0;
     plan.selectsAll = isTyped;
     plan.takesEnter = false;
-    plan.hasButton = !options.has(Option::showList);
+    plan.hasButton = !options.has(showList);
     plan.isButtonAtLeft = plan.startsAtRight;
-    plan.list = {.filters = isTyped && options.has(Option::suggest),
-                 .completes = isTyped && options.has(Option::append),
-                 .isAlwaysOpen = options.has(Option::showList),
-                 .hasVerticalBar = options.has(Option::vScrollBar)};
+    plan.list = {.filters = isTyped && options.has(suggest),
+                 .completes = isTyped && options.has(append),
+                 .isAlwaysOpen = options.has(showList),
+                 .isSorted = options.has(sorted),
+                 .hasVerticalBar = options.has(vScrollBar),
+                 .hasHorizontalBar = options.hasAny({hSplitScroll, hScrollBar}),
+                 .splits = options.has(hSplitScroll)};
 }
 
-void planStyle(RFEditorPlan& plan, const RFDropDownListSettings& settings) {
-    planList(plan, settings.options);
-    plan.list->isSorted = settings.options.has(RFDropDownListOption::sorted);
-}
-
-void planStyle(RFEditorPlan& plan, const RFDropDownSettings& settings) {
-    planList(plan, settings.options);
+void planReportList(RFEditorPlan& plan, const RFColumnEdit& edit) {
+    planList(plan, edit.options);
     plan.list->isReport = true;
-    plan.list->splits = settings.options.has(RFDropDownOption::hSplitScroll);
-    plan.list->hasHorizontalBar = plan.list->splits || settings.options.has(RFDropDownOption::hScrollBar);
-    plan.list->percentWidth = settings.percentWidth;
-    plan.list->lines = settings.lines;
+    plan.list->percentWidth = edit.as<RFDropDownSettings>()->percentWidth;
+    plan.list->lines = edit.as<RFDropDownSettings>()->lines;
 }
 
-void planStyle(RFEditorPlan& plan, const RFEditMaskSettings& settings) {
+void planMaskedField(RFEditorPlan& plan, Options options) {
     plan.look.limit = 0; // the column's number is the step of spinning
-    plan.look.isReadOnly = settings.options.has(RFEditMaskOption::readOnly);
+    plan.look.isReadOnly = options.has(displayOnly);
     plan.takesEnter = false;
-    plan.hasButton = settings.options.hasAny({RFEditMaskOption::spin, RFEditMaskOption::calendar});
-    plan.isButtonAtLeft = plan.startsAtRight && !settings.options.has(RFEditMaskOption::spin);
+    plan.hasButton = options.hasAny({spin, calendar});
+    plan.isButtonAtLeft = plan.startsAtRight && !options.has(spin);
 }
 
-void planStyle(RFEditorPlan&, const RFCheckBoxSettings&) {}
-void planStyle(RFEditorPlan&, const RFRadioButtonsSettings&) {}
-
-void planStyle(RFEditorPlan& plan, const auto& settings) {
-    planText(plan, settings.options);
+void planForm(RFEditorPlan& plan, const RFColumnEdit& edit) {
+    switch (edit.form()) {
+    case RFEditForm::field:
+    case RFEditForm::richText:
+        return planField(plan, edit.options);
+    case RFEditForm::mask:
+        return planMaskedField(plan, edit.options);
+    case RFEditForm::list:
+        return planList(plan, edit.options);
+    case RFEditForm::reportList:
+        return planReportList(plan, edit);
+    case RFEditForm::checkBox:
+    case RFEditForm::radioButtons:
+        return;
+    }
 }
 
 // A mask that fits no values of the column leaves a plain editor.
 void planMask(RFEditorPlan& plan, RFInstance& instance, const RFColumnGob& column, int row,
               const RFEditMaskSettings& edit) {
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
-    const bool spins = edit.options.has(RFEditMaskOption::spin);
+    const bool spins = column.edit.has(spin);
     RFMaskPlan mask{{std::u16string(rfInstanceEvalStringProperty(instance, row, edit.mask)), type, plan.look.isReadOnly,
                      edit.spinIncrement, edit.spinRange},
-                    edit.options.has(RFEditMaskOption::autoSkip),
+                    column.edit.has(autoSkip),
                     spins,
-                    !spins && edit.options.has(RFEditMaskOption::calendar) && rfIsDateTime(type) &&
-                        type != RFValueType::time};
-    if (edit.options.has(RFEditMaskOption::codeTable))
+                    !spins && column.edit.has(calendar) && rfIsDateTime(type) && type != RFValueType::time};
+    if (column.edit.has(codeTable))
         for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
             mask.settings.choices.push_back({entry.display, entry.value});
     if (!ShrEditMask::create(mask.settings, instance.formats.region()))
@@ -195,13 +192,13 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
         plan.takesEnter = false;
     }
     if (rfIsQuerySortRow(instance, row))
-        planStyle(plan, RFDropDownListSettings());
+        planList(plan, {});
     else if (rfInstanceUsesQueryPlainEdit(instance, column, row))
-        planStyle(plan, RFEditSettings());
+        planField(plan, autoSelect);
     else if (rfHasImpliedList(instance, column))
-        planStyle(plan, RFDropDownListSettings{RFDropDownListOption::allowEdit});
+        planList(plan, allowEdit);
     else
-        std::visit([&](const auto& settings) { planStyle(plan, settings); }, column.edit);
+        planForm(plan, column.edit);
     if (const auto* mask = column.editAs<RFEditMaskSettings>(); mask && !instance.isQueryMode)
         planMask(plan, instance, column, row, *mask);
     if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)

@@ -13,16 +13,16 @@ namespace {
 constexpr int kUsualLines = 8;
 
 uint32_t styleOf(const RFRowframeCtrl& parent, const RFColumnGob& column) {
-    constexpr std::pair<RFDropDownOption, uint32_t> kStyles[] = {
-        {RFDropDownOption::showList, RF_STAYS_OPEN},
-        {RFDropDownOption::vScrollBar, RF_VERTICAL_BAR},
-        {RFDropDownOption::hScrollBar, RF_HORIZONTAL_BAR},
-        {RFDropDownOption::hSplitScroll, RF_HORIZONTAL_BAR | RF_SPLIT_PANES},
+    constexpr std::pair<RFEditOption, uint32_t> kStyles[] = {
+        {RFEditOption::showList, RF_STAYS_OPEN},
+        {RFEditOption::vScrollBar, RF_VERTICAL_BAR},
+        {RFEditOption::hScrollBar, RF_HORIZONTAL_BAR},
+        {RFEditOption::hSplitScroll, RF_HORIZONTAL_BAR | RF_SPLIT_PANES},
     };
     uint32_t style =
         RF_POP_UP | RF_BORDER | RF_DROP_DOWN | RF_LIVE_SCROLLING | RF_SELECTS_CURRENT_ROW | RF_STAYS_ACROSS;
     for (const auto& [option, bits] : kStyles)
-        style |= column.editAs<RFDropDownSettings>()->options.has(option) ? bits : 0;
+        style |= column.edit.has(option) ? bits : 0;
     if (column.flags.has(RFObjectFlag::rightToLeft))
         style |= RF_RIGHT_TO_LEFT;
     return style | (parent.style() & RF_DATA_STORE);

@@ -28,10 +28,10 @@ void objectsChanged(RFInstance& instance) {
 }
 
 bool growsWithRow(const RFGob& object) {
-    constexpr RFFlags<RFEditStyle> kStyles = {RFEditStyle::edit, RFEditStyle::checkBox, RFEditStyle::radioButtons,
-                                              RFEditStyle::inkEdit};
-    return object.kind == RFObjectKind::compute ||
-           (object.kind == RFObjectKind::column && kStyles.has(static_cast<const RFColumnGob&>(object).editStyle()));
+    if (object.kind != RFObjectKind::column)
+        return object.kind == RFObjectKind::compute;
+    const RFColumnEdit& edit = static_cast<const RFColumnGob&>(object).edit;
+    return edit.form() == RFEditForm::field || edit.isChoice();
 }
 
 // They keep their distance from the end of the row.

@@ -181,7 +181,7 @@ int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
 }
 
 int32_t RFColumnGob::GetRowWidth(RFInstance& instance, int row) const {
-    if (editAs<RFCheckBoxSettings>() || editAs<RFRadioButtonsSettings>())
+    if (edit.isChoice())
         return GetUnitWidth(instance);
     bool isBehindLastRow = row + rowInDetail >= instance.columns->primary.rowCount();
     return isBehindLastRow ? GetWidth(instance, row) : RFDataGob::GetRowWidth(instance, row);
@@ -193,12 +193,12 @@ int32_t rfMeasureWidestText(RFInstance& instance, const RFDataGob& object, int f
     const auto* column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(&object) : nullptr;
     if (const auto* box = column ? column->editAs<RFCheckBoxSettings>() : nullptr)
         return lineWidth(box->text, object.GetFont(instance, firstRow)) +
-               boxWidth(instance, firstRow, *column, box->options.has(RFCheckBoxOption::scale));
-    if (const auto* buttons = column ? column->editAs<RFRadioButtonsSettings>() : nullptr) {
+               boxWidth(instance, firstRow, *column, column->edit.has(RFEditOption::scale));
+    if (column && column->edit.form() == RFEditForm::radioButtons) {
         int32_t widest = 0;
         for (const RFCodeTableEntry& entry : column->codeTable(instance).entries)
             widest = std::max(widest, lineWidth(entry.display, object.GetFont(instance, firstRow)));
-        return widest + boxWidth(instance, firstRow, *column, buttons->options.has(RFRadioButtonsOption::scale));
+        return widest + boxWidth(instance, firstRow, *column, column->edit.has(RFEditOption::scale));
     }
 
     if (object.kind == RFObjectKind::compute) {

@@ -254,7 +254,7 @@ bool rfIsQuerySortRow(const RFInstance& instance, int row) {
 
 // A mask would let no comparison in.
 bool rfInstanceUsesQueryPlainEdit(const RFInstance& instance, const RFColumnGob& column, int row) {
-    return instance.isQueryMode && (rfIsQuerySortRow(instance, row) || column.editAs<RFEditMaskSettings>() ||
+    return instance.isQueryMode && (rfIsQuerySortRow(instance, row) || column.edit.form() == RFEditForm::mask ||
                                     column.options.has(RFDataOption::criteriaOverridesEdit));
 }
 

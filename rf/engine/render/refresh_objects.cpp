@@ -77,16 +77,12 @@ const RFPen* penOf(const RFGob& object) {
     }
 }
 
-bool isDropDown(const RFColumnGob& column) {
-    return column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
-}
-
 // The border that is painted around the object. Columns with a drop-down arrow have a frame at least.
 int32_t paintedBorder(RFInstance& instance, const RFGob& object, int row) {
     if (object.kind == RFObjectKind::groupBox)
         return rfInstanceEvalInteger(instance, row, static_cast<const RFBoxGob&>(object).border);
     int32_t border = object.GetBorderStyle(instance, row);
-    if (object.kind != RFObjectKind::column || !isDropDown(static_cast<const RFColumnGob&>(object)))
+    if (object.kind != RFObjectKind::column || !static_cast<const RFColumnGob&>(object).edit.isList())
         return border;
     if (border == 4)
         return 1;

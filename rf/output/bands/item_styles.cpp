@@ -141,11 +141,10 @@ void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) con
         style.tabIndex = kNotInTabOrder;
 
     const int32_t lineHeight = std::max(fromLayout(column.GetFont(m_instance, rowOf(column)).metrics().height), 1);
-    const auto* edit = column.editAs<RFEditSettings>();
     style.isMultiLine = style.height >= 2 * lineHeight;
     if (style.isMultiLine)
         style.lineCount = int16_t(std::min(style.height / lineHeight, int32_t(INT16_MAX)) -
-                                  (edit && edit->options.has(RFEditOption::autoHScroll)));
+                                  (column.editAs<RFEditSettings>() && column.edit.has(RFEditOption::autoHScroll)));
 }
 
 void RFItemPreparer::setPicture(RFWebStyle& style, const RFBoxGob& picture) const {

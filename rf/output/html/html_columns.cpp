@@ -24,20 +24,25 @@ RFHTMLRenderer::Control RFHTMLRenderer::controlOf(const RFColumnGob& column, con
         return Control::field;
     if (column.options.has(RFDataOption::isPicture))
         return Control::picture;
-    const RFEditStyle style = column.editStyle();
-    if (style == RFEditStyle::checkBox)
+    const size_t codes = column.codeTable(m_instance).entries.size();
+    switch (column.edit.form()) {
+    case RFEditForm::checkBox:
         return Control::checkBox;
-    if (style == RFEditStyle::radioButtons)
-        return column.codeTable(m_instance).entries.size() > size_t(args.hasResourceCallback) ? Control::radioButtons
-                                                                                              : Control::text;
-    if (!args.inputForm || style == RFEditStyle::richText)
+    case RFEditForm::radioButtons:
+        return codes > size_t(args.hasResourceCallback) ? Control::radioButtons : Control::text;
+    case RFEditForm::richText:
         return Control::text;
-    if (style == RFEditStyle::dropDownList || style == RFEditStyle::dropDownRowframe) {
-        if (isProtected(item.style) || m_instance.rowframe->settings.isReadOnly)
+    case RFEditForm::list:
+    case RFEditForm::reportList:
+        if (!args.inputForm || isProtected(item.style) || m_instance.rowframe->settings.isReadOnly)
             return Control::text;
-        const bool hasNoList = style == RFEditStyle::dropDownList && column.codeTable(m_instance).entries.empty();
-        return hasNoList ? Control::field : Control::list;
+        return column.edit.form() == RFEditForm::list && codes == 0 ? Control::field : Control::list;
+    case RFEditForm::field:
+    case RFEditForm::mask:
+        break;
     }
+    if (!args.inputForm)
+        return Control::text;
     // A script may open it later.
     const bool staysField =
         args.hasDocumentModel() && !isValueHtml(column) && evaluated(column.htmlLink.link, column).empty();
@@ -167,7 +172,7 @@ void RFHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& i
     item.style.overflow = RFWebOverflow::hidden;
     LayeredForm form(*this, item.style, true);
     writeChoice(tag, item.style, {0, 0, item.style.width, item.style.height}, box.text, false,
-                box.options.has(RFCheckBoxOption::leftText));
+                column.edit.has(RFEditOption::leftText));
     form.close();
 }
 
@@ -177,7 +182,7 @@ void RFHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebIte
     const int count = int(entries.size()), across = std::max<int>(column.limit, 1),
               lines = (count + across - 1) / across;
     const int32_t width = item.style.width / across, height = item.style.height / lines;
-    const bool isTextLeft = column.editAs<RFRadioButtonsSettings>()->options.has(RFRadioButtonsOption::leftText);
+    const bool isTextLeft = column.edit.has(RFEditOption::leftText);
     const bool isInLayer = m_placesObjects && args.browser.isOldNetscape();
     const std::u16string baseId(cellId(column, item.row));
     RFControlTag tag = choiceTag(column, item, true);

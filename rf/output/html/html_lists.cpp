@@ -14,14 +14,10 @@
 
 #include <algorithm>
 
-namespace {
-
-bool allowsTyping(const RFColumnGob& column) {
-    const auto* report = column.editAs<RFDropDownSettings>();
-    return report && report->options.has(RFDropDownOption::allowEdit);
+// Into the list of a code table nobody types here.
+static bool allowsTyping(const RFColumnGob& column) {
+    return column.edit.form() == RFEditForm::reportList && column.edit.has(RFEditOption::allowEdit);
 }
-
-} // namespace
 
 bool RFHTMLRenderer::UsesDynamicDropDowns() const {
     return args.browser.isMsie() && args.dropDownFrames && !args.suppressDynamicOptions && args.hasResourceCallback &&
@@ -80,7 +76,7 @@ void RFHTMLRenderer::writeOptionArray(const RFColumnGob& column, std::span<const
 }
 
 void RFHTMLRenderer::writeDynamicList(const RFColumnGob& column, RFWebItem& item, std::span<const ListEntry> entries) {
-    const std::u16string_view section = !column.editAs<RFDropDownSettings>() || args.browser.version >= 7
+    const std::u16string_view section = column.edit.form() != RFEditForm::reportList || args.browser.version >= 7
                                             ? u"InputEventsDDRFText"
                                             : u"InputEventsDDRFTextIE6";
     RFControlTag tag = controlTag(column, item, section, {.autoSelect = true}, u" isddrf=1");

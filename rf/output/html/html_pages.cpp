@@ -70,8 +70,8 @@ void rfHtmlWriteColumnNameRow(const RFInstance& instance, std::u16string& output
         for (int column = 1; column < table.count(); ++column) {
             const RFColumnDef& definition = table.columns[size_t(column)];
             const std::u16string& source = definition.databaseName;
-            const auto* edit = definition.object ? definition.object->editAs<RFEditSettings>() : nullptr;
-            if (definition.isDeleted() || (edit && edit->options.has(RFEditOption::password)))
+            const bool isPassword = definition.object && definition.object->edit.has(RFEditOption::password);
+            if (definition.isDeleted() || isPassword)
                 continue;
             if (row > 0)
                 out << u"<TD>" << RFElementText{rfTableGetItemString(table, {0, row, column}).value} << u"</TD>";

@@ -258,8 +258,8 @@ void RFHTMLRenderer::highlight(const RFGob& object, RFWebStyle& style) const {
     if (!m_isSelected || !args.highlightText || !dynamic_cast<const RFTextualGob*>(&object))
         return;
     const auto* column = dynamic_cast<const RFColumnGob*>(&object);
-    const bool isList = column && (column->editAs<RFDropDownListSettings>() ||
-                                   (column->editAs<RFDropDownSettings>() && !UsesDynamicDropDowns()));
+    const bool isList =
+        column && column->edit.isList() && (column->edit.form() == RFEditForm::list || !UsesDynamicDropDowns());
     if (isList && !style.isReadOnly && style.tabIndex != kNotInTabOrder)
         return;
     style.textColor = GetSysColor(CVSystemColor::highlightText);

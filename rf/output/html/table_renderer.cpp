@@ -12,10 +12,7 @@
 namespace {
 
 bool isChoice(const RFGob& object) {
-    if (object.kind != RFObjectKind::column)
-        return false;
-    const RFEditStyle style = static_cast<const RFColumnGob&>(object).editStyle();
-    return style == RFEditStyle::checkBox || style == RFEditStyle::radioButtons;
+    return object.kind == RFObjectKind::column && static_cast<const RFColumnGob&>(object).edit.isChoice();
 }
 
 } // namespace

@@ -75,8 +75,7 @@ struct RFItemImport::Target {
         if (column.values.empty())
             return;
         codes = std::make_unique<RFCodeTable>(column.values);
-        const auto* edit = column.object ? column.object->editAs<RFEditSettings>() : nullptr;
-        mustBeCode = edit && edit->options.has(RFEditOption::validateCode) && !codes->entries.empty();
+        mustBeCode = column.object && column.object->edit.has(RFEditOption::validateCode) && !codes->entries.empty();
     }
 
     Text valueFor(std::u16string_view text) const {

@@ -146,7 +146,7 @@ RFClientScript::Formats RFClientScript::formatsOf(RFMarkup& out, const RFDataGob
                 formats.edit = formatOf(out, object, edit->format, u"editformat");
         if (const auto* mask = column->editAs<RFEditMaskSettings>(); mask && mask->mask) {
             formats.edit = formatOf(out, object, mask->mask, u"editformat");
-            if (!mask->options.has(RFEditMaskOption::useFormat) || isGeneral(formats.display))
+            if (!column->edit.has(RFEditOption::useFormat) || isGeneral(formats.display))
                 formats.display = formats.edit;
         }
     }
@@ -156,12 +156,8 @@ RFClientScript::Formats RFClientScript::formatsOf(RFMarkup& out, const RFDataGob
 }
 
 void RFClientScript::writeCodeTable(RFMarkup& out, const RFColumnGob& object, RFHTMLTemplateArgs args) {
-    const auto* edit = object.editAs<RFEditSettings>();
-    const auto* mask = object.editAs<RFEditMaskSettings>();
-    const bool showsWords = (edit && edit->options.has(RFEditOption::codeTable)) ||
-                            (mask && mask->options.has(RFEditMaskOption::codeTable));
     const std::vector<RFCodeTableEntry>& entries = object.codeTable(m_instance).entries;
-    if (!showsWords || entries.empty())
+    if (!object.edit.has(RFEditOption::codeTable) || entries.empty())
         return;
     WriteScriptFunction(out, u"RF_ShowCodeTableDisplayValue");
     for (int index = 0; const RFCodeTableEntry& entry : entries)
@@ -170,14 +166,14 @@ void RFClientScript::writeCodeTable(RFMarkup& out, const RFColumnGob& object, RF
                                 .numbers = {index++},
                                 .d = rfScriptString(entry.display),
                                 .e = rfScriptString(entry.value)});
-    args.d = edit && edit->options.has(RFEditOption::validateCode) ? u"RF_IsValidDisplayOrDataValue" : kNull;
+    args.d = object.edit.has(RFEditOption::validateCode) ? u"RF_IsValidDisplayOrDataValue" : kNull;
     sections.ExpandSection(out, u"CodeTableFunctions", args);
 }
 
 void RFClientScript::DefineClientColumnObject(RFMarkup& out, const RFColumnGob& object) {
     const RFColumnDef& column = m_instance.columns->columns[size_t(object.column)];
-    const auto* edit = object.editAs<RFEditSettings>();
     const auto* mask = object.editAs<RFEditMaskSettings>();
+    const bool mayHideFocus = mask || object.editAs<RFEditSettings>();
     const Formats formats = formatsOf(out, object, column.type);
     const std::u16string name = rfScriptString(nameOf(object));
     const std::u16string color = rfWebColorText(uint32_t(rfDesignedValue(object.color)));
@@ -188,8 +184,8 @@ void RFClientScript::DefineClientColumnObject(RFMarkup& out, const RFColumnGob& 
                                         rfIsText(column.type) ? int(column.length) - 1 : clientTypeOf(column.type).bits,
                                         column.type == RFValueType::decimal ? column.scale : -1},
                             .flags = {rfRefusesNull(object, column.values), rfEmptyTextIsNull(object),
-                                      edit ? edit->focusRectangle : !mask || mask->focusRectangle,
-                                      mask && mask->options.has(RFEditMaskOption::calendar), mask != nullptr},
+                                      !mayHideFocus || object.edit.has(RFEditOption::focusRectangle),
+                                      object.edit.has(RFEditOption::calendar), mask != nullptr},
                             .a = color,
                             .d = formats.display,
                             .e = formats.edit,

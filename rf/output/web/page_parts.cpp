@@ -27,26 +27,6 @@ void AppendLinkArguments(RFInstance& instance, int row, RFMarkup& address, const
                                << RFUrlText{rfWebArgumentText(instance, row, argument.value)};
 }
 
-template <typename Option>
-RFWebFieldOptions optionsOf(RFFlags<Option> given) {
-    using enum RFWebOverflow;
-    RFWebFieldOptions options;
-    if constexpr (requires { Option::upperCase; })
-        options.letterCase = given.has(Option::upperCase) ? 1 : given.has(Option::lowerCase) ? 2 : -1;
-    if constexpr (requires { Option::password; })
-        options.isPassword = given.has(Option::password);
-    if constexpr (requires { Option::calendar; })
-        options.hasCalendar = given.has(Option::calendar);
-    if constexpr (requires { Option::autoSelect; }) {
-        const bool across = given.has(Option::hScrollBar), down = given.has(Option::vScrollBar);
-        options.selectsAll = given.has(Option::autoSelect);
-        options.isOneLine = options.isPassword;
-        options.wraps = !across && !given.has(Option::autoHScroll);
-        options.overflow = across && down ? scroll : across ? scrollAcross : down ? scrollDown : hidden;
-    }
-    return options;
-}
-
 } // namespace
 
 std::u16string rfWebArgumentText(RFInstance& instance, int row, const RFProperty& property) {
@@ -109,9 +89,22 @@ std::u16string rfWebButtonPicture(const RFWebGenArgs& args, const RFButtonGob& b
 }
 
 RFWebFieldOptions RFWebFieldOptions::of(const RFColumnGob& column) {
-    RFWebFieldOptions options = std::visit([](const auto& edit) { return optionsOf(edit.options); }, column.edit);
-    if (!column.editAs<RFEditMaskSettings>()) // whose number is the step of spinning
+    using enum RFWebOverflow;
+    using enum RFEditOption;
+    const RFColumnEdit& edit = column.edit;
+    RFWebFieldOptions options;
+    options.letterCase = edit.has(upperCase) ? 1 : edit.has(lowerCase) ? 2 : -1;
+    options.isPassword = edit.has(password);
+    options.hasCalendar = edit.has(calendar);
+    if (edit.form() != RFEditForm::mask) // whose number is the step of spinning
         options.limit = column.limit;
+    if (edit.form() == RFEditForm::field || edit.form() == RFEditForm::richText) {
+        const bool across = edit.has(hScrollBar), down = edit.has(vScrollBar);
+        options.selectsAll = edit.has(autoSelect);
+        options.isOneLine = options.isPassword;
+        options.wraps = !across && !edit.has(autoHScroll);
+        options.overflow = across && down ? scroll : across ? scrollAcross : down ? scrollDown : hidden;
+    }
     return options;
 }
 

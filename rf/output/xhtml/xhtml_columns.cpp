@@ -32,18 +32,26 @@ void RFXHTMLRenderer::WriteColumn(const RFColumnGob& column, RFWebItem& item) {
     if (column.options.has(RFDataOption::isPicture))
         return WritePictureElement(column, item, column.htmlLink, column.appendedHtml);
 
-    const RFEditStyle edit = column.editStyle();
-    if (edit == RFEditStyle::checkBox)
-        return WriteCheckBoxColumn(column, item);
     const bool hasCodes = !column.codeTable(m_instance).entries.empty();
-    if (edit == RFEditStyle::radioButtons && hasCodes)
-        return WriteRadioButtonsColumn(column, item);
-    const bool isList = edit == RFEditStyle::dropDownList || edit == RFEditStyle::dropDownRowframe;
-    const bool isText = edit == RFEditStyle::richText || edit == RFEditStyle::radioButtons;
-    if (!args.inputForm || isText || (isList && isProtected(style)))
+    switch (column.edit.form()) {
+    case RFEditForm::checkBox:
+        return WriteCheckBoxColumn(column, item);
+    case RFEditForm::radioButtons:
+        return hasCodes ? WriteRadioButtonsColumn(column, item) : WriteText(column, item);
+    case RFEditForm::richText:
         return WriteText(column, item);
-    if (isList && (hasCodes || edit == RFEditStyle::dropDownRowframe))
-        return WriteListColumn(column, item);
+    case RFEditForm::list:
+    case RFEditForm::reportList:
+        if (!args.inputForm || isProtected(style))
+            return WriteText(column, item);
+        return column.edit.form() == RFEditForm::list && !hasCodes ? WriteEditColumn(column, item)
+                                                                   : WriteListColumn(column, item);
+    case RFEditForm::field:
+    case RFEditForm::mask:
+        break;
+    }
+    if (!args.inputForm)
+        return WriteText(column, item);
     // A script may open it later.
     if (!isProtected(style) || (args.hasDocumentModel() && !isValueHtml(column) &&
                                 rfInstanceEvalStringProperty(m_instance, rowOf(column), column.htmlLink.link).empty()))
@@ -166,7 +174,7 @@ void RFXHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& 
     const bool isChecked = rfItemHolds(m_instance, column, item.row, settings.on);
     const std::u16string value(isChecked ? settings.on : item.text);
     ShrXmlNode& input = addChoice(box, column, item.style, {0, 0, item.style.width, item.style.height}, settings.text,
-                                  -1, settings.options.has(RFCheckBoxOption::leftText));
+                                  -1, column.edit.has(RFEditOption::leftText));
     input.setAttribute(u"value", value);
     if (isChecked)
         input.setAttribute(u"checked", u"checked");
@@ -181,7 +189,7 @@ void RFXHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebIt
     const int count = int(entries.size()), across = std::max<int>(column.limit, 1);
     const int lines = (count + across - 1) / across;
     const int32_t width = item.style.width / across, height = item.style.height / lines;
-    const bool isTextLeft = column.editAs<RFRadioButtonsSettings>()->options.has(RFRadioButtonsOption::leftText);
+    const bool isTextLeft = column.edit.has(RFEditOption::leftText);
     ShrXmlNode& box = addField(u"div");
     SetCommonAttributes(box, item.style);
     for (int index = 0; index < count; ++index) {

@@ -213,22 +213,22 @@ void RFXSLFOObjects::writeCompute(const RFComputeGob& field, Item& item) {
 void RFXSLFOObjects::writeColumn(const RFColumnGob& column, Item& item) {
     if (column.options.has(RFDataOption::isPicture))
         return writePicture(item, item.text, false);
-    if (column.editAs<RFRadioButtonsSettings>())
+    if (column.edit.form() == RFEditForm::radioButtons)
         return writeRadioButtons(column, item);
-    if (column.editAs<RFCheckBoxSettings>())
+    if (column.edit.form() == RFEditForm::checkBox)
         return writeCheckBox(column, item);
-    if (const auto* edit = column.editAs<RFEditSettings>(); edit && edit->options.has(RFEditOption::password))
+    if (column.edit.has(RFEditOption::password))
         return writeText(column, item, std::u16string(item.text.size(), u'*'));
     writeText(column, item, item.text);
 }
 
 void RFXSLFOObjects::writeCheckBox(const RFColumnGob& column, const Item& item) {
-    using enum RFCheckBoxOption;
+    using enum RFEditOption;
     const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
     const bool isNull = m_instance.columns->primary.item(item.row, column.column).isNull();
-    const RFXSLFOMark mark = {!isNull && rfItemHolds(m_instance, column, item.row, box.on), box.options.has(threeD),
-                              box.options.has(scale)};
-    const bool isLabelFirst = box.options.has(leftText);
+    const RFXSLFOMark mark = {!isNull && rfItemHolds(m_instance, column, item.row, box.on), column.edit.has(threeD),
+                              column.edit.has(scale)};
+    const bool isLabelFirst = column.edit.has(leftText);
     const RFXSLFOStyle second = movedOn(item.style, sizeOfMark(mark, item.style), isLabelFirst);
     for (const bool isFirst : {true, false})
         if (const RFXSLFOStyle& style = isFirst ? item.style : second; isFirst == isLabelFirst)
@@ -240,15 +240,14 @@ void RFXSLFOObjects::writeCheckBox(const RFColumnGob& column, const Item& item) 
 
 // Line by line; several columns share the width.
 void RFXSLFOObjects::writeRadioButtons(const RFColumnGob& column, const Item& item) {
-    using enum RFRadioButtonsOption;
-    const auto options = column.editAs<RFRadioButtonsSettings>()->options;
+    using enum RFEditOption;
     const auto& entries = column.codeTable(m_instance).entries;
     const int across = std::max<int>(column.limit, 1);
-    const bool isLabelFirst = options.has(leftText);
+    const bool isLabelFirst = column.edit.has(leftText);
     for (const bool isFirst : {true, false})
         for (int i = 0; i < int(entries.size()); ++i) {
             const Text label = entries[size_t(i)].display;
-            const RFXSLFOMark mark = {label == item.text, options.has(threeD), options.has(scale)};
+            const RFXSLFOMark mark = {label == item.text, column.edit.has(threeD), column.edit.has(scale)};
             const int32_t size = sizeOfMark(mark, item.style);
             const int64_t top = item.top + int64_t(i / across) * (size + kMarkGap);
             RFXSLFOStyle style = item.style;

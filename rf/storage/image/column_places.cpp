@@ -6,33 +6,36 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/storage/image/places.h"
 
-#include <bit>
-
 namespace {
 
 constexpr size_t kSettings = 168;
-constexpr uint32_t kStyleBits = 0xFF;
 
-void settings(RFImageRecord, RFDropDownListSettings&) {}
-void settings(RFImageRecord, RFRadioButtonsSettings&) {}
+void focusRectangle(RFImageRecord record, size_t offset, RFColumnEdit& edit) {
+    bool isOn = edit.has(RFEditOption::focusRectangle);
+    record.int16(offset, isOn);
+    edit.options.set(RFEditOption::focusRectangle, isOn);
+}
 
-void settings(RFImageRecord column, RFEditSettings& edit) {
+void settings(RFImageRecord, RFColumnEdit&, RFDropDownListSettings&) {}
+void settings(RFImageRecord, RFColumnEdit&, RFRadioButtonsSettings&) {}
+
+void settings(RFImageRecord column, RFColumnEdit& edit, RFEditSettings&) {
     column.sharedPart(kSettings, 8, [&](RFImageRecord record) {
         record.expression(0, u"edit.format");
-        record.int16(4, edit.focusRectangle);
+        focusRectangle(record, 4, edit);
     });
 }
 
-void settings(RFImageRecord column, RFRichEditSettings& edit) {
-    column.sharedPart(kSettings, 2, [&](RFImageRecord record) { record.int16(0, edit.focusRectangle); });
+void settings(RFImageRecord column, RFColumnEdit& edit, RFRichEditSettings&) {
+    column.sharedPart(kSettings, 2, [&](RFImageRecord record) { focusRectangle(record, 0, edit); });
 }
 
-void settings(RFImageRecord column, RFCheckBoxSettings& box) {
+void settings(RFImageRecord column, RFColumnEdit&, RFCheckBoxSettings& box) {
     column.sharedPart(kSettings, 16,
                       [&](RFImageRecord record) { record.texts(0, box.text, box.on, box.off, box.other); });
 }
 
-void settings(RFImageRecord column, RFDropDownSettings& list) {
+void settings(RFImageRecord column, RFColumnEdit&, RFDropDownSettings& list) {
     column.sharedPart(kSettings, 20, [&](RFImageRecord record) {
         record.texts(0, list.name, list.displayColumn, list.dataColumn);
         record.int16s(12, list.percentWidth, list.lines);
@@ -40,21 +43,22 @@ void settings(RFImageRecord column, RFDropDownSettings& list) {
     });
 }
 
-void settings(RFImageRecord column, RFEditMaskSettings& mask) {
+void settings(RFImageRecord column, RFColumnEdit& edit, RFEditMaskSettings& mask) {
     column.sharedPart(kSettings, 36, [&](RFImageRecord record) {
         RFCalendarColors& colors = mask.calendar;
         record.expression(0, u"editmask.mask");
         record.text(4, mask.spinRange);
-        record.int16s(8, mask.focusRectangle, mask.spinIncrement);
+        focusRectangle(record, 8, edit);
+        record.int16(10, mask.spinIncrement);
         record.int32s(12, colors.text, colors.titleText, colors.trailingText, colors.background,
                       colors.titleBackground);
         record.bits16(32, {{0x1, &mask.isCalendarRight}});
     });
-    if (column.isLoading() && mask.options.has(RFEditMaskOption::spin))
-        mask.options.set(RFEditMaskOption::calendar, false);
+    if (column.isLoading() && edit.has(RFEditOption::spin))
+        edit.options.set(RFEditOption::calendar, false);
 }
 
-void settings(RFImageRecord column, RFInkEditSettings& edit) {
+void settings(RFImageRecord column, RFColumnEdit&, RFInkEditSettings& edit) {
     column.sharedPart(kSettings, 16, [&](RFImageRecord record) {
         record.text(0, edit.factoid);
         record.int32(4, edit.recognitionTimer);
@@ -72,22 +76,16 @@ void ink(RFImageRecord column, std::optional<RFInkSettings>& kept) {
     });
 }
 
-// The style is one bit of the lowest byte; its options stand above.
 void editStyle(RFImageRecord record, RFColumnGob& column) {
-    uint32_t word = std::visit([](auto& edit) { return edit.options.word(); }, column.edit);
-    word |= uint32_t(column.editStyle());
-    record.int32(144, word);
-    if (!record.require(std::has_single_bit(word & kStyleBits)))
+    uint32_t number = column.edit.number();
+    record.int32(144, number);
+    std::optional<RFColumnEdit> edit = RFColumnEdit::ofNumber(number);
+    if (!record.require(edit.has_value()))
         return;
     if (record.isLoading())
-        column.edit = rfClearedEditSettings(RFEditStyle(word & kStyleBits));
-    std::visit(
-        [&](auto& edit) {
-            edit.options = decltype(edit.options)::fromWord(word & ~kStyleBits);
-            settings(record, edit);
-        },
-        column.edit);
-    if (column.editStyle() == RFEditStyle::inkEdit)
+        column.edit = std::move(*edit);
+    std::visit([&](auto& own) { settings(record, column.edit, own); }, column.edit.settings);
+    if (column.edit.style() == RFEditStyle::inkEdit)
         ink(record, column.ink);
 }
 

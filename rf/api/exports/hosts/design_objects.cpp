@@ -24,13 +24,8 @@ void complete(RFInfoState& state, RFGob& object, Record& record) {
 }
 
 void completeEditStyle(RFInfoState& state, RFColumnGob& column, RFColumnObjectInfo& record) {
-    std::visit(
-        [&](const auto& style) {
-            record.edit_flags = uint32_t(column.editStyle()) | style.options.word();
-            if constexpr (requires { style.focusRectangle; })
-                record.focusrectangle = style.focusRectangle;
-        },
-        column.edit);
+    record.edit_flags = column.edit.number();
+    record.focusrectangle = column.edit.has(RFEditOption::focusRectangle);
     if (const auto* edit = column.editAs<RFEditSettings>())
         record.edit_format_or_mask = state.keep(edit->format);
     if (const auto* list = column.editAs<RFDropDownSettings>())

@@ -244,6 +244,7 @@ template struct NumberCodecs<int16_t>;
 template struct NumberCodecs<uint16_t>;
 template struct NumberCodecs<int32_t>;
 template struct NumberCodecs<uint32_t>;
+template struct NumberCodecs<uint64_t>;
 
 } // namespace rfattribute
 

@@ -53,7 +53,7 @@ struct RFAttribute {
     void* (*member)(void* owner) = nullptr; // gives null when the owner has no such member now: "?" is answered then
     RFExprKind kind = RFExprKind::longInteger;
     RFAxis axis = RFAxis::none;
-    uint32_t bit = 0;                      // of a flag word
+    uint64_t bit = 0;                      // of a flag word
     std::span<const RFKeyword> words = {}; // of a choice
     int32_t fallback = 0;                  // numbers and choices: the value that is not written, or what none counts as
     std::u16string_view fallbackText = {}; // what Describe answers when there is nothing
@@ -175,7 +175,7 @@ extern const RFAttributeCodec kText;
 extern const RFAttributeCodec kWord;
 extern const RFAttributeCodec kYesNo; // a bool, written "name=yes"
 
-// Made for int16_t, uint16_t, int32_t and uint32_t.
+// Made for int16_t, uint16_t, int32_t, uint32_t and uint64_t.
 template <typename Number>
 struct NumberCodecs {
     static const RFAttributeCodec integer;
@@ -232,14 +232,14 @@ constexpr RFAttribute integer(std::u16string_view name) {
 template <auto Member, typename Bit>
 constexpr RFAttribute flag(std::u16string_view name, Bit bit) {
     using Codecs = rfattribute::NumberCodecs<std::underlying_type_t<Bit>>;
-    return {.name = name, .codec = &Codecs::flag, .member = rfattribute::memberOf<Member>, .bit = uint32_t(bit)};
+    return {.name = name, .codec = &Codecs::flag, .member = rfattribute::memberOf<Member>, .bit = uint64_t(bit)};
 }
 
 // One bit of an RFFlags member, given and written as yes or no.
 template <auto Member, typename Bit>
 constexpr RFAttribute yesNoFlag(std::u16string_view name, Bit bit) {
     using Codecs = rfattribute::NumberCodecs<std::underlying_type_t<Bit>>;
-    return {.name = name, .codec = &Codecs::yesNoFlag, .member = rfattribute::memberOf<Member>, .bit = uint32_t(bit)};
+    return {.name = name, .codec = &Codecs::yesNoFlag, .member = rfattribute::memberOf<Member>, .bit = uint64_t(bit)};
 }
 
 template <auto Member>

@@ -191,8 +191,8 @@ bool rfModifyTable(RFModifyContext& context) {
         auto* value = object.kind == RFObjectKind::column ? static_cast<RFColumnGob*>(&object) : nullptr;
         if (*shown == 0 || (!value && !column.isBlob()))
             orphans.push_back(&object);
-        else if (auto* checkBox = value ? value->editAs<RFCheckBoxSettings>() : nullptr)
-            column.values = rfColumnCheckBoxCodeTable(*checkBox);
+        else if (value && value->editAs<RFCheckBoxSettings>())
+            column.values = rfColumnCheckBoxCodeTable(value->edit);
     });
     rfModifyFindColumnObjects(*instance.rowframe);
     parts->table->connection = std::move(instance.rowframe->table->connection);

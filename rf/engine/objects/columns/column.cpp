@@ -94,10 +94,7 @@ constexpr RFAttributeCodec kColumnTabSequence = {
 constexpr RFAttributeCodec kEditStyle = {
     nullptr,
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
-        // In the order of the settings
-        constexpr std::u16string_view kNames[] = {u"edit", u"ddlb",     u"checkbox", u"radiobuttons",
-                                                  u"ddrf", u"editmask", u"inkedit",  u"richtext"};
-        context.answerText(kNames[ownerAs<RFColumnGob>(owner)->edit.index()]);
+        context.answerText(rfEditStyleName(ownerAs<RFColumnGob>(owner)->edit.style()));
     },
     nullptr,
 };
@@ -213,8 +210,8 @@ void RFColumnGob::Join(RFCompileContext& context) {
         definition.hasSeveralObjects = true;
     else
         definition.object = this;
-    if (auto* checkBox = editAs<RFCheckBoxSettings>())
-        definition.values = rfColumnCheckBoxCodeTable(*checkBox);
+    if (editAs<RFCheckBoxSettings>())
+        definition.values = rfColumnCheckBoxCodeTable(edit);
 }
 
 void RFColumnGob::Release(RFInstance& instance) {
@@ -255,14 +252,12 @@ RFOutcome RFColumnGob::Describe(RFDescribeContext& context, std::u16string_view 
     // Answered for any style, where it is off
     constexpr std::u16string_view kAlwaysKnown[] = {u"edit.useellipsis", u"editmask.useformat",
                                                     u"editmask.useellipsis"};
-    if (rfEditStyleOfAttribute(attribute) != editStyle() &&
+    if (rfEditStyleOfAttribute(attribute) != edit.style() &&
         std::ranges::find(kAlwaysKnown, attribute) != std::end(kAlwaysKnown)) {
         context.answerYesNo(false);
         return RFOutcome::done;
     }
-    auto* mask = editAs<RFEditMaskSettings>();
-    bool hasCalendar = mask && mask->options.has(RFEditMaskOption::calendar);
-    if ((attribute.starts_with(u"editmask.ddcal_") && !hasCalendar) ||
+    if ((attribute.starts_with(u"editmask.ddcal_") && !edit.has(RFEditOption::calendar)) ||
         (attribute == u"radiobuttons.columns" && !editAs<RFRadioButtonsSettings>())) {
         context.answerText(u"?");
         return RFOutcome::done;
@@ -277,11 +272,11 @@ RFOutcome RFColumnGob::Modify(RFModifyContext& context, std::u16string_view attr
 
     // Setting an attribute of another style gives the column that style; a bad value leaves it as it was.
     auto style = rfEditStyleOfAttribute(attribute);
-    bool keepsStyle = !style || *style == editStyle() || attribute.ends_with(u".limit") ||
+    bool keepsStyle = !style || *style == edit.style() || attribute.ends_with(u".limit") ||
                       attribute == u"radiobuttons.columns" || attribute == u"inkedit.status";
-    RFEditStyleSettings oldEdit;
+    RFColumnEdit oldEdit;
     if (!keepsStyle)
-        oldEdit = std::exchange(edit, rfClearedEditSettings(*style));
+        oldEdit = std::exchange(edit, RFColumnEdit::cleared(*style));
     bool getsInk = attribute.starts_with(u"ink.") && !ink;
     if (getsInk)
         ink.emplace().isAntialiased = false;
@@ -297,11 +292,10 @@ RFOutcome RFColumnGob::Modify(RFModifyContext& context, std::u16string_view attr
     namesEditStyle |= style.has_value();
     if (!keepsStyle && *style == RFEditStyle::radioButtons)
         limit = std::max<int16_t>(limit, 1);
-    if (auto* mask = std::get_if<RFEditMaskSettings>(&edit))
-        rfSeparateSpinAndCalendar(*mask, attribute);
+    if (editAs<RFEditMaskSettings>())
+        rfSeparateSpinAndCalendar(edit, attribute);
     keepInkInBytes(ink);
-    auto* checkBox = attribute.starts_with(u"checkbox.") ? editAs<RFCheckBoxSettings>() : nullptr;
-    if (checkBox)
-        definitionOf(context.instance, *this).values = rfColumnCheckBoxCodeTable(*checkBox);
+    if (attribute.starts_with(u"checkbox.") && editAs<RFCheckBoxSettings>())
+        definitionOf(context.instance, *this).values = rfColumnCheckBoxCodeTable(edit);
     return outcome;
 }

@@ -28,7 +28,7 @@ public:
     char16_t accelerator = 0;
 
     // Editing
-    RFEditStyleSettings edit;
+    RFColumnEdit edit = RFColumnEdit::usual(RFEditStyle::edit);
     bool namesEditStyle = true; // false: the definition has no attribute of any
     std::u16string editName;    // of the edit style, as development tools know it
     int16_t limit = 0;          // longest input, 0 for any; of radio buttons the number of button columns
@@ -37,11 +37,10 @@ public:
 
     const RFCodeTable& codeTable(const RFInstance&) const; // of the table column; empty when it has none
 
-    RFEditStyle editStyle() const { return RFEditStyle(1 << edit.index()); }
     // Null when the column has another style: if (auto* checkBox = column.editAs<RFCheckBoxSettings>()) ...
     template <typename Settings>
     const Settings* editAs() const {
-        return std::get_if<Settings>(&edit);
+        return edit.as<Settings>();
     }
 
 protected:

@@ -15,14 +15,14 @@ std::span<const RFAttribute> rfTableColumnAttributes();
 // The style that an attribute belongs to; nothing for one that all styles share.
 std::optional<RFEditStyle> rfEditStyleOfAttribute(std::u16string_view name);
 
-// Settings of another style as a request gets them that switches to it: nearly everything is off.
-RFEditStyleSettings rfClearedEditSettings(RFEditStyle);
+// As "edit.style" answers it.
+std::u16string_view rfEditStyleName(RFEditStyle);
 
 // A mask has arrows or a calendar, not both: what a request just set decides.
-void rfSeparateSpinAndCalendar(RFEditMaskSettings&, std::u16string_view changedAttribute);
+void rfSeparateSpinAndCalendar(RFColumnEdit&, std::u16string_view changedAttribute);
 
 // "text TAB on/text TAB off/...": the text is what each value of a check box shows.
-std::u16string rfColumnCheckBoxCodeTable(const RFCheckBoxSettings&);
+std::u16string rfColumnCheckBoxCodeTable(const RFColumnEdit&);
 
 // Reads the style attributes of one statement. They may belong to several styles in some combinations; one style is
 // chosen in the end.
@@ -38,10 +38,11 @@ public:
 
 private:
     struct Editing {
-        RFEditStyleSettings edit;
+        RFColumnEdit edit;
         int16_t limit = 0;
         int16_t imeMode = 0;
     };
+    RFEditStyle chosen() const;
     void moveTo(RFEditStyle);
 
     RFColumnGob& m_column;

@@ -84,11 +84,10 @@ void retrieveOver(const RFTableConnection& parent, RFRowframe& child) {
 } // namespace
 
 RFDropDownReport* RFDropDownReport::of(RFInstance& parent, const RFColumnGob& column) {
-    const auto* settings = column.editAs<RFDropDownSettings>();
-    if (!settings)
+    if (column.edit.form() != RFEditForm::reportList)
         return nullptr;
     RFDropDownReport& report = parent.states.of<Children>().byColumn[column.column];
-    report.follow(parent, *settings);
+    report.follow(parent, column.edit);
     return report.hasChild() ? &report : nullptr;
 }
 
@@ -101,8 +100,9 @@ void RFDropDownReport::end() {
         m_child->extensions.endReport(*m_child);
 }
 
-void RFDropDownReport::follow(RFInstance& parent, const RFDropDownSettings& settings) {
-    const bool knowsHiddenRows = settings.options.has(RFDropDownOption::suggest);
+void RFDropDownReport::follow(RFInstance& parent, const RFColumnEdit& edit) {
+    const RFDropDownSettings& settings = *edit.as<RFDropDownSettings>();
+    const bool knowsHiddenRows = edit.has(RFEditOption::suggest);
     if (m_displayColumn != settings.displayColumn || m_dataColumn != settings.dataColumn ||
         m_knowsHiddenRows != knowsHiddenRows) {
         m_displayColumn = settings.displayColumn;
@@ -206,8 +206,7 @@ void rfDropDownAutoRetrieve(RFInstance& parent) {
     const RFInstanceGuard guard(parent);
     for (int number = 1; number < parent.columns->count() && !parent.isQueryMode; ++number) {
         const RFColumnGob* column = parent.columns->columns[size_t(number)].object;
-        const auto* settings = column ? column->editAs<RFDropDownSettings>() : nullptr;
-        if (!settings || !settings->options.has(RFDropDownOption::autoRetrieve))
+        if (!column || !column->edit.has(RFEditOption::autoRetrieve))
             continue;
         const RFTableConnection& connection = rfConnectedReport(parent.rowframe->RowOwner()).table->connection;
         if (!connection.transaction && !connection.login.isComplete())

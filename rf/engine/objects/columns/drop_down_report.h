@@ -44,7 +44,7 @@ private:
     using Index = std::unordered_map<std::u16string_view, int>;
 
     bool hasChild() const { return m_guard && m_guard->isAlive(); }
-    void follow(RFInstance& parent, const RFDropDownSettings& settings);
+    void follow(RFInstance& parent, const RFColumnEdit&);
     void load(RFInstance& parent, std::u16string name);
 
     RFInstance* m_child = nullptr; // ours, but hosts can get at it and end it

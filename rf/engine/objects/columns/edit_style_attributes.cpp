@@ -13,7 +13,7 @@ constexpr int32_t kLargestLimit = 32000;
 template <auto Member>
 void* settingOf(void* owner) {
     using Settings = decltype(rfattribute::classOf(Member));
-    auto* settings = std::get_if<Settings>(&ownerAs<RFColumnGob>(owner)->edit);
+    auto* settings = std::get_if<Settings>(&ownerAs<RFColumnGob>(owner)->edit.settings);
     return settings ? &(settings->*Member) : nullptr;
 }
 
@@ -23,19 +23,28 @@ constexpr RFAttribute setting(RFAttribute row) {
     return row.refreshes(RFModifyEffect::editor);
 }
 
-template <auto Member, typename Bit>
-constexpr RFAttribute option(std::u16string_view name, Bit bit) {
-    return setting<Member>(yesNoFlag<Member>(name, bit)).alwaysWritten();
+template <RFEditStyle Style>
+constexpr RFAttribute ofOptions(RFAttribute row) {
+    row.member = [](void* owner) -> void* {
+        RFColumnEdit& edit = ownerAs<RFColumnGob>(owner)->edit;
+        return edit.style() == Style ? &edit.options : nullptr;
+    };
+    return row.refreshes(RFModifyEffect::editor);
 }
 
-template <auto Member>
+template <RFEditStyle Style>
+constexpr RFAttribute option(std::u16string_view name, RFEditOption bit) {
+    return ofOptions<Style>(yesNoFlag<&RFColumnEdit::options>(name, bit)).alwaysWritten();
+}
+
+template <RFEditStyle Style>
 constexpr RFAttribute optionWords(std::u16string_view name, std::span<const RFKeyword> words) {
-    return setting<Member>(choiceOfFlags<Member>(name, words)).alwaysWritten();
+    return ofOptions<Style>(choiceOfFlags<&RFColumnEdit::options>(name, words)).alwaysWritten();
 }
 
-template <auto Member>
+template <RFEditStyle Style>
 constexpr RFAttribute focusRectangle(std::u16string_view name) {
-    return setting<Member>(yesNo<Member>(name)).otherwise(1);
+    return ofOptions<Style>(yesNoFlag<&RFColumnEdit::options>(name, RFEditOption::focusRectangle)).otherwise(1);
 }
 
 constexpr RFAttribute alias(std::u16string_view name, RFAttribute row) {
@@ -109,44 +118,33 @@ constexpr RFAttribute name(std::u16string_view name) {
 }
 
 // Requests may also give numbers in quotes.
-template <typename Bit>
-constexpr std::array<RFKeyword, 6> caseWords(Bit upper, Bit lower) {
-    return {{{u"any", 0},
-             {u"upper", int(upper)},
-             {u"lower", int(lower)},
-             {u"0", 0},
-             {u"1", int(upper)},
-             {u"2", int(lower)}}};
-}
+constexpr int kUpper = int(RFEditOption::upperCase), kLower = int(RFEditOption::lowerCase);
+constexpr RFKeyword kCase[] = {{u"any", 0}, {u"upper", kUpper}, {u"lower", kLower},
+                               {u"0", 0},   {u"1", kUpper},     {u"2", kLower}};
 
-template <typename Bit>
-constexpr std::array<RFKeyword, 10> completionWords(Bit suggest, Bit append) {
-    int both = int(suggest) | int(append);
-    return {{{u"none", 0},
-             {u"suggest", int(suggest)},
-             {u"append", int(append)},
-             {u"suggestappend", both},
-             {u"no", 0, false},
-             {u"yes", 0, false},
-             {u"0", 0},
-             {u"1", int(suggest)},
-             {u"2", int(append)},
-             {u"3", both}}};
-}
+constexpr int kSuggest = int(RFEditOption::suggest), kAppend = int(RFEditOption::append);
+constexpr RFKeyword kCompletion[] = {{u"none", 0},
+                                     {u"suggest", kSuggest},
+                                     {u"append", kAppend},
+                                     {u"suggestappend", kSuggest | kAppend},
+                                     {u"no", 0, false},
+                                     {u"yes", 0, false},
+                                     {u"0", 0},
+                                     {u"1", kSuggest},
+                                     {u"2", kAppend},
+                                     {u"3", kSuggest | kAppend}};
 
 // Edit
 
-constexpr auto kEditCase = caseWords(RFEditOption::upperCase, RFEditOption::lowerCase);
-
-constexpr auto editOption = option<&RFEditSettings::options, RFEditOption>;
+constexpr auto editOption = option<RFEditStyle::edit>;
 
 constexpr RFAttribute kEdit[] = {
     setting<&RFEditSettings::format>(property<&RFEditSettings::format>(u"edit.format", RFExprKind::displayFormat)),
-    focusRectangle<&RFEditSettings::focusRectangle>(u"edit.focusrectangle"),
+    focusRectangle<RFEditStyle::edit>(u"edit.focusrectangle"),
     editOption(u"edit.autohscroll", RFEditOption::autoHScroll),
     editOption(u"edit.autoselect", RFEditOption::autoSelect),
     editOption(u"edit.autovscroll", RFEditOption::autoVScroll),
-    optionWords<&RFEditSettings::options>(u"edit.case", kEditCase),
+    optionWords<RFEditStyle::edit>(u"edit.case", kCase),
     editOption(u"edit.codetable", RFEditOption::codeTable),
     editOption(u"edit.displayonly", RFEditOption::displayOnly),
     editOption(u"edit.hscrollbar", RFEditOption::hScrollBar),
@@ -162,27 +160,25 @@ constexpr RFAttribute kEdit[] = {
 
 // Drop-down list
 
-constexpr auto kListCase = caseWords(RFDropDownListOption::upperCase, RFDropDownListOption::lowerCase);
-constexpr auto kListCompletion = completionWords(RFDropDownListOption::suggest, RFDropDownListOption::append);
-constexpr auto listOption = option<&RFDropDownListSettings::options, RFDropDownListOption>;
+constexpr auto listOption = option<RFEditStyle::dropDownList>;
 constexpr RFAttribute kListCompletionMode =
-    optionWords<&RFDropDownListSettings::options>(u"ddlb.autocompletemode", kListCompletion);
+    optionWords<RFEditStyle::dropDownList>(u"ddlb.autocompletemode", kCompletion);
 
 constexpr RFAttribute kDropDownList[] = {
-    listOption(u"ddlb.allowedit", RFDropDownListOption::allowEdit),
-    listOption(u"ddlb.validation", RFDropDownListOption::validation),
+    listOption(u"ddlb.allowedit", RFEditOption::allowEdit),
+    listOption(u"ddlb.validation", RFEditOption::validation),
     kListCompletionMode,
     alias(u"ddlb.autofill", kListCompletionMode),
-    listOption(u"ddlb.autohscroll", RFDropDownListOption::autoHScroll),
+    listOption(u"ddlb.autohscroll", RFEditOption::autoHScroll),
     imeMode<RFDropDownListSettings>(u"ddlb.imemode"),
     limit(u"ddlb.limit"),
-    listOption(u"ddlb.showlist", RFDropDownListOption::showList),
-    listOption(u"ddlb.sorted", RFDropDownListOption::sorted),
-    listOption(u"ddlb.useasborder", RFDropDownListOption::useAsBorder),
-    listOption(u"ddlb.vscrollbar", RFDropDownListOption::vScrollBar),
-    optionWords<&RFDropDownListSettings::options>(u"ddlb.case", kListCase),
-    listOption(u"ddlb.nilisnull", RFDropDownListOption::nilIsNull),
-    listOption(u"ddlb.required", RFDropDownListOption::required),
+    listOption(u"ddlb.showlist", RFEditOption::showList),
+    listOption(u"ddlb.sorted", RFEditOption::sorted),
+    listOption(u"ddlb.useasborder", RFEditOption::useAsBorder),
+    listOption(u"ddlb.vscrollbar", RFEditOption::vScrollBar),
+    optionWords<RFEditStyle::dropDownList>(u"ddlb.case", kCase),
+    listOption(u"ddlb.nilisnull", RFEditOption::nilIsNull),
+    listOption(u"ddlb.required", RFEditOption::required),
 };
 
 // Check box
@@ -192,22 +188,22 @@ constexpr RFAttributeCodec kOther = {
         auto text = context.readText();
         if (!text)
             return false;
-        auto& settings = *static_cast<RFCheckBoxSettings*>(member);
-        settings.other = std::move(*text);
-        settings.options.set(RFCheckBoxOption::hasOther);
+        auto& edit = *static_cast<RFColumnEdit*>(member);
+        std::get<RFCheckBoxSettings>(edit.settings).other = std::move(*text);
+        edit.options.set(RFEditOption::hasOther);
         return true;
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* member) {
-        context.answerText(static_cast<const RFCheckBoxSettings*>(member)->other);
+        context.answerText(static_cast<const RFColumnEdit*>(member)->as<RFCheckBoxSettings>()->other);
     },
     [](RFSyntaxWriter& writer, std::u16string_view name, const RFAttribute&, const void* member) {
-        const auto& settings = *static_cast<const RFCheckBoxSettings*>(member);
-        if (settings.options.has(RFCheckBoxOption::hasOther))
-            writer.quoted(name, settings.other);
+        const auto& edit = *static_cast<const RFColumnEdit*>(member);
+        if (edit.has(RFEditOption::hasOther))
+            writer.quoted(name, edit.as<RFCheckBoxSettings>()->other);
     }};
 
-constexpr auto checkBoxOption = option<&RFCheckBoxSettings::options, RFCheckBoxOption>;
-constexpr RFAttribute kCheckBoxThreeD = checkBoxOption(u"checkbox.threed", RFCheckBoxOption::threeD);
+constexpr auto checkBoxOption = option<RFEditStyle::checkBox>;
+constexpr RFAttribute kCheckBoxThreeD = checkBoxOption(u"checkbox.threed", RFEditOption::threeD);
 
 template <auto Member>
 constexpr RFAttribute checkBoxText(std::u16string_view name) {
@@ -215,8 +211,8 @@ constexpr RFAttribute checkBoxText(std::u16string_view name) {
 }
 
 constexpr RFAttribute kCheckBox[] = {
-    checkBoxOption(u"checkbox.lefttext", RFCheckBoxOption::leftText),
-    checkBoxOption(u"checkbox.scale", RFCheckBoxOption::scale),
+    checkBoxOption(u"checkbox.lefttext", RFEditOption::leftText),
+    checkBoxOption(u"checkbox.scale", RFEditOption::scale),
     kCheckBoxThreeD,
     alias(u"checkbox.3d", kCheckBoxThreeD),
     checkBoxText<&RFCheckBoxSettings::text>(u"checkbox.text"),
@@ -225,19 +221,20 @@ constexpr RFAttribute kCheckBox[] = {
     {.name = u"checkbox.other",
      .codec = &kOther,
      .member = [](void* owner) -> void* {
-         return std::get_if<RFCheckBoxSettings>(&ownerAs<RFColumnGob>(owner)->edit);
+         RFColumnEdit& edit = ownerAs<RFColumnGob>(owner)->edit;
+         return edit.as<RFCheckBoxSettings>() ? &edit : nullptr;
      }},
 };
 
 // Radio buttons
 
-constexpr auto radioOption = option<&RFRadioButtonsSettings::options, RFRadioButtonsOption>;
-constexpr RFAttribute kRadioThreeD = radioOption(u"radiobuttons.threed", RFRadioButtonsOption::threeD);
+constexpr auto radioOption = option<RFEditStyle::radioButtons>;
+constexpr RFAttribute kRadioThreeD = radioOption(u"radiobuttons.threed", RFEditOption::threeD);
 
 constexpr RFAttribute kRadioButtons[] = {
     limit(u"radiobuttons.columns"),
-    radioOption(u"radiobuttons.lefttext", RFRadioButtonsOption::leftText),
-    radioOption(u"radiobuttons.scale", RFRadioButtonsOption::scale),
+    radioOption(u"radiobuttons.lefttext", RFEditOption::leftText),
+    radioOption(u"radiobuttons.scale", RFEditOption::scale),
     kRadioThreeD,
     alias(u"radiobuttons.3d", kRadioThreeD),
 };
@@ -254,57 +251,55 @@ constexpr RFAttributeCodec kLines = {[](RFCompileContext& context, const RFAttri
                                      },
                                      kCapped.describe, kCapped.write};
 
-constexpr auto kDropDownCase = caseWords(RFDropDownOption::upperCase, RFDropDownOption::lowerCase);
-constexpr auto kDropDownCompletion = completionWords(RFDropDownOption::suggest, RFDropDownOption::append);
-constexpr auto dropDownOption = option<&RFDropDownSettings::options, RFDropDownOption>;
+constexpr auto dropDownOption = option<RFEditStyle::dropDownRowframe>;
 constexpr RFAttribute kDropDownCompletionMode =
-    optionWords<&RFDropDownSettings::options>(u"ddrf.autocompletemode", kDropDownCompletion);
+    optionWords<RFEditStyle::dropDownRowframe>(u"ddrf.autocompletemode", kCompletion);
 
 constexpr RFAttribute kDropDownRowframe[] = {
-    dropDownOption(u"ddrf.allowedit", RFDropDownOption::allowEdit),
-    dropDownOption(u"ddrf.validation", RFDropDownOption::validation),
-    dropDownOption(u"ddrf.autohscroll", RFDropDownOption::autoHScroll),
-    dropDownOption(u"ddrf.autoretrieve", RFDropDownOption::autoRetrieve),
-    dropDownOption(u"ddrf.useasborder", RFDropDownOption::useAsBorder),
+    dropDownOption(u"ddrf.allowedit", RFEditOption::allowEdit),
+    dropDownOption(u"ddrf.validation", RFEditOption::validation),
+    dropDownOption(u"ddrf.autohscroll", RFEditOption::autoHScroll),
+    dropDownOption(u"ddrf.autoretrieve", RFEditOption::autoRetrieve),
+    dropDownOption(u"ddrf.useasborder", RFEditOption::useAsBorder),
     kDropDownCompletionMode,
     alias(u"ddrf.autofill", kDropDownCompletionMode),
-    optionWords<&RFDropDownSettings::options>(u"ddrf.case", kDropDownCase),
+    optionWords<RFEditStyle::dropDownRowframe>(u"ddrf.case", kCase),
     name<&RFDropDownSettings::dataColumn>(u"ddrf.datacolumn"),
     name<&RFDropDownSettings::displayColumn>(u"ddrf.displaycolumn"),
-    dropDownOption(u"ddrf.hscrollbar", RFDropDownOption::hScrollBar),
-    dropDownOption(u"ddrf.hsplitscroll", RFDropDownOption::hSplitScroll),
+    dropDownOption(u"ddrf.hscrollbar", RFEditOption::hScrollBar),
+    dropDownOption(u"ddrf.hsplitscroll", RFEditOption::hSplitScroll),
     imeMode<RFDropDownSettings>(u"ddrf.imemode"),
     limit(u"ddrf.limit"),
     name<&RFDropDownSettings::name, true>(u"ddrf.name"),
-    dropDownOption(u"ddrf.nilisnull", RFDropDownOption::nilIsNull),
+    dropDownOption(u"ddrf.nilisnull", RFEditOption::nilIsNull),
     capped(u"ddrf.percentwidth", settingOf<&RFDropDownSettings::percentWidth>),
     setting<&RFDropDownSettings::lines>({.name = u"ddrf.lines", .codec = &kLines}),
-    dropDownOption(u"ddrf.required", RFDropDownOption::required),
-    dropDownOption(u"ddrf.showlist", RFDropDownOption::showList),
-    dropDownOption(u"ddrf.vscrollbar", RFDropDownOption::vScrollBar),
+    dropDownOption(u"ddrf.required", RFEditOption::required),
+    dropDownOption(u"ddrf.showlist", RFEditOption::showList),
+    dropDownOption(u"ddrf.vscrollbar", RFEditOption::vScrollBar),
 };
 
 // Edit mask
 
-constexpr auto maskOption = option<&RFEditMaskSettings::options, RFEditMaskOption>;
+constexpr auto maskOption = option<RFEditStyle::editMask>;
 
 template <auto Color>
 constexpr RFAttribute calendarColor(std::u16string_view name) {
     RFAttribute row = integer<Color>(name);
     row.member = [](void* owner) -> void* {
-        auto* mask = std::get_if<RFEditMaskSettings>(&ownerAs<RFColumnGob>(owner)->edit);
+        auto* mask = std::get_if<RFEditMaskSettings>(&ownerAs<RFColumnGob>(owner)->edit.settings);
         return mask ? &(mask->calendar.*Color) : nullptr;
     };
     return row.otherwise(RFCalendarColors().*Color).refreshes(RFModifyEffect::editor);
 }
 
 constexpr RFAttribute kEditMask[] = {
-    focusRectangle<&RFEditMaskSettings::focusRectangle>(u"editmask.focusrectangle").alwaysWritten(),
-    maskOption(u"editmask.autoskip", RFEditMaskOption::autoSkip),
-    maskOption(u"editmask.required", RFEditMaskOption::required),
-    maskOption(u"editmask.readonly", RFEditMaskOption::readOnly),
-    maskOption(u"editmask.codetable", RFEditMaskOption::codeTable),
-    maskOption(u"editmask.ddcalendar", RFEditMaskOption::calendar),
+    focusRectangle<RFEditStyle::editMask>(u"editmask.focusrectangle").alwaysWritten(),
+    maskOption(u"editmask.autoskip", RFEditOption::autoSkip),
+    maskOption(u"editmask.required", RFEditOption::required),
+    maskOption(u"editmask.readonly", RFEditOption::displayOnly),
+    maskOption(u"editmask.codetable", RFEditOption::codeTable),
+    maskOption(u"editmask.ddcalendar", RFEditOption::calendar),
 };
 
 constexpr RFAttribute kCalendar[] = {
@@ -318,8 +313,8 @@ constexpr RFAttribute kCalendar[] = {
 };
 
 constexpr RFAttribute kSpinAndFormat[] = {
-    maskOption(u"editmask.spin", RFEditMaskOption::spin),
-    maskOption(u"editmask.useformat", RFEditMaskOption::useFormat),
+    maskOption(u"editmask.spin", RFEditOption::spin),
+    maskOption(u"editmask.useformat", RFEditOption::useFormat),
 };
 
 constexpr RFAttribute kSpin[] = {
@@ -332,7 +327,7 @@ constexpr RFAttribute kSpin[] = {
 constexpr RFAttribute kMask[] = {
     setting<&RFEditMaskSettings::mask>(property<&RFEditMaskSettings::mask>(u"editmask.mask", RFExprKind::text)),
     imeMode<RFEditMaskSettings>(u"editmask.imemode"),
-    maskOption(u"editmask.useellipsis", RFEditMaskOption::useEllipsis),
+    maskOption(u"editmask.useellipsis", RFEditOption::useEllipsis),
 };
 
 // Ink edit
@@ -344,7 +339,7 @@ constexpr RFAttributeCodec kFactoid = {
         if (!text && context.isModifying())
             text = context.readWord();
         if (text)
-            std::get<RFInkEditSettings>(ownerAs<RFColumnGob>(owner)->edit).factoid = std::move(*text);
+            std::get<RFInkEditSettings>(ownerAs<RFColumnGob>(owner)->edit.settings).factoid = std::move(*text);
         return text.has_value();
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
@@ -367,33 +362,33 @@ constexpr RFAttributeCodec kInkStatus = {
 
 constexpr RFAttributeCodec kNothing = {};
 
-constexpr auto kInkCase = caseWords(RFInkEditOption::upperCase, RFInkEditOption::lowerCase);
-constexpr auto inkOption = option<&RFInkEditSettings::options, RFInkEditOption>;
-constexpr auto inkFlag = option<&RFInkEditSettings::flags, RFInkEditFlag>;
+constexpr auto inkOption = option<RFEditStyle::inkEdit>;
+
+constexpr RFAttribute inkFlag(std::u16string_view name, RFInkEditFlag flag) {
+    return setting<&RFInkEditSettings::flags>(yesNoFlag<&RFInkEditSettings::flags>(name, flag));
+}
 
 constexpr RFAttribute kInkEdit[] = {
-    setting<&RFInkEditSettings::flags>(
-        yesNoFlag<&RFInkEditSettings::flags>(u"inkedit.focusrectangle", RFInkEditFlag::focusRectangle))
-        .otherwise(1),
-    inkOption(u"inkedit.autoselect", RFInkEditOption::autoSelect),
-    inkOption(u"inkedit.displayonly", RFInkEditOption::displayOnly),
-    inkOption(u"inkedit.hscrollbar", RFInkEditOption::hScrollBar),
+    inkFlag(u"inkedit.focusrectangle", RFInkEditFlag::focusRectangle).otherwise(1),
+    inkOption(u"inkedit.autoselect", RFEditOption::autoSelect),
+    inkOption(u"inkedit.displayonly", RFEditOption::displayOnly),
+    inkOption(u"inkedit.hscrollbar", RFEditOption::hScrollBar),
     imeMode<RFInkEditSettings>(u"inkedit.imemode").notModifiable(),
     limit(u"inkedit.limit"),
-    inkOption(u"inkedit.vscrollbar", RFInkEditOption::vScrollBar),
-    inkOption(u"inkedit.nilisnull", RFInkEditOption::nilIsNull),
-    inkOption(u"inkedit.required", RFInkEditOption::required),
+    inkOption(u"inkedit.vscrollbar", RFEditOption::vScrollBar),
+    inkOption(u"inkedit.nilisnull", RFEditOption::nilIsNull),
+    inkOption(u"inkedit.required", RFEditOption::required),
     custom(u"inkedit.factoid", kFactoid).spelled(u"inkedit.Factoid").refreshes(RFModifyEffect::editor),
-    inkFlag(u"inkedit.usemouseforinput", RFInkEditFlag::useMouseForInput),
-    inkFlag(u"inkedit.insertastext", RFInkEditFlag::insertAsText),
+    inkFlag(u"inkedit.usemouseforinput", RFInkEditFlag::useMouseForInput).alwaysWritten(),
+    inkFlag(u"inkedit.insertastext", RFInkEditFlag::insertAsText).alwaysWritten(),
     setting<&RFInkEditSettings::recognitionTimer>(
         integer<&RFInkEditSettings::recognitionTimer>(u"inkedit.recognitiontimer"))
         .alwaysWritten(),
     capped(u"inkedit.inkmode", settingOf<&RFInkEditSettings::inkMode>),
-    inkOption(u"inkedit.autohscroll", RFInkEditOption::autoHScroll),
-    inkOption(u"inkedit.autovscroll", RFInkEditOption::autoVScroll),
-    optionWords<&RFInkEditSettings::options>(u"inkedit.case", kInkCase),
-    inkFlag(u"inkedit.editbar", RFInkEditFlag::editBar),
+    inkOption(u"inkedit.autohscroll", RFEditOption::autoHScroll),
+    inkOption(u"inkedit.autovscroll", RFEditOption::autoVScroll),
+    optionWords<RFEditStyle::inkEdit>(u"inkedit.case", kCase),
+    inkFlag(u"inkedit.editbar", RFInkEditFlag::editBar).alwaysWritten(),
     capped(u"inkedit.zoomfactor", settingOf<&RFInkEditSettings::zoomFactor>),
     custom(u"inkedit.status", kInkStatus),
     // Names without a meaning
@@ -405,21 +400,18 @@ constexpr RFAttribute kInkEdit[] = {
 
 // Rich text
 
-constexpr auto richOption = option<&RFRichEditSettings::options, RFRichEditOption>;
-constexpr auto kBothRequired =
-    RFRichEditOption(uint32_t(RFRichEditOption::required) | uint32_t(RFRichEditOption::requiredToo));
-
+constexpr auto richOption = option<RFEditStyle::richText>;
 constexpr RFAttribute kRichEdit[] = {
-    focusRectangle<&RFRichEditSettings::focusRectangle>(u"richedit.focusrectangle"),
-    richOption(u"richedit.autohscroll", RFRichEditOption::autoHScroll),
-    richOption(u"richedit.autoselect", RFRichEditOption::autoSelect),
-    richOption(u"richedit.autovscroll", RFRichEditOption::autoVScroll),
-    richOption(u"richedit.displayonly", RFRichEditOption::displayOnly),
-    richOption(u"richedit.hscrollbar", RFRichEditOption::hScrollBar),
+    focusRectangle<RFEditStyle::richText>(u"richedit.focusrectangle"),
+    richOption(u"richedit.autohscroll", RFEditOption::autoHScroll),
+    richOption(u"richedit.autoselect", RFEditOption::autoSelect),
+    richOption(u"richedit.autovscroll", RFEditOption::autoVScroll),
+    richOption(u"richedit.displayonly", RFEditOption::displayOnly),
+    richOption(u"richedit.hscrollbar", RFEditOption::hScrollBar),
     limit(u"richedit.limit"),
-    richOption(u"richedit.vscrollbar", RFRichEditOption::vScrollBar),
-    richOption(u"richedit.nilisnull", RFRichEditOption::nilIsNull),
-    richOption(u"richedit.required", kBothRequired),
+    richOption(u"richedit.vscrollbar", RFEditOption::vScrollBar),
+    richOption(u"richedit.nilisnull", RFEditOption::nilIsNull),
+    richOption(u"richedit.required", RFEditOption::required),
 };
 
 // Ink, whatever the style
@@ -454,13 +446,10 @@ RFAttributeSection styleSection(std::span<const RFAttribute> rows) {
     return section;
 }
 
-template <RFEditMaskOption Option>
-RFAttributeSection maskSection(std::span<const RFAttribute> rows) {
+template <RFEditOption Option>
+RFAttributeSection optionSection(std::span<const RFAttribute> rows) {
     RFAttributeSection section = own(rows);
-    section.isWritten = [](const RFObject& object) {
-        auto* mask = static_cast<const RFColumnGob&>(object).editAs<RFEditMaskSettings>();
-        return mask && mask->options.has(Option);
-    };
+    section.isWritten = [](const RFObject& object) { return static_cast<const RFColumnGob&>(object).edit.has(Option); };
     return section;
 }
 
@@ -475,9 +464,9 @@ std::vector<RFAttributeSection> rfEditStyleSections() {
             styleSection<RFRadioButtonsSettings>(kRadioButtons),
             styleSection<RFDropDownSettings>(kDropDownRowframe),
             styleSection<RFEditMaskSettings>(kEditMask),
-            maskSection<RFEditMaskOption::calendar>(kCalendar),
+            optionSection<RFEditOption::calendar>(kCalendar),
             styleSection<RFEditMaskSettings>(kSpinAndFormat),
-            maskSection<RFEditMaskOption::spin>(kSpin),
+            optionSection<RFEditOption::spin>(kSpin),
             styleSection<RFEditMaskSettings>(kMask),
             own(kInk)};
 }

@@ -6,30 +6,81 @@
 
 namespace {
 
-// Which attributes go together
+using enum RFEditStyle;
+using enum RFEditOption;
 
-struct StyleRule {
-    std::u16string_view prefix;
-    RFEditStyle style;
-    RFFlags<RFEditStyle> excludedBy; // attributes of these styles, when they were given before
+constexpr int kHighestBit = 31;
+
+struct Style {
+    std::u16string_view name, prefix; // of "edit.style" and of its attributes
+    RFEditForm form;
+    RFFlags<RFEditStyle> goesAfter; // attributes of these styles may stand before its own
+    RFFlags<RFEditOption> usual;
+    RFEditOption stored[15]; // from the highest bit of the number down
 };
 
-constexpr RFFlags<RFEditStyle> allBut(std::initializer_list<RFEditStyle> styles) {
-    return RFFlags<RFEditStyle>::fromWord(uint8_t(~RFFlags<RFEditStyle>(styles).word()));
+// In the order of RFEditStyle's bits.
+constexpr Style kStyles[] = {
+    {u"edit",
+     u"edit.",
+     RFEditForm::field,
+     richText,
+     {autoSelect, focusRectangle},
+     {upperCase, lowerCase, autoSelect, password, autoHScroll, autoVScroll, hScrollBar, vScrollBar, codeTable,
+      validateCode, displayOnly, nilIsNull, required, useEllipsis}},
+    {u"ddlb",
+     u"ddlb.",
+     RFEditForm::list,
+     richText,
+     {},
+     {sorted, allowEdit, autoHScroll, vScrollBar, showList, useAsBorder, upperCase, lowerCase, nilIsNull, required,
+      append, suggest, validation}},
+    {u"checkbox", u"checkbox.", RFEditForm::checkBox, richText, scale, {leftText, hasOther, threeD, scale}},
+    {u"radiobuttons",
+     u"radiobuttons.",
+     RFEditForm::radioButtons,
+     {inkEdit, richText},
+     scale,
+     {leftText, threeD, scale}},
+    {u"ddrf",
+     u"ddrf.",
+     RFEditForm::reportList,
+     richText,
+     {useAsBorder, autoRetrieve},
+     {allowEdit, autoHScroll, vScrollBar, showList, upperCase, lowerCase, hScrollBar, hSplitScroll, nilIsNull, required,
+      useAsBorder, autoRetrieve, append, suggest, validation}},
+    {u"editmask",
+     u"editmask.",
+     RFEditForm::mask,
+     {inkEdit, richText},
+     focusRectangle,
+     {required, autoSkip, spin, displayOnly, codeTable, useFormat, calendar, useEllipsis}},
+    {u"inkedit",
+     u"inkedit.",
+     RFEditForm::field,
+     richText,
+     autoSelect,
+     {upperCase, lowerCase, autoSelect, none, autoHScroll, autoVScroll, hScrollBar, vScrollBar, none, none, displayOnly,
+      nilIsNull, required}},
+    {u"richtext",
+     u"richedit.",
+     RFEditForm::richText,
+     {},
+     {autoSelect, focusRectangle},
+     // Two bits stand for the same.
+     {autoSelect, autoHScroll, autoVScroll, hScrollBar, vScrollBar, displayOnly, nilIsNull, required, none, none, none,
+      none, required}},
+};
+static_assert(std::size(kStyles) == std::variant_size_v<RFEditStyleSettings>, "Each style has its settings and a row.");
+static_assert(std::size(kStyles) <= kHighestBit + 1 - std::size(Style().stored), "The options' bits stand above.");
+
+const Style& rowOf(RFEditStyle style) {
+    return kStyles[std::countr_zero(uint32_t(style))];
 }
 
-using enum RFEditStyle;
-
-constexpr StyleRule kStyleRules[] = {
-    {u"checkbox.", checkBox, allBut({checkBox, richText})},
-    {u"ddrf.", dropDownRowframe, allBut({dropDownRowframe, richText})},
-    {u"ddlb.", dropDownList, allBut({dropDownList, richText})},
-    {u"edit.", edit, allBut({edit, richText})},
-    {u"radiobuttons.", radioButtons, allBut({radioButtons, inkEdit, richText})},
-    {u"editmask.", editMask, allBut({editMask, inkEdit, richText})},
-    {u"inkedit.", inkEdit, allBut({inkEdit, richText})},
-    {u"richedit.", richText, allBut({richText})},
-};
+RFEditStyle styleOf(const Style& row) {
+    return RFEditStyle(1u << (&row - kStyles));
+}
 
 // Attributes that may stand beside those of other styles.
 constexpr std::u16string_view kUnguarded[] = {
@@ -61,14 +112,9 @@ constexpr RequiredAttribute kRequired[] = {
     {u"ddrf.datacolumn", dropDownRowframe},
 };
 
-// When attributes of several styles were given, the first of these wins.
-constexpr RFEditStyle kPrecedence[] = {radioButtons, dropDownList, checkBox, dropDownRowframe,
-                                       editMask,     inkEdit,      richText, edit};
-
-const StyleRule* ruleOf(std::u16string_view attribute) {
-    auto found = std::find_if(std::begin(kStyleRules), std::end(kStyleRules),
-                              [&](const StyleRule& rule) { return attribute.starts_with(rule.prefix); });
-    return found == std::end(kStyleRules) || attribute == u"edit.name" ? nullptr : &*found;
+const Style* styleOfAttribute(std::u16string_view name) {
+    const auto found = std::ranges::find_if(kStyles, [&](const Style& row) { return name.starts_with(row.prefix); });
+    return found == std::end(kStyles) || name == u"edit.name" ? nullptr : found;
 }
 
 bool contains(std::span<const std::u16string_view> names, std::u16string_view name) {
@@ -78,104 +124,125 @@ bool contains(std::span<const std::u16string_view> names, std::u16string_view na
 template <size_t... Index>
 RFEditStyleSettings settingsOf(RFEditStyle style, std::index_sequence<Index...>) {
     RFEditStyleSettings settings;
-    ((uint8_t(style) == 1 << Index ? void(settings.emplace<Index>()) : void()), ...);
+    ((uint32_t(style) == 1u << Index ? void(settings.emplace<Index>()) : void()), ...);
     return settings;
 }
-
-RFEditStyleSettings defaultSettings(RFEditStyle style) {
-    return settingsOf(style, std::make_index_sequence<std::variant_size_v<RFEditStyleSettings>>());
-}
-
-void clear(RFEditSettings& settings) {
-    settings.focusRectangle = false;
-}
-void clear(RFRichEditSettings& settings) {
-    settings.focusRectangle = false;
-}
-void clear(RFDropDownSettings& settings) {
-    settings.percentWidth = 0;
-}
-void clear(RFEditMaskSettings& settings) {
-    settings.focusRectangle = false;
-}
-void clear(RFInkEditSettings& settings) {
-    settings.flags = {};
-    settings.zoomFactor = 0;
-}
-void clear(auto&) {}
 
 } // namespace
 
+RFColumnEdit RFColumnEdit::usual(RFEditStyle style) {
+    return {settingsOf(style, std::make_index_sequence<std::size(kStyles)>()), rowOf(style).usual};
+}
+
+RFColumnEdit RFColumnEdit::cleared(RFEditStyle style) {
+    RFColumnEdit edit = usual(style);
+    edit.options = {};
+    if (auto* list = std::get_if<RFDropDownSettings>(&edit.settings)) {
+        list->percentWidth = 0;
+    } else if (auto* ink = std::get_if<RFInkEditSettings>(&edit.settings)) {
+        ink->flags = {};
+        ink->zoomFactor = 0;
+    }
+    return edit;
+}
+
+RFEditForm RFColumnEdit::form() const {
+    return kStyles[settings.index()].form;
+}
+
+uint32_t RFColumnEdit::number() const {
+    auto number = uint32_t(style());
+    for (int bit = kHighestBit; RFEditOption option : rowOf(style()).stored)
+        number |= uint32_t(has(option)) << bit--;
+    return number;
+}
+
+std::optional<RFColumnEdit> RFColumnEdit::ofNumber(uint32_t number) {
+    const uint32_t style = number & ((1u << std::size(kStyles)) - 1);
+    if (!std::has_single_bit(style))
+        return std::nullopt;
+    RFColumnEdit edit = cleared(RFEditStyle(style));
+    for (int bit = kHighestBit; RFEditOption option : rowOf(RFEditStyle(style)).stored)
+        if (number >> bit-- & 1)
+            edit.options.set(option);
+    return edit;
+}
+
+std::u16string_view rfEditStyleName(RFEditStyle style) {
+    return rowOf(style).name;
+}
+
 std::optional<RFEditStyle> rfEditStyleOfAttribute(std::u16string_view name) {
-    const StyleRule* rule = ruleOf(name);
-    return rule ? std::optional(rule->style) : std::nullopt;
+    const Style* row = styleOfAttribute(name);
+    return row ? std::optional(styleOf(*row)) : std::nullopt;
 }
 
-RFEditStyleSettings rfClearedEditSettings(RFEditStyle style) {
-    RFEditStyleSettings settings = defaultSettings(style);
-    std::visit(
-        [](auto& cleared) {
-            cleared.options = {};
-            clear(cleared);
-        },
-        settings);
-    return settings;
-}
-
-void rfSeparateSpinAndCalendar(RFEditMaskSettings& mask, std::u16string_view attribute) {
+void rfSeparateSpinAndCalendar(RFColumnEdit& edit, std::u16string_view attribute) {
     constexpr std::u16string_view kNeedSpin[] = {u"editmask.codetable", u"editmask.spinincr", u"editmask.spinrange"};
     if (attribute == u"editmask.ddcalendar") {
-        mask.options.set(RFEditMaskOption::spin, false);
+        edit.options.set(spin, false);
     } else if (attribute == u"editmask.spin") {
-        mask.options.set(RFEditMaskOption::calendar, false);
+        edit.options.set(calendar, false);
     } else if (contains(kNeedSpin, attribute)) {
-        mask.options.set(RFEditMaskOption::spin);
-        mask.options.set(RFEditMaskOption::calendar, false);
+        edit.options.set(spin);
+        edit.options.set(calendar, false);
     }
 }
 
-std::u16string rfColumnCheckBoxCodeTable(const RFCheckBoxSettings& settings) {
+std::u16string rfColumnCheckBoxCodeTable(const RFColumnEdit& edit) {
+    const RFCheckBoxSettings& box = *edit.as<RFCheckBoxSettings>();
     const auto doubled = [](std::u16string_view text) { return ShrDoubled(text, u"/"); };
-    std::u16string text = doubled(settings.text) + u'\t';
-    std::u16string table = text + doubled(settings.on) + u'/' + text + doubled(settings.off);
-    if (settings.options.has(RFCheckBoxOption::hasOther))
-        table += u'/' + text + doubled(settings.other);
+    std::u16string text = doubled(box.text) + u'\t';
+    std::u16string table = text + doubled(box.on) + u'/' + text + doubled(box.off);
+    if (edit.has(hasOther))
+        table += u'/' + text + doubled(box.other);
     return table;
 }
 
 bool RFEditStyleReader::prepare(std::u16string_view attribute) {
-    const StyleRule* rule = ruleOf(attribute);
-    if (!rule)
+    const Style* row = styleOfAttribute(attribute);
+    if (!row)
         return true;
-    RFFlags<RFEditStyle> excludedBy = rule->excludedBy;
-    if (contains(kUnguarded, attribute))
-        excludedBy = {};
-    else if (attribute.ends_with(u".imemode"))
-        excludedBy = {checkBox, radioButtons};
-    if (m_seen.hasAny(excludedBy))
-        return false;
+    const RFEditStyle style = styleOf(*row);
+    const bool isImeMode = attribute.ends_with(u".imemode");
+    const auto isExcludedBy = [&](const Style& other) {
+        const bool isChoice = other.form == RFEditForm::checkBox || other.form == RFEditForm::radioButtons;
+        return isImeMode ? isChoice : &other != row && !row->goesAfter.has(styleOf(other));
+    };
+    if (!contains(kUnguarded, attribute))
+        for (const Style& other : kStyles)
+            if (m_seen.has(styleOf(other)) && isExcludedBy(other))
+                return false;
 
     if (!contains(kUnmarked, attribute))
-        m_seen.set(rule->style);
+        m_seen.set(style);
     for (size_t i = 0; i < std::size(kRequired); ++i)
         if (kRequired[i].name == attribute)
             m_given.set(i);
-    moveTo(rule->style);
+    moveTo(style);
     return true;
 }
 
+// When attributes of several styles were given, radio buttons win, and a plain field comes last.
+RFEditStyle RFEditStyleReader::chosen() const {
+    if (m_seen.has(radioButtons))
+        return radioButtons;
+    for (const Style& row : std::span(kStyles).subspan(1))
+        if (m_seen.has(styleOf(row)))
+            return styleOf(row);
+    return edit;
+}
+
 std::u16string_view RFEditStyleReader::finish() {
-    auto chosen = std::find_if(std::begin(kPrecedence), std::end(kPrecedence),
-                               [&](RFEditStyle style) { return style == edit || m_seen.has(style); });
-    moveTo(*chosen);
-    m_column.namesEditStyle = m_seen.has(*chosen);
+    const RFEditStyle style = chosen();
+    moveTo(style);
+    m_column.namesEditStyle = m_seen.has(style);
     for (size_t i = 0; i < std::size(kRequired); ++i)
-        if (kRequired[i].style == *chosen && !m_given.test(i))
+        if (kRequired[i].style == style && !m_given.test(i))
             return kRequired[i].name;
 
-    if (auto* settings = std::get_if<RFEditSettings>(&m_column.edit))
-        if (settings->options.has(RFEditOption::validateCode))
-            settings->options.set(RFEditOption::codeTable);
+    if (m_column.edit.has(validateCode))
+        m_column.edit.options.set(codeTable);
     if (auto* mask = m_column.editAs<RFEditMaskSettings>())
         m_column.limit = mask->spinIncrement;
     return {};
@@ -186,7 +253,7 @@ void RFEditStyleReader::moveTo(RFEditStyle style) {
         return;
     m_others[m_current] = {std::move(m_column.edit), m_column.limit, m_column.imeMode};
     auto known = m_others.find(style);
-    Editing editing = known != m_others.end() ? std::move(known->second) : Editing{defaultSettings(style)};
+    Editing editing = known != m_others.end() ? std::move(known->second) : Editing{RFColumnEdit::usual(style)};
     if (known == m_others.end() && style == radioButtons)
         editing.limit = 1;
     m_column.edit = std::move(editing.edit);

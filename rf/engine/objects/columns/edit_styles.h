@@ -1,15 +1,17 @@
-// The eight ways to show and edit the value of a column, each with its settings. The option bits stand in images and in
-// records handed to hosts; the same bit means different things in different styles.
+// How the value of a column is shown and edited. What the styles have in common is asked of the column's RFColumnEdit,
+// whatever its style; the table in edit_styles.cpp has a row for each.
 #pragma once
 
 #include "rf/engine/expr/property.h"
 #include "runtime/flags.h"
 
+#include <bit>
+#include <optional>
 #include <string>
 #include <variant>
 
-// The numbers stand beside the option bits.
-enum class RFEditStyle : uint8_t {
+// The numbers stand in images and in records handed to hosts.
+enum class RFEditStyle : uint32_t {
     edit = 1 << 0,
     dropDownList = 1 << 1,
     checkBox = 1 << 2,
@@ -20,109 +22,72 @@ enum class RFEditStyle : uint8_t {
     richText = 1 << 7,
 };
 
-enum class RFEditOption : uint32_t {
-    useEllipsis = 1u << 18,
-    required = 1u << 19,
-    nilIsNull = 1u << 20,
-    displayOnly = 1u << 21,
-    validateCode = 1u << 22,
-    codeTable = 1u << 23,
-    vScrollBar = 1u << 24,
-    hScrollBar = 1u << 25,
-    autoVScroll = 1u << 26,
-    autoHScroll = 1u << 27,
-    password = 1u << 28,
-    autoSelect = 1u << 29,
-    lowerCase = 1u << 30,
-    upperCase = 1u << 31,
+// The control that people meet. Whoever shows or edits items asks for this: styles with the same form are treated
+// alike, and the compiler names the places that must know a new one.
+enum class RFEditForm : uint8_t { field, mask, list, reportList, checkBox, radioButtons, richText };
+
+// What a definition can ask for. No style has all of them.
+enum class RFEditOption : uint64_t {
+    none = 0,
+    required = 1 << 0,
+    nilIsNull = 1 << 1,
+    displayOnly = 1 << 2,
+    lowerCase = 1 << 3,
+    upperCase = 1 << 4,
+    autoSelect = 1 << 5,
+    password = 1 << 6,
+    codeTable = 1 << 7, // shows words for codes
+    validateCode = 1 << 8,
+    useEllipsis = 1 << 9,
+    focusRectangle = 1 << 10,
+    autoHScroll = 1 << 11,
+    autoVScroll = 1 << 12,
+    hScrollBar = 1 << 13,
+    vScrollBar = 1 << 14,
+    // Lists
+    allowEdit = 1 << 15,
+    validation = 1 << 16,
+    suggest = 1 << 17,
+    append = 1 << 18,
+    showList = 1 << 19,
+    useAsBorder = 1 << 20, // the arrow is always shown
+    sorted = 1 << 21,
+    autoRetrieve = 1 << 22,
+    hSplitScroll = 1 << 23,
+    // Boxes
+    scale = 1 << 24,
+    threeD = 1 << 25,
+    leftText = 1 << 26,
+    hasOther = 1 << 27, // a third state
+    // Masks
+    calendar = 1 << 28,
+    spin = 1 << 29,
+    autoSkip = 1 << 30,
+    useFormat = 1ull << 31,
 };
+
+// What else a style must know
 
 struct RFEditSettings {
-    RFFlags<RFEditOption> options = RFEditOption::autoSelect;
     RFProperty format; // while the value is edited
-    bool focusRectangle = true;
-};
-
-enum class RFDropDownListOption : uint32_t {
-    validation = 1u << 19,
-    suggest = 1u << 20,
-    append = 1u << 21,
-    required = 1u << 22,
-    nilIsNull = 1u << 23,
-    lowerCase = 1u << 24,
-    upperCase = 1u << 25,
-    useAsBorder = 1u << 26, // the arrow is always shown
-    showList = 1u << 27,
-    vScrollBar = 1u << 28,
-    autoHScroll = 1u << 29,
-    allowEdit = 1u << 30,
-    sorted = 1u << 31,
 };
 
 // The list itself is the column's code table.
-struct RFDropDownListSettings {
-    RFFlags<RFDropDownListOption> options;
-};
-
-enum class RFCheckBoxOption : uint32_t {
-    scale = 1u << 28,
-    threeD = 1u << 29,
-    hasOther = 1u << 30, // a third state
-    leftText = 1u << 31,
-};
+struct RFDropDownListSettings {};
 
 struct RFCheckBoxSettings {
-    RFFlags<RFCheckBoxOption> options = RFCheckBoxOption::scale;
     std::u16string text, on, off, other;
 };
 
-enum class RFRadioButtonsOption : uint32_t {
-    scale = 1u << 29,
-    threeD = 1u << 30,
-    leftText = 1u << 31,
-};
-
 // One button for each entry of the column's code table, in as many columns as the column's limit says.
-struct RFRadioButtonsSettings {
-    RFFlags<RFRadioButtonsOption> options = RFRadioButtonsOption::scale;
-};
-
-enum class RFDropDownOption : uint32_t {
-    validation = 1u << 17,
-    suggest = 1u << 18,
-    append = 1u << 19,
-    autoRetrieve = 1u << 20,
-    useAsBorder = 1u << 21, // the arrow is always shown
-    required = 1u << 22,
-    nilIsNull = 1u << 23,
-    hSplitScroll = 1u << 24,
-    hScrollBar = 1u << 25,
-    lowerCase = 1u << 26,
-    upperCase = 1u << 27,
-    showList = 1u << 28,
-    vScrollBar = 1u << 29,
-    autoHScroll = 1u << 30,
-    allowEdit = 1u << 31,
-};
+struct RFRadioButtonsSettings {};
 
 // The list is a report of its own.
 struct RFDropDownSettings {
-    RFFlags<RFDropDownOption> options = {RFDropDownOption::useAsBorder, RFDropDownOption::autoRetrieve};
     std::u16string name; // of the child report
     std::u16string displayColumn, dataColumn;
     int16_t percentWidth = 100; // of the list, measured by the column
     int16_t lines = 0;          // of the list; 0: as many as there is room for
-};
-
-enum class RFEditMaskOption : uint32_t {
-    useEllipsis = 1u << 24,
-    calendar = 1u << 25,
-    useFormat = 1u << 26,
-    codeTable = 1u << 27,
-    readOnly = 1u << 28,
-    spin = 1u << 29,
-    autoSkip = 1u << 30,
-    required = 1u << 31,
 };
 
 // Colours of the drop-down calendar: system colours unless the definition says otherwise.
@@ -135,26 +100,11 @@ struct RFCalendarColors {
 };
 
 struct RFEditMaskSettings {
-    RFFlags<RFEditMaskOption> options;
     RFProperty mask;
     std::u16string spinRange; // "lowest~highest"
     int16_t spinIncrement = 0;
     RFCalendarColors calendar;
     bool isCalendarRight = false; // aligned with the right edge of the column
-    bool focusRectangle = true;
-};
-
-enum class RFInkEditOption : uint32_t {
-    required = 1u << 19,
-    nilIsNull = 1u << 20,
-    displayOnly = 1u << 21,
-    vScrollBar = 1u << 24,
-    hScrollBar = 1u << 25,
-    autoVScroll = 1u << 26,
-    autoHScroll = 1u << 27,
-    autoSelect = 1u << 29,
-    lowerCase = 1u << 30,
-    upperCase = 1u << 31,
 };
 
 enum class RFInkEditFlag : uint16_t {
@@ -165,7 +115,6 @@ enum class RFInkEditFlag : uint16_t {
 };
 
 struct RFInkEditSettings {
-    RFFlags<RFInkEditOption> options = RFInkEditOption::autoSelect;
     RFFlags<RFInkEditFlag> flags = {RFInkEditFlag::insertAsText, RFInkEditFlag::focusRectangle};
     std::u16string factoid; // what the recogniser expects
     int32_t recognitionTimer = 0;
@@ -173,27 +122,38 @@ struct RFInkEditSettings {
     int16_t zoomFactor = 1;
 };
 
-enum class RFRichEditOption : uint32_t {
-    required = 1u << 19,
-    requiredToo = 1u << 24, // stands for the same; both are set, either counts
-    nilIsNull = 1u << 25,
-    displayOnly = 1u << 26,
-    vScrollBar = 1u << 27,
-    hScrollBar = 1u << 28,
-    autoVScroll = 1u << 29,
-    autoHScroll = 1u << 30,
-    autoSelect = 1u << 31,
-};
-
-struct RFRichEditSettings {
-    RFFlags<RFRichEditOption> options = RFRichEditOption::autoSelect;
-    bool focusRectangle = true;
-};
+struct RFRichEditSettings {};
 
 // In the order of RFEditStyle's bits.
 using RFEditStyleSettings =
     std::variant<RFEditSettings, RFDropDownListSettings, RFCheckBoxSettings, RFRadioButtonsSettings, RFDropDownSettings,
                  RFEditMaskSettings, RFInkEditSettings, RFRichEditSettings>;
+
+struct RFColumnEdit {
+    // As a definition finds it that names the style.
+    static RFColumnEdit usual(RFEditStyle);
+    // As a request gets it that switches to the style: nearly everything is off.
+    static RFColumnEdit cleared(RFEditStyle);
+
+    RFEditStyleSettings settings;
+    RFFlags<RFEditOption> options;
+
+    RFEditStyle style() const { return RFEditStyle(1u << settings.index()); }
+    RFEditForm form() const;
+    bool has(RFEditOption option) const { return options.has(option); }
+    // Null when the style is another one: if (const auto* box = edit.as<RFCheckBoxSettings>()) ...
+    template <typename Settings>
+    const Settings* as() const {
+        return std::get_if<Settings>(&settings);
+    }
+
+    bool isList() const { return form() == RFEditForm::list || form() == RFEditForm::reportList; }
+    bool isChoice() const { return form() == RFEditForm::checkBox || form() == RFEditForm::radioButtons; }
+
+    // Style and options as images and hosts have them. Nothing for a number that names no style, or several.
+    uint32_t number() const;
+    static std::optional<RFColumnEdit> ofNumber(uint32_t);
+};
 
 // How ink is drawn, whatever the edit style.
 struct RFInkSettings {

@@ -71,8 +71,7 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
         instance.formats.format(format, value, text);
         return text;
     }
-    const bool isMasked = column.editAs<RFEditMaskSettings>();
-    if (!isDateOrTime(value.type) || isMasked)
+    if (!isDateOrTime(value.type) || column.edit.form() == RFEditForm::mask)
         return rfInstanceValueDataText(instance, value);
     return rfInstanceDateTimeText(instance, value, true);
 }
@@ -86,8 +85,8 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
         const int entry = table.findValue(u"null!");
         return entry >= 0 ? table.entries[size_t(entry)].display : std::u16string();
     }
-    return column.editAs<RFDropDownSettings>() ? rfInstanceValueDataText(instance, item)
-                                               : rfInstanceFormatItem(instance, row, item, column);
+    return column.edit.form() == RFEditForm::reportList ? rfInstanceValueDataText(instance, item)
+                                                        : rfInstanceFormatItem(instance, row, item, column);
 }
 
 RFProperty rfFormatOfCriteria(const RFColumnGob& column) {

@@ -12,9 +12,8 @@
 namespace {
 
 bool usesCodeTable(const RFInstance& instance, const RFColumnGob& column) {
-    if (const auto* edit = column.editAs<RFEditSettings>())
-        return edit->options.has(RFEditOption::codeTable) || rfHasImpliedList(instance, column);
-    return column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
+    return column.edit.isList() || rfHasImpliedList(instance, column) ||
+           (column.edit.form() == RFEditForm::field && column.edit.has(RFEditOption::codeTable));
 }
 
 // The codes of number and date columns by their values.
@@ -100,17 +99,11 @@ bool rfHasImpliedList(const RFInstance& instance, const RFColumnGob& column) {
 }
 
 bool rfValidatesList(const RFColumnGob& column) {
-    const auto* list = column.editAs<RFDropDownListSettings>();
-    const auto* report = column.editAs<RFDropDownSettings>();
-    return (list && list->options.has(RFDropDownListOption::validation)) ||
-           (report && report->options.has(RFDropDownOption::validation));
+    return column.edit.has(RFEditOption::validation);
 }
 
 bool rfMustBeListed(const RFColumnGob& column) {
-    const auto* list = column.editAs<RFDropDownListSettings>();
-    const auto* report = column.editAs<RFDropDownSettings>();
-    return rfValidatesList(column) && ((list && list->options.has(RFDropDownListOption::allowEdit)) ||
-                                       (report && report->options.has(RFDropDownOption::allowEdit)));
+    return rfValidatesList(column) && column.edit.has(RFEditOption::allowEdit);
 }
 
 std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumnGob& column, int row,

@@ -7,9 +7,9 @@
 #include "runtime/text/text.h"
 
 bool rfShowsLongTextAsItIs(const RFColumnGob& column, std::u16string_view format, const RFValueView& item) {
-    const auto* edit = column.editAs<RFEditSettings>();
-    return rfIsText(item.type) && !item.isNull() && item.text.size() >= kCVLongText && edit &&
-           !edit->options.has(RFEditOption::password) && !edit->options.has(RFEditOption::codeTable) &&
+    return rfIsText(item.type) && !item.isNull() && item.text.size() >= kCVLongText &&
+           column.edit.form() == RFEditForm::field &&
+           !column.edit.options.hasAny({RFEditOption::password, RFEditOption::codeTable}) &&
            (format.empty() || ShrEqualsIgnoringCase(format, u"[general]"));
 }
 

@@ -15,25 +15,17 @@ namespace {
 
 constexpr std::u16string_view kNull = u"null!";
 
-bool showsCodeTable(const RFColumnGob& column) {
-    if (const auto* edit = column.editAs<RFEditSettings>())
-        return edit->options.has(RFEditOption::codeTable);
-    if (const auto* mask = column.editAs<RFEditMaskSettings>())
-        return mask->options.has(RFEditMaskOption::codeTable);
-    return column.editAs<RFDropDownListSettings>() || column.editAs<RFDropDownSettings>();
-}
-
 bool isGeneral(std::u16string_view format) {
     return format.empty() || ShrEqualsIgnoringCase(format, u"[general]");
 }
 
 // A mask shows numbers and dates as a display format of the same text does.
-uint32_t formatWithMask(RFInstance& instance, int row, const RFEditMaskSettings& edit, std::u16string_view format,
+uint32_t formatWithMask(RFInstance& instance, int row, const RFColumnEdit& edit, std::u16string_view format,
                         const RFValueView& item, std::u16string& text) {
-    const bool usesFormat = edit.options.has(RFEditMaskOption::useFormat) && !isGeneral(format);
-    if (usesFormat || !edit.mask)
+    const RFProperty& ownMask = edit.as<RFEditMaskSettings>()->mask;
+    if (!ownMask || (edit.has(RFEditOption::useFormat) && !isGeneral(format)))
         return instance.formats.format(format, item, text);
-    const std::u16string mask(rfInstanceEvalStringProperty(instance, row, edit.mask));
+    const std::u16string mask(rfInstanceEvalStringProperty(instance, row, ownMask));
     if (!rfIsText(item.type))
         return instance.formats.format(mask, item, text);
     instance.formats.format(u"", item, text);
@@ -96,8 +88,8 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
         buffer.formatColor = 0;
         return item.text;
     }
-    if (const auto* mask = editAs<RFEditMaskSettings>())
-        buffer.formatColor = formatWithMask(instance, itemRow, *mask, pattern, item, buffer.text);
+    if (edit.form() == RFEditForm::mask)
+        buffer.formatColor = formatWithMask(instance, itemRow, edit, pattern, item, buffer.text);
     else
         buffer.formatColor = instance.formats.format(pattern, item, buffer.text);
 
@@ -109,11 +101,11 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
             buffer.formatColor = instance.formats.format(pattern, found.displayValue, buffer.text);
         else
             buffer = {found.display};
-    } else if (showsCodeTable(*this)) {
+    } else if (edit.isList() || edit.has(RFEditOption::codeTable)) {
         if (const int entry = findEntry(instance, *this, item, buffer.text); entry >= 0)
             buffer.text = codeTable(instance).entries[size_t(entry)].display;
     }
-    if (const auto* edit = editAs<RFEditSettings>(); edit && edit->options.has(RFEditOption::password))
+    if (edit.has(RFEditOption::password))
         buffer.text.assign(buffer.text.size(), u'*');
     return buffer.text;
 }

@@ -23,12 +23,8 @@ struct Style {
 };
 
 Style styleOf(const RFInstance& instance, const RFColumnGob& column) {
-    const auto read = [&]<typename Option>(RFFlags<Option> options) {
-        return Style{options.has(Option::scale), options.has(Option::threeD),
-                     options.has(Option::leftText) || rfStartsAtRight(instance, column)};
-    };
-    const auto* check = column.editAs<RFCheckBoxSettings>();
-    return check ? read(check->options) : read(column.editAs<RFRadioButtonsSettings>()->options);
+    return {column.edit.has(RFEditOption::scale), column.edit.has(RFEditOption::threeD),
+            column.edit.has(RFEditOption::leftText) || rfStartsAtRight(instance, column)};
 }
 
 int lineHeight(const CVFont& font) {
@@ -37,7 +33,7 @@ int lineHeight(const CVFont& font) {
 
 RFChoiceLook lookOf(const RFInstance& instance, const RFColumnGob& column) {
     const Style style = styleOf(instance, column);
-    if (instance.units.isOnPaper() && column.editAs<RFRadioButtonsSettings>())
+    if (instance.units.isOnPaper() && column.edit.form() == RFEditForm::radioButtons)
         return RFChoiceLook::plain;
     if (style.isThreeD)
         return RFChoiceLook::threeD;
@@ -144,12 +140,11 @@ std::u16string rfChoiceItemText(RFInstance& instance, const RFColumnGob& column,
 }
 
 bool rfIsChoiceItem(const RFInstance& instance, const RFColumnGob& column, int row) {
-    return (column.editAs<RFCheckBoxSettings>() || column.editAs<RFRadioButtonsSettings>()) &&
-           !rfInstanceUsesQueryPlainEdit(instance, column, row);
+    return column.edit.isChoice() && !rfInstanceUsesQueryPlainEdit(instance, column, row);
 }
 
 std::vector<RFChoice> rfLayOutChoices(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {
-    if (column.editAs<RFCheckBoxSettings>()) {
+    if (column.edit.form() == RFEditForm::checkBox) {
         RFChoice choice = layOutCheckBox(instance, column, row, rect);
         choice.state = rfCheckBoxState(instance, column, row);
         return {choice};

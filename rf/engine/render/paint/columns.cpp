@@ -44,35 +44,37 @@ bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
 } // namespace
 
 RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) const {
+    using enum RFEditOption;
     const int row = rowOf(column);
-    const auto dropDown = [&]<typename Option>(RFFlags<Option> options) {
-        const bool isShown =
-            options.has(Option::useAsBorder) || (hasFocus(column) && !isProtected(m_instance, column, row));
+    const auto dropDown = [&](RFFlags<RFEditOption> options) {
+        const bool isShown = options.has(useAsBorder) || (hasFocus(column) && !isProtected(m_instance, column, row));
         return ItemStyle{.isDropDown = isShown,
-                         .isAlwaysDropDown = options.has(Option::useAsBorder),
-                         .isEditable = options.has(Option::allowEdit),
-                         .hasArrow = isShown && !options.has(Option::showList),
-                         .scrollsAcross = isShown || options.has(Option::autoHScroll)};
+                         .isAlwaysDropDown = options.has(useAsBorder),
+                         .isEditable = options.has(allowEdit),
+                         .hasArrow = isShown && !options.has(showList),
+                         .scrollsAcross = isShown || options.has(autoHScroll)};
     };
     if (rfInstanceUsesQueryPlainEdit(m_instance, column, row))
-        return rfIsQuerySortRow(m_instance, row) ? dropDown(RFFlags<RFDropDownListOption>()) : ItemStyle();
+        return rfIsQuerySortRow(m_instance, row) ? dropDown({}) : ItemStyle();
     if (hasFocus(column) && rfHasImpliedList(m_instance, column))
-        return dropDown(RFFlags(RFDropDownListOption::allowEdit));
-    if (const auto* edit = column.editAs<RFEditSettings>())
-        return {.scrollsAcross = edit->options.has(RFEditOption::autoHScroll),
-                .useEllipsis = edit->options.has(RFEditOption::useEllipsis)};
-    if (const auto* list = column.editAs<RFDropDownListSettings>())
-        return dropDown(list->options);
-    if (const auto* report = column.editAs<RFDropDownSettings>())
-        return dropDown(report->options);
-    if (const auto* mask = column.editAs<RFEditMaskSettings>())
-        return {.hasArrow = mask->options.has(RFEditMaskOption::calendar) &&
-                            !mask->options.has(RFEditMaskOption::spin) &&
-                            !(isOnPaper() && column.band->kind == RFBandKind::detail),
-                .hasSpin = mask->options.has(RFEditMaskOption::spin),
-                .useEllipsis = mask->options.has(RFEditMaskOption::useEllipsis)};
-    if (const auto* ink = column.editAs<RFInkEditSettings>())
-        return {.scrollsAcross = ink->options.has(RFInkEditOption::autoHScroll)};
+        return dropDown(allowEdit);
+    const RFColumnEdit& edit = column.edit;
+    const bool isOnSheet = isOnPaper() && column.band->kind == RFBandKind::detail;
+    switch (edit.form()) {
+    case RFEditForm::field:
+        return {.scrollsAcross = edit.has(autoHScroll), .useEllipsis = edit.has(useEllipsis)};
+    case RFEditForm::mask:
+        return {.hasArrow = edit.has(calendar) && !edit.has(spin) && !isOnSheet,
+                .hasSpin = edit.has(spin),
+                .useEllipsis = edit.has(useEllipsis)};
+    case RFEditForm::list:
+    case RFEditForm::reportList:
+        return dropDown(edit.options);
+    case RFEditForm::checkBox:
+    case RFEditForm::radioButtons:
+    case RFEditForm::richText:
+        break;
+    }
     return {};
 }
 
@@ -186,7 +188,7 @@ CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& pl
 void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place) {
     const int row = rowOf(column);
     const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
-    const bool isRadio = column.editAs<RFRadioButtonsSettings>();
+    const bool isRadio = column.edit.form() == RFEditForm::radioButtons;
     Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
     lettering.flags = {CVTextBit::singleLine, CVTextBit::verticalCenter};
     lettering.alignment = isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, row, column.alignment) != 2)

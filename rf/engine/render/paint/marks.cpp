@@ -8,21 +8,6 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/column_table.h"
 
-namespace {
-
-bool wantsFocusRectangle(const RFColumnGob& column) {
-    return std::visit(
-        [](const auto& settings) {
-            if constexpr (requires { settings.focusRectangle; })
-                return settings.focusRectangle;
-            else
-                return false;
-        },
-        column.edit);
-}
-
-} // namespace
-
 const RFMarks* RFPaintService::marks() const {
     const RFRenderingEngine& renderer = rfRendererOf(m_instance);
     return renderer.isInWindow() && !m_instance.units.isPrinting ? &renderer.marks : nullptr;
@@ -79,7 +64,7 @@ void RFPaintService::paintFocus(const RFGob& object, const CVRect& place) {
     if (object.kind == RFObjectKind::column) {
         const bool isFramed =
             m_style.controls && object.GetBorderStyle(m_instance, rowOf(object)) == int(RFBorderStyle::lowered);
-        if (wantsFocusRectangle(static_cast<const RFColumnGob&>(object)) && !isFramed)
+        if (static_cast<const RFColumnGob&>(object).edit.has(RFEditOption::focusRectangle) && !isFramed)
             m_focusFrame = place.grown(1, 1).intersected(
                 {m_place.clip.left, m_place.clip.top, m_place.clip.right, m_place.clip.bottom + 1});
     } else if (object.kind == RFObjectKind::button) {

@@ -34,11 +34,6 @@ constexpr int kMessageNotInList = 146;
 enum ChangeAnswer { kRefuseValue = 1, kDropValue = 2 };
 enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 
-bool hasOption(const RFColumnGob& object, RFEditOption option) {
-    const auto* edit = object.editAs<RFEditSettings>();
-    return edit && edit->options.has(option);
-}
-
 // The way of one text into its item. Every event on it may change the rows and the definition, so nothing of them is
 // held across one.
 class Acceptance {
@@ -46,12 +41,12 @@ public:
     Acceptance(RFRowframe& report, const RFColumnGob& object)
         : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_guard(m_instance),
           m_object(&object), m_typed(m_table.typed), m_row(rfCurrentRow(report)), m_column(object.column),
-          m_rowChanges(m_table.rowChanges), m_isPassword(hasOption(object, RFEditOption::password)),
+          m_rowChanges(m_table.rowChanges), m_isPassword(object.edit.has(RFEditOption::password)),
           m_text(rfCurrentText(report)), m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
         if (m_text && ShrEqualsIgnoringCase(*m_text, kNullText))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
-        if (m_typed && object.editAs<RFEditMaskSettings>())
+        if (m_typed && object.edit.form() == RFEditForm::mask)
             m_maskedText = m_typed->text;
     }
     ~Acceptance() {
@@ -62,14 +57,14 @@ public:
     bool run(const RFColumnGob& object) {
         const bool isRequired = rfRefusesNull(object, definition().values);
         // Passing over a box that was never ticked is no answer yet.
-        const bool isTicked = object.editAs<RFCheckBoxSettings>() || object.editAs<RFRadioButtonsSettings>();
         if (!m_table.typed)
-            return !isRequired || isTicked || !item().isNull() || refuse(kMessageValueRequired) >= kTakeAnyway;
+            return !isRequired || object.edit.isChoice() || !item().isNull() ||
+                   refuse(kMessageValueRequired) >= kTakeAnyway;
 
         const std::optional<RFValue> value = convert();
         const bool isMissing = isRequired && value && value->isNull();
         // The mask of a decimal may be left empty: the item keeps what it has.
-        if (isMissing && object.editAs<RFEditMaskSettings>() && definition().type == RFValueType::decimal)
+        if (isMissing && object.edit.form() == RFEditForm::mask && definition().type == RFValueType::decimal)
             return drop();
         if (const int message = isMissing ? kMessageValueRequired : value ? check(object) : kMessageNotValid) {
             const int answer = refuse(message);
@@ -143,7 +138,7 @@ private:
     int check(const RFColumnGob& object) const {
         const RFCodeTable& codes = object.codeTable(m_instance);
         const bool isUnlisted = m_text && !codes.entries.empty() && rfFindCode(m_instance, object, *m_text) < 0;
-        if (isUnlisted && hasOption(object, RFEditOption::validateCode))
+        if (isUnlisted && object.edit.has(RFEditOption::validateCode))
             return kMessageNotValid;
         RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
         const bool isMissingInList = m_text && rfMustBeListed(object) &&
