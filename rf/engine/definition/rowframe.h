@@ -112,7 +112,7 @@ public:
     int SaveAs(RFSaveAsRequest& request);
     int Import(RFImportRequest* request); // without one the user is asked
 
-    // Rows (rf/engine/report/rows). Rows of hosts count from 1; codes below 0 say what was wrong. A report that shows
+    // Rows (rf/engine/rows). Rows of hosts count from 1; codes below 0 say what was wrong. A report that shows
     // the rows of another one changes, filters and sorts them by the definition of that one.
     int RowCount() const;
     int FilteredCount() const;
@@ -150,7 +150,7 @@ public:
     // Called after every change of the rows. Whatever shows them follows from here.
     void RowsChanged(const RFRowsEvent& event);
 
-    // The tree (rf/engine/report/tree). Rows and levels count from 1. 1 when it is done, 0 when the host refused, -5
+    // The tree (rf/engine/rows/tree). Rows and levels count from 1. 1 when it is done, 0 when the host refused, -5
     // when there is no such node, -16 without a tree.
     int TreeExpand(int row, int level);
     int TreeCollapse(int row, int level);
