@@ -6,6 +6,7 @@ work=$(mktemp -d)
 trap 'rm -rf "$work"' EXIT
 cd "$work" || exit 1
 export QT_QPA_PLATFORM=offscreen
+umask 022 # some files are for other users
 passed=0 failed=0
 
 check() { # check NAME COMMAND...: the command succeeds

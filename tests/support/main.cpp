@@ -14,6 +14,7 @@ int main(int count, char** words) {
         return EXIT_FAILURE;
     }
     std::filesystem::current_path(folder);
+    setenv("TEST_TMPDIR", (folder + "/").c_str(), 1); // for testing::TempDir(): other users' files stay out of the way
     const int result = RUN_ALL_TESTS();
     std::filesystem::remove_all(folder);
     return result;
