@@ -219,13 +219,20 @@ std::string RFDefaults::of(std::u16string_view name, const RFAttribute& attribut
         answer = rfInstanceDescribe(*m_report, path);
         m_report->presentation = RFPresentation::simple;
     }
-    // An edit style has its settings only while the column has that style.
-    for (size_t style = 0; style < std::variant_size_v<RFEditStyleSettings>; ++style)
-        if (RFColumnGob* column = m_report->columns->columns.back().object; column && answer == u"?") {
-            column->edit = RFColumnEdit::usual(RFEditStyle(1u << style));
-            column->edit.options.set(RFEditOption::calendar, column->edit.form() == RFEditForm::mask);
+    // An edit style has its settings only while the column has that style, and a calendar only where it is asked for.
+    if (RFColumnGob* column = m_report->columns->columns.back().object) {
+        const auto askAs = [&](const RFColumnEdit& edit) {
+            if (answer != u"?")
+                return;
+            column->edit = edit;
             answer = rfInstanceDescribe(*m_report, path);
-        }
+        };
+        for (size_t style = 0; style < std::variant_size_v<RFEditStyleSettings>; ++style)
+            askAs(RFColumnEdit::usual(RFEditStyle(1u << style)));
+        RFColumnEdit withCalendar = RFColumnEdit::usual(RFEditStyle::editMask);
+        withCalendar.options.set(RFEditOption::calendar);
+        askAs(withCalendar);
+    }
     const bool isNumber = attribute.codec == &kProperty && attribute.kind == RFExprKind::longInteger;
     // What no number says stands there as one that nobody would give.
     const bool isTold = attribute.fallback != INT32_MIN && attribute.fallback != kNoTransparentColor;
