@@ -1,3 +1,4 @@
+#include "rf/engine/objects/columns/column.h"
 #include "tests/rf/objects/object_test.h"
 
 namespace {
@@ -79,6 +80,18 @@ TEST(WrittenText, OfTextsAndFields) {
     };
     for (const auto& test : cases)
         expectWritten(test);
+}
+
+// A column gets its style from the attributes alone.
+TEST(WrittenText, NamesEveryEditStyle) {
+    for (size_t number = 0; number < std::variant_size_v<RFEditStyleSettings>; ++number) {
+        const ObjectTest report(uR"(column(band=detail id=2 x="1" y="2" width="3" height="4"))");
+        RFColumnEdit& edit = static_cast<RFColumnGob&>(report.object()).edit;
+        edit = RFColumnEdit::usual(RFEditStyle(1u << number));
+        const ObjectTest again(ShrFromUtf8(report.written()));
+        ASSERT_TRUE(again) << report.written();
+        EXPECT_EQ(static_cast<RFColumnGob&>(again.object()).edit.number(), edit.number()) << report.written();
+    }
 }
 
 // The shared beginning and end of all columns written here.
