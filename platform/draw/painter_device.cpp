@@ -205,8 +205,8 @@ CVPictureDevice::CVPictureDevice(CVSize size, int dpi, CVColor ground)
     begin(*m_image);
 }
 
-CVPictureDevice::CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine, int dpi)
-    : CVPainterDevice({CVDeviceKind::picture, dpi, dpi, size}) {
+CVPictureDevice::CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine, int dpi, bool isColor)
+    : CVPainterDevice({CVDeviceKind::picture, dpi, dpi, size, isColor}) {
     cvEnsureApplication();
     m_image = std::make_unique<QImage>(reinterpret_cast<uchar*>(pixels), size.width, size.height, bytesPerLine,
                                        QImage::Format_RGB32);

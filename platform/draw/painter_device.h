@@ -60,7 +60,7 @@ public:
     static CVPictureDevice dense(CVSize size, double density);
     static CVPictureDevice withoutGround(CVSize size, double density); // what lies under the picture shows through
     // Draws on pixels that stay the caller's: 0xFFRRGGBB each, line after line from the top.
-    CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine, int dpi = 96);
+    CVPictureDevice(std::uint32_t* pixels, CVSize size, int bytesPerLine, int dpi = 96, bool isColor = true);
     // On an image that may have more pixels than that, for a dense screen. For the platform itself.
     CVPictureDevice(QImage& image, CVSize size);
     ~CVPictureDevice() override;

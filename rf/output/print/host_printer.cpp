@@ -60,7 +60,8 @@ CVDevice* RFHostSheets::beginSheet() {
     if (m_isTurned)
         m_turnedPage.assign(size_t(m_page.width) * size_t(m_page.height), kWhitePixel);
     m_device.emplace(m_isTurned ? m_turnedPage.data() : sheet.pixels, m_page,
-                     m_isTurned ? m_page.width * kBytesPerPixel : sheet.bytes_per_line, m_metrics.dpiX);
+                     m_isTurned ? m_page.width * kBytesPerPixel : sheet.bytes_per_line, m_metrics.dpiX,
+                     m_metrics.isColor);
     m_device->scale(m_scale, m_scale);
     return &*m_device;
 }

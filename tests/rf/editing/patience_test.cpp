@@ -2,6 +2,7 @@
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 
+#include <filesystem>
 #include <thread>
 
 namespace {
@@ -80,6 +81,31 @@ TEST_P(Patience, KeepsTheRowsWhenTheDatabaseAnswersTooLate) {
     form->press("Alt+L");
     EXPECT_TRUE(form->messages.empty());
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 2);
+}
+
+TEST(PatienceForPrinting, EndsAJobOfManyPages) {
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "rowframe_patience.pdf";
+    std::filesystem::remove(file);
+    Form form(formOf({{"id", "long"}}, button("print", 15, "header", 100)));
+    for (int row = 0; row < 1000; ++row)
+        rfInsertRow(form.window, 0);
+    int pages = 0;
+    form.during = [&](int event, const int64_t*) {
+        if (event != RF_PRINT_PAGE)
+            return;
+        ++pages;
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    };
+    form.modify((u"rowframe.print.filename='" + file.u16string() + u"'").c_str());
+    form.inNextDialog([&] {
+        EXPECT_THAT(form.title(), testing::HasSubstr(file.string()));
+        form.press("Escape");
+    });
+    form.press("Alt+P");
+    EXPECT_GT(pages, 3) << "nobody is told of a second";
+    EXPECT_LT(pages, 15);
+    EXPECT_TRUE(form.messages.empty()) << "who gave up knows it";
+    EXPECT_FALSE(std::filesystem::exists(file));
 }
 
 } // namespace

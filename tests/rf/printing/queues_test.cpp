@@ -220,6 +220,41 @@ TEST_F(Queues, EndEveryJobInPaperOrASentence) {
         EXPECT_TRUE(server.isIdle(queue)) << queue;
 }
 
+// Its greys could not be told apart.
+TEST_F(Queues, WithoutColoursGetHatchedCharts) {
+    const auto greysOn = [&](const std::string& queue, const std::string& settings) {
+        CompiledReport report("rowframe(units=1 " + on(queue) + settings + ") summary(height=400)",
+                              "data(\"Ann\", 3, \"Bob\", 5) graph(band=summary name=chart graphtype=\"2\" x=\"0\" "
+                              "y=\"0\" width=\"400\" height=\"400\" category=\"name\" values=\"city\")");
+        EXPECT_TRUE(report) << report.error;
+        EXPECT_TRUE(report.report().Print({}));
+        const std::string picture =
+            outputOf("pdftoppm -r 72 -gray -aa no -aaVector no " + server.nextJob(queue).pdf.string());
+        return std::ranges::count_if(picture.substr(20), [](char dot) { return dot != '\0' && dot != '\xFF'; });
+    };
+    EXPECT_LT(greysOn("Desk", ""), 10);
+    EXPECT_LT(greysOn("Hall", "print.color=2"), 10);
+    EXPECT_GT(greysOn("Hall", ""), 1000);
+}
+
+// Two sizes of one total, in a field that has room for neither
+TEST_F(Queues, GetNoNumberThatIsCut) {
+    const auto printed = [&](const std::string& width, const std::string& height) {
+        CompiledReport report("rowframe(units=1 " + on("Desk") + "print.margin.left=50) detail(height=60)",
+                              "compute(band=detail x=\"0\" y=\"0\" width=\"" + width + "\" height=\"" + height +
+                                  "\" font.height=\"-10\" font.face=\"Arial\" alignment=\"1\" format=\"#,##0\" "
+                                  "expression=\"2713620 + getrow()\")");
+        report.instance->columns->primary.NewRow();
+        EXPECT_TRUE(report.report().Print({}));
+        const std::vector<Page> pages = pagesOf(server.nextJob("Desk").pdf);
+        return pages.at(0).size() == 1 ? pages[0][0].text : "several words";
+    };
+    EXPECT_EQ(printed("80", "20"), "2,713,621");
+    EXPECT_EQ(printed("45", "20"), "2,713,621") << "in smaller letters";
+    EXPECT_EQ(printed("45", "50"), "2,713,621") << "on one line";
+    EXPECT_EQ(printed("30", "20"), "###");
+}
+
 // The dialog offers what a printer can do, by its own names. Another printer changes nothing that the report asks for.
 TEST_F(Queues, AreChosenInTheDialog) {
     using namespace printDialog;

@@ -11,6 +11,7 @@
 #include "rf/engine/render/paint/rich_texts.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
+#include "rf/engine/render/paint/whole_numbers.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
@@ -153,21 +154,27 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         rect.top += part.shift;
     }
     const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(m_instance, row, object.font);
-    const RFRenderingEngine::Text text{lettering.text,
-                                       rect,
-                                       font,
-                                       flags,
-                                       textColor(object, lettering.formatColor),
-                                       transparency,
-                                       breaks ? &*breaks : nullptr};
+    const std::optional<RFWholeNumber> number =
+        font.spec().escapement == 0 ? rfFitNumber(m_instance, object, font, lettering.text, rect, flags) : std::nullopt;
+    if (number) {
+        flags.set(CVTextBit::wordBreak, false);
+        flags.set(CVTextBit::endEllipsis, false);
+        flags.set(CVTextBit::kept, false);
+        flags.set(CVTextBit::singleLine);
+        if (!flags.has(CVTextBit::verticalCenter)) // it stands on the line of the others
+            rect.top += font.metrics().ascent - number->font.metrics().ascent;
+        if (isOnPaper())
+            rfWarnOfNarrowField(m_instance, object, lettering.text, number->isReadable());
+    }
+    const RFRenderingEngine::Text text{
+        number ? number->text : lettering.text,   rect,         number ? number->font : font, flags,
+        textColor(object, lettering.formatColor), transparency, breaks ? &*breaks : nullptr};
     if (font.spec().escapement != 0)
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
     else
         rfRendererOf(m_instance).DrawText(m_device, text);
     rfWarnOfMissingCharacter(m_instance, object,
                              ShrMissingCharacter(text.text, rect.width(), font, flags, text.breaks));
-    if (isOnPaper())
-        rfWarnOfCutNumber(m_instance, object, font, lettering.text, lettering.rect, flags);
 }
 
 void RFPaintService::showDefinition(Lettering& lettering, std::u16string_view definition) const {

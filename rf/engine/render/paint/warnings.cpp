@@ -36,13 +36,6 @@ void warn(const RFInstance& instance, const RFGob& object, const std::u16string&
            (name.empty() ? std::u16string(rfObjectKeyword(object.kind)) : name) + u": " + text);
 }
 
-bool showsNumbers(const RFInstance& instance, const RFGob& object) {
-    if (object.kind == RFObjectKind::compute)
-        return rfIsNumeric(static_cast<const RFComputeGob&>(object).valueType());
-    return object.kind == RFObjectKind::column &&
-           rfIsNumeric(instance.columns->columns[size_t(static_cast<const RFColumnGob&>(object).column)].type);
-}
-
 bool isWithoutHeight(const RFBand& band) {
     return band.height <= 0 && !band.heightAutosize && band.kind != RFBandKind::background &&
            band.kind != RFBandKind::foreground;
@@ -90,18 +83,11 @@ void rfWarnOfCutReport(RFInstance& instance, const RFGob& object, std::u16string
         warn(instance, object, u"The nested report is cut: " + std::u16string(why));
 }
 
-void rfWarnOfCutNumber(RFInstance& instance, const RFGob& object, const CVFont& font, std::u16string_view text,
-                       const CVRect& rect, CVTextFlags flags) {
-    // Few characters are wider than a digit, so most numbers need no measuring.
-    if (!showsNumbers(instance, object) || int64_t(text.size()) * font.textExtent(u"0").width <= rect.width())
-        return;
-    std::set<const RFGob*>& warned = instance.states.of<Warned>().ofNumbers;
-    if (warned.contains(&object) || font.textExtent(ShrTrim(text)).width <= rect.width())
-        return;
-    if (flags.has(CVTextBit::wordBreak) && ShrMeasureText(text, rect.width(), font, flags).height <= rect.height())
-        return;
-    warned.insert(&object);
-    warn(instance, object, u"It is too narrow for " + std::u16string(ShrTrim(text)) + u"; the number is cut.");
+void rfWarnOfNarrowField(RFInstance& instance, const RFGob& object, std::u16string_view number, bool isReadable) {
+    if (instance.states.of<Warned>().ofNumbers.insert(&object).second)
+        warn(instance, object,
+             u"It is too narrow for " + std::u16string(ShrTrim(number)) +
+                 (isReadable ? u", which has smaller letters." : u"; ### stands in its place."));
 }
 
 void rfWarnOfDefinition(RFInstance& instance) {

@@ -1,8 +1,7 @@
 // What makes a page come out wrong although painting goes on. The log hears of it once for each object.
 #pragma once
 
-#include "platform/draw/text/text.h"
-
+#include <optional>
 #include <string_view>
 
 class RFBand;
@@ -13,8 +12,8 @@ void rfWarnOfMissingCharacter(RFInstance&, const RFGob&, std::optional<char32_t>
 void rfWarnOfMissingPicture(RFInstance&, const RFGob&, std::u16string_view file);
 void rfWarnOfUnprintedColor(RFInstance&, int row, const RFBand&);
 void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
-// For whatever an object shows on paper.
-void rfWarnOfCutNumber(RFInstance&, const RFGob&, const CVFont&, std::u16string_view text, const CVRect&, CVTextFlags);
+// For a number on paper that is written in smaller letters, or not at all.
+void rfWarnOfNarrowField(RFInstance&, const RFGob&, std::u16string_view number, bool isReadable);
 
 // Before a report is first painted: expressions that did not compile, objects in a band without height.
 void rfWarnOfDefinition(RFInstance&);
