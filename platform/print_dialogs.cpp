@@ -6,6 +6,7 @@
 #include "platform/dialogs/modal.h"
 #include "resources/dialogs/tables.h"
 
+#include <QGuiApplication>
 #include <QProgressDialog>
 
 #include <algorithm>

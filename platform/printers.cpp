@@ -37,7 +37,7 @@ CVDeviceMetrics metricsOf(const CVPrinterSettings& settings) {
             kPaperResolution,
             kPaperResolution,
             {pixels(paper.width()), pixels(paper.height())},
-            queue.printsInColor(settings)};
+            settings.fileName.empty() ? queue.printsInColor(settings) : settings.color != 2};
 }
 
 // With a scale of 50 percent a sheet takes twice as much in both directions.

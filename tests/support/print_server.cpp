@@ -150,7 +150,7 @@ void PrintServer::addQueue(const std::string& name, const std::string& descripti
 
 void PrintServer::run(const std::string& command) const {
     const std::string log = m_home.folder / "commands";
-    if (std::system((command + " >>" + log + " 2>&1").c_str()) != 0)
+    if (std::system(("(" + command + ") >>" + log + " 2>&1").c_str()) != 0)
         throw std::runtime_error(command + " failed: see " + log);
 }
 

@@ -5,6 +5,8 @@
 
 #include <optional>
 
+struct RFReportSettings;
+
 class RFReportPaper {
 public:
     // What the report leaves open is as on that sheet, otherwise letter.

@@ -1,4 +1,5 @@
 // Reports on real print queues: what comes out is what was asked for, or somebody is told.
+#include "platform/printers.h"
 #include "resources/dialogs/tables.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/pdf/pdf_job.h"
@@ -235,6 +236,8 @@ TEST_F(Queues, WithoutColoursGetHatchedCharts) {
     EXPECT_LT(greysOn("Desk", ""), 10);
     EXPECT_LT(greysOn("Hall", "print.color=2"), 10);
     EXPECT_GT(greysOn("Hall", ""), 1000);
+    EXPECT_TRUE(cvPrinterMetrics({.printer = u"Desk", .fileName = u"chart.pdf"}).isColor)
+        << "which Desk does not print";
 }
 
 // Two sizes of one total, in a field that has room for neither
@@ -280,5 +283,18 @@ TEST_F(Queues, AreChosenInTheDialog) {
     EXPECT_THAT(job.options, HasSubstr("InputSlot=2Tray"));
     EXPECT_EQ(report.describe("print.paper.size"), "9");
     EXPECT_THAT(user.messages, testing::IsEmpty());
+}
+// Somebody at the window decides whether the job goes all the same.
+TEST_F(Queues, AskPeopleAboutWhatTheyCannotDo) {
+    ScriptedUser user;
+    Report report(on("Desk") + "print.duplex=3", 1);
+    user.inNextMessageBox([&] { user.press("Escape"); });
+    EXPECT_FALSE(report.report().Print({}));
+    EXPECT_TRUE(server.isIdle("Desk"));
+    user.inNextMessageBox([&] { user.press("Alt+Y"); });
+    EXPECT_TRUE(report.report().Print({}));
+    server.nextJob("Desk");
+    const std::string question = "The printer \"Desk\" prints on one side only. Print nevertheless?";
+    EXPECT_THAT(user.messages, testing::ElementsAre(question, question));
 }
 } // namespace
