@@ -64,6 +64,8 @@ struct ShrSqlDialect {
     std::u16string_view firstStatement = {}; // of every connection
     // Does nothing, also in a transaction that has failed. For drivers that do not notice when the server has gone.
     std::u16string_view emptyStatement = {};
+    // What it had to say of the last statement: level, code and text. For one that reads "7x" as the number 7.
+    std::u16string_view warningsQuery = {};
     // How long its statements wait for locks, with a place for the seconds: {}
     std::u16string_view lockTimeout = {};
     std::u16string_view reservedWords = {};             // besides those of all databases, between blanks

@@ -365,6 +365,29 @@ bool RFRetrieveDbi::tellRow() {
     return m_rowframe.FireEvent(RFEventCode::retrieveRow, {m_columns->primary.rowCount()}) == 0;
 }
 
+// A text whose beginning was taken for a number found rows that nobody asked for.
+std::u16string RFRetrieveDbi::misreadArgument() const {
+    const std::vector<RFRetrievalArgument>& arguments = m_rowframe.RowOwner().instance.columns->arguments;
+    const auto isText = [](const RFRetrievalArgument& argument) { return rfIsText(argument.type); };
+    const std::u16string_view query =
+        m_context->connection ? m_context->connection->writer().dialect().warningsQuery : std::u16string_view();
+    if (query.empty() || std::ranges::none_of(arguments, isText))
+        return {};
+    const auto warnings = ShrDbPrepare(*m_context, query);
+    if (!warnings || !warnings->execute({}))
+        return {};
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::longInteger}, {RFValueType::string}};
+    warnings->fetchAs(kWanted);
+    while (warnings->fetch())
+        for (const RFRetrievalArgument& argument : arguments)
+            for (const RFValue& value : argument.values)
+                if (isText(argument) && !value.isNull() &&
+                    warnings->row()[2].text.starts_with(u"Truncated incorrect") &&
+                    warnings->row()[2].text.ends_with(u"'" + std::u16string(value.view().text) + u"'"))
+                    return u"\"" + std::u16string(value.view().text) + u"\" is no number";
+    return {};
+}
+
 bool RFRetrieveDbi::FetchRows(int rows) {
     for (int fetched = 0; fetched < rows; ++fetched) {
         if (!m_statement->fetch()) {
@@ -374,6 +397,8 @@ bool RFRetrieveDbi::FetchRows(int rows) {
                 return fail(kMessageSelectError, *m_statement);
             makeRoom();
             m_statement = nullptr;
+            if (const std::u16string misread = misreadArgument(); !misread.empty())
+                return fail(kMessageSelectError, {-1, misread});
             break;
         }
         makeRoom();

@@ -47,6 +47,7 @@ private:
     bool open(RFRetrieveSql& sql);
     bool describe(const RFRetrieveSql& sql);
     bool bindColumns(const std::vector<ShrDbColumn>& result);
+    std::u16string misreadArgument() const;
     void storeRow();
     bool fetchBlobs(); // of the row just stored
     // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.
