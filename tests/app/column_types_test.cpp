@@ -198,3 +198,62 @@ TEST_P(ColumnTypes, KeysHaveNoTotals) {
     EXPECT_TRUE(definition.find("sum(pieces for all)") != definition.npos) << printed << definition;
     EXPECT_TRUE(definition.find("sum(place") == definition.npos) << definition;
 }
+
+// Names that differ only in signs, or only behind their tenth letter, in another order than the table has.
+TEST_P(ColumnTypes, NamesLeadValuesHomeFromEveryFile) {
+    const auto quoted = [&](std::u16string text) {
+        std::ranges::replace(text, u'"', isMariaDb() ? u'`' : u'"');
+        return text;
+    };
+    database.run(quoted(
+        u"create table t (id integer primary key, \"a b\" varchar(9), \"a-b\" varchar(9),"
+        u" \"Unit Price\" numeric(9,2), customer_name_first varchar(9), customer_name_last varchar(9),"
+        u" \"Größe?\" integer, \"select\" varchar(9));"
+        u"insert into t values (1, 'x', 'y', 1.5, 'Ann', 'Lee', 7, 's'), (2, 'x2', null, 2, 'Bo', 'Li', 8, null)"));
+    const std::u16string all = u"select * from t order by id";
+    const std::string before = database.query(all);
+    std::ofstream(folder / "back.sql") << ShrToUtf8(
+        quoted(u"select \"select\", \"Größe?\", customer_name_last, customer_name_first, \"Unit Price\","
+               u" \"a-b\", \"a b\", id from t order by id"));
+    run("--select \"$(cat back.sql)\" -o t.csv -o t.txt -o t.dbf");
+    for (const std::string file : {"t.csv", "t.txt", "t.dbf"}) {
+        database.run(u"delete from t");
+        const std::string answer = run("--select 'select * from t' --update --import " + file);
+        EXPECT_EQ(database.query(all), before) << file << ": " << answer;
+    }
+}
+
+TEST_P(ColumnTypes, WhatAFileDoesNotHaveIsTheDatabasesToFill) {
+    database.run(u"create table t (id " + identityType() +
+                 u" primary key, name varchar(9) default 'nobody',"
+                 u" pieces integer default 3, made timestamp default current_timestamp)");
+    std::ofstream(folder / "t.csv") << "pieces,name\n,Ann\n5,\n";
+    std::ofstream(folder / "t.json") << R"([{"name": "Bo"}, {"pieces": null}])";
+    const std::string answer = run("--select 'select * from t' --update --import t.csv --import t.json");
+    EXPECT_EQ(database.query(u"select id, name, pieces from t where made is not null order by id"),
+              "1|Ann|null\n2|null|5\n3|Bo|3\n4|nobody|null\n")
+        << answer;
+}
+
+TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
+    database.run(
+        u"create table t (id integer primary key, name varchar(9)); insert into t values (7, '2026'), (8, '07')");
+    const struct {
+        const char *condition, *value, *rows;
+    } cases[] = {
+        {"id = :x", "7", "name\n2026\n"},
+        {"id = :x", "7x", ""},
+        {"name = :x", "2026", "name\n2026\n"},
+        {"name = :x", "7", "name\n"},
+        {"substr(name, 1, 2) = :x", "20", "name\n2026\n"},
+        {"id * 2 = :x", "14", "name\n2026\n"},
+    };
+    for (const auto& [condition, value, rows] : cases) {
+        const std::string printed =
+            run(std::string("--select 'select name from t where ") + condition + "' --arg " + value);
+        if (*rows)
+            EXPECT_EQ(printed, rows) << condition << " " << value;
+        else
+            EXPECT_EQ(printed.find("2026"), printed.npos) << printed;
+    }
+}

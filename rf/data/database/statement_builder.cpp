@@ -1,6 +1,7 @@
 #include "rf/data/database/statement_builder.h"
 
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/rows/store/given_item.h"
 
 #include <algorithm>
 
@@ -69,6 +70,8 @@ RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
 
 // A key that nobody typed is the database's to make, if it can, and so is what can hold no null.
 bool RFStatementBuilder::isLeftOut(const RFUpdatedRow& row, int column) const {
+    if (!rfIsGiven(row.row().item(column)))
+        return true;
     using Filling = RFStoredColumns::Filling;
     const Filling filling = row.now(column).isNull() ? m_stored.fillingOf(column) : Filling::never;
     return filling == Filling::whenLeftOut ? rfIsKey(m_columns.columns[column]) : filling != Filling::never;

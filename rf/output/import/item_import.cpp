@@ -16,6 +16,7 @@
 #include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/code_table.h"
+#include "rf/engine/rows/store/given_item.h"
 #include "rf/output/import/import.h"
 #include "runtime/format/datetime_format.h"
 #include "runtime/log.h"
@@ -129,6 +130,11 @@ bool RFItemImport::put(int column, std::u16string_view text) {
 
 void RFItemImport::putNull(int column) {
     table().primary.SetItem(m_row, column, RFValueView(table().columns[size_t(column)].type));
+}
+
+void RFItemImport::leaveOut(int column) {
+    if (RFItem& item = table().primary.row(m_row).item(column); item.isNull())
+        item = rfItemNotGiven();
 }
 
 bool RFItemImport::putCode(int column, Text text) {

@@ -31,6 +31,7 @@ public:
     // False ends the import.
     bool put(int column, std::u16string_view text);
     void putNull(int column);
+    void leaveOut(int column);           // to the database, unless it begins with a value
     bool putCode(int column, Text text); // that stands for itself
 
     void finish(); // the rows are shown, and the first item that was left out is chosen

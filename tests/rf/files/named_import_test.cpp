@@ -80,6 +80,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "a,b\n\n1,2\n\n,\n3,4\n,\n,\n\n", "1|2|null\nnull|null|null\n3|4|null\n"},
         {"t.csv", "a,b,,\n1,2,,\n3\n", "1|2|null\n3|null|null\n"},
         {"t.csv", "a\n1\n\n3\n", "1|null|null\nnull|null|null\n3|null|null\n"},
+        {"t.csv", "a,b\r\n1,2\r\n\x1a", "1|2|null\n"},
         {"t.csv", "a,b\n", ""},
         {"t.csv", "a,b\n1,2\n3,4,5\n", "line 3 has 3 values, and the first line has 2"},
         {"t.csv", "a,b\n\"x\ny\",2\n3,\"19\"\" wheel\n5,6\n", "line 4 has a quote that is never closed"},

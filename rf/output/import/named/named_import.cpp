@@ -49,19 +49,28 @@ public:
             mapByName(format);
         else
             mapByPlace();
+        for (int column = 1; column < m_items.columnCount(); ++column)
+            if (m_items.isFilled(column) && std::ranges::count(m_targets, column, &Target::column) == 0)
+                m_absent.push_back(column);
         int count = 0, result = 0;
+        std::u16string reason;
+        const ShrHostCall work;
         try {
             while (result == 0 && m_rows.next()) {
                 result = importRow();
                 if (result == 0 && !RFPatience::goesOn(++count))
                     break;
             }
+            reason = work.reason(u"");
         } catch (const RFUnreadableFile& error) {
-            ShrNoteReason(error.reason);
+            reason = error.reason;
             result = error.result;
         }
         m_items.finish();
-        return result == 0 ? count : result;
+        if (result == 0)
+            return count;
+        ShrNoteReason(reason); // showing the rows may have had a complaint of its own
+        return result;
     }
 
 private:
@@ -95,15 +104,21 @@ private:
 
     int importRow() {
         m_items.beginRow();
-        for (const Target& target : m_targets)
-            if (target.field < m_rows.values.size() && !importItem(target.column, m_rows.values[target.field]))
+        for (const int column : m_absent)
+            m_items.leaveOut(column);
+        for (const Target& target : m_targets) {
+            const bool isThere = target.field < m_rows.values.size();
+            if (!importItem(target.column, isThere ? m_rows.values[target.field] : RFNamedValue()))
                 return RF_IMPORT_REJECTED;
+        }
         return 0;
     }
 
     bool importItem(int column, const RFNamedValue& value) {
         switch (value.kind) {
         case Kind::missing:
+            m_items.leaveOut(column);
+            return true;
         case Kind::empty:
             return true;
         case Kind::null:
@@ -134,6 +149,7 @@ private:
     RFNamedRows& m_rows;
     RFItemImport m_items;
     std::vector<Target> m_targets;
+    std::vector<int> m_absent; // columns that the file does not have
 };
 
 // Its texts and attributes name the columns.

@@ -34,9 +34,10 @@ public:
     bool next() override {
         if (m_blankRows == 0 && !m_isHeld)
             m_isHeld = findRow();
-        values = {};
         if (m_blankRows > 0 && m_isHeld) {
             --m_blankRows;
+            m_values.assign(names.size(), {RFNamedValue::Kind::empty});
+            values = m_values;
             return true;
         }
         if (!std::exchange(m_isHeld, false))
@@ -67,7 +68,8 @@ private:
 
     // The next line with a value. Empty lines are rows where there is one column alone.
     bool findRow() {
-        while (has(1)) {
+        constexpr char16_t kEndOfFile = 0x1A; // from the days of DOS
+        while (has(1) && (m_rest[0] != kEndOfFile || has(2))) {
             if (names.size() > 1 && isLineEnd(m_rest[0])) {
                 takeLineEnd();
                 continue;
