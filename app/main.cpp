@@ -1,7 +1,6 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
+#include "chart_colors.h"
 #include "files.h"
-#include "finishing/finishing.h"
-#include "finishing/graph.h"
 #include "generate.h"
 #include "import.h"
 #include "json.h"
@@ -67,13 +66,10 @@ Report openReport(const Options& options, const Login& login) {
             report.connect(login);
         return report;
     }
-    // Generating measures text, and what comes first decides whether there is a display.
+    // A page is measured before it is made, and what comes first decides whether there is a display.
     if (options.shows)
         Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, true);
-    Report report({"--select", generateDefinition(options, login)}, options.shows);
-    report.connect(login);
-    finishGenerated(report, options, login);
-    return report;
+    return reportOfSelect(options, login);
 }
 
 void saveAll(Report& report, const Options& options) {
@@ -111,8 +107,6 @@ void run(const Options& options) {
     if (mustRetrieve(report, options))
         report.retrieve(options.arguments, options.shows);
     report.requireWhole();
-    if (!options.select.empty())
-        finishRetrieved(report, options);
     const int rowsBeforeImport = report.rowCount();
     for (const std::string& file : options.imports)
         importRows(report, file, !options.omitsHeadings);

@@ -22,6 +22,7 @@ Options readOptions(int count, char** words) {
         {"--style", [&](std::string value) { options.style = std::move(value); }},
         {"--group-by", [&](std::string value) { options.groupBy = std::move(value); }},
         {"--title", [&](std::string value) { options.title = std::move(value); }},
+        {"--total", [&](std::string value) { options.totals = std::move(value); }},
         {"--filter", [&](std::string value) { options.filter = std::move(value); }},
         {"--sort", [&](std::string value) { options.sort = std::move(value); }},
         {"--modify", [&](std::string value) { options.changes.push_back(std::move(value)); }},
@@ -57,8 +58,8 @@ Options readOptions(int count, char** words) {
     if (options.report.empty() == options.select.empty())
         throw std::runtime_error(
             "which report? Name either its definition, a .srf file, or a --select; --help shows how");
-    if (options.select.empty() && !(options.style + options.groupBy + options.title).empty())
-        throw std::runtime_error("--style, --group-by and --title are for a --select");
+    if (options.select.empty() && !(options.style + options.groupBy + options.title + options.totals).empty())
+        throw std::runtime_error("--style, --group-by, --total and --title are for a --select");
     if (options.database.empty() && !options.select.empty())
         throw std::runtime_error("--select is for a database: name one with --db");
     return options;
@@ -68,7 +69,7 @@ void printHelp() {
     std::cout << R"(rowframe: reports and data from a definition and a database
 
   rowframe REPORT.srf [options]
-  rowframe --select SQL [--group-by COLUMNS] [--title TEXT] [--style WORD] ...
+  rowframe --select SQL [--group-by COLUMNS] [--total COLUMNS] [--title TEXT]
 
   --style WORD     tabular, grid, form, label, tree, graph, crosstab or richtext
   --db TARGET      a SQLite file, an ODBC connection string ("DSN=shop;UID=ann")

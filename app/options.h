@@ -13,7 +13,7 @@ struct Output {
 
 struct Options {
     std::string report;
-    std::string select, style, groupBy, title; // in the place of a report
+    std::string select, style, groupBy, title, totals; // in the place of a report
     std::string database;
     std::vector<std::string> arguments;
     std::string filter, sort;
@@ -27,6 +27,7 @@ struct Options {
 
     bool printsRows() const { return questions.empty() && outputs.empty() && !shows && (!updates || imports.empty()); }
     bool needsRows() const; // the definition alone will not do
+    bool onlyGenerates() const { return !select.empty() && !needsRows() && questions.empty() && !updates; }
 };
 
 // Throws a std::runtime_error that says which option is wrong.

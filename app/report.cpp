@@ -9,6 +9,7 @@
 #include <rowframe/files.h>
 
 #include <algorithm>
+#include <bit>
 #include <filesystem>
 #include <rowframe/editing.h>
 #include <rowframe/services.h>
@@ -29,6 +30,7 @@ constexpr int32_t kIsDone = 1; // answers a key: the report does nothing more
 std::string databaseError;
 int64_t refusedRow = 0; // that an update could not write
 int64_t pageCount = 0;
+int mostRowsWanted = 0; // of a retrieve; 0: all
 bool isShowing = false; // somebody looks at the window, so errors belong in boxes
 bool wasEdited = false; // since the window was opened
 bool entersBeginLines = true;
@@ -90,6 +92,8 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         break;
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");
+        if (mostRowsWanted > 0 && arguments[0] >= mostRowsWanted)
+            rfSetRC(window, kIsDone, report);
         break;
     case RF_PRINT_START:
         pageCount = arguments[0];
@@ -173,9 +177,15 @@ bool isReportFile(const std::string& file) {
     return strcasecmp(std::filesystem::path(file).extension().c_str(), ".kvr") == 0;
 }
 
-Report::Report(const Definition& definition, bool isSeen) {
-    m_report.reset(isReportFile(definition.name) ? loadReportFile(definition.name) : compileDefinition(definition));
-    const std::u16string folder = toUtf16(std::filesystem::absolute(definition.name).parent_path().string());
+Report::Report(const Definition& definition, bool isSeen)
+    : Report(isReportFile(definition.name) ? loadReportFile(definition.name) : compileDefinition(definition),
+             definition.name, isSeen) {
+    if (isReportFile(definition.name) && rfLoadData(toUtf16(definition.name).c_str(), m_window) < 0)
+        throw std::runtime_error(definition.name + ": the rows in this file are damaged");
+}
+
+Report::Report(RFInstance* made, const std::string& name, bool isSeen) : m_report(made, rfFree) {
+    const std::u16string folder = toUtf16(std::filesystem::absolute(name).parent_path().string());
     const char16_t* const libraries[] = {folder.c_str()};
     rfSetLibrary(m_report.get(), libraries, 1);
     DS_SetNotifyFunc(m_report.get(), onEvent);
@@ -183,10 +193,8 @@ Report::Report(const Definition& definition, bool isSeen) {
     m_window =
         rfCreateWindowEx(RF_EX_FLAT_CONTROLS, nullptr, nullptr, style, 0, 0, 0, 0, 0, nullptr, nullptr, m_report.get());
     if (m_window == 0)
-        throw std::runtime_error(definition.name + ": this report cannot be opened");
+        throw std::runtime_error(name + ": this report cannot be opened");
     rfSetEventFlags(m_window, ~0u, ~0u, nullptr);
-    if (isReportFile(definition.name) && rfLoadData(toUtf16(definition.name).c_str(), m_window) < 0)
-        throw std::runtime_error(definition.name + ": the rows in this file are damaged");
 }
 
 bool Report::hasSelect() const {
@@ -258,7 +266,7 @@ static std::string withPlainFraction(const std::string& number) {
     return hasThree ? number + '0' : number;
 }
 
-void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
+void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows) {
     const std::vector<Argument> declared = declaredArguments();
     std::string wanted = declared.empty() ? "this report takes no --arg" : "this report takes";
     for (const Argument& argument : declared)
@@ -274,7 +282,9 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk) {
         pointers.push_back(text.c_str());
 
     const Progress progress("Retrieving");
-    if (rfRetrieve(m_window, pointers.data(), int32_t(pointers.size())) < 0)
+    mostRowsWanted = mostRows;
+    const RFRetrieveArgs values{pointers.data(), int32_t(pointers.size())};
+    if (rfSendMessage(m_window, RFM_RETRIEVE, mostRows > 0, std::bit_cast<int64_t>(&values)) < 0)
         throw std::runtime_error(asks && databaseError.empty() ? "no arguments were given, so nothing was retrieved; " +
                                                                      wanted + " in the place of the dialog"
                                                                : withReason("the rows could not be retrieved"));

@@ -22,6 +22,7 @@ class Report {
 public:
     // Only a report that is made to be seen can be shown.
     explicit Report(const Definition& definition, bool isSeen = false);
+    Report(RFInstance* made, const std::string& name, bool isSeen = false);
 
     RFInstance* instance() const { return m_report.get(); }
     RFWindow window() const { return m_window; }
@@ -36,7 +37,8 @@ public:
     bool hasSelect() const;  // or a procedure
     bool hasService() const; // on the web, in the place of a database
     void connect(const Login& login);
-    void retrieve(const std::vector<std::string>& arguments, bool mayAsk); // for them, when none are given
+    // May ask for arguments when none are given. With a number, the first rows will do.
+    void retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows = 0);
     void update(std::optional<int> rowsBeforeImport = {});
     void writeKeysOfNewRows(); // also where the report leaves them to the database
 

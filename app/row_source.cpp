@@ -3,6 +3,8 @@
 #include <stdexcept>
 
 bool mustRetrieve(const Report& report, const Options& options) {
+    if (!options.select.empty())
+        return false; // its rows came first
     const bool hasDatabase = !options.database.empty(), hasService = report.hasService();
     const bool needsRows = options.needsRows(), speaksToSource = options.updates || !options.arguments.empty();
     if (speaksToSource && !hasDatabase && !hasService)
@@ -11,9 +13,6 @@ bool mustRetrieve(const Report& report, const Options& options) {
     const bool isStored = isReportFile(options.report); // with its rows
     if (hasService && !isStored && (needsRows || speaksToSource))
         return true;
-    const bool onlyGenerates = !options.select.empty() && !needsRows && options.questions.empty() && !options.updates;
-    if (onlyGenerates)
-        return false;
     // A composite report has no select: it retrieves for those that are nested in it, unless they came with it.
     const bool isComposite = report.isComposite();
     if (hasDatabase || (isComposite && needsRows))

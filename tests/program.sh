@@ -289,7 +289,7 @@ for style in tabular grid form label tree "style(type=grid) text(color=255)"; do
     check "style $style" quietly "$rowframe" --db sales.db --select "$select" --style "$style" --group-by 1 -o style.pdf
 done
 check "columns stand apart under whole names" bash -c "$rowframe --db sales.db --select 'select amount, sold as \"R&D\" from sales' --style tabular \
-    --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Q&A| Amount R&D| 1,743.00 11/2/2026|'"
+    --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Q&A| *Amount R&D| *1,743.00 11/2/2026|'"
 check "a crosstab from a select has its title and whole headings" bash -c "$rowframe --db sales.db \
     --select 'select region, product, quantity from sales' --style crosstab --title Pieces -o across.pdf &&
     pdftotext -layout across.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Pieces|.*Office chair Standing desk Grand Total|'"
@@ -309,8 +309,8 @@ check "on a sheet as wide as it needs" bash -c "! $rowframe --db sales.db --sele
     --style crosstab --title Sales -o narrow.pdf 2>&1 | grep -q ."
 check "also under long names" bash -c "! $rowframe --db sales.db --style crosstab -o long.pdf --select \"select region, customer || ' and all the others of them' as friends, amount
     from sales\" 2>&1 | grep -q ."
-check "with the average of measures" bash -c "$rowframe --db sales.db --select 'select region, quantity > 5 as many, id % 4 as grade from sales' \
-    --style crosstab -o grades.pdf && pdftotext -layout grades.pdf - | grep -q 'Grand Total  *1\.[0-9][0-9]  *1\.[0-9][0-9]  *1\.[0-9][0-9]$'"
+check "with the average of measures" bash -c "$rowframe --db sales.db --select 'select region, quantity > 5 as many, id % 4 as price from sales' \
+    --style crosstab -o prices.pdf && pdftotext -layout prices.pdf - | grep -q 'Grand Total  *1\.[0-9][0-9]  *1\.[0-9][0-9]  *1\.[0-9][0-9]$'"
 check "and whole names of what makes its columns" bash -c "$rowframe --db sales.db --select 'select id % 2 as a, id % 3 as b,
     id % 2 as what_comes_across, 1 as n from sales' --style crosstab -o names.pdf && pdftotext -layout names.pdf - | grep -q 'What Comes Across'"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
@@ -326,6 +326,14 @@ check "with its dates in their order" prints '^1$' "$rowframe" --db sales.db --s
 check "a database in the place of a report" refuses "sales.db is a database: name it with --db" "$rowframe" sales.db
 check "an unknown group" refuses "only region, customer, sold, amount" "$rowframe" --db sales.db --select "$select" --group-by town
 check "an unknown style" refuses "the styles are" "$rowframe" --db sales.db --select "$select" --style fancy
+check "a definition alone takes no more than the first rows" timeout 30 "$rowframe" --db sales.db -o endless.srf \
+    --select "with recursive n(i) as (select 1 union all select i + 1 from n) select i from n"
+check "what gives no columns does not run" refuses "gives no columns" "$rowframe" --db new.db --select "delete from p"
+check "and has changed nothing" prints Ann "$rowframe" --db new.db --select "select name from p"
+check "a crosstab of too few columns" refuses "rows, columns and a value" "$rowframe" --db sales.db --style crosstab --select "select region, amount from sales"
+check "a title has its place in a style string" refuses "title('" "$rowframe" --db sales.db --select "$select" --style "style(type=grid)" --title Sales
+check "long texts go on below in a workbook" bash -c "$rowframe --db sales.db --select \"select id, replace(hex(zeroblob(40)), '00', 'word ') as note from sales\" \
+    -o notes.xlsx && unzip -p notes.xlsx xl/styles.xml | grep -q 'wrapText=.1' && unzip -p notes.xlsx xl/worksheets/sheet1.xml | grep -q 'r=.B2. s='"
 check "a wrong select" refuses "no such column: town" "$rowframe" --db sales.db --select "select town from sales"
 
 mkdir away

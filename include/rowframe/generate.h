@@ -124,6 +124,22 @@ RF_API char16_t* rfGenTableName(void* heap, void* pool, int32_t is_heading, int3
 RF_API char16_t* rfGenXTableName(void* heap, void* pool, int32_t is_heading, int32_t index, int32_t count,
                                  const char16_t* name, int32_t number);
 
+/* ---- Pages for people, as the program's --select makes them (docs/generating.md) ----
+ *
+ * A report without columns, which its select tells while it runs. Connect and retrieve it like any other; the select
+ * runs once. Null when the text is no select. */
+typedef struct {
+    const char16_t* style; /* a word of --style, or a style string */
+    const char16_t* group_by;
+    const char16_t* title;
+    const char16_t* totals;
+} RFSelectLook;
+RF_API RFInstance* rfOpenSelect(const char16_t* sql, const RFArgumentInfo* arguments, const RFSelectLook* look);
+/* The definition of a page that fits its rows, to be given back with rfSyntaxFree. Null before they were retrieved. */
+RF_API char16_t* rfSelectDefinition(RFInstance* select);
+/* A report with that definition gets the rows; the select has none afterwards. 0, or RF_FAILED when it had none. */
+RF_API int32_t rfTakeSelectedRows(RFWindow page, RFInstance* select);
+
 #ifdef __cplusplus
 }
 #endif

@@ -45,7 +45,12 @@ public:
                 return false;
             format_set_num_format(m_formats[i], std::string(kShrCellFormats[i]).c_str());
         }
-        return m_sheet != nullptr;
+        m_wrapped = m_sheet ? workbook_add_format(m_book) : nullptr;
+        if (!m_wrapped)
+            return false;
+        format_set_text_wrap(m_wrapped);
+        format_set_align(m_wrapped, LXW_ALIGN_VERTICAL_TOP);
+        return true;
     }
 
     void keepHeadings() override {
@@ -61,11 +66,17 @@ public:
         m_ownFormats[column] = look;
     }
     void setWidth(int column, int characters) override {
+        m_widths[column] = size_t(characters);
         check(worksheet_set_column(m_sheet, lxw_col_t(column), lxw_col_t(column), characters, nullptr));
     }
+    // A text that is longer than its column goes on below; programs make the row as high as it needs.
     void addText(int row, int column, std::u16string_view text) override {
+        const auto width = m_widths.find(column);
+        const bool isLong = width != m_widths.end() && text.size() > width->second;
         check(worksheet_write_string(m_sheet, lxw_row_t(row), lxw_col_t(column), escaped(ShrToUtf8(text)).c_str(),
-                                     row == 0 ? m_headings : nullptr));
+                                     row == 0 ? m_headings
+                                     : isLong ? m_wrapped
+                                              : nullptr));
     }
     void addNumber(int row, int column, const ShrCellNumber& number) override {
         const auto own = m_ownFormats.find(column);
@@ -88,7 +99,8 @@ private:
     lxw_workbook* m_book = nullptr;
     lxw_worksheet* m_sheet = nullptr;
     lxw_format* m_formats[std::size(kShrCellFormats)] = {};
-    lxw_format* m_headings = nullptr;
+    lxw_format *m_headings = nullptr, *m_wrapped = nullptr;
+    std::map<int, size_t> m_widths;          // in characters, by column
     std::map<int, lxw_format*> m_ownFormats; // by column
     bool m_isSound = true;
 };

@@ -35,6 +35,7 @@ public:
     std::vector<std::u16string> columnNames; // as the table declares them
     int tableCount = 1;
     bool isUpdatable = false;
+    bool hasShortNames = false; // tables are named only where a name comes twice
     // Of a run from a description
     RFResultDescription* description = nullptr;
 

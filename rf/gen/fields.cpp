@@ -151,17 +151,25 @@ void rfSyntaxGenWriteEditing(RFSyntaxGenContext& run, const CVColumnDesc& column
         run.write(column.allowsNulls ? u"edit.autohscroll=yes edit.nilisnull=yes " : u"edit.autohscroll=yes ");
 }
 
-std::u16string rfSyntaxGenWriteName(RFSyntaxGenContext& run, int number, bool isHeading, int row, bool makesUnique) {
+std::u16string rfSyntaxGenNameOf(const RFSyntaxGenContext& run, int number, bool isHeading, int row) {
     const CVColumnDesc& column = run.columns[size_t(number) - 1];
-    std::u16string name = rfGenTableName({.name = column.name,
-                                          .table = column.tableName,
-                                          .number = number,
-                                          .isComputed = column.isComputed && !column.isNamed,
-                                          .isQualified = run.tableCount > 1 || run.style.qualifiesNames,
-                                          .isHeading = isHeading,
-                                          .row = row,
-                                          .rowCount = run.style.rowsPerDetail,
-                                          .isWhole = hasWholeName(column)});
+    const auto isNamesake = [&](const CVColumnDesc& other) {
+        return ShrEqualsIgnoringCase(plainName(other), plainName(column));
+    };
+    return rfGenTableName({.name = column.name,
+                           .table = column.tableName,
+                           .number = number,
+                           .isComputed = column.isComputed && !column.isNamed,
+                           .isQualified = run.hasShortNames ? std::ranges::count_if(run.columns, isNamesake) > 1
+                                                            : run.tableCount > 1 || run.style.qualifiesNames,
+                           .isHeading = isHeading,
+                           .row = row,
+                           .rowCount = run.style.rowsPerDetail,
+                           .isWhole = hasWholeName(column)});
+}
+
+std::u16string rfSyntaxGenWriteName(RFSyntaxGenContext& run, int number, bool isHeading, int row, bool makesUnique) {
+    std::u16string name = rfSyntaxGenNameOf(run, number, isHeading, row);
     // Requests take the one for the whole report, expressions the other for an operator.
     const bool isReserved = name == u"rowframe" || name == u"not";
     if (isReserved || run.names.contains(name)) {

@@ -16,6 +16,8 @@ int rfAlignmentOf(CVJustification, int otherwise);
 enum class RFDefaultEdits { none, limitAndCase, form, tabular };
 void rfSyntaxGenWriteEditing(RFSyntaxGenContext&, const CVColumnDesc&, RFDefaultEdits);
 
+// The name that a column gets in the report, unless it is taken.
+std::u16string rfSyntaxGenNameOf(const RFSyntaxGenContext&, int number, bool isHeading = false, int row = -1);
 // Nothing is written for a name that is taken, unless another may be made. Gives what was written.
 std::u16string rfSyntaxGenWriteName(RFSyntaxGenContext&, int number, bool isHeading, int row, bool makesUnique);
 bool rfSyntaxGenComparesBinary(const RFSyntaxGenContext&, const CVColumnDesc&);

@@ -23,6 +23,7 @@ struct RFSyntaxRequest {
     std::optional<std::u16string_view> sql; // without one, the columns that the transaction holds are used
     std::span<const RFRetrieveArgument> arguments = {};
     std::u16string_view style = {};
+    ShrDbStatement* running = nullptr; // the select itself, for a report that gets its rows
 };
 
 RFGenerated rfSyntaxFromSQL(CVTransaction&, const RFSyntaxRequest&, RFColumnSource = RFColumnSource::classic);

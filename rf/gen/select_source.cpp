@@ -13,11 +13,6 @@ namespace {
 
 constexpr int kMessageRefused = 58, kMessageWrongArguments = 68;
 
-bool isProcedureCall(std::u16string_view sql) {
-    const std::u16string start = ShrLower(sql.substr(0, 7));
-    return start == u"execute" || start.starts_with(u"exec ") || (!sql.empty() && ShrIsDigit(sql[0]));
-}
-
 std::optional<std::u16string> inSql(const CVTransaction& transaction, std::u16string_view text) {
     if (!ShrIsPaintedSelect(text))
         return ShrSqlJoinLines(text);
@@ -27,10 +22,17 @@ std::optional<std::u16string> inSql(const CVTransaction& transaction, std::u16st
 
 bool describe(RFSyntaxGenContext& run, const std::u16string& sql) {
     CVTransaction& transaction = *run.transaction;
+    if (run.request.running) {
+        if (!ShrDbDescribe(transaction, *run.request.running, sql))
+            return run.fail(transaction.errorText);
+        if (!ShrDbLoadSelectAttributes(transaction))
+            transaction.clear(); // the report is plainer then
+        return true;
+    }
     const std::optional<RFDefaultedStatement> tried = rfDescribableStatement(sql, transaction, run.request.arguments);
     if (!tried)
         return run.fail(rfLoadMessage(kMessageWrongArguments));
-    const bool isProcedure = isProcedureCall(tried->sql);
+    const bool isProcedure = rfIsProcedureCall(tried->sql);
     if (run.source != RFColumnSource::cloud) {
         const auto statement =
             isProcedure ? ShrDbDeclareProcedure(transaction, tried->sql) : ShrDbPrepare(transaction, tried->sql);
@@ -87,6 +89,11 @@ void disownStrangers(RFSyntaxGenContext& run, const std::u16string& table) {
 
 } // namespace
 
+bool rfIsProcedureCall(std::u16string_view sql) {
+    const std::u16string start = ShrLower(sql.substr(0, 7));
+    return start == u"execute" || start.starts_with(u"exec ") || (!sql.empty() && ShrIsDigit(sql[0]));
+}
+
 std::u16string_view rfBaseName(const CVColumnDesc& column) {
     if (!column.baseName.empty())
         return column.baseName;
@@ -96,13 +103,13 @@ std::u16string_view rfBaseName(const CVColumnDesc& column) {
 std::optional<RFSelectFacts> rfSyntaxGenDescribe(RFSyntaxGenContext& run) {
     CVDescription& description = run.transaction->description;
     std::optional<std::u16string> sql(run.request.sql);
-    if (sql && !description.isGiven) {
+    if (sql && (!description.isGiven || run.request.running)) {
         sql = inSql(*run.transaction, *sql);
-        if (!(sql ? describe(run, *sql) : run.fail(rfLoadMessage(kMessageWrongArguments))))
+        if (!(sql ? description.isGiven || describe(run, *sql) : run.fail(rfLoadMessage(kMessageWrongArguments))))
             return std::nullopt;
     }
     run.columns = description.columns;
-    RFSelectFacts facts{.isProcedure = sql && isProcedureCall(*sql)};
+    RFSelectFacts facts{.isProcedure = sql && rfIsProcedureCall(*sql)};
     if (!sql || facts.isProcedure)
         return facts;
 

@@ -134,12 +134,16 @@ void writeWebService(RFSyntaxGenContext& run, const RFWebServiceDef& service) {
               service.structureName, service.inputParameters, service.resultSetParameter);
 }
 
-void finishTable(RFSyntaxGenContext& run) {
+void writeArguments(RFSyntaxGenContext& run) {
     const std::span<const RFRetrieveArgument> arguments = run.request.arguments;
     run.write(arguments.empty() ? u"" : u"\r\narguments=(");
     for (const RFRetrieveArgument& argument : arguments)
         run.write(u"(\"{}\", {}{}", rfSyntaxGenEscaped(argument.name), rfArgumentTypeWord(argument),
                   &argument == &arguments.back() ? u"))" : u"), ");
+}
+
+void finishTable(RFSyntaxGenContext& run) {
+    writeArguments(run);
     if (run.style.type == RFStyleType::group) {
         run.write(u" sort=\"");
         for (const std::u16string& name : rfSyntaxGenGroupNames(run, true))
@@ -181,21 +185,32 @@ std::vector<std::u16string> rfSyntaxGenGroupNames(const RFSyntaxGenContext& run,
     return names;
 }
 
+void rfSyntaxGenWriteSource(RFSyntaxGenContext& run) {
+    writeSource(run, rfIsProcedureCall(*run.request.sql));
+    writeArguments(run);
+}
+
 bool rfSyntaxGenWriteTable(RFSyntaxGenContext& run) {
     const std::optional<RFSelectFacts> facts = rfSyntaxGenDescribe(run);
-    if (!facts || !checkCount(run, run.columns.size()))
+    return facts && rfSyntaxGenWriteTable(run, *facts);
+}
+
+bool rfSyntaxGenWriteTable(RFSyntaxGenContext& run, const RFSelectFacts& facts) {
+    if (!checkCount(run, run.columns.size()))
         return false;
     std::erase_if(run.style.groupColumns, [&](int number) { return size_t(number) - 1 >= run.columns.size(); });
     if (run.style.type == RFStyleType::group && run.style.groupColumns.empty())
         run.style.type = RFStyleType::tabular;
-    run.isUpdatable = !facts->updateTable.empty();
+    run.isUpdatable = !facts.updateTable.empty();
     run.write(u"\r\ntable(");
     for (int number = 1; number <= int(run.columns.size()); ++number)
-        if (!writeColumn(run, *facts, number))
+        if (!writeColumn(run, facts, number))
             return false;
-    writeSource(run, facts->isProcedure);
+    writeSource(run, facts.isProcedure);
     if (run.isUpdatable)
-        run.write(u"\r\n\tupdate=\"{}\" updatewhere=1", rfSyntaxGenEscaped(facts->updateTable));
+        run.write(u"\r\n\tupdate=\"{}\" updatewhere=1", rfSyntaxGenEscaped(facts.updateTable));
+    if (run.isUpdatable && run.request.running) // a key that is corrected costs nothing that the select left out
+        run.write(u" updatekeyinplace=yes");
     finishTable(run);
     return true;
 }

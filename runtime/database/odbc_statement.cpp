@@ -418,7 +418,7 @@ bool OdbcStatement::readKept() {
         if (m_row.wanted(i).type == RFValueType::none)
             continue;
         if (!(kept[i] ? m_row.putText(i, std::u16string_view(*kept[i])) : m_row.putNull(i)))
-            return failValue(*kept[i], describe()[i].name);
+            return failValue(*kept[i], m_names[i]);
     }
     return true;
 }

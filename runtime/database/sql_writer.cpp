@@ -136,7 +136,8 @@ constexpr Dialect kDialects[] = {
          u"{'schema'} in ('', 'main')) union all select null, 4 from (select type, tbl_name from main.sqlite_master "
          u"union all select type, tbl_name from sqlite_temp_master) where type = 'trigger' and tbl_name = {'table'} "
          u"collate nocase",
-     .columnsQuery = u"select name, '', nullif(cast(substr(type, instr(type, '(') + 1) as integer), 0), null, hidden "
+     .columnsQuery = u"select name, case when type like 'bool%' then 'bool' else '' end, nullif(cast(substr(type, "
+                     u"instr(type, '(') + 1) as integer), 0), null, hidden "
                      u"in (2, 3) from pragma_table_xinfo({'table'}, "
                      u"nullif({'schema'}, ''))",
      .keysQuery =

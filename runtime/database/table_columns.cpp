@@ -31,7 +31,8 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std:
     while (statement->fetch()) {
         const std::span<const RFValueView> row = statement->row();
         columns.push_back({std::u16string(row[0].text), ShrDbFindColumnType(product, row[1].text), numberOf(row[2]),
-                           numberOf(row[3]), row[4].longInteger == 1, oddityOf(product, row[1].text)});
+                           numberOf(row[3]), row[4].longInteger == 1, oddityOf(product, row[1].text),
+                           row[1].text == u"bool"});
     }
     return columns;
 }

@@ -12,6 +12,7 @@ struct ShrDbTableColumn {
     std::optional<int> digits;              // that a number has behind its point, or a time behind its seconds
     bool isGenerated = false;               // the database writes it, nobody else can
     ShrDbOddity oddity = ShrDbOddity::none; // a list has that of its elements
+    bool isFlag = false;                    // declared as true or false
 };
 
 // The table's name is one of a statement. Empty when the database says nothing.

@@ -1,11 +1,13 @@
 // Exported functions: new definitions and their names.
 #include "include/rowframe/generate.h"
+#include "rf/api/assembly.h"
 #include "rf/api/entry.h"
 #include "rf/api/host_arguments.h"
 #include "rf/api/transactions.h"
 #include "rf/engine/definition/generated_names.h"
 #include "rf/engine/report/messages.h"
 #include "rf/gen/generate.h"
+#include "rf/gen/pages/select_page.h"
 #include "runtime/text/text.h"
 
 #include <cstddef>
@@ -244,6 +246,28 @@ char16_t* rfGenXTableName(void*, void*, int32_t isHeading, int32_t index, int32_
                                .row = index,
                                .rowCount = count,
                                .isWhole = true});
+    });
+}
+
+RFInstance* rfOpenSelect(const char16_t* sql, const RFArgumentInfo* arguments, const RFSelectLook* look) {
+    return rfCaught<RFInstance*>([&] {
+        const RFPageWishes wishes =
+            look ? RFPageWishes{copied(look->style), copied(look->group_by), copied(look->title), copied(look->totals)}
+                 : RFPageWishes();
+        return rfOpenSelect(rfExtensions(), rfHostText(sql), rfArgumentsOfHost(arguments), wishes).release();
+    });
+}
+
+char16_t* rfSelectDefinition(RFInstance* select) {
+    return newText([&] {
+        const std::u16string text = rfLiveReport(select) ? rfSelectPage(*select) : u"";
+        return text.empty() ? std::nullopt : std::optional(text);
+    });
+}
+
+int32_t rfTakeSelectedRows(RFWindow page, RFInstance* select) {
+    return rfWithWindow<int32_t>(page, RF_UNKNOWN, [&](RFRowframe& report) {
+        return rfLiveReport(select) && rfGiveSelectedRows(*select, report.instance) ? 0 : RF_FAILED;
     });
 }
 

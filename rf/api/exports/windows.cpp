@@ -61,7 +61,8 @@ RFWindow create(const WindowRequest& request, RFRowframe& report) {
     constexpr uint16_t kNumberOfPopUps = 10; // a number names a place in a parent, which they have not
     const bool isPopUp = !isDataStore && (request.style & RF_POP_UP);
     instance.events.controlNumber = isPopUp ? kNumberOfPopUps : uint16_t(std::bit_cast<uintptr_t>(request.number));
-    const RFWindow window = rfControlCreate(instance, request.style, request.title, request.size, request.parent);
+    const std::u16string_view title = request.title.empty() ? report.settings.print.documentName : request.title;
+    const RFWindow window = rfControlCreate(instance, request.style, title, request.size, request.parent);
     rfWindowGetRowframeCtrl(window)->OnCreate(request.extendedStyle, request.corner, request.size);
     return window;
 }

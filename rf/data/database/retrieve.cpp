@@ -1,6 +1,7 @@
 #include "rf/data/database/retrieve.h"
 
 #include "platform/application.h"
+#include "rf/data/database/open_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -90,8 +91,8 @@ struct Warned {
 };
 
 // Columns are bound by position, whatever they are called.
-void warnOfOtherColumns(RFInstance& instance, const std::vector<ShrDbColumn>& result, const RFColumnMatch& match) {
-    const std::vector<RFColumnDef>& columns = instance.columns->columns;
+void warnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& columns,
+                        const std::vector<ShrDbColumn>& result, const RFColumnMatch& match) {
     const auto calledAlike = [](const RFColumnDef& column, const ShrDbColumn& selected) {
         return ShrEqualsIgnoringCase(column.name, selected.name) ||
                ShrEqualsIgnoringCase(ShrSqlSplitName(column.databaseName).back().text, selected.name);
@@ -263,8 +264,31 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     return !isOver();
 }
 
+bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql) {
+    makeRoom();
+    if (!m_isRunning && m_statement->succeeded() && m_statement->describe().empty()) // it may change data instead
+        return fail(kMessageSelectError, {-1, u"This statement gives no columns."});
+    m_statement->keepsFirstRows = true;
+    if (!m_isRunning && !m_statement->execute(sql.values))
+        return fail(kMessageSelectError, *m_statement);
+    m_isRunning = true;
+    const std::vector<ShrDbColumn> result = m_statement->describe(); // behind the last row nobody knows them any more
+    m_columns = open.learn(*m_context, *m_statement);
+    if (!m_columns)
+        return fail(kMessageSelectError, *m_context);
+    return bindColumns(result) || fail(kMessageColumnsDiffer, {});
+}
+
 bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
+    if (const RFOpenColumns* const open = m_rowframe.instance.states.find<RFOpenColumns>())
+        return learnColumns(*open, sql);
     RFDerivation* const derivation = rfDerivationOf(m_rowframe.instance);
+    if (derivation && !m_isRunning && !m_statement->describe().empty()) { // its values may have to tell the types
+        m_statement->keepsFirstRows = true;
+        if (!m_statement->execute(sql.values))
+            return fail(kMessageSelectError, *m_statement);
+        m_isRunning = true;
+    }
     std::vector<ShrDbColumn> result =
         derivation ? rfDescribeByValues(*m_statement, sql.values) : m_statement->describe();
     // What a "call" in the place of a select gives, MariaDB tells only while it runs.
@@ -288,9 +312,10 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
         return false;
     m_targets = match->targets;
     if (!m_source)
-        warnOfOtherColumns(m_rowframe.instance, result, *match);
+        warnOfOtherColumns(m_rowframe.instance, m_columns->columns, result, *match);
     const ShrSqlWriter& writer = m_context->connection->writer();
-    std::vector<int>& ofTable = m_rowframe.instance.states.of<RFColumnsOfTable>().numbers;
+    std::vector<int>& ofTable = m_columns->instance.states.of<RFColumnsOfTable>().numbers;
+    const std::u16string& updateTable = m_columns->instance.rowframe->table->updateTable;
     ofTable.clear();
     std::vector<ShrDbWanted> wanted(result.size());
     for (size_t i = 0; i < result.size(); ++i) {
@@ -298,7 +323,7 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
             continue;
         RFColumnDef& column = m_columns->columns[m_targets[i]];
         wanted[i] = rfWantedFor(column);
-        if (!result[i].table.empty() && writer.isNameOf(m_table->updateTable, result[i].table) &&
+        if (!result[i].table.empty() && writer.isNameOf(updateTable, result[i].table) &&
             writer.isNameOf(column.databaseName, result[i].name))
             ofTable.push_back(m_targets[i]);
         if (result[i].type == ShrDbType::longText)

@@ -10,6 +10,7 @@
 #include <chrono>
 
 class RFTable;
+struct RFOpenColumns;
 
 // Columns of a result and of the report meet in order. What the result has beyond the report's columns is left out;
 // what it lacks stays null.
@@ -46,6 +47,7 @@ public:
 private:
     bool open(RFRetrieveSql& sql);
     bool describe(const RFRetrieveSql& sql);
+    bool learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql);
     bool bindColumns(const std::vector<ShrDbColumn>& result);
     std::u16string misreadArgument() const;
     void storeRow();

@@ -73,7 +73,8 @@ std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span
     const auto isUnsure = [&](const ShrDbColumn& column) { return isOpen(column) || isLoose(column); };
     if (!statement.succeeded() || std::ranges::none_of(columns, isUnsure))
         return columns;
-    if (statement.parameterCount() > 0) { // the values stay bound
+    const bool isRunning = statement.keepsFirstRows;
+    if (!isRunning && statement.parameterCount() > 0) { // the values stay bound
         if (!statement.execute(values))
             return columns;
         statement.closeCursor();
@@ -86,9 +87,12 @@ std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span
                  !ShrDbHoldsExactly({.type = ShrDbType::number, .scale = columns[column].scale}, value))
             columns[column].scale = 0;
     };
-    if (statement.peek(kFirstRows, see) == kFirstRows && std::ranges::any_of(columns, isUnsure))
-        statement.peek(std::numeric_limits<int>::max(), see);
-    for (ShrDbColumn& column : columns)
+    constexpr int kAllRows = std::numeric_limits<int>::max();
+    const bool hasMore = statement.peek(kFirstRows, see) == kFirstRows && std::ranges::any_of(columns, isUnsure) &&
+                         statement.peek(kAllRows, see) == kAllRows;
+    for (ShrDbColumn& column : columns) {
         column.type = isOpen(column) ? ShrDbType::number : column.type;
+        column.scale = hasMore && isLoose(column) ? 0 : column.scale; // a number holds whatever is still to come
+    }
     return columns;
 }

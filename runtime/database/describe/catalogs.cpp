@@ -113,7 +113,8 @@ void apply(const Row& row, const CVCatalogs& catalogs, CVColumnDesc& column) {
             column.*member = std::move(text);
     if (const auto named = catalogs.formats.find(row.name(u"cvc_mask")); named != catalogs.formats.end())
         column.format = named->second;
-    if (!row.text(u"cvc_mask").empty())
+    column.hasOwnFormat = !row.text(u"cvc_mask").empty();
+    if (column.hasOwnFormat)
         column.widestTexts.clear(); // they were those of another format
     column.validationName = row.name(u"cvc_ptrn");
     column.editStyleName = row.name(u"cvc_edit");

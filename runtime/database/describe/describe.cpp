@@ -124,6 +124,16 @@ bool callsAnyOf(std::u16string_view item, std::initializer_list<std::u16string_v
     return std::ranges::any_of(functions, [&](auto function) { return ShrEqualsIgnoringCase(called, function); });
 }
 
+// By the aggregate function that comes first.
+bool isStatistic(std::u16string_view item) {
+    constexpr std::pair<std::u16string_view, bool> kFunctions[] = {
+        {u"avg(", true}, {u"min(", true}, {u"max(", true}, {u"sum(", false}, {u"count(", false}, {u"total(", false}};
+    const std::u16string text = ShrLower(item);
+    const auto* const first =
+        std::ranges::min_element(kFunctions, {}, [&](const auto& function) { return text.find(function.first); });
+    return first->second && text.find(first->first) != text.npos;
+}
+
 // Of a column that the database does not commit itself on.
 CVColumnType guessType(const ShrDbColumn& column, const Seen& seen, bool isAll, std::u16string_view item) {
     if (seen.hasBytes)
@@ -236,9 +246,11 @@ void giveHeadings(std::vector<CVColumnDesc>& columns) {
 struct Told : ShrDbColumn {
     bool isComputed = table.empty(); // or written by the database alone
     bool isComparable = !isComputed;
+    bool isFlag = false;
 
     void correct(const ShrDbTableColumn& stored) {
         oddity = stored.oddity;
+        isFlag = stored.isFlag;
         isUnlimited = isUnlimited && !stored.digits;
         if (exactType == CVColumnType::text)
             length = stored.type && stored.type->length ? stored.type->length : uint32_t(stored.length.value_or(0));
@@ -318,6 +330,8 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
     if (result.empty())
         return transaction.fail(-1, u"This statement gives no columns.");
     const Sample sample = lookAtRows(statement, result.size());
+    if (!statement.succeeded())
+        return transaction.fail(statement.status, statement.errorText);
     const std::vector<std::u16string_view> items = selectItems(sql, result.size());
 
     std::vector<CVColumnDesc> columns(result.size());
@@ -337,6 +351,8 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         column.allowsNulls = told.allowsNulls;
         column.isComputed = told.isComputed;
         column.isNamed = told.isComputed && (!told.table.empty() || isNamedBy(item, told.name));
+        column.isStatistic = isStatistic(item);
+        column.isFlag = told.isFlag && column.isNumeric();
         // Without a declared type the number 5 is not found by the text "5".
         column.isLeftOutOfWhere = !told.isComparable || (!told.exactType && column.isText() && seen.hasNumbers());
         if (!told.table.empty())

@@ -28,7 +28,9 @@ struct CVColumnDesc {
     int decimals = 0;
 
     bool isComputed = false;
-    bool isNamed = false; // a computed column that the select gives a name
+    bool isNamed = false;     // a computed column that the select gives a name
+    bool isStatistic = false; // an average or an extreme of other values
+    bool isFlag = false;      // true or false, which come as 1 and 0
     bool isIdentity = false;
     bool allowsNulls = true;
     bool isLeftOutOfWhere = false;
@@ -36,6 +38,7 @@ struct CVColumnDesc {
 
     std::u16string heading, label, tag, format, initialValue;
     std::u16string validationName, editStyleName;
+    bool hasOwnFormat = false; // the catalog's
     CVJustification justification = CVJustification::none;
     CVJustification headingJustification = CVJustification::none;
     CVJustification labelPosition = CVJustification::none;

@@ -102,7 +102,9 @@ int OdbcStatement::showRows(int rows, const ShrDbValueVisitor& visit) {
     constexpr size_t kMostCharacters = 8'000'000;
     std::vector<bool> areNumbers, areShown;
     std::vector<ShrDbWanted> wanted;
+    m_names.clear();
     for (const ShrDbColumn& column : describe()) {
+        m_names.push_back(column.name);
         const bool isMoney = column.oddity == ShrDbOddity::money; // as a text it has a currency sign
         areShown.push_back(column.type != ShrDbType::binary && column.type != ShrDbType::other);
         areNumbers.push_back(column.type == ShrDbType::number || column.type == ShrDbType::flag);

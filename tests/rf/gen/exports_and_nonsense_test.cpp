@@ -97,4 +97,16 @@ TEST(GeneratingHost, GetsNamesAndAnswersToNonsense) {
     rfDefaultArgsFree(nullptr, rfDefaultArgs(nullptr, nullptr, nullptr, nullptr, nullptr));
 }
 
+TEST(GeneratingHost, GetsNoPageFromNothing) {
+    RFInstance* const select = rfOpenSelect(nullptr, nullptr, nullptr);
+    EXPECT_EQ(rfSelectDefinition(select), nullptr);
+    EXPECT_EQ(rfSelectDefinition(nullptr), nullptr);
+    EXPECT_LT(rfTakeSelectedRows(0, select), 0);
+    rfFree(select);
+    RFInstance* const unretrieved = rfOpenSelect(u"select 1", nullptr, nullptr);
+    ASSERT_NE(unretrieved, nullptr);
+    EXPECT_EQ(rfSelectDefinition(unretrieved), nullptr);
+    rfFree(unretrieved);
+}
+
 } // namespace

@@ -1,0 +1,249 @@
+#include "rf/gen/pages/columns.h"
+
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/gen/fields.h"
+#include "rf/gen/select_source.h"
+#include "runtime/database/describe/describe.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/database/table_columns.h"
+#include "runtime/format/display_format.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int kUsualDecimals = 2, kMostDecimals = 6;
+
+bool isCalled(std::u16string_view name, std::initializer_list<std::u16string_view> words) {
+    const std::u16string heading = ShrNameNormalize(name); // "orderNumber" has two words
+    const size_t start = heading.find_last_of(u" ._-") + 1;
+    return std::ranges::any_of(
+        words, [&](std::u16string_view word) { return ShrEqualsIgnoringCase(heading.substr(start), word); });
+}
+
+// The columns of keys, by table.
+class Keys {
+public:
+    explicit Keys(CVTransaction& transaction) : m_transaction(transaction) {}
+
+    bool has(const CVColumnDesc& column) {
+        if (!column.attributes || column.baseName.empty())
+            return false;
+        const CVTableAttributes& table = *column.attributes;
+        const auto [known, isNew] = m_names.try_emplace(&table);
+        if (isNew) {
+            const std::u16string owner =
+                table.owner.empty() ? u"" : m_transaction.connection->writer().spelled(table.owner) + u".";
+            known->second = ShrDbNamingColumns(m_transaction, owner + table.name);
+        }
+        return std::ranges::find(known->second, column.baseName) != known->second.end();
+    }
+
+private:
+    CVTransaction& m_transaction;
+    std::map<const CVTableAttributes*, std::vector<std::u16string>> m_names;
+};
+
+RFColumnRole roleOf(const CVColumnDesc& column, Keys& keys) {
+    if (!column.isNumeric() || column.isFlag)
+        return RFColumnRole::label;
+    if (keys.has(column) || isCalled(column.name, {u"id", u"number", u"year", u"month"}))
+        return RFColumnRole::key;
+    return column.isStatistic || isCalled(column.name, {u"price", u"rate"}) ? RFColumnRole::measure
+                                                                            : RFColumnRole::amount;
+}
+
+struct Contents {
+    void add(const RFValueView& value) {
+        if (rfIsText(value.type))
+            return addText(value.text);
+        isEmpty = false;
+        if (rfIsDateTime(value.type))
+            areMidnights = areMidnights && ShrDbIsMidnight(value.dateTime);
+        else
+            addNumber(value.asNumber());
+    }
+
+    void addText(std::u16string_view text) {
+        constexpr size_t kKept = 4, kLongest = 200; // the one with most letters need not be the widest
+        isEmpty = isEmpty && ShrTrim(text).empty();
+        text = text.substr(0, kLongest);
+        if (longest.size() < kKept) {
+            longest.emplace_back(text);
+            return;
+        }
+        const auto shortest = std::ranges::min_element(longest, {}, &std::u16string::size);
+        if (text.size() > shortest->size())
+            *shortest = text;
+    }
+
+    void addNumber(double number) {
+        widest = std::max(widest, std::abs(number));
+        least = std::min(least, number);
+        most = std::max(most, number);
+        total += number;
+        const auto isWhole = [](double scaled) { return std::abs(scaled - std::round(scaled)) < 1e-6; };
+        for (; decimals < kMostDecimals && !isWhole(number * scale); scale *= 10)
+            ++decimals;
+    }
+
+    bool isEmpty = true, areMidnights = true;
+    std::vector<std::u16string> longest;
+    double least = 0, most = 0, total = 0, scale = 1;
+    double widest = 0; // that is shown, whatever its sign
+    int decimals = 0;
+};
+
+// A column shows the same decimals in all its rows: those that there are, and of an endless fraction the first ones.
+std::u16string numberFormat(const RFPageColumn& column, const Contents& seen) {
+    if (column.format.find(u'.') != column.format.npos && !column.format.ends_with(u'#'))
+        return column.format; // as declared
+    // Four digits need no comma; they may be a year.
+    constexpr double kLong = 10'000;
+    const bool isPlain = column.role == RFColumnRole::key || (seen.decimals == 0 && seen.widest < kLong);
+    const std::u16string whole = isPlain ? u"0" : u"#,##0";
+    int decimals = seen.decimals == 0 ? 0 : std::max(seen.decimals, kUsualDecimals);
+    if (column.isComputed && decimals == kMostDecimals)
+        decimals = seen.widest < 1 ? 4 : kUsualDecimals;
+    return decimals == 0 ? whole : whole + u"." + std::u16string(size_t(decimals), u'0');
+}
+
+// Of more bytes than a few their number: the digits would fill pages.
+std::u16string byteFormat(const std::u16string& name) {
+    return u"[general]\tif(len(" + name + u") > 22, '\"' + string((len(" + name +
+           u") - 2) / 2, '#,##0') + ' bytes\"', '@')";
+}
+
+std::u16string formatOf(const RFPageColumn& column, const Contents& seen) {
+    if (column.hasOwnFormat || !column.words.empty())
+        return column.format;
+    if (column.isBytes)
+        return byteFormat(column.name);
+    if (column.isNumber())
+        return numberFormat(column, seen);
+    if (column.type == RFValueType::datetime) // the general format leaves midnight out, the short one the time
+        return seen.areMidnights ? u"[shortdate]" : u"[general]";
+    return {};
+}
+
+std::vector<std::u16string> widestTexts(const RFPageColumn& column, const Contents& seen) {
+    std::vector<std::u16string> texts;
+    if (!column.words.empty()) { // "Yes<tab>1/No<tab>0/"
+        for (size_t start = 0, end; start < column.words.size(); start = end + 1) {
+            end = std::min(column.words.find(u'/', start), column.words.size());
+            texts.push_back(column.words.substr(start, std::min(column.words.find(u'\t', start), end) - start));
+        }
+    } else if (seen.isEmpty) {
+        return {};
+    } else if (column.isBytes) {
+        texts = {u"0x0123456789ABCDEF0123"};
+    } else if (rfIsText(column.type)) {
+        texts = seen.longest;
+    } else if (rfIsDateTime(column.type)) {
+        texts = {rfFormatted(column.format,
+                             *RFValue::parse(u"2000-12-28 22:58:58", RFValueType::datetime)->convertedTo(column.type))};
+    } else {
+        texts = {rfFormatted(column.format, RFValueView::ofNumber(seen.least)),
+                 rfFormatted(column.format, RFValueView::ofNumber(seen.most))};
+    }
+    return texts;
+}
+
+} // namespace
+
+bool rfIsFromRight(std::u16string_view text) {
+    return std::ranges::any_of(text,
+                               [](char16_t c) { return (c >= 0x590 && c < 0x900) || (c >= 0xfb1d && c < 0xff00); });
+}
+
+std::u16string rfFormatted(std::u16string_view text, const RFValueView& value) {
+    std::u16string shown;
+    auto format = ShrDisplayFormat::prepare(text, value.type);
+    if (!format)
+        format = ShrDisplayFormat::prepare(u"[general]", value.type);
+    format->format(value, shown);
+    return shown;
+}
+
+std::u16string RFPageColumn::shown() const {
+    if (!words.empty())
+        return u"lookupdisplay(" + name + u")";
+    if (rfIsText(type))
+        return name;
+    const std::u16string usual = type == RFValueType::time   ? u"[time]"
+                                 : type == RFValueType::date ? u"[shortdate]"
+                                                             : u"[general]";
+    return u"string(" + name + u", '" + (format.empty() ? usual : format) + u"')";
+}
+
+std::u16string RFPageColumn::formatWithNull() const {
+    if (!words.empty() || format.find_first_of(u";\t") != format.npos)
+        return format;
+    const std::u16string usual = format.empty() ? u"[general]" : format;
+    return isNumber() ? usual + u";-" + usual + u";" + usual + u";–" : usual + u";–";
+}
+
+int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u16string_view option) {
+    const auto is = [&](std::u16string_view name) { return ShrEqualsIgnoringCase(name, wanted); };
+    std::u16string names;
+    for (int number = 1; number <= int(run.columns.size()); ++number) {
+        const CVColumnDesc& column = run.columns[size_t(number) - 1];
+        const std::u16string name = rfSyntaxGenNameOf(run, number);
+        if (is(name) || is(column.name) || is(rfBaseName(column)) || is(column.tableName + u"." + column.baseName) ||
+            is(ShrIntegerText(number)))
+            return number;
+        names += (names.empty() ? u"" : u", ") + name;
+    }
+    run.fail(std::u16string(option) + u" " + std::u16string(wanted) + u": the select has no such column, only " +
+             names);
+    return 0;
+}
+
+std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
+    Keys keys(*run.transaction);
+    std::vector<RFPageColumn> columns;
+    for (CVColumnDesc& described : run.columns) {
+        RFPageColumn& column = columns.emplace_back();
+        column.number = int(columns.size());
+        column.name = run.columnNames[columns.size() - 1];
+        column.heading = rfSyntaxGenHeading(run, described);
+        column.label = rfSyntaxGenLabel(described);
+        column.hasOwnFormat = described.hasOwnFormat;
+        column.format = std::exchange(described.format, {});
+        column.isComputed = described.isComputed;
+        column.isBytes = described.type == CVColumnType::binary;
+        column.isEdited = run.isUpdatable && !described.isIdentity && !described.isComputed &&
+                          described.type != CVColumnType::rowVersion;
+        column.alignment = described.isFlag ? 0 : rfAlignmentOf(described.justification, 0);
+        column.role = roleOf(described, keys);
+        if (const CVEditStyle* const style = ShrDbGetEditStyle(*run.transaction, described.editStyleName))
+            column.words = style->text(u"values");
+        if (described.displayWidth > 0)
+            column.ownWidth = double(rfSyntaxGenColumnWidth(run, described)) * 72 / run.style.units.screenX;
+
+        const size_t start = run.text.size();
+        rfSyntaxGenWriteEditing(run, described, RFDefaultEdits::limitAndCase);
+        column.editing = run.text.substr(start);
+        run.text.resize(start);
+    }
+    return columns;
+}
+
+void rfLookAtRows(std::vector<RFPageColumn>& columns, const RFColumnTable& rows, bool showsTotals) {
+    for (RFPageColumn& column : columns) {
+        Contents seen;
+        column.type = rows.columns[size_t(column.number)].type;
+        for (int row = 0; row < rows.primary.rowCount(); ++row)
+            if (const RFValueView value = rows.primary.item(row, column.number); !value.isNull())
+                seen.add(value);
+        const bool showsTotal = showsTotals && column.hasTotal();
+        if (showsTotal)
+            seen.widest = std::max(std::abs(seen.total), seen.widest);
+        column.format = formatOf(column, seen);
+        column.widestTexts = widestTexts(column, seen);
+        column.isFromRight = std::ranges::any_of(column.widestTexts, rfIsFromRight);
+        column.total = showsTotal ? rfFormatted(column.format, RFValueView::ofNumber(seen.total)) : u"";
+    }
+}

@@ -1,0 +1,53 @@
+// What the page of a select knows of each column.
+#pragma once
+
+#include "rf/gen/context.h"
+
+class RFColumnTable;
+
+// The manual says in a sentence which number is what (docs/generating.md). It rests on the database's keys, and on a
+// few words that a name may end with.
+enum class RFColumnRole : uint8_t {
+    label,   // a text, a moment, an answer
+    key,     // a number that names something
+    amount,  // adds up
+    measure, // a price or an average: adding it up says nothing, its average does
+};
+
+struct RFPageColumn {
+    int number = 0; // in the table, from 1
+    RFValueType type = RFValueType::none;
+    std::u16string name;           // as expressions call it
+    std::u16string heading, label; // of tables, and of forms
+    std::u16string editing;        // its edit style, as the definition has it
+    std::u16string words;          // that it shows for its values
+    std::u16string format;
+    bool hasOwnFormat = false; // that the database keeps for it
+    bool isComputed = false;
+    bool isBytes = false;
+    bool isEdited = false;
+    int alignment = 0;
+    double ownWidth = 0; // points that the database keeps for it; 0: what its values need
+    RFColumnRole role = RFColumnRole::label;
+    int groupLevel = 0; // of the group that it heads; 0 for a column of the rows
+
+    // Once the rows are there
+    std::vector<std::u16string> widestTexts; // that it shows
+    std::u16string total;                    // of all rows; empty when none is shown
+    bool isFromRight = false;                // written in such a language
+
+    bool isNumber() const { return role != RFColumnRole::label; }
+    bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0; }
+    std::u16string shown() const;          // an expression for the text that it shows
+    std::u16string formatWithNull() const; // for what heads a group, which would look like none without a name
+};
+
+bool rfIsFromRight(std::u16string_view text); // has letters of Hebrew, Arabic or their kin
+std::u16string rfFormatted(std::u16string_view format, const RFValueView&); // empty: as the type has it
+
+// Of a run that has described its select, and whose table is written.
+std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
+// By its number, its name in the report, or the one that it has in the database. 0: the run has its error.
+int rfFindPageColumn(RFSyntaxGenContext&, std::u16string_view wanted, std::u16string_view option);
+// Formats and widths come from the rows.
+void rfLookAtRows(std::vector<RFPageColumn>&, const RFColumnTable& rows, bool showsTotals);

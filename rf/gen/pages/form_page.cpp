@@ -1,0 +1,51 @@
+// Forms, with a label before each value, and sheets of labels.
+#include "rf/gen/pages/layouts.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+// A value that needs more lines pushes down what stands below it.
+constexpr std::u16string_view kGrows = u" height.autosize=yes slideup=allabove";
+
+} // namespace
+
+void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
+    constexpr double kLine = 1.2 * kUsualPoints + 4, kGap = 10, kWidestLabel = 160;
+    const RFLettering bold = writer.letters(kUsualPoints, true);
+    const double room = writer.room(), line = bold.lineHeight();
+    double labels = 0, y = kLine / 2;
+    for (const RFPageColumn& column : request.columns)
+        labels = std::max(labels, bold.widthOf(column.label) + 2);
+    labels = std::min(labels, kWidestLabel);
+
+    if (const double height = writer.title(u"header", request.wishes.title); height > 0)
+        writer.band(u"header", height);
+    writer.rule(u"detail", 0, room, 0, 0.5);
+    int stop = 0;
+    for (const RFPageColumn& column : request.columns) {
+        const double lines = bold.linesOf(column.label, labels);
+        writer.text(u"detail", column.label, {0, y, labels, lines * line}, {kUsualPoints, true},
+                    u" slideup=allabove name=" + column.name + u"_t");
+        const std::u16string tab = column.isEdited ? u" tabsequence=" + ShrIntegerText(stop += 10) : u"";
+        writer.column(u"detail", column, {labels + kGap, y, room - labels - kGap, line}, {},
+                      u" name=" + column.name + std::u16string(kGrows) + tab);
+        y += std::max(kLine, lines * line);
+    }
+    writer.band(u"detail", y + kLine / 2, u" height.autosize=yes");
+    writer.band(u"footer", writer.footer());
+}
+
+// Two columns of five; an empty value leaves no empty line.
+void rfWriteLabels(RFPageWriter& writer, const RFPageMaterial& request) {
+    constexpr double kWidth = 3.6 * 72, kHeight = 2.1 * 72, kInset = 10;
+    writer.margin = 18;
+    writer.say(u"label.width=" + ShrIntegerText(RFPageWriter::length(kWidth)) + u" label.height=" +
+               ShrIntegerText(RFPageWriter::length(kHeight)) + u" label.rows=5 label.columns=2");
+    double y = kInset;
+    for (const RFPageColumn& column : request.columns)
+        writer.column(u"detail", column, {0, y++, kWidth - 2 * kInset, 0}, {},
+                      u" name=" + column.name + std::u16string(kGrows));
+    writer.band(u"detail", kHeight);
+}

@@ -1,0 +1,21 @@
+// The layouts of the pages that `--select` shows. Each gets columns that are known, with their rows looked at, and
+// writes one page.
+#pragma once
+
+#include "rf/engine/report/presentation.h"
+#include "rf/gen/pages/select_page.h"
+#include "rf/gen/pages/writer.h"
+
+struct RFPageMaterial {
+    const RFPageWishes& wishes;
+    RFPresentation presentation;
+    std::vector<RFPageColumn> columns;
+    const RFColumnTable& rows;
+    std::u16string_view source; // how the table says where they come from
+};
+
+void rfWriteTablePage(RFPageWriter&, const RFPageMaterial&); // also of grids and trees, with groups and their totals
+void rfWriteFormPage(RFPageWriter&, const RFPageMaterial&);
+void rfWriteLabels(RFPageWriter&, const RFPageMaterial&);
+void rfWriteChartPage(RFPageWriter&, const RFPageMaterial&);
+void rfWriteCrosstabPage(RFPageWriter&, const RFPageMaterial&);

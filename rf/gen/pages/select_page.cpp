@@ -1,0 +1,239 @@
+#include "rf/gen/pages/select_page.h"
+
+#include "rf/data/database/open_columns.h"
+#include "rf/data/database/retrieve.h"
+#include "rf/engine/definition/compiler.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/gen/pages/layouts.h"
+#include "rf/gen/select_source.h"
+#include "runtime/text/text.h"
+
+#include <unicode/uloc.h>
+
+#include <algorithm>
+
+namespace {
+
+struct Style {
+    std::u16string_view word;
+    RFPresentation presentation;
+    void (*write)(RFPageWriter&, const RFPageMaterial&);
+};
+constexpr Style kStyles[] = {
+    {u"tabular", RFPresentation::simple, rfWriteTablePage},
+    {u"group", RFPresentation::simple, rfWriteTablePage},
+    {u"grid", RFPresentation::grid, rfWriteTablePage},
+    {u"tree", RFPresentation::tree, rfWriteTablePage},
+    {u"gridtree", RFPresentation::treeGrid, rfWriteTablePage},
+    {u"form", RFPresentation::simple, rfWriteFormPage},
+    {u"label", RFPresentation::label, rfWriteLabels},
+    {u"graph", RFPresentation::graph, rfWriteChartPage},
+    {u"crosstab", RFPresentation::crosstab, rfWriteCrosstabPage},
+};
+
+// A letter is the generator's own, with a margin that suits people.
+constexpr std::u16string_view kLetter =
+    u"style(type=richtext) rowframe(units=3 print.margin.left=1500 print.margin.right=1500 print.margin.top=1500 "
+    u"print.margin.bottom=1500 richtext.backcolor=16777215 richtext.inputfieldbackcolor=16777215)";
+
+std::vector<std::u16string> namesIn(std::u16string_view list) {
+    std::vector<std::u16string> names;
+    for (size_t start = 0, end; start < list.size(); start = end + 1) {
+        end = std::min(list.find(u',', start), list.size());
+        if (const std::u16string_view name = ShrTrim(list.substr(start, end - start)); !name.empty())
+            names.emplace_back(name);
+    }
+    return names;
+}
+
+// The select of one page, from its text to its rows.
+class Select {
+public:
+    Select(std::u16string sql, std::vector<RFRetrieveArgument> arguments, RFPageWishes wishes)
+        : sql(std::move(sql)), arguments(std::move(arguments)), wishes(std::move(wishes)) {}
+
+    const std::u16string sql;
+    const std::vector<RFRetrieveArgument> arguments;
+    const RFPageWishes wishes;
+
+    RFColumnTable* learn(const RFExtensions& extensions, CVTransaction& transaction, ShrDbStatement& statement);
+    std::u16string page() const;
+
+    std::shared_ptr<RFInstance> rows;
+
+private:
+    const Style* style() const {
+        const auto* const found = std::ranges::find_if(
+            kStyles, [&](const Style& known) { return ShrEqualsIgnoringCase(known.word, wishes.style); });
+        return found == std::end(kStyles) ? nullptr : found;
+    }
+    bool findGroups(RFSyntaxGenContext& run);
+    bool generate(RFSyntaxGenContext& run);
+    bool writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts);
+    bool markGroupsAndTotals(RFSyntaxGenContext& run);
+
+    std::u16string m_table, m_source; // statements; without a layout of ours, the table is the whole definition
+    std::u16string m_face;
+    std::vector<RFPageColumn> m_columns;
+};
+
+// They show words, which can be typed as well.
+void giveAnswersTheirWords(RFSyntaxGenContext& run) {
+    constexpr std::u16string_view kName = u"yes or no";
+    constexpr uint32_t kEditWithCodeTable = 1 | 1u << 23;
+    std::optional<CVCatalogs>& catalogs = run.transaction->description.catalogs;
+    if (!catalogs)
+        catalogs.emplace();
+    catalogs->editStyles[std::u16string(kName)] = {kEditWithCodeTable, {{u"values", u"Yes\t1/No\t0/"}}};
+    for (CVColumnDesc& column : run.columns)
+        if (column.isFlag && column.editStyleName.empty())
+            column.editStyleName = kName;
+}
+
+bool Select::findGroups(RFSyntaxGenContext& run) {
+    for (const std::u16string& name : namesIn(wishes.groupBy)) {
+        const int number = rfFindPageColumn(run, name, u"--group-by");
+        if (number == 0)
+            return false;
+        if (std::ranges::count(run.style.groupColumns, number) == 0)
+            run.style.groupColumns.push_back(number);
+    }
+    return true;
+}
+
+// The generator writes all of it. The columns are known by now.
+bool Select::generate(RFSyntaxGenContext& run) {
+    std::u16string style(run.request.style);
+    if (!wishes.groupBy.empty()) {
+        style += u" group(";
+        for (const int number : run.style.groupColumns)
+            style += ShrIntegerText(number) + u" ";
+        style += u")";
+    }
+    run.transaction->description.isGiven = true;
+    RFGenerated generated = rfSyntaxFromSQL(*run.transaction, {sql, arguments, style, run.request.running});
+    run.transaction->description.isGiven = false;
+    m_table = generated.syntax.value_or(u"");
+    return generated.error.empty() || run.fail(generated.error);
+}
+
+bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
+    if (style()->presentation == RFPresentation::crosstab && run.columns.size() < 3)
+        return run.fail(u"A crosstab wants a select of rows, columns and a value, in that order.");
+    giveAnswersTheirWords(run);
+    if (!run.style.groupColumns.empty()) {
+        run.style.type = RFStyleType::group;
+        facts.updateTable.clear(); // a row that is changed may belong to another group
+    }
+    if (!rfSyntaxGenWriteTable(run, facts))
+        return false;
+    m_table = std::exchange(run.text, {});
+    m_columns = rfPageColumns(run);
+    rfSyntaxGenWriteSource(run);
+    m_source = run.text;
+    run.resolveFonts(false);
+    const std::shared_ptr<CVTableAttributes>& table = run.columns[0].attributes;
+    m_face = table && table->dataFont ? run.columnFont.font.spec().face : u"Arial";
+    return markGroupsAndTotals(run);
+}
+
+bool Select::markGroupsAndTotals(RFSyntaxGenContext& run) {
+    for (size_t i = 0; i < run.style.groupColumns.size(); ++i)
+        m_columns[size_t(run.style.groupColumns[i]) - 1].groupLevel = int(i) + 1;
+    if (wishes.totals.empty())
+        return true;
+    for (RFPageColumn& column : m_columns) // their average still says something
+        column.role = column.role == RFColumnRole::amount ? RFColumnRole::measure : column.role;
+    if (ShrEqualsIgnoringCase(wishes.totals, u"none"))
+        return true;
+    for (const std::u16string& name : namesIn(wishes.totals)) {
+        const int number = rfFindPageColumn(run, name, u"--total");
+        if (number == 0)
+            return false;
+        RFPageColumn& column = m_columns[size_t(number) - 1];
+        if (!run.columns[size_t(number) - 1].isNumeric())
+            return run.fail(u"--total " + name + u": this column holds no numbers");
+        column.role = RFColumnRole::amount;
+    }
+    return true;
+}
+
+RFColumnTable* Select::learn(const RFExtensions& extensions, CVTransaction& transaction, ShrDbStatement& statement) {
+    const bool isLetter = ShrEqualsIgnoringCase(wishes.style, u"richtext");
+    const std::u16string_view ours = isLetter ? kLetter : u"style(type=tabular) rowframe(units=3)";
+    const RFSyntaxRequest request{sql, arguments, style() || isLetter ? ours : wishes.style, &statement};
+    RFSyntaxGenContext run(request);
+    run.transaction = &transaction;
+    run.hasShortNames = style() != nullptr;
+    rfSyntaxGenReadStyleString(run.style, request.style, nullptr);
+    std::optional<RFSelectFacts> facts = rfSyntaxGenDescribe(run);
+    if (facts && findGroups(run) && (style() ? writeTable(run, *facts) : generate(run)))
+        rows = rfCompile(extensions, (style() ? u"release 25;" : u"") + m_table, run.error);
+    if (!rows)
+        transaction.fail(-1, run.error);
+    return rows ? rows->columns.get() : nullptr;
+}
+
+std::u16string Select::page() const {
+    if (!style())
+        return m_table;
+    RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source};
+    const bool showsTotals = !(wishes.groupBy + wishes.totals).empty();
+    rfLookAtRows(request.columns, request.rows, showsTotals || request.presentation == RFPresentation::crosstab);
+    const auto begins =
+        std::ranges::count_if(m_columns, [](const RFPageColumn& column) { return rfIsFromRight(column.heading); });
+    RFPageWriter writer(m_face, uloc_isRightToLeft(uloc_getDefault()) || size_t(begins) * 2 > m_columns.size(),
+                        m_table);
+    style()->write(writer, request);
+    return writer.page(request.presentation, wishes.title);
+}
+
+} // namespace
+
+std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u16string_view sql,
+                                         std::span<const RFRetrieveArgument> arguments, const RFPageWishes& wishes) {
+    const RFSyntaxRequest request{sql, arguments};
+    RFSyntaxGenContext run(request);
+    run.write(u"release 25;\r\ntable(column=(type=long name=unknown dbname=\"unknown\")");
+    rfSyntaxGenWriteSource(run);
+    std::u16string error;
+    std::unique_ptr<RFInstance> report = rfCompile(extensions, run.text + u")", error);
+    if (!report)
+        return nullptr;
+    Select& select =
+        report->states.of<Select>(std::u16string(sql), std::vector(arguments.begin(), arguments.end()), wishes);
+    report->states.of<RFOpenColumns>().learn = [&](CVTransaction& transaction, ShrDbStatement& statement) {
+        return select.learn(extensions, transaction, statement);
+    };
+    return report;
+}
+
+std::u16string rfSelectPage(const RFInstance& report) {
+    const Select* const select = report.states.find<Select>();
+    return select && select->rows ? select->page() : u"";
+}
+
+bool rfGiveSelectedRows(RFInstance& report, RFInstance& page) {
+    Select* const select = report.states.find<Select>();
+    const std::shared_ptr<RFInstance> source = select ? std::exchange(select->rows, nullptr) : nullptr;
+    if (!source)
+        return false;
+    page.columns->arguments = report.columns->arguments;
+    if (RFDerivation* const derivation = rfDerivationOf(page)) {
+        derivation->RebuildDerivedData(source);
+    } else {
+        const std::shared_ptr<RFRowStore> rows = source->columns->sharedRows();
+        source->columns->showRows(std::make_shared<RFShownRows>()); // or they would go with their owner
+        page.columns->showRows(std::make_shared<RFShownRows>(rows));
+        page.states.of<RFColumnsOfTable>() = source->states.of<RFColumnsOfTable>();
+        rfDropDownAutoRetrieve(page);
+    }
+    rfArrangeRows(*page.rowframe);
+    rfInstanceRowsChanged(page, {RFRowsChange::replaced}, rfBackToTop);
+    return true;
+}

@@ -1,0 +1,305 @@
+// Columns side by side: a table or a grid, with groups and their totals, or a tree.
+#include "rf/gen/pages/layouts.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double kPadding = 2, kGap = 8, kWidestGap = 20; // between rows and between columns
+constexpr double kGridGap = 1.3;                          // between the columns of a grid, for its lines
+constexpr double kLongestWord = 80;                       // that is kept whole: addresses may have no blank at all
+constexpr std::u16string_view kGrows = u" height.autosize=yes";
+
+// What is tried, in this order, until all columns fit. Letters never get smaller than people can read.
+struct Fit {
+    bool isLandscape;
+    int points;
+    double room; // of a text, for each root of its width: long ones give up more than short ones
+};
+constexpr double kAllRoom = 100;
+constexpr Fit kFits[] = {{false, 9, kAllRoom}, {false, 9, 12}, {true, 9, kAllRoom}, {true, 9, 9},
+                         {true, 8, 8},         {true, 7, 7},   {true, 7, 5}};
+
+struct Column : RFPageColumn {
+    double values = 0, word = 0; // how wide these are, and their widest word, in letters of the usual size
+    double x = 0, width = 0;
+};
+
+class TablePage {
+public:
+    TablePage(RFPageWriter& writer, const RFPageMaterial& request);
+
+    void write();
+
+private:
+    RFLettering letters(bool isBold = false) const { return m_writer.letters(m_fit.points, isBold); }
+    double line() const { return letters().lineHeight(); }
+    RFPageLook look(bool isBold = false, RFSide side = RFSide::begin) const {
+        return {double(m_fit.points), isBold, side};
+    }
+    static RFSide sideOf(const Column& column) {
+        return column.alignment == 1 ? RFSide::right : column.alignment == 2 ? RFSide::centre : RFSide::begin;
+    }
+    bool isInRows(const Column& column) const { return column.groupLevel == 0; }
+
+    double widthOfValues(const Column&) const;
+    double gapOf(const Fit&) const;
+    double widthOf(const Column&, const Fit&) const;
+    double widthOfAll(const Fit&) const;
+    void chooseFit();
+    void placeColumns();
+    double indentOf(int level) const { return 12 * (level + 1); } // of a tree, behind its buttons
+
+    void writeHeader();
+    void writeRows();
+    void writeGroup(const Column& column);
+    void writeTotals(std::u16string_view band, std::u16string_view range, double y);
+    void writeTotalsWithLabel(std::u16string_view band, std::u16string_view range, std::u16string_view label,
+                              double left);
+    void writeSummary();
+    double firstTotal() const;
+
+    RFPageWriter& m_writer;
+    const RFPageMaterial& m_request;
+    const bool m_isGrid, m_isTree;
+    std::vector<Column> m_columns;
+    std::vector<Column> m_repeated; // what names the rows, on each further sheet
+    int m_levels = 0;               // of groups
+    bool m_hasTotals = false;
+    Fit m_fit = kFits[0];
+    double m_width = 0;
+};
+
+TablePage::TablePage(RFPageWriter& writer, const RFPageMaterial& request)
+    : m_writer(writer), m_request(request),
+      m_isGrid(request.presentation == RFPresentation::grid || request.presentation == RFPresentation::treeGrid),
+      m_isTree(request.presentation == RFPresentation::tree || request.presentation == RFPresentation::treeGrid) {
+    for (const RFPageColumn& known : request.columns) {
+        Column& column = m_columns.emplace_back(known);
+        m_hasTotals |= column.hasTotal();
+        m_levels = std::max(m_levels, column.groupLevel);
+        if (m_isGrid && column.alignment == 1 && column.format.find(u';') == column.format.npos) { // off the line
+            column.format += column.format.empty() ? u"[general] " : u" ";
+            column.heading += u' ';
+        }
+    }
+    // Those of the groups come first, whatever their places in the select.
+    std::ranges::stable_sort(m_columns, {},
+                             [](const Column& column) { return column.groupLevel == 0 ? INT_MAX : column.groupLevel; });
+    for (Column& column : m_columns) {
+        column.values = widthOfValues(column);
+        for (const std::u16string& text : column.widestTexts)
+            column.word = std::max(column.word, writer.letters(kUsualPoints).widestWordOf(text));
+    }
+}
+
+// The heading of a group has a line of its own, and so needs no width. But the label of its totals may have no other
+// room.
+double TablePage::widthOfValues(const Column& column) const {
+    const RFLettering plain = m_writer.letters(kUsualPoints), bold = m_writer.letters(kUsualPoints, true);
+    const bool isLabelled = column.groupLevel == m_levels && m_hasTotals && size_t(m_levels) < m_columns.size() &&
+                            m_columns[size_t(m_levels)].hasTotal();
+    if (column.groupLevel > 0 && (!isLabelled || m_isTree))
+        return 0;
+    double widest = column.ownWidth;
+    for (const std::u16string& text : column.widestTexts)
+        widest = std::max(widest, column.groupLevel > 0 ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
+    return std::max(widest, bold.widthOf(column.total)) + (m_isGrid ? 8 : 0);
+}
+
+// A grid draws its lines between columns that touch, so that the gap belongs to the column.
+double TablePage::gapOf(const Fit& fit) const {
+    return m_isGrid ? kGridGap : kGap * fit.points / kUsualPoints;
+}
+
+double TablePage::widthOf(const Column& column, const Fit& fit) const {
+    const RFLettering bold = m_writer.letters(fit.points, true);
+    const int mostLines = fit.points == kUsualPoints ? 2 : 3;
+    const double values = column.values * fit.points / kUsualPoints;
+    const bool mayWrap = rfIsText(column.type) && !column.isBytes;
+    const double word = std::min(column.word, kLongestWord) * fit.points / kUsualPoints;
+    double width = std::max(mayWrap ? std::max(std::min(values, fit.room * std::sqrt(values)), word) : values,
+                            bold.widestWordOf(column.heading) + 2);
+    while (bold.linesOf(column.heading, width) > mostLines)
+        width += 1;
+    return width;
+}
+
+double TablePage::widthOfAll(const Fit& fit) const {
+    double width = m_isTree ? indentOf(m_levels + 1) : 0;
+    for (const Column& column : m_columns)
+        width += m_isTree && !isInRows(column) ? 0 : widthOf(column, fit) + gapOf(fit);
+    return width - gapOf(fit);
+}
+
+void TablePage::chooseFit() {
+    const auto fits = [&](const Fit& fit) { return widthOfAll(fit) <= m_writer.room(fit.isLandscape); };
+    const auto* const fit = std::ranges::find_if(kFits, fits);
+    m_fit = fit == std::end(kFits) ? kFits[std::size(kFits) - 1] : *fit;
+    for (Fit wider = m_fit; wider.room < kAllRoom && fits(wider); wider.room *= 1.03)
+        m_fit = wider;
+    m_writer.turn(m_fit.isLandscape);
+}
+
+// Columns that find no room go on to further sheets, each of which begins with what names the rows.
+void TablePage::placeColumns() {
+    const double room = m_writer.room(), sheet = room + m_writer.edge;
+    const double spare = std::max(room - widthOfAll(m_fit), 0.0) / double(m_columns.size());
+    const double more = m_isGrid ? 0 : std::min(spare, kWidestGap - kGap), gap = gapOf(m_fit) + more;
+    double x = m_isTree ? indentOf(m_levels + 1) : 0;
+    int sheets = 1;
+    for (Column& column : m_columns) {
+        column.width = widthOf(column, m_fit);
+        if (m_isTree && !isInRows(column)) {
+            column.x = indentOf(column.groupLevel);
+            continue;
+        }
+        if (!m_isGrid && x + column.width > sheet * (sheets - 1) + room + 0.5) {
+            x = sheet * sheets++;
+            m_repeated.push_back(m_columns[std::min(size_t(m_levels), m_columns.size() - 1)]);
+            m_repeated.back().x = x;
+            x += m_repeated.back().width + gap;
+        }
+        column.x = x;
+        x += column.width + gap;
+        m_width = x - gap;
+        if (column.alignment == 1 && x > column.width + gap) { // room for more digits than there are today
+            column.x -= more;
+            column.width += more;
+        }
+    }
+}
+
+void TablePage::writeHeader() {
+    const RFLettering bold = letters(true);
+    double top = RFPageWriter::kEdge;
+    if (!m_request.wishes.title.empty() && !m_isGrid)
+        top = m_writer.title(u"header", m_request.wishes.title);
+    else if (!m_request.wishes.title.empty())
+        top = m_writer.titleOverGrid(m_request.wishes.title, m_width + 0.5);
+    else if (m_isGrid)
+        top = 0;
+    int lines = 1;
+    for (const Column& column : m_columns)
+        lines = std::max(lines, bold.linesOf(column.heading, column.width));
+    const double bottom = top + lines * bold.lineHeight() + (m_isGrid ? kPadding : 0);
+    const auto writeHeading = [&](const Column& column, std::u16string_view name) {
+        const double height = bold.linesOf(column.heading, column.width) * bold.lineHeight();
+        if (!column.heading.empty())
+            m_writer.text(u"header", column.heading, {column.x, bottom - height, column.width, height + 1},
+                          look(true, isInRows(column) ? sideOf(column) : RFSide::begin), name);
+    };
+    for (const Column& column : m_columns)
+        if (!m_isTree || isInRows(column))
+            writeHeading(column, u" name=" + column.name + u"_t");
+    for (const Column& column : m_repeated)
+        writeHeading(column, u"");
+    if (!m_isGrid)
+        m_writer.rule(u"header", 0, m_width, bottom + kPadding + 1, 1);
+    m_writer.band(u"header", bottom + kPadding + 2);
+}
+
+void TablePage::writeRows() {
+    int stop = 0;
+    const std::u16string focus = m_isGrid ? u" edit.focusrectangle=no" : u"";
+    for (const Column& column : m_columns) {
+        if (!isInRows(column))
+            continue;
+        // All of them grow, so that their lines stand at one height.
+        std::u16string more = u" name=" + column.name + std::u16string(kGrows) + focus;
+        if (column.isEdited)
+            more += u" tabsequence=" + ShrIntegerText(stop += 10);
+        m_writer.column(u"detail", column, {column.x, kPadding, column.width, line()}, look(false, sideOf(column)),
+                        more);
+    }
+    for (const Column& column : m_repeated)
+        m_writer.column(u"detail", column, {column.x, kPadding, column.width, line()}, look(false, sideOf(column)),
+                        kGrows);
+    if (!m_isGrid && !m_isTree && size_t(m_levels) < m_columns.size())
+        m_writer.rule(u"detail", m_columns[size_t(m_levels)].x, m_width, 0, 0.25, true);
+    m_writer.band(u"detail", line() + 2 * kPadding, kGrows);
+}
+
+void TablePage::writeTotals(std::u16string_view band, std::u16string_view range, double y) {
+    for (const Column& column : m_columns)
+        if (column.hasTotal())
+            m_writer.compute(band, u"sum(" + column.name + u" for " + std::u16string(range) + u")",
+                             {column.x, y, column.width, line()}, look(true, RFSide::right),
+                             rfQuotedAttribute(u"format", column.format) + std::u16string(kGrows));
+}
+
+double TablePage::firstTotal() const {
+    double first = m_width;
+    for (const Column& column : m_columns)
+        if (column.hasTotal())
+            first = std::min(first, column.x);
+    return first;
+}
+
+void TablePage::writeTotalsWithLabel(std::u16string_view band, std::u16string_view range, std::u16string_view label,
+                                     double left) {
+    m_writer.rule(band, left, m_width, 0, 0.5);
+    m_writer.compute(band, label, {left, kPadding, std::max(firstTotal() - left - 2, 40.0), line()}, look(true),
+                     kGrows);
+    writeTotals(band, range, kPadding);
+}
+
+void TablePage::writeGroup(const Column& column) {
+    const std::u16string number = ShrIntegerText(column.groupLevel), header = u"header." + number;
+    const double right = m_isTree && m_hasTotals ? firstTotal() - 2 : std::min(m_width, m_writer.room());
+    Column heading = column;
+    heading.format = column.formatWithNull();
+    m_writer.column(header, heading, {column.x, kPadding, std::max(right - column.x, 40.0), line()}, look(true),
+                    u" name=" + column.name + std::u16string(kGrows) + (m_isGrid ? u" edit.focusrectangle=no" : u""));
+    double trailer = 0;
+    if (m_hasTotals && m_isTree) {
+        writeTotals(header, u"group " + number, kPadding);
+    } else if (m_hasTotals) {
+        writeTotalsWithLabel(u"trailer." + number, u"group " + number,
+                             u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")",
+                             column.x);
+        trailer = kPadding + 2 * line();
+    }
+    m_writer.group(column.groupLevel, column.name, line() + 2 * kPadding, trailer);
+}
+
+void TablePage::writeSummary() {
+    if (!m_hasTotals || (m_levels == 0 && m_request.wishes.totals.empty()))
+        return;
+    writeTotalsWithLabel(u"summary", u"all", m_levels > 1 ? u"'Grand total'" : u"'Total'", 0);
+    m_writer.band(u"summary", kPadding + 2 * line());
+}
+
+void TablePage::write() {
+    if (m_isGrid) // it puts its columns to the edge
+        m_writer.edge = RFPageWriter::kEdgeOfGrid;
+    chooseFit();
+    placeColumns();
+    if (m_isTree) // all open: paper cannot be clicked at
+        m_writer.statement(u"tree(type=1 showconnectlines=yes showleafnodeconnectlines=yes indent=423 "
+                           u"defaultexpandtolevel=" +
+                           ShrIntegerText(m_levels + 1) + u")");
+    writeHeader();
+    for (const Column& column : m_columns)
+        if (!isInRows(column))
+            writeGroup(column);
+    writeRows();
+    writeSummary();
+    if (!m_isGrid) {
+        m_writer.band(u"footer", m_writer.footer());
+        return;
+    }
+    // There everything is as wide as its column.
+    const Column& widest = *std::ranges::max_element(m_columns, {}, &Column::width);
+    const double height = m_writer.letters(kFooterPoints).lineHeight();
+    m_writer.pageNumber({widest.x, height, widest.width, height}, RFSide::begin);
+    m_writer.band(u"footer", 2 * height + 1);
+}
+
+} // namespace
+
+void rfWriteTablePage(RFPageWriter& writer, const RFPageMaterial& request) {
+    TablePage(writer, request).write();
+}

@@ -1,0 +1,158 @@
+#include "rf/gen/pages/writer.h"
+
+#include "runtime/text/text.h"
+
+#include <unicode/ulocdata.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int kLetter = 1, kA4 = 9;
+constexpr double kLetterPoints[] = {612, 792}, kA4Points[] = {210 / 25.4 * 72, 297 / 25.4 * 72};
+constexpr std::u16string_view kPaleText = u"134217745", kLine = u"134217728"; // of the desktop, also of a dark one
+
+// The paper that the user's country takes.
+int userPaper() {
+    static const int paper = [] {
+        constexpr int kLetterHeight = 279;
+        const std::string_view locale = uloc_getDefault();
+        int32_t height = 0, width = 0;
+        UErrorCode status = U_ZERO_ERROR;
+        ulocdata_getPaperSize(locale.data(), &height, &width, &status);
+        const bool hasCountry = locale.find("POSIX") == locale.npos;
+        return hasCountry && U_SUCCESS(status) && height == kLetterHeight ? kLetter : kA4;
+    }();
+    return paper;
+}
+
+double sideOfPaper(bool isLonger) {
+    return (userPaper() == kLetter ? kLetterPoints : kA4Points)[isLonger];
+}
+
+std::u16string attribute(std::u16string_view name, int64_t number) {
+    return u" " + std::u16string(name) + u"=\"" + ShrIntegerText(number) + u"\"";
+}
+
+} // namespace
+
+std::u16string rfQuotedAttribute(std::u16string_view name, std::u16string_view value) {
+    return u" " + std::u16string(name) + u"=\"" + rfSyntaxGenEscaped(value) + u"\"";
+}
+
+// A thousandth of a centimetre.
+int64_t RFPageWriter::length(double points) {
+    return std::lround(points * 2540 / 72);
+}
+
+double RFPageWriter::room(bool isLandscape) const {
+    return sideOfPaper(isLandscape) - 2 * margin;
+}
+
+void RFPageWriter::turn(bool isLandscape) {
+    m_isLandscape = isLandscape;
+}
+
+void RFPageWriter::band(std::u16string_view name, double height, std::u16string_view more) {
+    m_bands +=
+        u"\r\n" + std::u16string(name) + u"(height=" + ShrIntegerText(length(height)) + std::u16string(more) + u")";
+}
+
+void RFPageWriter::group(int level, std::u16string_view by, double header, double trailer) {
+    m_groups += u"\r\ngroup(level=" + ShrIntegerText(level) + u" by=(\"" + std::u16string(by) + u"\") header.height=" +
+                ShrIntegerText(length(header)) + u" header.height.autosize=yes trailer.height=" +
+                ShrIntegerText(length(trailer)) + u" trailer.height.autosize=yes)";
+}
+
+void RFPageWriter::object(std::u16string_view kind, std::u16string_view band, const RFPlace& place,
+                          const RFPageLook& look, std::u16string_view more) {
+    const double left = isFromRight ? room() - place.x - place.width : place.x;
+    const bool isAtRight = look.side == RFSide::right || (look.side == RFSide::end) != isFromRight;
+    const int alignment = look.side == RFSide::centre ? 2 : isAtRight;
+    m_objects += u"\r\n" + std::u16string(kind) + u"(band=" + std::u16string(band) + std::u16string(more) +
+                 attribute(u"x", length(edge + left)) + attribute(u"y", length(place.y)) +
+                 attribute(u"width", length(place.width)) + attribute(u"height", length(place.height)) +
+                 rfQuotedAttribute(u"font.face", face) + attribute(u"font.height", -std::lround(look.points)) +
+                 attribute(u"font.weight", look.isBold ? 700 : 400) + attribute(u"alignment", alignment) +
+                 (look.isPale ? rfQuotedAttribute(u"color", kPaleText) : u"") + u")";
+}
+
+void RFPageWriter::text(std::u16string_view band, std::u16string_view words, const RFPlace& place,
+                        const RFPageLook& look, std::u16string_view more) {
+    object(u"text", band, place, look, rfQuotedAttribute(u"text", words) + std::u16string(more));
+}
+
+void RFPageWriter::compute(std::u16string_view band, std::u16string_view expression, const RFPlace& place,
+                           const RFPageLook& look, std::u16string_view more) {
+    object(u"compute", band, place, look, rfQuotedAttribute(u"expression", expression) + std::u16string(more));
+}
+
+void RFPageWriter::column(std::u16string_view band, const RFPageColumn& column, const RFPlace& place,
+                          const RFPageLook& look, std::u16string_view more) {
+    const std::u16string format = column.format.empty() ? u"" : rfQuotedAttribute(u"format", column.format);
+    object(u"column", band, place, look,
+           u" id=" + ShrIntegerText(column.number) + u" " + column.editing + format +
+               (column.isFromRight ? u" righttoleft=1" : u"") + std::u16string(more));
+}
+
+void RFPageWriter::rule(std::u16string_view band, double left, double right, double y, double thickness, bool isPale) {
+    const auto across = [&](double x) { return length(edge + (isFromRight ? room() - x : x)); };
+    m_objects += u"\r\nline(band=" + std::u16string(band) + attribute(u"x1", across(left)) +
+                 attribute(u"x2", across(right)) + attribute(u"y1", length(y)) + attribute(u"y2", length(y)) +
+                 attribute(u"pen.width", length(thickness)) + (isPale ? rfQuotedAttribute(u"pen.color", kLine) : u"") +
+                 u")";
+}
+
+double RFPageWriter::title(std::u16string_view band, std::u16string_view words) {
+    constexpr int kMostPoints = 14, kFewestPoints = 10;
+    if (words.empty())
+        return 0;
+    int points = kMostPoints;
+    while (points > kFewestPoints && letters(points, true).linesOf(words, room()) > 1)
+        --points;
+    const RFLettering lettering = letters(points, true);
+    const double height = lettering.lineHeight() * (lettering.linesOf(words, room()) + 0.5);
+    text(band, ShrDoubled(words, u"&"), {0, kEdge, room(), height}, {double(points), true}); // a single & underlines
+    return height + kEdge;
+}
+
+double RFPageWriter::titleOverGrid(std::u16string_view words, double widthOfGrid) {
+    if (words.empty())
+        return 0;
+    const size_t start = m_objects.size();
+    const double height = title(u"foreground", words);
+    const std::u16string title = m_objects.substr(start);
+    m_objects.resize(start);
+    text(u"foreground", u"", {-edge, 0, room() + edge, height}, {},
+         u" background.mode=\"2\" background.color=\"1073741824\"");
+    m_objects += title;
+    rule(u"foreground", -edge, widthOfGrid, height, 0.75);
+    return height;
+}
+
+void RFPageWriter::pageNumber(const RFPlace& place, RFSide side) {
+    compute(u"footer", u"'Page ' + page() + ' of ' + pagecount()", place, {kFooterPoints, false, side, true});
+}
+
+double RFPageWriter::footer() {
+    constexpr double kWidth = 120;
+    const double line = letters(kFooterPoints).lineHeight();
+    compute(u"footer", u"today()", {0, line, kWidth, line}, {kFooterPoints, false, RFSide::begin, true});
+    pageNumber({room() - kWidth - 1, line, kWidth, line}, RFSide::end);
+    return 2 * line + 1;
+}
+
+std::u16string RFPageWriter::page(RFPresentation presentation, std::u16string_view title) const {
+    std::u16string text = u"release 25;\r\nrowframe(units=3 processing=" + ShrIntegerText(int(presentation)) +
+                          u" print.orientation=" + (m_isLandscape ? u"1" : u"2") + u" print.paper.size=" +
+                          ShrIntegerText(userPaper());
+    for (const std::u16string_view side : {u"left", u"right", u"top", u"bottom"}) {
+        const double inside = side == u"left" ? edge : side == u"top" ? kEdge : 0;
+        text += u" print.margin." + std::u16string(side) + u"=" + ShrIntegerText(length(margin - inside));
+    }
+    if (!title.empty())
+        text += rfQuotedAttribute(u"print.documentname", title);
+    return text + m_settings + u")" + m_bands + table + m_groups + m_objects +
+           u"\r\nexport.pdf(method=2 nativepdf.useprintspec=yes)";
+}

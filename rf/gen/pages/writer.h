@@ -1,0 +1,74 @@
+// The text of a page, written once: objects at their places, in points, in the order in which they are read. For
+// languages that are written from right to left everything stands mirrored.
+#pragma once
+
+#include "rf/gen/pages/columns.h"
+#include "rf/gen/pages/lettering.h"
+
+inline constexpr int kUsualPoints = 9, kFooterPoints = 8;
+
+struct RFPlace {
+    double x = 0, y = 0, width = 0, height = 0;
+};
+
+// Of a text in its place. Numbers stand at the right in every language, so that their digits are in line.
+enum class RFSide : uint8_t { begin, end, right, centre };
+
+struct RFPageLook {
+    double points = kUsualPoints;
+    bool isBold = false;
+    RFSide side = RFSide::begin;
+    bool isPale = false;
+};
+
+class RFPageWriter {
+public:
+    // Of the sheet of the user's country. Objects keep a distance from the left and upper edges, which a window needs
+    // as well; on paper it is a part of the margin.
+    static constexpr double kMargin = 42.5, kEdge = 8, kEdgeOfGrid = 1.5;
+
+    RFPageWriter(std::u16string_view face, bool isFromRight, std::u16string table)
+        : face(face), isFromRight(isFromRight), table(std::move(table)) {}
+
+    const std::u16string face;
+    const bool isFromRight;
+    std::u16string table;                  // its statement
+    double margin = kMargin, edge = kEdge; // to be changed before anything is written
+
+    double room(bool isLandscape) const; // beside the margins
+    void turn(bool isLandscape);         // before anything is written
+    double room() const { return room(m_isLandscape); }
+    RFLettering letters(double points, bool isBold = false) const { return {face, points, isBold}; }
+
+    // Each takes attributes that it has besides.
+    void band(std::u16string_view name, double height, std::u16string_view more = {});
+    void group(int level, std::u16string_view by, double header, double trailer);
+    void text(std::u16string_view band, std::u16string_view words, const RFPlace&, const RFPageLook& = {},
+              std::u16string_view more = {});
+    void compute(std::u16string_view band, std::u16string_view expression, const RFPlace&, const RFPageLook& = {},
+                 std::u16string_view more = {});
+    void column(std::u16string_view band, const RFPageColumn&, const RFPlace&, const RFPageLook&,
+                std::u16string_view more = {});
+    void rule(std::u16string_view band, double left, double right, double y, double thickness, bool isPale = false);
+    void statement(std::u16string_view text) { m_objects.append(u"\r\n").append(text); }
+    void say(std::u16string_view attributes) { m_settings.append(u" ").append(attributes); } // of the whole report
+
+    // Both give the height that they take.
+    double title(std::u16string_view band, std::u16string_view words);
+    double titleOverGrid(std::u16string_view words, double widthOfGrid); // whose lines begin at the upper edge
+    double footer();
+    void pageNumber(const RFPlace&, RFSide);
+
+    std::u16string page(RFPresentation, std::u16string_view title) const;
+
+    static int64_t length(double points); // in the units of the page
+
+private:
+    void object(std::u16string_view kind, std::u16string_view band, const RFPlace&, const RFPageLook&,
+                std::u16string_view more);
+
+    bool m_isLandscape = false;
+    std::u16string m_settings, m_bands, m_groups, m_objects;
+};
+
+std::u16string rfQuotedAttribute(std::u16string_view name, std::u16string_view value); // with a blank before it

@@ -1,0 +1,133 @@
+// Pages from selects, on real databases: what `--select` of the program shows.
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/gen/pages/select_page.h"
+#include "rf/output/pdf/pdf_job.h"
+#include "tests/rf/gen/generated.h"
+#include "tests/support/test_database.h"
+
+#include <sqlite3.h>
+
+namespace {
+
+// SQLite has no sequences: this function counts like one.
+int sqliteRuns = 0;
+int addSequence(sqlite3* database, char**, const void*) {
+    const auto count = [](sqlite3_context* context, int, sqlite3_value**) {
+        sqlite3_result_int(context, ++sqliteRuns);
+    };
+    return sqlite3_create_function(database, "nextval", 1, SQLITE_UTF8, nullptr, count, nullptr, nullptr);
+}
+
+class SelectPage : public DatabaseTest {
+protected:
+    void SetUp() override {
+        sqlite3_auto_extension(reinterpret_cast<void (*)()>(addSequence));
+        if (!isSqlite())
+            database.run(u"create sequence runs");
+        database.run(u"create table sale (id integer primary key, town varchar(10), kind varchar(10), sold date,"
+                     u" invoice_number integer, vintage integer, unit_price decimal(9,2), amount decimal(9,2));"
+                     u"insert into sale values (1, 'Ayr', 'lamp', '2024-01-31', 1005, 1999, 12.5, 25);"
+                     u"insert into sale values (2, 'Ayr', 'desk', '2024-02-29', 1006, 2001, 90, 90);"
+                     u"insert into sale values (3, null, 'desk', '2024-03-01', 1007, 2003, 95, 190)");
+        transaction = database.connect();
+    }
+    void TearDown() override { sqlite3_cancel_auto_extension(reinterpret_cast<void (*)()>(addSequence)); }
+
+    RFRowframe& connected(RFInstance& report) {
+        report.rowframe->SetTransaction(transaction.get());
+        report.rowframe->InitRuntime();
+        return *report.rowframe;
+    }
+
+    Generated show(std::u16string_view sql, const RFPageWishes& wishes) {
+        const auto rows = rfOpenSelect(rfExtensions(), sql, {}, wishes);
+        EXPECT_GE(connected(*rows).Retrieve(false, nullptr), 0)
+            << ShrToUtf8(rows->rowframe->table->connection.errorText);
+        Generated page(RFGenerated{rfSelectPage(*rows), u""});
+        connected(page.compiled());
+        EXPECT_TRUE(rfGiveSelectedRows(*rows, page.compiled()));
+        return page;
+    }
+
+    std::string runs() {
+        return isSqlite() ? std::to_string(sqliteRuns) + "\n"
+                          : database.query(isMariaDb() ? u"select nextval(runs) - 1" : u"select nextval('runs') - 1");
+    }
+
+    std::unique_ptr<CVTransaction> transaction;
+};
+ROWFRAME_ON_EVERY_DATABASE(SelectPage);
+
+TEST_P(SelectPage, RunsItsSelectOnceWhateverIsMadeOfIt) {
+    int rows = sqliteRuns = 0;
+    for (const std::u16string style : {u"tabular", u"grid", u"group", u"tree", u"gridtree", u"form", u"label", u"graph",
+                                       u"crosstab", u"richtext", u"style(type=grid) column(color=255)"}) {
+        SCOPED_TRACE(ShrToUtf8(style));
+        const bool isGrouped = style == u"group" || style == u"tree" || style == u"gridtree";
+        const std::u16string next = isMariaDb() ? u"nextval(runs)" : u"nextval('runs')";
+        Generated page = show(u"select town, kind, " + next + u" as run from sale",
+                              {style, isGrouped ? u"town" : u"", u"Sales", u""});
+        EXPECT_GT(page.compiled().columns->primary.rowCount(), 0);
+        EXPECT_FALSE(rfPdfSaveToBlob(page.compiled()).empty());
+        rows += 3;
+        EXPECT_EQ(runs(), std::to_string(rows) + "\n");
+        rows += !isSqlite(); // the question took a number, too
+
+        EXPECT_GE(page.compiled().rowframe->Retrieve(false, nullptr), 1); // as a kept definition does
+        rows += 3;
+        EXPECT_EQ(runs(), std::to_string(rows) + "\n");
+        rows += !isSqlite();
+    }
+}
+
+TEST_P(SelectPage, AddsUpWhatTheManualSays) {
+    const std::u16string_view sql = u"select id, town, invoice_number, vintage, unit_price, amount, "
+                                    u"amount * 2 as twice from sale";
+    const auto totals = [&](std::u16string_view wanted) {
+        const std::string text = show(sql, {u"group", u"town", u"", std::u16string(wanted)}).text;
+        std::string found;
+        for (const std::string name : {"id", "invoice_number", "vintage", "unit_price", "amount", "twice"})
+            found += text.find("sum(" + name + " for all)") == text.npos ? "" : name + " ";
+        return found;
+    };
+    EXPECT_EQ(totals(u""), "vintage amount twice ");
+    EXPECT_EQ(totals(u"AMOUNT, 7"), "amount twice ");
+    EXPECT_EQ(totals(u"none"), "");
+}
+
+TEST_P(SelectPage, SaysWhichColumnIsMissing) {
+    for (const RFPageWishes& wishes : {RFPageWishes{u"group", u"city"}, RFPageWishes{u"tabular", u"", u"", u"city"}}) {
+        const auto rows = rfOpenSelect(rfExtensions(), u"select town, amount from sale", {}, wishes);
+        EXPECT_LT(connected(*rows).Retrieve(false, nullptr), 0);
+        EXPECT_THAT(ShrToUtf8(rows->rowframe->table->connection.errorText),
+                    HasSubstr("city: the select has no such column, only town, amount"));
+        EXPECT_EQ(rfSelectPage(*rows), u"");
+    }
+}
+
+TEST_P(SelectPage, GroupsAStyleStringAsWell) {
+    Generated page = show(u"select town, amount from sale", {u"style(type=group) column(color=255)", u"Town"});
+    EXPECT_THAT(page.text, HasSubstr("by=( \"town\")"));
+}
+
+TEST_P(SelectPage, ShowsWhatAProcedureGives) {
+    if (isSqlite())
+        return;
+    database.run(isPostgres() ? u"create function towns() returns table (town varchar, pieces integer) as "
+                                u"'select ''Ulm''::varchar, 7' language sql"
+                              : u"create procedure towns() select 'Ulm' as town, 7 as pieces");
+    Generated page = show(u"execute towns", {u"tabular"});
+    EXPECT_EQ(page.answer("evaluate(\"town + string(pieces)\", 1)"), "Ulm7");
+}
+
+// Readers hear them in the order of the definition.
+TEST_P(SelectPage, BeginsWithItsTitle) {
+    const std::string text = show(u"select town, amount from sale", {u"group", u"town", u"Sales", u""}).text;
+    const size_t title = text.find("text=\"Sales\""), heading = text.find("text=\"Town\""),
+                 row = text.find("band=detail");
+    EXPECT_LT(title, heading);
+    EXPECT_LT(heading, row);
+    EXPECT_NE(row, text.npos);
+}
+
+} // namespace
