@@ -3,6 +3,8 @@
 #include "rf/data/patience.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
+#include "runtime/reason.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -86,6 +88,13 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     else if (!isInWords) // the statement is for the host
         told.askUser = [&] { rfShowMessage(instance, error.text + u"\n\nNothing was saved."); };
     rfReportDbError(m_rowframe, m_context.get(), told);
+    if (isInWords)
+        return;
+    // Whoever asks for the reason afterwards reads what people at a window do.
+    const std::u16string row = refused && refused->buffer == RFBufferKind::primary
+                                   ? u"Row " + ShrIntegerText(error.row) + u": "
+                                   : std::u16string();
+    ShrNoteReason(row + (refused ? refused->reason : error.text) + u" Nothing was saved.");
 }
 
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {
