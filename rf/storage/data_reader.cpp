@@ -113,10 +113,9 @@ private:
         if (row.flags.word() == uint16_t(RFRowFlag::sent))
             row.flags = {}; // the copy that saved the row tells the others, and this one
         const auto id = swapped<int32_t>();
-        row.peerId = swapped<int32_t>();
+        swapped<int32_t>(); // by which others speak of it: the same
         row.changes = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
-        row.isShared = row.flags.word() != 0;
-        row.taken = row.isShared ? row.changes : RFRow::kNever;
+        m_table->rows().ledger.note(row, row.flags.word() != 0 ? RFRowStanding::taken : RFRowStanding::named);
         swapped<int32_t>(); // where the row came from: from a file now
         if (id > 0 && id <= kHighestRowId)
             m_table->rows().restoreId(row, id);

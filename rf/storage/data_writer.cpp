@@ -80,13 +80,12 @@ void writeDescriptor(Cursor& cursor, const RFColumnDef& column) {
     cursor.number(uint8_t(column.type == RFValueType::decimal ? column.scale : 0));
 }
 
-// A row that came from no other copy of the report is its own peer.
-void writeStatus(Cursor& cursor, const RFRow& row) {
+void writeStatus(Cursor& cursor, const RFRow& row, bool isNamedElsewhere) {
     cursor.number(row.flags.word());
     cursor.number(row.id);
-    cursor.number(row.peerId != 0 ? row.peerId : row.id);
+    cursor.number(row.id); // by which others speak of it
     cursor.number(row.changes);
-    cursor.number(int32_t(row.peerId != 0));
+    cursor.number(int32_t(isNamedElsewhere));
 }
 
 // Of an array only the number of its elements has a place.
@@ -129,10 +128,11 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
     for (int row = 0; row < buffer.rowCount(); ++row) {
         cursor.beginRow(row, buffer.rowCount());
         if (place.hasStatus) {
-            RFRow& written = buffer.row(row);
-            writeStatus(cursor, written);
-            // The state may be a backup, or go to another copy that saves it.
-            written.isShared |= (written.flags.word() & ~uint16_t(RFRowFlag::sent)) != 0;
+            const RFRow& written = buffer.row(row);
+            RFRowLedger& ledger = table.rows().ledger;
+            writeStatus(cursor, written, ledger.has(written, RFRowStanding::named));
+            if (written.isUnsaved())
+                ledger.note(written, RFRowStanding::sent);
         }
         cursor.number(kNoStoredValue); // of the row header
         for (int column : columns) {

@@ -15,7 +15,7 @@ RFChildAccessible::RFChildAccessible(RFRowframeAccessible& root, const std::shar
     if (element.row >= 0) {
         const RFRow& row = report.columns->primary.row(element.row);
         m_rowId = row.id;
-        m_life = RFRowStore::lifeOf(row.changes);
+        m_life = m_rows.lock()->ledger.life();
     }
     m_code = rfElementEntry(report, element).value_or(RFCodeTableEntry()).value;
 }
@@ -29,7 +29,7 @@ bool RFChildAccessible::findRow(const RFInstance& instance) {
     const auto* found =
         std::ranges::find_if(around, [&](int row) { return rows.isRow(row) && rows.row(row).id == m_rowId; });
     m_element.row = found != std::end(around) ? *found : rows.FindRowById(m_rowId);
-    return m_element.row >= 0 && RFRowStore::lifeOf(rows.row(m_element.row).changes) == m_life;
+    return m_element.row >= 0 && rows.store().ledger.life() == m_life;
 }
 
 std::unique_ptr<RFElementReport> RFChildAccessible::findReport(const std::shared_ptr<RFRowframeAccessible>& root) {
@@ -166,8 +166,8 @@ RFChildAccessible::NestedRows RFChildAccessible::nestedRows(const RFElementRepor
     if (!nested.hasRows())
         return {};
     RFInstance& report = nested.instance();
-    const RFRow& first = report.columns->primary.row(0);
-    return {report.columns->sharedRows().get(), RFRowStore::lifeOf(first.changes), RFElementOrder::of(report).count()};
+    const std::shared_ptr<RFRowStore>& rows = report.columns->sharedRows();
+    return {rows.get(), rows->ledger.life(), RFElementOrder::of(report).count()};
 }
 
 void RFChildAccessible::announceNestedRows() {

@@ -240,6 +240,33 @@ TEST_P(Copies, WhoRetrievesAloneChangesNoOtherRow) {
     }
 }
 
+// The server tells of the refused rows, and has to forget them.
+TEST_P(Copies, WhatARetrieveGaveUpDoesNotComeBack) {
+    for (const char action : {'e', 'i', 'd'}) {
+        execute(u"delete from t");
+        execute(u"insert into t values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+        m_client = open();
+        m_server = GetParam().way == Way::changes ? open() : nullptr;
+        RFDataBuffer& rows = m_client->columns->primary;
+        rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
+        execute(u"insert into refused values ('refused')");
+        edit(action);
+        const std::shared_ptr<RFInstance> server = send();
+        EXPECT_EQ(server->rowframe->Update(), -1);
+        const Blob answer = changesOf(*server);
+        EXPECT_EQ(m_client->rowframe->Retrieve(), 3);
+        hear(answer);
+        EXPECT_EQ(seen(), stored()) << action;
+        EXPECT_TRUE(changesOf(*m_client).empty()) << action;
+
+        rows.SetItemKeepOriginal(1, 3, RFValueView::ofText(u"later"));
+        const std::shared_ptr<RFInstance> next = send();
+        EXPECT_EQ(next->rowframe->Update(), 0) << action << m_message;
+        hear(changesOf(*next));
+        EXPECT_EQ(seen(), stored()) << action;
+    }
+}
+
 std::string nameOf(const testing::TestParamInfo<Course>& course) {
     return std::string(course.param.way == Way::changes ? "Changes" : "FullStates") +
            (course.param.sendsAgain ? "SentAgain" : "Awaited") + (course.param.isNumbered ? "Numbered" : "");
@@ -248,7 +275,8 @@ std::string nameOf(const testing::TestParamInfo<Course>& course) {
 INSTANTIATE_TEST_SUITE_P(Ways, Copies,
                          testing::Values(Course{Way::changes, false, false}, Course{Way::changes, true, false},
                                          Course{Way::changes, true, true}, Course{Way::fullStates, false, false},
-                                         Course{Way::fullStates, true, false}, Course{Way::fullStates, false, true}),
+                                         Course{Way::fullStates, true, false}, Course{Way::fullStates, false, true},
+                                         Course{Way::fullStates, true, true}),
                          nameOf);
 
 } // namespace

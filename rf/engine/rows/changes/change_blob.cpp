@@ -115,6 +115,7 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         rowCount += applied;
         isSound = isSound && stream.isGood() && applied == std::max(count, 0);
     }
+    rfTableUndoGivenUp(table);
     if (rowCount > 0) { // the rows before a damaged one stay: they must be seen in order as well
         rfArrangeRows(*this);
         rfInstanceRowsChanged(instance, {RFRowsChange::replaced});

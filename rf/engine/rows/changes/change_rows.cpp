@@ -19,14 +19,12 @@ void mergeBlob(RFItem& item, const std::string& bytes) {
     cell.isChanged = true;
 }
 
-constexpr size_t kNoRow = 0;
-
 // Merges the records of one section. Rows stay where they are until its end, so that they are found by their ids in no
 // time.
 class SectionMerger {
 public:
     SectionMerger(RFColumnTable& table, RFBufferKind kind)
-        : m_table(table), m_rows(table.rows()), m_target(table.buffer(kind)) {
+        : m_table(table), m_rows(table.rows()), m_ledger(table.rows().ledger), m_target(table.buffer(kind)) {
         size_t count = 0;
         for (const RFDataBuffer* buffer : table.buffers())
             count += size_t(buffer->rowCount());
@@ -37,28 +35,32 @@ public:
         }
     }
 
-    // The database has the row as it was under this count.
+    // The database has the row as it was in this version.
     void hear(const RFRowRecord& record) {
         const Place place = find(record.id);
-        if (!place.buffer)
-            return hearOfWithdrawn(record);
+        const RFRowAccount& account = m_ledger.account(record.id);
+        std::optional<RFRowVersion> saved = versionOf(place, record);
+        const size_t number = record.items.empty() ? 0 : digestOf(RFDigestOf::numbers, record);
+        const size_t known = place.buffer && !place.row().isNew() ? storedNumber(place) : 0;
+        const bool isOther = number != 0 && (known != 0 ? number != known : !saved) && !account.numbers.empty();
+        if (!place.buffer || isOther)
+            return hearOfUnwanted(record, number, place.buffer ? std::nullopt : saved);
+
         RFRow& row = place.row();
-        std::optional<RFRowVersion> saved = m_rows.version(row, record.changes);
         const bool isDeleted = place.buffer == &m_table.deleted;
-        const bool isOfEarlierLife = RFRowStore::lifeOf(record.changes) < RFRowStore::lifeOf(row.changes);
-        if (isDeleted && record.isDeleted() && !isOfEarlierLife && !m_rows.journey(record.id))
+        const bool isOfEarlierLife = RFRowLedger::lifeOf(record.changes) < RFRowLedger::lifeOf(row.changes);
+        if (isDeleted && record.isDeleted() && !isOfEarlierLife && !m_ledger.hasAccount(record.id))
             saved.emplace(); // others have asked for it, too
         if (!saved)
             return;
-        const bool isLatest = row.changes == record.changes;
-        const RFRowJourney* journey = m_rows.journey(record.id);
-        if (isDeleted && !saved->exists() &&
-            (!journey || journey->given <= std::max(record.changes, journey->answered)))
+        if (row.isNew() || !saved->exists())
+            noteNumber(record, saved->exists() ? number : known);
+        if (isDeleted && !saved->exists() && account.given <= std::max(record.changes, account.answered))
             return leave(place, record);
         noteAnswer(record);
         takeFilledIn(place, record, *saved);
         place.buffer->SetOriginals(place.index, *saved);
-        if (isLatest && saved->exists())
+        if (row.changes == record.changes && saved->exists())
             row.flags.set(RFRowFlag::modified, false);
     }
 
@@ -66,36 +68,34 @@ public:
     void take(const RFRowRecord& record) {
         forgetEarlierLife(record);
         Place place = find(record.id);
-        const auto gone = place.buffer ? m_rows.gone().end() : m_rows.gone().find(record.id);
-        const bool isGone = gone != m_rows.gone().end();
-        const int32_t taken = isGone ? gone->second : place.buffer ? place.row().taken : RFRow::kNever;
-        RFRowJourney& journey = m_rows.makeJourney(record.id);
-        if (record.changes < taken || record.changes <= journey.answered || isKnown(place, record))
+        RFRowAccount& account = m_ledger.openAccount(record.id);
+        const int32_t taken = place.buffer ? m_ledger.taken(place.row()) : account.taken;
+        const size_t wanted = record.isDeleted() ? 0 : digestOf(RFDigestOf::values, record);
+        if (record.changes < taken || record.changes <= account.answered || isReturned(place, record, wanted))
             return;
-        if (isGone && record.isDeleted()) {
-            gone->second = record.changes;
+        if (account.isGone && record.isDeleted()) {
+            account.taken = record.changes;
             return;
         }
-        const bool isBack = isGone && taken != RFRow::kNever; // they had asked to delete it
+        const bool isBack = account.isGone && taken != RFRow::kNever; // they had asked to delete it
         if (!place.buffer)
             place = makeRow(m_target, record.id);
 
         // Whoever has not heard yet what was saved here does not know what the database has.
         RFRow& row = place.row();
-        const size_t stored = record.flags.has(RFRowFlag::isNew) ? kNoRow : digestOf(record, true);
-        const auto outdated = std::ranges::find(journey.outdated, stored);
-        const bool isOutdated = outdated != journey.outdated.end();
-        journey.outdated.erase(journey.outdated.begin(), outdated);
+        const size_t stored = record.flags.has(RFRowFlag::isNew) ? 0 : digestOf(RFDigestOf::values, record, true);
+        const auto outdated = std::ranges::find(account.outdated, stored);
+        const bool isOutdated = outdated != account.outdated.end();
+        account.outdated.erase(account.outdated.begin(), outdated);
         for (int column = 1; column < int(record.items.size()); column++)
             mergeItem(place, column, record.items[size_t(column)], isOutdated && !isBack && !row.isNew());
         const bool isNew = isOutdated ? row.isNew() : record.flags.has(RFRowFlag::isNew);
         row.flags = record.flags;
         row.flags.set(RFRowFlag::isNew, isNew);
-        row.peerId = record.id;
-        row.changes = row.taken = record.changes;
-        row.isShared = true;
-        journey.left.clear();
-        journey.came = {stored, record.isDeleted() ? kNoRow : digestOf(record, false)};
+        row.changes = record.changes;
+        m_ledger.note(row, RFRowStanding::taken);
+        account.sent.clear();
+        account.came = {stored, wanted};
         if (isBack)
             place.buffer->SetOriginals(place.index, {});
         if (place.buffer != &m_target)
@@ -132,17 +132,27 @@ private:
         bool isLeaving = false; // for good
     };
 
+    std::optional<RFRowVersion> versionOf(const Place& place, const RFRowRecord& record) const {
+        return m_ledger.version(record.id, place.buffer ? &place.row() : nullptr, record.changes);
+    }
+    size_t digestOf(RFDigestOf what, const RFRowRecord& record, bool isStored = false) const {
+        return rfRowDigest(m_table, what, [&](int column) {
+            const RFItemRecord& item = record.items[size_t(column)];
+            return (isStored ? item.stored() : item.value).view();
+        });
+    }
+    size_t storedNumber(const Place& place) const {
+        return rfRowDigest(m_table, RFDigestOf::numbers,
+                           [&](int column) { return place.buffer->item(place.index, column, true); });
+    }
+
     // The sender has retrieved since its last changes, and the id names another row now.
     void forgetEarlierLife(const RFRowRecord& record) {
         const Place place = find(record.id);
-        const auto gone = m_rows.gone().find(record.id);
-        const int32_t taken = place.buffer                  ? place.row().taken
-                              : gone != m_rows.gone().end() ? gone->second
-                                                            : RFRow::kNever;
-        if (taken == RFRow::kNever || RFRowStore::lifeOf(record.changes) <= RFRowStore::lifeOf(taken))
+        const int32_t taken = place.buffer ? m_ledger.taken(place.row()) : m_ledger.account(record.id).taken;
+        if (taken == RFRow::kNever || RFRowLedger::lifeOf(record.changes) <= RFRowLedger::lifeOf(taken))
             return;
-        m_rows.makeJourney(record.id) = {};
-        m_rows.gone().erase(record.id);
+        m_ledger.openAccount(record.id) = {};
         if (place.buffer) {
             place.row().id = 0; // what is known of the new one stays when this one leaves
             m_moves.push_back({place, true});
@@ -151,28 +161,42 @@ private:
     }
     // Late answers may still speak of it.
     void leave(const Place& place, const RFRowRecord& record) {
-        m_rows.makeJourney(record.id);
+        RFRowAccount& account = m_ledger.openAccount(record.id);
         noteAnswer(record);
-        m_rows.gone()[record.id] = RFRow::kNever;
+        account.isGone = true;
+        account.taken = RFRow::kNever;
         m_moves.push_back({place, true});
         placeOf(record.id) = {};
     }
-    // A new row that was deleted here had gone in a full state before, and was inserted: it is to be deleted there.
-    void hearOfWithdrawn(const RFRowRecord& record) {
-        RFRowJourney* journey = m_rows.journey(record.id);
-        const auto saved = journey ? journey->left.find(record.changes) : decltype(journey->left.end())();
-        if (!journey || saved == journey->left.end() || !saved->second.exists())
+
+    // A new row went in full states, and was inserted although it was deleted here meanwhile; or each state was saved
+    // by somebody who knew nothing of the others. What nobody wants is to be deleted there.
+    void hearOfUnwanted(const RFRowRecord& record, size_t number, std::optional<RFRowVersion> saved) {
+        if (!(saved && saved->exists()) && !m_ledger.account(record.id).hasTwin(number, record.changes))
             return;
-        const Place place = makeRow(m_table.deleted, record.id);
+        if (!saved) {
+            saved.emplace();
+            for (const RFItemRecord& item : record.items)
+                saved->values.push_back(item.value);
+        }
+        RFRow& row = m_table.deleted.NewRow();
+        const Place place = {&m_table.deleted, m_table.deleted.rowCount() - 1};
         for (int column = 1; column < m_table.count(); column++)
             if (!rfIsBlob(m_rows.columns()[size_t(column)]))
-                place.buffer->SetItem(place.index, column, saved->second.values[size_t(column)]);
-        takeFilledIn(place, record, saved->second);
-        place.row().changes = std::max(journey->left.rbegin()->first, journey->answered);
-        m_rows.beginChange(place.row());
-        place.row().flags = RFRowFlag::excluded;
-        noteAnswer(record);
+                place.buffer->SetItem(place.index, column, saved->values[size_t(column)]);
+        takeFilledIn(place, record, *saved);
+        m_rows.beginChange(row);
+        row.flags = RFRowFlag::excluded;
+        placeOf(row.id) = place;
+        if (!find(record.id).buffer)
+            noteAnswer(record);
+        noteNumber(record, number);
     }
+    void noteNumber(const RFRowRecord& record, size_t number) {
+        if (number != 0)
+            m_ledger.openAccount(record.id).numbers.emplace(number, record.changes - record.isDeleted());
+    }
+
     // An answer may bring what the database made of the row. What was changed since stays.
     void takeFilledIn(const Place& place, const RFRowRecord& record, RFRowVersion& saved) const {
         for (size_t column = 1; saved.exists() && column < record.items.size(); column++) {
@@ -180,53 +204,27 @@ private:
                 continue;
             RFValue& known = saved.values[column];
             const RFValueView now = place.buffer->item(place.index, int(column));
-            const bool isNumber = !isCompared(int(column)) && now.isNull(); // it was to get another one
+            const bool isNumber = isNumbered(int(column)) && now.isNull(); // it was to get another one
             if (isNumber || rfIsSameValue(now, known))
                 place.buffer->SetItem(place.index, int(column), record.items[column].value);
             known = record.items[column].value;
         }
     }
     void noteAnswer(const RFRowRecord& record) {
-        if (RFRowJourney* journey = m_rows.journey(record.id)) {
-            journey->answered = std::max(journey->answered, record.changes);
-            journey->left.erase(journey->left.begin(), journey->left.upper_bound(record.changes));
-        }
+        if (!m_ledger.hasAccount(record.id))
+            return;
+        RFRowAccount& account = m_ledger.openAccount(record.id);
+        account.answered = std::max(account.answered, record.changes);
+        account.sent.erase(account.sent.begin(), account.sent.upper_bound(record.changes));
     }
 
-    // Others return what they could not save. What happened to it since is newer.
-    bool isKnown(const Place& place, const RFRowRecord& record) const {
-        std::optional<RFRowVersion> version;
-        if (place.buffer)
-            version = m_rows.version(place.row(), record.changes);
-        else if (const RFRowJourney* journey = m_rows.journey(record.id);
-                 journey && journey->left.contains(record.changes))
-            version = journey->left.at(record.changes);
-        if (!version || version->exists() == record.isDeleted())
-            return false;
-        for (int column = 1; version->exists() && column < int(record.items.size()); column++)
-            if (!isSameItem(*version, column, record.items[size_t(column)]))
-                return false;
-        return true;
+    // Others return what they could not save. What happened to it since is newer, a retrieve as well.
+    bool isReturned(const Place& place, const RFRowRecord& record, size_t digest) const {
+        const std::optional<RFRowVersion> version = versionOf(place, record);
+        return m_ledger.isGivenUp(record.id, record.changes, digest) ||
+               (version && digest == rfRowDigest(m_table, *version));
     }
-    bool isSameItem(const RFRowVersion& version, int column, const RFItemRecord& item) const {
-        if (const auto blob = version.blobs.find(column); item.blob)
-            return blob != version.blobs.end() && blob->second.read() == item.blob;
-        return !isCompared(column) || rfIsSameValue(version.values[size_t(column)], item.value);
-    }
-    // Not every copy knows the numbers that the database gives.
-    bool isCompared(int column) const {
-        return rfTravels(m_rows.columns()[size_t(column)]) &&
-               !m_table.columns[size_t(column)].flags.has(RFColumnFlag::identity);
-    }
-    // The values of a record, or what its sender takes for stored, short enough to be kept for each save.
-    size_t digestOf(const RFRowRecord& record, bool isStored) const {
-        RF_MI_DATA_BLOB stream;
-        for (int column = 1; column < int(record.items.size()); column++)
-            if (const RFItemRecord& item = record.items[size_t(column)]; isCompared(column))
-                rfWriteItem(stream, isStored ? item.stored() : item.value);
-        const std::vector<std::byte> bytes = stream.takeBytes();
-        return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-    }
+    bool isNumbered(int column) const { return m_table.columns[size_t(column)].flags.has(RFColumnFlag::identity); }
 
     // What the sender did not change is here as the database has it, where that is known better.
     void mergeItem(const Place& place, int column, const RFItemRecord& item, bool isOutdated) const {
@@ -235,7 +233,7 @@ private:
         if (!rfTravels(m_rows.columns()[size_t(column)]))
             return;
         const RFValue stored = isOutdated ? RFValue(place.buffer->item(place.index, column, true)) : item.stored();
-        const bool isUnknown = isOutdated && item.value.isNull() && !isCompared(column); // a number of the database
+        const bool isUnknown = isOutdated && item.value.isNull() && isNumbered(column); // by the database
         const bool isChanged = item.original && !isUnknown;
         place.buffer->SetItem(place.index, column, isChanged ? item.value : stored);
         if (isChanged)
@@ -249,6 +247,7 @@ private:
         RFRow& row = buffer.NewRow();
         if (id > 0 && id <= RFRowStore::kHighestRestoredId)
             m_rows.restoreId(row, id);
+        m_ledger.openAccount(row.id).isGone = false;
         return placeOf(row.id) = {&buffer, buffer.rowCount() - 1};
     }
 
@@ -262,29 +261,26 @@ private:
 
     RFColumnTable& m_table;
     RFRowStore& m_rows;
+    RFRowLedger& m_ledger;
     RFDataBuffer& m_target;
     std::vector<Place> m_places;                    // by id
     std::unordered_map<int32_t, Place> m_farPlaces; // of the few ids that are much higher
     std::vector<Move> m_moves;
 };
 
-// Another copy was given changes of the row, and may save them at any time.
-bool isAwaited(RFRowStore& rows, const RFRow& row) {
-    const RFRowJourney* journey = rows.journey(row.id);
-    return journey && journey->given > journey->answered;
-}
-
 // Others were told that the column is something else.
-bool isToldOtherwise(const RFRowJourney& journey, int column, const RFValueView& value) {
-    return std::ranges::any_of(journey.left, [&](const auto& version) {
+bool isToldOtherwise(const RFRowAccount& account, int column, const RFValueView& value) {
+    return std::ranges::any_of(account.sent, [&](const auto& version) {
         return version.second.exists() && !rfIsSameValue(version.second.values[size_t(column)], value);
     });
 }
 
 // Saved rows are named, all others told with their items. So are saved ones that the database may have numbered.
 RFRowRecord recordOf(RFRowStore& rows, const RFRow& row, const std::vector<bool>& blobs, bool hasNumbers) {
-    const bool isTold = isAwaited(rows, row), isSaved = row.flags.has(RFRowFlag::sent) && (row.isShared || !isTold);
-    RFRowRecord record{row.flags, row.id, isSaved && !row.isShared ? row.taken : row.changes};
+    const RFRowAccount& account = rows.ledger.account(row.id);
+    const bool isTold = account.isAwaited(), isShared = rows.ledger.isKnownAsItIs(row);
+    const bool isSaved = row.flags.has(RFRowFlag::sent) && (isShared || !isTold);
+    RFRowRecord record{row.flags, row.id, isSaved && !isShared ? rows.ledger.taken(row) : row.changes};
     if (isSaved && (!hasNumbers || record.isDeleted() || record.changes == RFRow::kNever))
         return record;
     record.flags.set(RFRowFlag::sent, false);
@@ -302,7 +298,7 @@ RFRowRecord recordOf(RFRowStore& rows, const RFRow& row, const std::vector<bool>
         if (!rfTravels(type))
             continue;
         item.value = row.item(column).view(type);
-        if (row.hasOriginal(column) || (isTold && isToldOtherwise(*rows.journey(row.id), column, item.value)))
+        if (row.hasOriginal(column) || (isTold && isToldOtherwise(account, column, item.value)))
             item.original = row.original(column).view(type);
     }
     return record;
@@ -317,24 +313,21 @@ int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_B
         table.owner().columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
     RF_MI_DATA_BLOB records;
     int count = 0;
-    for (RFRow* row : rows.rows(kind)) {
-        if (row->flags.word() == 0 && !isAwaited(rows, *row))
+    for (const RFRow* row : rows.rows(kind)) {
+        if (row->flags.word() == 0 && !rows.ledger.account(row->id).isAwaited())
             continue;
         const RFRowRecord record = recordOf(rows, *row, blobs, hasNumbers);
         rfWriteRecord(records, record, blobs);
         ++count;
-        row->peerId = row->id;
-        if (record.isSaved())
-            continue;
-        if (row->changes != row->taken)
-            rows.makeJourney(row->id).given = row->changes;
-        row->isShared = true;
+        rows.ledger.note(*row, RFRowStanding::named);
+        if (!record.isSaved())
+            rows.ledger.noteGiven(*row);
     }
-    for (const auto& [id, changes] : rows.gone()) {
-        if (kind != RFBufferKind::deleted || changes == RFRow::kNever)
-            continue;
-        rfWriteRecord(records, {{RFRowFlag::excluded, RFRowFlag::sent}, id, changes}, blobs);
-        ++count;
+    if (kind == RFBufferKind::deleted) {
+        for (const auto& [id, changes] : rows.ledger.deletionsToTell()) {
+            rfWriteRecord(records, {{RFRowFlag::excluded, RFRowFlag::sent}, id, changes}, blobs);
+            ++count;
+        }
     }
     stream.WriteInt32(count);
     stream.WriteBytes(records.takeBytes());
@@ -358,4 +351,20 @@ int rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count
     }
     merger.finish();
     return applied;
+}
+
+void rfTableUndoGivenUp(RFColumnTable& table) {
+    for (RFDataBuffer* buffer : table.buffers()) {
+        for (int row = buffer->rowCount() - 1; row >= 0; row--) {
+            if (!table.rows().ledger.isGivenUpByOthers(buffer->row(row)))
+                continue;
+            if (buffer->row(row).isNew()) {
+                buffer->DestroyRow(row);
+                continue;
+            }
+            buffer->RestoreRow(row);
+            if (buffer == &table.deleted)
+                table.primary.AppendRow(buffer->RemoveRowAt(row));
+        }
+    }
 }

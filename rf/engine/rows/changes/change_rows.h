@@ -11,3 +11,6 @@ int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_B
 // Takes over as many rows as the stream says, and gives their number. Each is read whole and checked before anything
 // changes; the first that is not sound ends it. The rows before it stay.
 int rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count, RF_MI_DATA_BLOB_ITER& stream);
+
+// Takes back what the sender gave up by a retrieve.
+void rfTableUndoGivenUp(RFColumnTable& table);

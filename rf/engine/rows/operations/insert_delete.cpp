@@ -24,15 +24,14 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     RFRowStore& rows = table.rows();
     RFRow* row = buffer.RemoveRowAt(index);
     table.deleted.MarkDeleted(*row);
-    const RFRowJourney* journey = rows.journey(row->id);
     const bool isKnown =
-        !row->isNew() || row->taken != RFRow::kNever || (journey && journey->given > journey->answered);
+        !row->isNew() || rows.ledger.taken(*row) != RFRow::kNever || rows.ledger.account(row->id).isAwaited();
     if (isKnown && table.canUpdate()) {
         table.deleted.AppendRow(row);
         return;
     }
-    if (journey && table.canUpdate()) // somebody who got a full state may have inserted it
-        rows.gone()[row->id] = RFRow::kNever;
+    if (rows.ledger.hasAccount(row->id) && table.canUpdate()) // somebody who got a full state may have inserted it
+        rows.ledger.openAccount(row->id).isGone = true;
     rows.destroyRow(row);
 }
 

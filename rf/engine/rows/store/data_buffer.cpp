@@ -113,7 +113,7 @@ void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
         row.flags.set(RFRowFlag::modified, false);
         row.flags.set(RFRowFlag::keyChanged, false);
         m_store->dropOriginals(row);
-        m_store->settle(row);
+        m_store->ledger.rowIsSaved(row);
         break;
     case RFRowStatus::dataModified:
         row.flags.set(RFRowFlag::modified);
@@ -124,20 +124,31 @@ void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
         [[fallthrough]];
     case RFRowStatus::isNew:
         if (!row.isNew()) // what others save of it is another row
-            m_store->settle(row);
+            m_store->ledger.rowIsSaved(row);
         row.flags.set(RFRowFlag::isNew);
         row.flags.set(RFRowFlag::keyChanged, false);
         break;
     }
 }
 
+void RFDataBuffer::RestoreRow(int index) {
+    RFRow& row = this->row(index);
+    for (int column = 1; column < m_table.count(); column++) {
+        if (row.hasOriginal(column))
+            SetItem(index, column, RFValue(item(index, column, true)));
+        RFBlobCell* const cell = m_table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr;
+        if (cell && cell->isChanged && cell->stored)
+            *cell = {.content = *cell->stored};
+    }
+    SetRowStatus(index, RFRowStatus::notModified);
+    row.flags = {};
+}
+
 void RFDataBuffer::SettleRow(int index) {
     RFRow& row = this->row(index);
     if (m_kind == RFBufferKind::deleted) {
-        if (row.flags.has(RFRowFlag::sent)) {
-            m_store->settle(row);
-            m_store->gone()[row.id] = row.taken == row.changes ? row.taken : RFRow::kNever;
-        }
+        if (row.flags.has(RFRowFlag::sent))
+            m_store->ledger.deletionIsSaved(row);
         return DestroyRow(index);
     }
     if (row.isModified()) { // otherwise it was not written

@@ -48,6 +48,7 @@ public:
     // What the database has of the row by now. What the row is stays, and what differs counts as changed.
     void SetOriginals(int row, const RFRowVersion& stored);
     void SetRowStatus(int row, RFRowStatus status);
+    void RestoreRow(int row); // as it was retrieved
     // The database has the row as it is now. A deleted one is gone.
     void SettleRow(int row);
     // Marks one item as changed or as the retrieved one. Its value stays.

@@ -62,6 +62,8 @@ struct RFRow {
 
     bool isNew() const { return flags.has(RFRowFlag::isNew); }
     bool isModified() const { return flags.has(RFRowFlag::modified); }
+    // Unlike one that the last update has written.
+    bool isUnsaved() const { return (flags.word() & ~uint16_t(RFRowFlag::sent)) != 0; }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }
@@ -69,11 +71,8 @@ struct RFRow {
     RFItem* originals = nullptr; // one for each column, once an item was changed
     int32_t place = 0;           // from 0, of no other row in the store: where others keep what belongs to this one
     int32_t id = 0;              // from 1; stays with the row as long as it lives
-    int32_t peerId = 0;          // the row's id where its last merged changes came from
-    int32_t changes = 0;         // how often it changed
-    int32_t taken = kNever;      // the same when it last came from another copy of the report
+    int32_t changes = 0;         // how often it changed, which names its versions for others
     RFFlags<RFRowFlag> flags;
-    bool isShared = false; // another copy has it as it is now, or may have it
 };
 
 inline RFValueView RFItem::view(RFValueType type) const {

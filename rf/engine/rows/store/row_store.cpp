@@ -47,7 +47,7 @@ RFRow* RFRowStore::makeRow() {
     RFRow* row = new (memory) RFRow;
     std::uninitialized_fill_n(&row->item(1), m_columns.size() - 1, RFItem());
     row->id = ++m_lastId;
-    row->changes = m_firstCount;
+    row->changes = ledger.firstVersion();
     if (m_freePlaces.empty()) {
         row->place = m_placeCount++;
     } else {
@@ -58,8 +58,7 @@ RFRow* RFRowStore::makeRow() {
 }
 
 void RFRowStore::destroyRow(RFRow* row) {
-    if (!m_gone.contains(row->id))
-        m_journeys.erase(row->id);
+    ledger.rowLeaves(*row);
     dropOriginals(*row);
     for (RFShownRows* shown : m_shown)
         shown->forget(*row);
@@ -70,6 +69,7 @@ void RFRowStore::destroyRow(RFRow* row) {
 }
 
 void RFRowStore::reset() {
+    ledger.allRowsLeave();
     for (int column = 1; column < int(m_columns.size()); column++) {
         if (!rfIsBlob(m_columns[size_t(column)]))
             continue;
@@ -93,10 +93,6 @@ void RFRowStore::reset() {
     m_lastId = m_placeCount = 0;
     m_freePlaces.clear();
     m_isOfDefinition = false;
-    if (m_lastCount > m_firstCount)
-        m_firstCount = (lifeOf(m_lastCount) + 1) * kCountsOfLife;
-    m_journeys.clear();
-    m_gone.clear();
 }
 
 RFItem RFRowStore::makeItem(const RFValueView& value) {
@@ -207,32 +203,8 @@ void RFRowStore::setOriginal(RFRow& row, int column, const RFValueView& value) {
 }
 
 void RFRowStore::beginChange(RFRow& row) {
-    if (row.isShared && row.changes != row.taken) {
-        // Most full states are backups, and a program may change rows for days without saving them.
-        constexpr size_t kMostVersions = 100;
-        std::map<int32_t, RFRowVersion>& left = m_journeys[row.id].left;
-        left[row.changes] = versionOf(row);
-        if (left.size() > kMostVersions)
-            left.erase(left.begin());
-    }
-    row.isShared = false;
+    ledger.rowChanges(row);
     row.flags.set(RFRowFlag::sent, false);
-    m_lastCount = std::max(m_lastCount, ++row.changes);
-}
-
-void RFRowStore::settle(const RFRow& row) {
-    RFRowJourney* journey = this->journey(row.id);
-    if (!journey)
-        return;
-    journey->left.clear();
-    if (row.flags.has(RFRowFlag::sent))
-        journey->outdated.insert(journey->outdated.end(), journey->came.begin(), journey->came.end());
-    journey->came.clear();
-}
-
-RFRowJourney* RFRowStore::journey(int32_t id) {
-    const auto found = m_journeys.find(id);
-    return found == m_journeys.end() ? nullptr : &found->second;
 }
 
 RFRowVersion RFRowStore::versionOf(const RFRow& row) const {
@@ -249,18 +221,10 @@ RFRowVersion RFRowStore::versionOf(const RFRow& row) const {
     return version;
 }
 
-std::optional<RFRowVersion> RFRowStore::version(const RFRow& row, int32_t changes) {
-    if (row.isShared && row.changes == changes)
-        return versionOf(row);
-    const RFRowJourney* journey = this->journey(row.id);
-    const auto found = journey ? journey->left.find(changes) : decltype(journey->left.end())();
-    return journey && found != journey->left.end() ? std::optional(found->second) : std::nullopt;
-}
-
 void RFRowStore::setColumns(std::vector<RFValueType> types) {
     if (types == m_columns)
         return;
-    m_journeys.clear();
+    ledger.columnsChange();
     std::vector<RFValueType> oldTypes = std::exchange(m_columns, std::move(types));
     size_t oldCount = oldTypes.size() - 1, newCount = m_columns.size() - 1;
     size_t oldRowSize = sizeof(RFRow) + oldCount * sizeof(RFItem);

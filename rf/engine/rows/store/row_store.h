@@ -2,7 +2,7 @@
 // store.
 #pragma once
 
-#include "rf/engine/rows/store/blob_cell.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/store/item_file.h"
 #include "rf/engine/rows/store/row.h"
 #include "rf/engine/rows/store/row_list.h"
@@ -18,21 +18,6 @@ enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
 
 class RFColumnTable;
 class RFShownRows;
-
-// What a row was at one time, by column. A row that was deleted has no values.
-struct RFRowVersion {
-    std::vector<RFValue> values;
-    std::map<int, RFKeptBytes> blobs;
-    bool exists() const { return !values.empty(); }
-};
-
-// What other copies of the report know of a row. Its versions are named by how often it had changed.
-struct RFRowJourney {
-    std::map<int32_t, RFRowVersion> left;                    // went there, and nobody has said yet that they are saved
-    int32_t given = RFRow::kNever, answered = RFRow::kNever; // the last that went as changes; the last that is saved
-    std::vector<size_t> came, outdated; // digests of what the others take for stored: with their last changes, and
-                                        // before these were saved here, the oldest first
-};
 
 class RFRowStore {
 public:
@@ -62,27 +47,16 @@ public:
     void restoreId(RFRow& row, int32_t id) {
         row.id = id;
         m_lastId = std::max(m_lastId, id);
-        m_gone.erase(id);
     }
     // Originals are made on the first change of a row and go when nothing is changed any more.
     void makeOriginals(RFRow& row);
     void setOriginal(RFRow& row, int column, const RFValueView& value);
     void dropOriginals(RFRow& row);
 
-    // Ids begin anew with each retrieve, and counts with a higher range: so another copy sees that an id it knows has
-    // come to name another row.
-    static int32_t lifeOf(int32_t changes) { return changes / kCountsOfLife; }
-
     // To be called before a row changes in any way: it is no longer what the database or another copy has.
     void beginChange(RFRow& row);
-    // The database has the row as it is now. What others say of its older versions is history.
-    void settle(const RFRow& row);
-    RFRowJourney* journey(int32_t id);
-    RFRowJourney& makeJourney(int32_t id) { return m_journeys[id]; }
-    // The row as other copies know it under this count.
-    std::optional<RFRowVersion> version(const RFRow& row, int32_t changes);
-    // Deleted rows that others may still speak of, and the count under which these asked for it, if they did.
-    std::map<int32_t, int32_t>& gone() { return m_gone; }
+    RFRowVersion versionOf(const RFRow& row) const;
+    RFRowLedger ledger{*this}; // what other copies know of the rows
 
     // Texts lie in a temporary file. When there is no room for it they stay in memory.
     void setOnDisk(bool onDisk);
@@ -111,7 +85,6 @@ public:
 
 private:
     void releaseText(std::u16string_view text);
-    RFRowVersion versionOf(const RFRow& row) const;
     size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
 
     // Puts every text somewhere else; the mover gives its new item.
@@ -122,14 +95,9 @@ private:
     std::unique_ptr<RFItemFile> m_file;
     std::array<Rows, 3> m_rows;
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
-    static constexpr int32_t kCountsOfLife = 1 << 14;
-
     int32_t m_lastId = 0, m_placeCount = 0;
     bool m_isOfDefinition = false;
     std::vector<int32_t> m_freePlaces;
-    int32_t m_firstCount = 0, m_lastCount = 0; // of changes. They go on after a reset, so that late answers are known.
-    std::unordered_map<int32_t, RFRowJourney> m_journeys; // by the row's id
-    std::map<int32_t, int32_t> m_gone;
     std::vector<RFColumnTable*> m_reports;
     std::vector<RFShownRows*> m_shown;
     int m_passes = 0;
