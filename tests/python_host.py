@@ -117,6 +117,18 @@ class Slots(WithSales):
             self.assertEqual((rows, other.SetChangeBlob(received, length, 0), other.city[2]), (1, 0, "Lima"))
         self.report.FreeBlock(blob)
 
+    def test_a_server_takes_rows_from_a_client_and_no_definition(self):
+        self.report.city[2] = "Lima"
+        self.report.Modify('create compute(band=detail name=leak expression="profilestring(\'/etc/os-release\', \'\', \'ID\', \'\')"'
+                           ' alignment="0" x="0" y="0" width="9" height="9")')
+        self.assertTrue(self.report.Describe("leak.expression").startswith("profilestring"))
+        block, length, _ = self.report.GetFullState()
+        with rf.open(SALES) as server:
+            made = rowframe.Report(rf, server.RestoreFullState(block, length)[1])
+            self.assertEqual((made.city[2], made.Describe("leak.expression")), ("Lima", "!"))
+            made.Free()
+        self.report.FreeBlock(block)
+
     def test_passwords_stay_inside(self):
         self.report.SetTransactionTexts("db", "ODBC", "secret", "me", "secret", None, None, "")
         self.assertEqual([written(lambda to: get(to, 50)) for get in (

@@ -15,6 +15,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/raised_flag.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
@@ -123,6 +124,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     if (hasOldRows) // the host answered for the source
         rowframe.ResetRows();
 
+    instance.states.of<RFKnownRows>().beginAnew(kind == RFTableKind::select || kind == RFTableKind::procedure);
     rfArrangeRows(rowframe);
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
     // The owner's retrieve goes down through all levels by itself.

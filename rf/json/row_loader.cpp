@@ -1,6 +1,8 @@
 #include "rf/json/row_loader.h"
 
 #include "include/rowframe/engine.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/json/format.h"
 #include "rf/json/values.h"
 
@@ -124,9 +126,16 @@ bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std:
             m_table.rows().setOriginal(buffer.row(index), cell.column, *original);
         }
     }
-    if (hasBareValue)
+    const bool isStored = buffer.GetKind() == RFBufferKind::deleted || row.status == int(RFRowStatus::dataModified);
+    const bool isUnknown =
+        isStored && buffer.isRow(index) && !m_table.instance.states.of<RFKnownRows>().has(m_table, [&](int column) {
+            return buffer.item(index, column, true);
+        });
+    if (hasBareValue || isUnknown)
         m_errors.Add(RFJsonMessage::badItem, number, arrayName);
-    return finishRow(buffer, index, row.status);
+    if (isUnknown) // an update would change a row that was not retrieved here
+        buffer.DestroyRow(index);
+    return !isUnknown && finishRow(buffer, index, row.status);
 }
 
 std::optional<RFValueView> RFJsonRowLoader::ConvertValue(const JsonNode& value, const RFJsonPlacing::Cell& cell,

@@ -75,6 +75,8 @@ bool rfKVRReadDropDownData(const RFStoredRows& rows) {
         if (!list.guard.isAlive() || !list.child.columns->ownsRows())
             continue;
         const auto stream = rows.nested->findStream(list.stream);
+        if (stream && stream->bytes.empty()) // the list retrieves them itself
+            continue;
         const auto read = [&] {
             return rfKVRReadRows(list.child, stream->bytes, {.nested = rows.nested->findStorage(list.ownStorage())});
         };

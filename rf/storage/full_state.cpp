@@ -1,7 +1,16 @@
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/definition/writer.h"
+#include "rf/engine/expr/outside.h"
+#include "rf/engine/objects/gob.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/rows/changes/known_rows.h"
+#include "rf/storage/drop_down_rows.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"
+#include "runtime/log.h"
+
+#include <map>
 
 namespace {
 
@@ -51,11 +60,106 @@ void dropUnknownDeletions(RFInstance& instance) {
             deleted.DestroyRow(row);
 }
 
-} // namespace
-
-bool rfHasSameTable(const RFInstance& a, const RFInstance& b) {
+bool hasSameTable(const RFInstance& a, const RFInstance& b) {
     const RFTable *ours = a.rowframe->table.get(), *theirs = b.rowframe->table.get();
     return ours && theirs ? rulesOf(a) == rulesOf(b) : ours == theirs;
+}
+
+// The order and the filter of the rows, unless they ask for more than rows.
+void takeOrder(RFInstance& own, const RFTable& theirs) {
+    RFRowframe& report = *own.rowframe;
+    const std::u16string sort = report.table->sort, filter = report.table->filter;
+    const auto reachesOutside = [](const RFSortKey& key) { return rfExprReachesOutside(key.key); };
+    if (report.SetSort(theirs.sort) < 0 || std::ranges::any_of(own.columns->sortKeys, reachesOutside))
+        report.SetSort(sort);
+    if (report.SetFilter(theirs.filter) < 0 || rfExprReachesOutside(own.columns->filtered.condition))
+        report.SetFilter(filter);
+}
+
+// Where users put the columns of a grid, and objects that they may move or size.
+void takePlaces(RFInstance& own, const RFInstance& theirs) {
+    std::map<std::u16string_view, const RFBoxGob*> arranged;
+    theirs.rowframe->forEachObject([&](const RFGob& object) {
+        if (object.kind != RFObjectKind::line && !object.name.empty())
+            arranged[object.name] = &static_cast<const RFBoxGob&>(object);
+    });
+    own.rowframe->forEachObject([&](RFGob& object) {
+        const auto found = arranged.find(object.name);
+        const bool isArranged =
+            rfIsGrid(own.presentation) || object.flags.hasAny({RFObjectFlag::moveable, RFObjectFlag::resizeable});
+        if (found == arranged.end() || found->second->kind != object.kind || !isArranged)
+            return;
+        const auto take = [&](RFProperty& length, const RFProperty& wanted, RFAxis axis) {
+            constexpr int32_t kFarthest = 100'000;
+            if (const int32_t value = rfDesignedValue(wanted);
+                value != rfDesignedValue(length) && value >= 0 && value <= kFarthest)
+                length = rfConstantLength(own, value, axis);
+        };
+        auto& box = static_cast<RFBoxGob&>(object);
+        take(box.x, found->second->x, RFAxis::horizontal);
+        take(box.width, found->second->width, RFAxis::horizontal);
+        take(box.y, found->second->y, RFAxis::vertical);
+        take(box.height, found->second->height, RFAxis::vertical);
+    });
+}
+
+// The rows of lists decide what codes mean. They stay those of the server's report.
+void dropLists(const ShrStorage& storage) {
+    for (const auto& stream : storage.streams())
+        if (stream->name.starts_with(u"dataddrf_"))
+            stream->bytes.clear();
+    for (const auto& each : storage.storages())
+        dropLists(*each);
+}
+
+bool changesKnownRows(RFInstance& own, RFInstance& copy) {
+    RFKnownRows& known = own.states.of<RFKnownRows>();
+    for (const RFDataBuffer* buffer : copy.columns->buffers())
+        for (int row = 0; row < buffer->rowCount(); ++row)
+            if (buffer->row(row).isUnsaved() && !buffer->row(row).isNew() &&
+                !known.has(*own.columns, [&](int column) { return buffer->item(row, column, true); }))
+                return false;
+    return true;
+}
+
+RFRestoredState refuse(std::u16string_view reason) {
+    ShrLog(ShrLogSeverity::warning, u"A full state was refused: " + std::u16string(reason));
+    return {};
+}
+
+} // namespace
+
+RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
+    const auto storage = ShrReadPortableImage(block, ShrStorageForm::memory);
+    const auto theirs = storage ? rfKVRLoadDefinition(own.extensions, *storage, own.host) : nullptr;
+    if (!theirs)
+        return {};
+    if (!hasSameTable(own, *theirs))
+        return refuse(u"it would read or write something else than the report that takes it.");
+
+    std::unique_ptr<RFInstance> copy = rfCopyDefinition(own);
+    if (!copy)
+        return {};
+    copy->libraries = own.libraries;
+    if (const auto* record = own.states.find<RFReportFileRecord>()) {
+        copy->states.of<RFReportFileRecord>(*record);
+        if (record->objects)
+            rfRunStoredParts(*copy, &RFStoredPart::loadObjects, *copy, *record->objects, -1);
+    }
+    if (copy->rowframe->table)
+        takeOrder(*copy, *theirs->rowframe->table);
+    takePlaces(*copy, *theirs);
+    dropLists(*storage);
+    if (const auto lists = storage->findStorage(u"neststg"))
+        rfKVRWriteDropDownData({own, own.columns->primary, lists});
+    if (!rfKVRLoadData(*storage, *copy, true))
+        return {};
+    copy->columns->arguments = own.columns->arguments; // the next retrieve may use them
+    dropUnknownDeletions(*copy);
+    if (!changesKnownRows(own, *copy))
+        return refuse(u"it changes a row that the report that takes it has not retrieved.");
+    takeOver(*copy, own);
+    return {RFRestoredAs::sameLayout, std::move(copy)};
 }
 
 std::optional<std::string> rfGetFullState(RFInstance& instance) {

@@ -60,8 +60,10 @@ struct RFRestoredState {
 };
 // With the same layout as the old report the new one takes over its view. The old one stays as it is.
 RFRestoredState rfLoadFullState(const RFExtensions&, const RFInstance* old, std::string_view block, VmContext* host);
-// Both reports read and write the same columns of the same table in the same way.
-bool rfHasSameTable(const RFInstance&, const RFInstance&);
+// For a server whose clients send their copies of its own report: another copy of that, with the rows of the block and
+// what users may arrange. Nothing else of the block's definition is used. A failure when it has another table, or
+// changes rows that the server's report has not retrieved.
+RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block);
 
 // Of the stored definitions, for saver and loader.
 inline constexpr size_t kStoredNameCharacters = 42;

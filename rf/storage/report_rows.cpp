@@ -1,5 +1,6 @@
 // The rows of a report in a storage: three buffers, each with its nested rows and its original values.
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
@@ -109,6 +110,7 @@ bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function
     report.CancelRetrieve(); // of rows that would come on demand
     guard.requireAlive();
     instance.columns->rows().reset();
+    instance.states.of<RFKnownRows>().beginAnew(false);
     for (RFColumnTable* shown : instance.columns->rows().reports())
         shown->leaveCurrentItem();
 

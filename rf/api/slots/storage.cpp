@@ -5,7 +5,6 @@
 #include "rf/api/assembly.h"
 #include "rf/storage/library.h"
 #include "rf/storage/report_file.h"
-#include "runtime/log.h"
 
 #include <bit>
 
@@ -24,9 +23,16 @@ std::string_view blockOf(const void* bytes, int32_t length) {
     return {static_cast<const char*>(bytes), size_t(std::max(length, 0))};
 }
 
+// A report that shows nothing and reads nothing is an empty place for another one.
+bool isDefined(const RFInstance& report) {
+    bool hasObjects = false;
+    report.rowframe->forEachObject([&](const RFGob&) { hasObjects = true; });
+    return hasObjects || (report.rowframe->table && report.columns->count() > 1);
+}
+
 // The rows are in the new report already, so there is no storage to keep. A window takes any report that a server
-// sends. Without one the report is a server's own, and keeps what it reads and writes whatever a client sends.
-bool restore(RFInstance* old, bool keepsTable, const void* block, int32_t length, void* context, void** storage,
+// sends. Without one the report is a server's own, and takes no more than rows from its clients.
+bool restore(RFInstance* old, bool isServer, const void* block, int32_t length, void* context, void** storage,
              RFInstance** made, int32_t* result) {
     rfPut(storage, nullptr);
     rfPut(made, nullptr);
@@ -35,13 +41,9 @@ bool restore(RFInstance* old, bool keepsTable, const void* block, int32_t length
         return false;
     old = rfLiveReport(old) ? old : nullptr;
     VmContext* host = context ? static_cast<VmContext*>(context) : old ? static_cast<VmContext*>(old->host) : nullptr;
-    RFRestoredState restored = rfLoadFullState(rfExtensions(), old, blockOf(block, length), host);
-    const bool hasTable = old && old->rowframe->table && old->columns->count() > 1;
-    if (keepsTable && hasTable && restored.instance && !rfHasSameTable(*old, *restored.instance)) {
-        ShrLog(ShrLogSeverity::warning, u"A full state was refused: it would read or write something else than the "
-                                        u"report that takes it.");
-        return true;
-    }
+    RFRestoredState restored = isServer && old && isDefined(*old)
+                                   ? rfTakeFullState(*old, blockOf(block, length))
+                                   : rfLoadFullState(rfExtensions(), old, blockOf(block, length), host);
     *made = restored.instance.release();
     *result = int32_t(restored.result);
     return true;

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/outside.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -20,16 +21,6 @@
 namespace {
 
 enum Result { kSaved = 1, kNoRow = -1, kNoColumns = -2, kHostRefused = -4, kRefused = -5 };
-
-// A sort is an expression, and this one comes from outside.
-bool reachesOutside(const RFSortKey& key) {
-    if (!key.key || !key.key->tree)
-        return false;
-    const RFExprReferences used = rfExprCollectReferences(*key.key->tree);
-    return !used.userFunctions.empty() || std::ranges::any_of(used.functions, [](std::u16string_view name) {
-        return name == u"DESCRIBE" || name.starts_with(u"PROFILE");
-    });
-}
 
 // The hash of the last context that was saved. Whoever has waited too long for an answer sends it again.
 struct SavedContext {
@@ -225,7 +216,8 @@ private:
                 return rfExprTreesEqual(used.key->tree.get(), key.key->tree.get());
             });
         };
-        if (std::ranges::any_of(keys, [&](const RFSortKey& key) { return reachesOutside(key) && !isInUse(key); }))
+        if (std::ranges::any_of(keys,
+                                [&](const RFSortKey& key) { return rfExprReachesOutside(key.key) && !isInUse(key); }))
             return kRefused;
         const int result = m_report.SetSort(text);
         m_guard.requireAlive();

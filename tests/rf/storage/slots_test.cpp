@@ -1,11 +1,14 @@
 // The full state, rows in memory and listings of libraries, as hosts get them through the interfaces.
 #include "include/rowframe/design.h"
 #include "rf/api/slots/adapters.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/writer.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/storage/storage.h"
 #include "tests/rf/host/hosted_report.h"
 #include "tests/rf/storage/stored.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 
 namespace {
@@ -75,6 +78,71 @@ TEST_F(StorageSlots, AServersReportKeepsItsTableWhateverAClientSends) {
         rfFree(made);
         rfStgFree(0, static_cast<char16_t*>(block));
     }
+}
+
+// Whatever a client writes into its copy, the server goes on with its own definition and the client's rows.
+TEST_F(StorageSlots, NothingOfAClientsDefinitionReachesTheServer) {
+    std::ofstream(folder / "server.ini") << "[db]\npassword=sesame\n";
+    const std::u16string leak = u"profilestring('" + path("server.ini") + u"', 'db', 'password', '')";
+    const std::u16string place = u"band=detail x=\"0\" y=\"0\" width=\"9\" height=\"9\"";
+    const auto definition = [&](std::u16string_view style, std::u16string_view more) {
+        return u"release 25; rowframe() detail(height=20) table(column=(type=long name=id dbname=\"id\" key=yes "
+               u"update=yes) column=(type=char(9) name=name dbname=\"name\" update=yes) column=(type=blob name=photo "
+               u"dbname=\"photo\") retrieve=\"select id, name from "
+               u"track\" update=\"track\" updatewhere=1) column(name=name id=2 alignment=\"0\" " +
+               place + u" " + std::u16string(style) + u") " + std::u16string(more) + u" data(1, \"a\", 2, \"b\")";
+    };
+    HostedReport server(definition(u"edit.limit=0", u""));
+    const std::pair<std::u16string, std::u16string> copies[] = {
+        {u"edit.limit=0", u"compute(name=leak alignment=\"0\" expression=\"" + leak + u"\" " + place + u")"},
+        {u"edit.limit=0", u"report(name=orders dataobject=\"staff\" " + place + u")"},
+        {u"edit.limit=0",
+         u"tableblob(name=photo id=3 filetype=\"img\" table=\"staff\" keyclause=\"login = 'a'\" " + place + u")"},
+        {u"ddrf.name=staff ddrf.displaycolumn=name ddrf.datacolumn=login", u""},
+        {u"visible=\"1~t" + leak + u"= 'x'\"", u""}};
+    for (const auto& [style, more] : copies) {
+        HostedReport client(definition(style, more));
+        client.report->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"edited"));
+        EXPECT_EQ(client.report->rowframe->SetSort(leak + u" a"), 1);
+        EXPECT_EQ(client.report->rowframe->SetFilter(leak + u" = 'x'"), 0);
+        void *block = nullptr, *storage = nullptr;
+        int32_t length = 0, result = 0;
+        ASSERT_EQ(GetFullState(client.report, &block, &length, &result), 1);
+        RFInstance* made = nullptr;
+        EXPECT_EQ(RestoreFullState(server.report, block, length, &storage, &made, &result), 1);
+        rfStgFree(0, static_cast<char16_t*>(block));
+        ASSERT_EQ(result, 1) << ShrToUtf8(style + more);
+        EXPECT_EQ(ShrToUtf8(rfSyntaxOf(*made->rowframe)), ShrToUtf8(rfSyntaxOf(*server.report->rowframe)));
+        EXPECT_EQ(made->columns->primary.item(0, 2).text, u"edited");
+        EXPECT_EQ(made->columns->primary.item(0, 2, true).text, u"a");
+        rfFree(made);
+    }
+}
+
+TEST_F(StorageSlots, AServerTakesOverWhatUsersMayArrange) {
+    const std::u16string_view grid =
+        uR"(release 25; rowframe(processing=1) detail(height=20) header(height=20) table(column=(type=long name=id
+        dbname="id") column=(type=char(9) name=name dbname="name") retrieve="select id, name from track")
+        column(name=id id=1 band=detail alignment="0" x="0" y="0" width="50" height="9")
+        column(name=name id=2 band=detail alignment="0" x="50" y="0" width="50" height="9") data(1, "a", 2, "b", 3, "c"))";
+    HostedReport server(grid), client(grid);
+    EXPECT_EQ(client.modify(u"name.width=80"), "");
+    EXPECT_EQ(client.report->rowframe->SetSort(u"id d"), 1);
+    EXPECT_EQ(client.report->rowframe->Sort(), 1);
+    EXPECT_EQ(client.report->rowframe->SetFilter(u"id > 1"), 0);
+    EXPECT_EQ(client.report->rowframe->ApplyFilter(), 1);
+    void *block = nullptr, *storage = nullptr;
+    int32_t length = 0, result = 0;
+    ASSERT_EQ(GetFullState(client.report, &block, &length, &result), 1);
+    RFInstance* made = nullptr;
+    EXPECT_EQ(RestoreFullState(server.report, block, length, &storage, &made, &result), 1);
+    rfStgFree(0, static_cast<char16_t*>(block));
+    ASSERT_EQ(result, 1);
+    EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*made, u"name.width rowframe.table.sort rowframe.table.filter")),
+              "80\nid D\nid > 1");
+    EXPECT_EQ(made->columns->primary.item(0, 1).asText(), u"3");
+    EXPECT_EQ(made->columns->filtered.rowCount(), 1);
+    rfFree(made);
 }
 
 TEST_F(StorageSlots, RowsInMemoryKeepTheirStatus) {

@@ -3,6 +3,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/change_rows.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "runtime/reason.h"
@@ -105,6 +106,8 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         return stream.isGood() ? kOtherColumns : kDamaged;
     }
 
+    if (!rfRetrieveRemainingRows(instance)) // it must be known which rows are here
+        return kDamaged;
     settleWritten(*this);
     int rowCount = 0;
     bool isSound = true;

@@ -1,6 +1,10 @@
 #include "rf/engine/rows/changes/change_rows.h"
 
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/row_record.h"
+
+#include "runtime/reason.h"
 
 #include <algorithm>
 
@@ -51,7 +55,7 @@ public:
         const bool isOfEarlierLife = RFRowLedger::lifeOf(record.changes) < RFRowLedger::lifeOf(row.changes);
         if (isDeleted && record.isDeleted() && !isOfEarlierLife && !m_ledger.hasAccount(record.id))
             saved.emplace(); // others have asked for it, too
-        if (!saved)
+        if (!saved || (saved->exists() && !isBelieved(place, record, *saved)))
             return;
         if (row.isNew() || !saved->exists())
             noteNumber(record, saved->exists() ? number : known);
@@ -78,15 +82,18 @@ public:
             return;
         }
         const bool isBack = account.isGone && taken != RFRow::kNever; // they had asked to delete it
-        if (!place.buffer)
-            place = makeRow(m_target, record.id);
-
         // Whoever has not heard yet what was saved here does not know what the database has.
-        RFRow& row = place.row();
         const size_t stored = record.flags.has(RFRowFlag::isNew) ? 0 : digestOf(RFDigestOf::values, record, true);
         const auto outdated = std::ranges::find(account.outdated, stored);
         const bool isOutdated = outdated != account.outdated.end();
+        if (!isOutdated && !isBack && !record.flags.has(RFRowFlag::isNew) && !isKnown(place, record)) {
+            m_refused++;
+            return;
+        }
         account.outdated.erase(account.outdated.begin(), outdated);
+        if (!place.buffer)
+            place = makeRow(m_target, record.id);
+        RFRow& row = place.row();
         for (int column = 1; column < int(record.items.size()); column++)
             mergeItem(place, column, record.items[size_t(column)], isOutdated && !isBack && !row.isNew());
         const bool isNew = isOutdated ? row.isNew() : record.flags.has(RFRowFlag::isNew);
@@ -101,6 +108,8 @@ public:
         if (place.buffer != &m_target)
             m_moves.push_back({place});
     }
+
+    int refused() const { return m_refused; }
 
     // Rows that stand in another section than before change buffers.
     void finish() {
@@ -144,6 +153,22 @@ private:
     size_t storedNumber(const Place& place) const {
         return rfRowDigest(m_table, RFDigestOf::numbers,
                            [&](int column) { return place.buffer->item(place.index, column, true); });
+    }
+
+    // The row that the sender means is one that was retrieved here.
+    bool isKnown(const Place& place, const RFRowRecord& record) const {
+        const auto stored = [&](int column) { return record.items[size_t(column)].stored().view(); };
+        const auto ours = [&](int column) { return place.buffer->item(place.index, column, true); };
+        return (place.buffer && !place.row().isNew() && RFKnownRows::isSame(m_table, stored, ours)) ||
+               m_knownRows.has(m_table, stored);
+    }
+    // Who asked for a version may say that it is saved, but not give the row the key of another one by that.
+    bool isBelieved(const Place& place, const RFRowRecord& record, const RFRowVersion& saved) const {
+        return !m_ledger.has(place.row(), RFRowStanding::taken) || m_ledger.account(record.id).isAwaited() ||
+               m_knownRows.has(m_table, [&](int column) {
+                   return record.items.empty() ? saved.values[size_t(column)].view()
+                                               : record.items[size_t(column)].value.view();
+               });
     }
 
     // The sender has retrieved since its last changes, and the id names another row now.
@@ -263,6 +288,8 @@ private:
     RFRowStore& m_rows;
     RFRowLedger& m_ledger;
     RFDataBuffer& m_target;
+    RFKnownRows& m_knownRows = m_table.instance.states.of<RFKnownRows>();
+    int m_refused = 0;
     std::vector<Place> m_places;                    // by id
     std::unordered_map<int32_t, Place> m_farPlaces; // of the few ids that are much higher
     std::vector<Move> m_moves;
@@ -350,7 +377,9 @@ int rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count
             merger.take(record);
     }
     merger.finish();
-    return applied;
+    if (merger.refused() > 0)
+        ShrNoteReason(u"The changes name a row that this report has not retrieved.");
+    return applied - merger.refused();
 }
 
 void rfTableUndoGivenUp(RFColumnTable& table) {

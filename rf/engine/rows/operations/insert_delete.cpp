@@ -5,6 +5,7 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/shown_changes.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -119,6 +120,7 @@ void RFRowframe::ResetRows() {
     if (RFDerivation* derivation = rfDerivationOf(instance))
         derivation->FreeDerivedSourceRows();
     table.rows().reset();
+    instance.states.of<RFKnownRows>().beginAnew(false);
     for (RFColumnTable* shown : table.rows().reports())
         shown->leaveCurrentItem();
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});

@@ -1,0 +1,40 @@
+#include "rf/engine/rows/changes/known_rows.h"
+
+#include "rf/engine/rows/changes/row_record.h"
+
+#include <algorithm>
+
+namespace {
+
+// Of the key columns; of all when there are none.
+size_t keyOf(const RFColumnTable& table, const RFKnownRows::StoredValues& valueOf) {
+    const auto isKey = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::key); };
+    const bool hasKey = std::ranges::any_of(table.columns, isKey);
+    RF_MI_DATA_BLOB stream;
+    for (int column = 1; column < table.count(); column++)
+        if (const RFColumnDef& definition = table.columns[size_t(column)];
+            rfTravels(definition.type) && (!hasKey || isKey(definition)))
+            rfWriteItem(stream, valueOf(column));
+    const std::vector<std::byte> bytes = stream.takeBytes();
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+} // namespace
+
+bool RFKnownRows::isSame(const RFColumnTable& table, const StoredValues& a, const StoredValues& b) {
+    return keyOf(table, a) == keyOf(table, b);
+}
+
+bool RFKnownRows::has(RFColumnTable& table, const StoredValues& valueOf) {
+    const size_t wanted = m_areRetrieved ? keyOf(table, valueOf) : 0;
+    if (!m_areRetrieved || m_keys.contains(wanted))
+        return true;
+    if (!m_keys.empty() && m_rowChanges == table.rowChanges)
+        return false;
+    m_rowChanges = table.rowChanges;
+    for (const RFDataBuffer* buffer : table.buffers())
+        for (int row = 0; row < buffer->rowCount(); row++)
+            if (!buffer->row(row).isNew())
+                m_keys.insert(keyOf(table, [&](int column) { return buffer->item(row, column, true); }));
+    return m_keys.contains(wanted);
+}

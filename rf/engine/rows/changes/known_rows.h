@@ -1,0 +1,22 @@
+// Which stored rows the changes of others may name: those that this report has retrieved itself, and saved since. One
+// that got its rows in another way cannot know, and takes all.
+#pragma once
+
+#include "rf/engine/rows/store/column_table.h"
+
+#include <functional>
+#include <unordered_set>
+
+class RFKnownRows { // among the states of a report
+public:
+    using StoredValues = std::function<RFValueView(int column)>;
+
+    void beginAnew(bool areRetrieved) { *this = {}, m_areRetrieved = areRetrieved; }
+    bool has(RFColumnTable&, const StoredValues&);
+    static bool isSame(const RFColumnTable&, const StoredValues&, const StoredValues&);
+
+private:
+    bool m_areRetrieved = false;
+    std::unordered_set<size_t> m_keys; // once somebody asked for another row than the one with its id
+    uint32_t m_rowChanges = 0;         // of the report, when they were collected
+};

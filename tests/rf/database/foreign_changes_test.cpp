@@ -1,0 +1,84 @@
+// A client changes rows that the select of the server leaves out.
+#include "rf/engine/definition/table/table.h"
+#include "rf/storage/report_file.h"
+#include "tests/rf/database/report.h"
+
+namespace {
+
+class ForeignChanges : public ReportTest {
+protected:
+    ForeignChanges() {
+        database.run(
+            u"create table notes (id integer primary key, owner varchar(9), note varchar(9)); insert into notes "
+            u"values (1, 'ann', 'a'), (2, 'berta', 'b'), (3, 'ann', 'c')");
+    }
+    std::unique_ptr<RFInstance> open(std::u16string_view condition) {
+        compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(9) name=note "
+                u"dbname=\"note\" update=yes) retrieve=\"select id, note from notes " +
+                std::u16string(condition) + u" order by id\" update=\"notes\" updatewhere=0");
+        instance->rowframe->table->connection.login = database.login();
+        EXPECT_GT(report().Retrieve(), 0) << (messages.empty() ? "" : messages.back());
+        m_hosts.push_back(std::move(host));
+        return std::move(instance);
+    }
+    std::vector<std::unique_ptr<ReportHost>> m_hosts; // they go after their reports
+
+    std::string notes() { return database.query(u"select id, note from notes order by id"); }
+};
+ROWFRAME_ON_EVERY_DATABASE(ForeignChanges);
+
+std::vector<std::byte> changesOf(RFInstance& report) {
+    int count = 0;
+    return report.rowframe->GetChangeBlob(count);
+}
+
+TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
+    const std::string before = notes();
+    for (const bool isDeletion : {false, true}) {
+        const auto server = open(u"where owner = 'ann'"), client = open(u"");
+        RFDataBuffer& rows = client->columns->primary;
+        if (isDeletion)
+            client->rowframe->DeleteRow(2);
+        else
+            rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"stolen"));
+        EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
+        EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), -1);
+        EXPECT_EQ(server->rowframe->Update(), 0);
+        EXPECT_EQ(notes(), before);
+    }
+
+    // Nor does another key that the row is said to have by now.
+    const auto server = open(u"where owner = 'ann'"), client = open(u"");
+    RFDataBuffer& rows = client->columns->primary;
+    rows.SetItemKeepOriginal(0, 1, RFValueView::ofLong(2));
+    EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
+    rows.row(0).flags.set(RFRowFlag::sent);
+    EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"stolen"));
+    client->rowframe->ResetUpdate();
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"stolen!"));
+    server->rowframe->SetChangeBlob(changesOf(*client));
+    server->rowframe->Update();
+    EXPECT_EQ(notes(), before);
+}
+
+TEST_P(ForeignChanges, ReachAllRowsThatTheServerHas) {
+    const auto server = open(u"where owner = 'ann'"), client = open(u"where owner = 'ann'");
+    RFDataBuffer& rows = client->columns->primary;
+    rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
+    rows.SetItemKeepOriginal(client->rowframe->InsertRow(0) - 1, 1, RFValueView::ofLong(4));
+    for (const std::u16string_view note : {u"new", u"newer"}) {
+        rows.SetItemKeepOriginal(2, 2, RFValueView::ofText(note));
+        EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
+        EXPECT_EQ(server->rowframe->Update(), 0);
+        EXPECT_EQ(client->rowframe->SetChangeBlob(changesOf(*server)), 0);
+    }
+    rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"C"));
+    const RFRestoredState restored = rfTakeFullState(*server, *rfGetFullState(*client));
+    ASSERT_TRUE(restored.instance);
+    restored.instance->rowframe->table->connection.login = database.login();
+    EXPECT_EQ(restored.instance->rowframe->Update(), 0);
+    EXPECT_EQ(notes(), "1|A\n2|b\n3|C\n4|newer\n");
+}
+
+} // namespace
