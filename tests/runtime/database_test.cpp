@@ -30,8 +30,9 @@ protected:
         const ShrDbWanted wanted[] = {{type, scale}};
         statement->keepsFirstRows = looksFirst;
         const bool isRunning = statement->execute(values);
-        if (looksFirst)
+        if (looksFirst) {
             EXPECT_EQ(statement->peek(5, [](size_t, const RFValueView&, bool) {}), 1);
+        }
         statement->fetchAs(wanted);
         if (!isRunning || !statement->fetch()) {
             ADD_FAILURE() << ShrToUtf8(sql) << ": " << ShrToUtf8(statement->errorText);

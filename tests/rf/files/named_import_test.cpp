@@ -39,8 +39,9 @@ TEST(NameMapping, NamesDecide) {
         const RFNameMapping result = rfMapByName(partsOf(fields, u','), names);
         EXPECT_TRUE(result.obstacle.starts_with(obstacle)) << ShrToUtf8(result.obstacle);
         EXPECT_EQ(result.obstacle.empty(), *obstacle == 0) << ShrToUtf8(result.obstacle);
-        if (*obstacle == 0)
+        if (*obstacle == 0) {
             EXPECT_EQ(result.columns, mapping) << ShrToUtf8(fields);
+        }
     }
 }
 
