@@ -272,6 +272,9 @@ bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql&
     if (!m_isRunning && !m_statement->execute(sql.values))
         return fail(kMessageSelectError, *m_statement);
     m_isRunning = true;
+    // The questions about the columns would make the database forget its warnings.
+    if (const std::u16string misread = misreadArgument(); !misread.empty())
+        return fail(kMessageSelectError, {-1, misread});
     const std::vector<ShrDbColumn> result = m_statement->describe(); // behind the last row nobody knows them any more
     m_columns = open.learn(*m_context, *m_statement);
     if (!m_columns)
