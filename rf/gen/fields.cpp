@@ -66,6 +66,21 @@ std::u16string_view plainName(const CVColumnDesc& column) {
     return std::u16string_view(column.name).substr(hasWholeName(column) ? 0 : column.name.rfind(u'.') + 1);
 }
 
+// Files name columns as the report does: those that differ only in signs get the same numbers in whatever order a
+// select has them, or an import would exchange their values.
+std::u16string numberAmongAlike(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    if (!run.hasShortNames) // hosts get the numbers in the order of the select
+        return {};
+    const std::u16string_view name = plainName(column);
+    const auto comesBefore = [&](const CVColumnDesc& described) {
+        const std::u16string_view other = plainName(described);
+        return other.size() == name.size() && other < name && !ShrEqualsIgnoringCase(other, name) &&
+               rfGenTableName({.name = other, .isWhole = true}) == rfGenTableName({.name = name, .isWhole = true});
+    };
+    const auto before = std::ranges::count_if(run.columns, comesBefore);
+    return before == 0 ? std::u16string() : u"_" + ShrIntegerText(int64_t(before));
+}
+
 } // namespace
 
 int64_t rfSyntaxGenColumnWidth(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
@@ -156,7 +171,7 @@ std::u16string rfSyntaxGenNameOf(const RFSyntaxGenContext& run, int number, bool
     const auto isNamesake = [&](const CVColumnDesc& other) {
         return ShrEqualsIgnoringCase(plainName(other), plainName(column));
     };
-    return rfGenTableName({.name = column.name,
+    return rfGenTableName({.name = column.name + numberAmongAlike(run, column),
                            .table = column.tableName,
                            .number = number,
                            .isComputed = column.isComputed && !column.isNamed,

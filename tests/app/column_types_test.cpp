@@ -215,8 +215,8 @@ TEST_P(ColumnTypes, NamesLeadValuesHomeFromEveryFile) {
     std::ofstream(folder / "back.sql") << ShrToUtf8(
         quoted(u"select \"select\", \"Größe?\", customer_name_last, customer_name_first, \"Unit Price\","
                u" \"a-b\", \"a b\", id from t order by id"));
-    run("--select \"$(cat back.sql)\" -o t.csv -o t.txt -o t.dbf");
-    for (const std::string file : {"t.csv", "t.txt", "t.dbf"}) {
+    run("--select \"$(cat back.sql)\" -o t.csv -o t.txt -o t.json -o t.xml -o t.dbf");
+    for (const std::string file : {"t.csv", "t.txt", "t.json", "t.xml", "t.dbf"}) {
         database.run(u"delete from t");
         const std::string answer = run("--select 'select * from t' --update --import " + file);
         EXPECT_EQ(database.query(all), before) << file << ": " << answer;
