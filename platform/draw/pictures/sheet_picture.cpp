@@ -9,6 +9,15 @@
 #include <algorithm>
 #include <cmath>
 
+// Exactly one pixel of the screen has its middle in a stretch as long as itself. Of a line along the edge of what is
+// seen, such as a row's own, it must not lie beyond.
+static void coverPixel(double& from, double& to, double pixel, double first, double last) {
+    if (to - from >= pixel)
+        return;
+    from = std::clamp((from + to - pixel) / 2, first, std::max(first, last - pixel));
+    to = from + pixel;
+}
+
 CVSheetPicture::CVSheetPicture(const CVDeviceMetrics& sheet, const CVRect& part, double scaleX, double scaleY)
     : CVPainterDevice(sheet), m_screenPixel(1 / std::min(scaleX, scaleY)) {
     cvEnsureApplication();
@@ -39,13 +48,14 @@ CVRect CVSheetPicture::clipBounds() const {
 void CVSheetPicture::fillRect(const CVRect& rect, CVColor color, int transparency) {
     if (rect.isEmpty())
         return;
-    // Exactly one pixel of the screen has its middle in a stretch as long as itself.
-    QRectF area(cvToQt(rect));
-    const double moreX = std::max(0., m_screenPixel - area.width()) / 2;
-    const double moreY = std::max(0., m_screenPixel - area.height()) / 2;
-    area.adjust(-moreX, -moreY, moreX, moreY);
+    const QRectF seen = painter().clipBoundingRect();
+    double left = rect.left, top = rect.top, right = rect.right, bottom = rect.bottom;
+    if (!seen.intersects(QRectF(cvToQt(rect))))
+        return;
+    coverPixel(left, right, m_screenPixel, seen.left(), seen.right());
+    coverPixel(top, bottom, m_screenPixel, seen.top(), seen.bottom());
     smoothEdges(painter().worldTransform().type() > QTransform::TxScale);
-    painter().fillRect(area, cvToQt(color, transparency));
+    painter().fillRect(QRectF(QPointF(left, top), QPointF(right, bottom)), cvToQt(color, transparency));
 }
 
 void CVSheetPicture::strokePath(const QPainterPath& path, const QPen& pen) {

@@ -143,16 +143,20 @@ TEST_F(Preview, ShowsEverySheetAsItPrints) {
 TEST_F(Preview, KeepsItsPagesAndThinLinesAtAnyZoom) {
     RFPreview& preview = show("", {400, 400},
                               "line(band=detail x1=\"0\" y1=\"21\" x2=\"800\" y2=\"21\" pen.width=\"1\" "
-                              "pen.color=\"255\")");
+                              "pen.color=\"255\") "
+                              "line(band=detail x1=\"0\" y1=\"0\" x2=\"800\" y2=\"0\" pen.width=\"2\" "
+                              "pen.color=\"16711680\")");
     preview.turnTo(1);
     for (const int zoom : {13, 33}) {
         modify("print.preview.zoom = " + std::to_string(zoom));
         EXPECT_EQ(m_report->describe("firstrowonpage") + "-" + m_report->describe("lastrowonpage"), "21-40");
         const CVPicture seen = picture();
-        int lines = 0;
-        for (int y = 0; y < 400; ++y)
-            lines += seen.pixel({50, y}) == kRed;
-        EXPECT_EQ(lines, 20) << zoom;
+        for (const CVColor color : {kRed, kBlue}) {
+            int lines = 0;
+            for (int y = 0; y < 400; ++y)
+                lines += seen.pixel({50, y}) == color;
+            EXPECT_EQ(lines, 20) << zoom << (color == kBlue ? " at the edge of its row" : "");
+        }
     }
 }
 
