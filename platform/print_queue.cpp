@@ -45,6 +45,11 @@ bool isAsLarge(const QPageSize& one, const QPageSize& other) {
     return std::abs(difference.width()) < kTolerance && std::abs(difference.height()) < kTolerance;
 }
 
+bool isWithin(const QPageSize& paper, const QPageSize& smallest, const QPageSize& largest) {
+    const QSizeF size = paper.size(QPageSize::Point), most = largest.size(QPageSize::Point);
+    return size.expandedTo(smallest.size(QPageSize::Point)) == size && (most.isEmpty() || size.boundedTo(most) == size);
+}
+
 QString measuresOf(const QPageSize& paper, const QString& between) {
     const QSizeF size = paper.size(QPageSize::Millimeter);
     return QString::number(std::round(size.width() * 10) / 10) + between +
@@ -129,7 +134,9 @@ std::optional<QString> CVPrintQueue::mediaFor(const CVPrinterSettings& settings)
         return found->key();
     if (paper.id() != QPageSize::Custom && offered.isEmpty())
         return paper.key();
-    if (offered.isEmpty() || m_info.supportsCustomPageSizes())
+    const bool isInRange = m_info.supportsCustomPageSizes() &&
+                           isWithin(paper, m_info.minimumPhysicalPageSize(), m_info.maximumPhysicalPageSize());
+    if (offered.isEmpty() || isInRange)
         return QStringLiteral("Custom.") + measuresOf(paper, QStringLiteral("x")) + QStringLiteral("mm");
     return {};
 }

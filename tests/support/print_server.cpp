@@ -47,7 +47,10 @@ std::string description(const std::vector<Choice>& options, bool hasColor) {
         text << "*CloseUI: *" << option.keyword << "\n";
     }
     text << "*DefaultImageableArea: A4\n*ImageableArea A4: \"17 17 578 825\"\n*ImageableArea A5: \"17 17 403 578\"\n"
-            "*DefaultPaperDimension: A4\n*PaperDimension A4: \"595 842\"\n*PaperDimension A5: \"420 595\"\n";
+            "*DefaultPaperDimension: A4\n*PaperDimension A4: \"595 842\"\n*PaperDimension A5: \"420 595\"\n"
+            "*VariablePaperSize: True\n*MaxMediaWidth: 612\n*MaxMediaHeight: 1008\n*HWMargins: 17 17 17 17\n"
+            "*CustomPageSize True: \"\"\n*ParamCustomPageSize Width: 1 points 200 612\n"
+            "*ParamCustomPageSize Height: 2 points 200 1008\n";
     return text.str();
 }
 

@@ -166,6 +166,7 @@ TEST_F(Queues, AreAskedByTheirOwnNames) {
         {"print.paper.size=11", "Hall", "PageSize=A5"},
         {"print.color=2", "Hall", "ColorModel=Gray"},
         {"print.paper.size=256 print.custompage.width=148 print.custompage.length=210", "Desk", "PageSize=A5"},
+        {"print.paper.size=256 print.custompage.width=100 print.custompage.length=150", "Desk", "Custom.100x150mm"},
     };
     for (const Case& test : cases) {
         Report report(on(test.queue) + test.settings, 1);
@@ -204,6 +205,8 @@ TEST_F(Queues, EndEveryJobInPaperOrASentence) {
         {"", on("Desk") + "print.duplex=3", "\"Desk\" prints on one side only.", ""},
         {"", on("Desk") + "print.color=1", "\"Desk\" has no colours.", ""},
         {"", on("Desk") + "print.paper.size=8", "\"Desk\" has no paper of 297 x 420 mm.", ""},
+        {"", on("Desk") + "print.paper.size=256 print.custompage.width=50 print.custompage.length=25",
+         "\"Desk\" has no paper of 50 x 25 mm.", ""},
     };
     for (const Case& test : cases) {
         if (!test.before.empty())
