@@ -9,6 +9,7 @@
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/object_font.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/objects/whole_numbers.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
@@ -157,9 +158,11 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
         const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(instance, row, font);
         CVTextFlags textFlags = wrappedFlags(instance, row, *this);
         textFlags.set(CVTextBit::kept, rfLiesInItem(instance, *this, row, text));
-        height = ShrMeasureText(text, GetWidth(instance, row), GetFont(instance, row), textFlags,
-                                breaks ? &*breaks : nullptr)
-                     .height;
+        const CVFont& letters = GetFont(instance, row);
+        const int32_t width = GetWidth(instance, row);
+        if (rfFitNumber(instance, *this, letters, text, CVRect::at(0, 0, width, INT16_MAX), textFlags))
+            text = u"0"; // a number that is too wide keeps to its line
+        height = ShrMeasureText(text, width, letters, textFlags, breaks ? &*breaks : nullptr).height;
     }
     return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance, row)) : height;
 }

@@ -27,6 +27,19 @@ TEST(Growing, RowsTakeTheHeightOfTheirTexts) {
     EXPECT_EQ(report.row(2).top, report.row(1).top + report.row(1).height);
 }
 
+// It has smaller letters, and no second line that would stay empty.
+TEST(Growing, RowsStayLowUnderANumberThatIsTooWide) {
+    for (const char* const value : {"1234567 + getrow()", "'1234567'"}) {
+        PaintedReport report("header(height=0) detail(height=14 height.autosize=yes) footer(height=0) "
+                             "summary(height=0) compute(band=detail expression=\"" +
+                                 std::string(value) +
+                                 "\" x=\"0\" y=\"0\" width=\"40\" height=\"14\" height.autosize=yes" + kLook + ")",
+                             {{"a"}});
+        report.layOut(100, 200);
+        EXPECT_EQ(report.row(0).height > 20, value[0] == '\'') << value;
+    }
+}
+
 TEST(Growing, BandsHaveRoomForTheBordersOfWhatGrows) {
     PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) "
                          "compute(band=detail expression=\"name\" x=\"9\" y=\"5\" width=\"80\" height=\"14\" "

@@ -7,11 +7,11 @@
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/object_font.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/objects/whole_numbers.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/paint/rich_texts.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
-#include "rf/engine/render/paint/whole_numbers.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
@@ -154,8 +154,7 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         rect.top += part.shift;
     }
     const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(m_instance, row, object.font);
-    const std::optional<RFWholeNumber> number =
-        font.spec().escapement == 0 ? rfFitNumber(m_instance, object, font, lettering.text, rect, flags) : std::nullopt;
+    const std::optional<RFWholeNumber> number = rfFitNumber(m_instance, object, font, lettering.text, rect, flags);
     if (number) {
         flags.set(CVTextBit::wordBreak, false);
         flags.set(CVTextBit::endEllipsis, false);

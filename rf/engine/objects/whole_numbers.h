@@ -17,6 +17,6 @@ struct RFWholeNumber {
     bool isReadable() const { return !text.starts_with(u'#'); }
 };
 
-// Nothing for a text that is no number, and for a number that fits as it is.
+// Nothing for a text that is no number or is turned, and for a number that fits as it is.
 std::optional<RFWholeNumber> rfFitNumber(const RFInstance&, const RFGob&, const CVFont&, std::u16string_view text,
                                          const CVRect&, CVTextFlags);

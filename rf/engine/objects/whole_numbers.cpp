@@ -1,4 +1,4 @@
-#include "rf/engine/render/paint/whole_numbers.h"
+#include "rf/engine/objects/whole_numbers.h"
 
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -58,7 +58,8 @@ CVFont reduced(const CVFont& font, int percent) {
 std::optional<RFWholeNumber> rfFitNumber(const RFInstance& instance, const RFGob& object, const CVFont& font,
                                          std::u16string_view text, const CVRect& rect, CVTextFlags flags) {
     // Few characters are wider than a digit, so most numbers need no measuring.
-    if (!hasNumbers(instance, object) || int64_t(text.size()) * font.textExtent(u"0").width <= rect.width())
+    if (font.spec().escapement != 0 || !hasNumbers(instance, object) ||
+        int64_t(text.size()) * font.textExtent(u"0").width <= rect.width())
         return std::nullopt;
     text = ShrTrim(text);
     if (isWord(text) || fits(text, font, rect, flags))
