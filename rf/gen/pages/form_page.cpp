@@ -34,7 +34,7 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
         y += std::max(kLine, lines * line);
     }
     writer.band(u"detail", y + kLine / 2, u" height.autosize=yes");
-    writer.band(u"footer", writer.footer());
+    writer.band(u"footer", writer.footer(room));
 }
 
 // Two columns of five; an empty value leaves no empty line.

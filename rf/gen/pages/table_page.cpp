@@ -288,7 +288,7 @@ void TablePage::write() {
     writeRows();
     writeSummary();
     if (!m_isGrid) {
-        m_writer.band(u"footer", m_writer.footer());
+        m_writer.band(u"footer", m_writer.footer(m_width));
         return;
     }
     // There everything is as wide as its column.

@@ -113,7 +113,8 @@ double RFPageWriter::title(std::u16string_view band, std::u16string_view words) 
         --points;
     const RFLettering lettering = letters(points, true);
     const double height = lettering.lineHeight() * (lettering.linesOf(words, room()) + 0.5);
-    text(band, ShrDoubled(words, u"&"), {0, kEdge, room(), height}, {double(points), true}); // a single & underlines
+    const double width = std::min(lettering.widthOf(words) + 2, room());
+    text(band, ShrDoubled(words, u"&"), {0, kEdge, width, height}, {double(points), true}); // a single & underlines
     return height + kEdge;
 }
 
@@ -135,11 +136,13 @@ void RFPageWriter::pageNumber(const RFPlace& place, RFSide side) {
     compute(u"footer", u"'Page ' + page() + ' of ' + pagecount()", place, {kFooterPoints, false, side, true});
 }
 
-double RFPageWriter::footer() {
+// It ends with the rows, not with the page: then wider margins need no second sheet for it.
+double RFPageWriter::footer(double widthOfRows) {
     constexpr double kWidth = 120;
+    const double right = std::clamp(widthOfRows, 2 * kWidth, room() - 1);
     const double line = letters(kFooterPoints).lineHeight();
     compute(u"footer", u"today()", {0, line, kWidth, line}, {kFooterPoints, false, RFSide::begin, true});
-    pageNumber({room() - kWidth - 1, line, kWidth, line}, RFSide::end);
+    pageNumber({right - kWidth, line, kWidth, line}, RFSide::end);
     return 2 * line + 1;
 }
 

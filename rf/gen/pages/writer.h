@@ -56,7 +56,7 @@ public:
     // Both give the height that they take.
     double title(std::u16string_view band, std::u16string_view words);
     double titleOverGrid(std::u16string_view words, double widthOfGrid); // whose lines begin at the upper edge
-    double footer();
+    double footer(double widthOfRows);
     void pageNumber(const RFPlace&, RFSide);
 
     std::u16string page(RFPresentation, std::u16string_view title) const;

@@ -120,6 +120,15 @@ TEST_P(SelectPage, ShowsWhatAProcedureGives) {
     EXPECT_EQ(page.answer("evaluate(\"town + string(pieces)\", 1)"), "Ulm7");
 }
 
+TEST_P(SelectPage, KeepsToOneSheetWithWiderMargins) {
+    Generated page = show(u"select town, amount from sale", {u"group", u"town", u"Sales", u""});
+    page.compiled().rowframe->settings.print.marginLeft += 1000;
+    const std::vector<std::byte> pdf = rfPdfSaveToBlob(page.compiled());
+    const std::string_view text(reinterpret_cast<const char*>(pdf.data()), pdf.size()), beginOfPage = "/Type /Page ";
+    EXPECT_NE(text.find(beginOfPage), text.npos);
+    EXPECT_EQ(text.find(beginOfPage), text.rfind(beginOfPage));
+}
+
 // Readers hear them in the order of the definition.
 TEST_P(SelectPage, BeginsWithItsTitle) {
     const std::string text = show(u"select town, amount from sale", {u"group", u"town", u"Sales", u""}).text;
