@@ -16,10 +16,13 @@ namespace {
 
 constexpr int kSmallestPercent = 60, kStep = 10; // of the field's own letters
 
-bool hasNumbers(const RFInstance& instance, const RFGob& object) {
+bool hasNumbers(const RFInstance& instance, const RFGob& object, bool isOneLine) {
     const auto counts = [](RFValueType type) { return rfIsNumeric(type) || rfIsDateTime(type); };
-    if (object.kind == RFObjectKind::compute)
-        return counts(static_cast<const RFComputeGob&>(object).valueType());
+    if (object.kind == RFObjectKind::compute) {
+        // Many write a number as a text, such as string(amount, '0.00'). Several lines of text show all of it.
+        const RFValueType type = static_cast<const RFComputeGob&>(object).valueType();
+        return counts(type) || (isOneLine && rfIsText(type));
+    }
     return object.kind == RFObjectKind::column &&
            counts(instance.columns->columns[size_t(static_cast<const RFColumnGob&>(object).column)].type);
 }
@@ -58,7 +61,7 @@ CVFont reduced(const CVFont& font, int percent) {
 std::optional<RFWholeNumber> rfFitNumber(const RFInstance& instance, const RFGob& object, const CVFont& font,
                                          std::u16string_view text, const CVRect& rect, CVTextFlags flags) {
     // Few characters are wider than a digit, so most numbers need no measuring.
-    if (font.spec().escapement != 0 || !hasNumbers(instance, object) ||
+    if (font.spec().escapement != 0 || !hasNumbers(instance, object, !flags.has(CVTextBit::wordBreak)) ||
         int64_t(text.size()) * font.textExtent(u"0").width <= rect.width())
         return std::nullopt;
     text = ShrTrim(text);

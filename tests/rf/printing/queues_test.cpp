@@ -245,11 +245,13 @@ TEST_F(Queues, WithoutColoursGetHatchedCharts) {
 
 // Two sizes of one total, in a field that has room for neither
 TEST_F(Queues, GetNoNumberThatIsCut) {
-    const auto printed = [&](const std::string& width, const std::string& height) {
+    const auto printed = [&](const std::string& width, const std::string& height,
+                             const std::string& value = "2713620 + getrow()") {
         CompiledReport report("rowframe(units=1 " + on("Desk") + "print.margin.left=50) detail(height=60)",
                               "compute(band=detail x=\"0\" y=\"0\" width=\"" + width + "\" height=\"" + height +
                                   "\" font.height=\"-10\" font.face=\"Arial\" alignment=\"1\" format=\"#,##0\" "
-                                  "expression=\"2713620 + getrow()\")");
+                                  "expression=\"" +
+                                  value + "\")");
         report.instance->columns->primary.NewRow();
         EXPECT_TRUE(report.report().Print({}));
         const std::vector<Page> pages = pagesOf(server.nextJob("Desk").pdf);
@@ -259,6 +261,7 @@ TEST_F(Queues, GetNoNumberThatIsCut) {
     EXPECT_EQ(printed("45", "20"), "2,713,621") << "in smaller letters";
     EXPECT_EQ(printed("45", "50"), "2,713,621") << "on one line";
     EXPECT_EQ(printed("30", "20"), "###");
+    EXPECT_EQ(printed("45", "20", "string(2713621, '#,##0')"), "2,713,621") << "written as a text";
 }
 
 // The dialog offers what a printer can do, by its own names. Another printer changes nothing that the report asks for.
