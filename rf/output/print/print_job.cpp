@@ -95,10 +95,11 @@ void RFPrintJob::printAll() {
     rfWarnOfCutLabels(m_instance);
     warnOfPageRange(report.settings.print.pageRange);
     printCopies(pages);
-    if (const std::u16string& range = report.settings.print.pageRange;
-        m_sheetsDone == 0 && !range.empty() && !m_isCancelled)
-        ShrLog(ShrLogSeverity::error, u"The page range \"" + range + u"\" has none of the " +
-                                          ShrIntegerText(int64_t(pages.size())) + u" pages.");
+    const RFPrintSettings& print = report.settings.print;
+    if (m_sheetsDone == 0 && !m_isCancelled && (!print.pageRange.empty() || print.pageRangeInclude != 0))
+        ShrLog(ShrLogSeverity::error,
+               (print.pageRange.empty() ? u"print.page.rangeinclude" : u"The page range \"" + print.pageRange + u'"') +
+                   u" has none of the " + ShrIntegerText(int64_t(pages.size())) + u" pages.");
     report.FireEvent(RFEventCode::printEnd, {m_sheetsDone});
     mayGoOn();
 }

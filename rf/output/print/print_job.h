@@ -27,6 +27,7 @@ public:
     // True when every page was printed. Afterwards the report is shown as before, unless the host destroyed it
     // meanwhile. One job prints a report at a time: a second one is refused.
     bool run();
+    bool isEmpty() const { return m_sheetsDone == 0; } // the report has no page that was asked for
     // The job that this thread began last and has not ended; none when it prints nothing.
     static RFPrintJob* running();
 

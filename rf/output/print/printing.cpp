@@ -166,6 +166,7 @@ bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
 bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool showsProgressAtOnce) {
     const RFPrintSettings& print = instance.rowframe->settings.print;
     const RFInstanceGuard guard(instance);
+    cvTakeFileError(); // of other files
     CVPrinter printer(settings);
     RFPrintJob::Options options{
         .copies = print.copies, .isCollated = print.isCollated, .targetMakesCopies = settings.copies > 1};
@@ -174,11 +175,13 @@ bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool shows
         progress.emplace(instance, settings, options.targetMakesCopies ? 1 : options.copies, showsProgressAtOnce);
         options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
     }
-    cvTakeFileError(); // of other files
     RFPrintJob job(instance, printer, std::move(options));
-    if (job.run())
-        return true;
+    const bool isDone = job.run();
     progress.reset();
+    if (isDone && job.isEmpty() && guard.isAlive() && rfMayAskUser(instance)) // others find it in the log
+        rfShowMessage(instance, u"Nothing is printed: the report has none of the pages that were asked for.");
+    if (isDone)
+        return true;
     if (!guard.isAlive())
         return false;
     if (const std::u16string& refusal = printer.refusal(); !refusal.empty())

@@ -199,6 +199,7 @@ TEST_F(Queues, EndEveryJobInPaperOrASentence) {
         {"lpadmin -p Hall -u deny:$(id -un)", on("Hall"), "Not allowed to print.", "lpadmin -p Hall -u allow:all"},
         {"cupsdisable -r 'No toner' Hall", on("Hall"), "\"Hall\" is stopped: No toner.", "cupsenable Hall"},
         {"", on("Cellar"), "There is no printer \"Cellar\".", ""},
+        {"", "print.filename=\"/nowhere/report.pdf\" ", "No such file or directory", ""},
         {"", on("Hall") + "print.paper.source=3", "has no tray 3. It has 256 Auto, 257 Main, 258 2Tray, 259 Bypass.",
          ""},
         {"", on("Desk") + "print.paper.source=2", "has no tray 2.", ""},
@@ -290,6 +291,14 @@ TEST_F(Queues, AreChosenInTheDialog) {
     EXPECT_EQ(report.describe("print.paper.size"), "9");
     EXPECT_THAT(user.messages, testing::IsEmpty());
 }
+
+TEST_F(Queues, GetNothingOfPagesThatAReportLacks) {
+    ScriptedUser user;
+    EXPECT_TRUE(Report(on("Desk") + "print.page.range=\"7-9\"").report().Print({}));
+    EXPECT_TRUE(server.isIdle("Desk"));
+    EXPECT_THAT(user.messages, testing::ElementsAre(HasSubstr("Nothing is printed")));
+}
+
 // Somebody at the window decides whether the job goes all the same.
 TEST_F(Queues, AskPeopleAboutWhatTheyCannotDo) {
     ScriptedUser user;
