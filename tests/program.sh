@@ -101,6 +101,13 @@ check "no headings, out and in" bash -c "$rowframe stored.srf --no-headings -o b
 check "every ending" bash -c "$rowframe $report --db sales.db $(printf ' -o all.%s' xlsx xlsb xls sql dbf dif slk wks wk1 emf wmf kvr)"
 check "a report file brings its rows" prints Aurora "$rowframe" all.kvr
 check "a report file that fails" refuses "could not write" "$rowframe" stored.srf -o /nowhere/x.kvr
+python3 - <<'END'
+head = b"\x03\x1a\x01\x01" + (1).to_bytes(4, "little") + (65).to_bytes(2, "little") + (6).to_bytes(2, "little") + bytes(20)
+open("dos.dbf", "wb").write(head + b"CITY".ljust(11, b"\0") + b"C" + bytes(4) + b"\x05" + bytes(15) + b"\r Caf\x82 \x1a")
+END
+printf '[Row Frame]\nCodePage=850\n' >dos.ini
+check "dBASE letters that may be others" refuses 'row 1: the file does not name the code page of "Caf' "$rowframe" stored.srf --import dos.dbf
+check "dBASE letters of a code page" prints Café env ROWFRAME_SETTINGS=dos.ini "$rowframe" stored.srf --import dos.dbf
 check "dBASE has no line of headings" bash -c "[ \$($rowframe $report --import all.dbf | wc -l) = \$($rowframe $report --db sales.db | wc -l) ]"
 
 cp sales.db new.db

@@ -39,6 +39,17 @@ std::u16string ShrXmlName(std::u16string_view text) {
     return ShrIsXmlName(name) ? name : u'_' + name;
 }
 
+std::u16string ShrXmlCodedName(std::u16string_view text) {
+    constexpr std::u16string_view kDigits = u"0123456789ABCDEF";
+    std::u16string name;
+    for (const char16_t c : text)
+        if (name.empty() ? beginsName(c) : continuesName(c))
+            name += c;
+        else
+            name += {u'_', u'x', kDigits[c >> 12], kDigits[c >> 8 & 15], kDigits[c >> 4 & 15], kDigits[c & 15], u'_'};
+    return name;
+}
+
 void ShrAppendXmlText(std::u16string& xml, std::u16string_view text) {
     while (!text.empty()) {
         const std::u16string_view rest = text;

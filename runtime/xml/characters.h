@@ -20,6 +20,8 @@ bool ShrIsXmlBlank(std::u16string_view text);
 bool ShrIsXmlName(std::u16string_view name);
 // The nearest such name: "_" for each character that has no place in it, and before one that cannot begin it.
 std::u16string ShrXmlName(std::u16string_view text);
+// The name that databases write, from which the text can be read again: "Unit_x0020_Price".
+std::u16string ShrXmlCodedName(std::u16string_view text);
 
 // The one way texts enter XML that is not written by ShrXmlWriter: fit for content and for values in double quotes.
 // What XML cannot hold is dropped.

@@ -37,8 +37,13 @@ public:
         const Field& field = m_fields[m_nextField++];
         const std::string_view bytes = m_record.substr(field.offset, field.width);
         m_text = field.type == 'D' ? dateText(bytes) : plainText(field.type, bytes);
+        const bool isForeign = std::ranges::any_of(bytes, [](char c) { return uint8_t(c) > 0x7F; });
+        if (isForeign && !m_codePage && m_doubtfulText.empty() && !bytes.starts_with(ShrToUtf8(m_text)))
+            m_doubtfulText = m_text;
         return {0, m_text};
     }
+
+    std::u16string_view doubtfulText() const override { return m_doubtfulText; }
 
     std::vector<NamedField> fields() const override {
         std::vector<NamedField> named;
@@ -142,7 +147,7 @@ private:
     std::optional<int> m_codePage; // when the file names one
     std::string_view m_record;
     size_t m_nextField = 0;
-    std::u16string m_text;
+    std::u16string m_text, m_doubtfulText;
 };
 
 } // namespace

@@ -48,6 +48,8 @@ public:
     // The report's column for the next field, after 0 for the first of a row; or kNextRowBegins.
     virtual int NextColumn(int column) { return column == 0 ? settings.firstTarget : column + 1; }
     virtual bool hasPlainNumbers() const { return false; } // with a point, whatever the region
+    // The first that was read in the user's code page because the file names none.
+    virtual std::u16string_view doubtfulText() const { return {}; }
     // Once it is open. A field that cannot be read has an empty text for its values.
     struct NamedField {
         std::u16string name;

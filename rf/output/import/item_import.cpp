@@ -21,6 +21,7 @@
 #include "runtime/format/datetime_format.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
@@ -60,6 +61,13 @@ std::optional<RFValue> parseAnswer(std::u16string_view text, RFValueType type) {
     if (rfIsNumeric(type) && std::ranges::any_of(kFalse, isText))
         return RFValue::parse(u"0", type);
     return std::nullopt;
+}
+
+// Programs write a binary fraction with more digits than it has: 99999.990000000005237 for 99999.99.
+bool isSameFraction(const RFDecimal& written, const RFDecimal& kept) {
+    constexpr int kDigitsOfFractions = 15;
+    return written.toDouble() == kept.toDouble() &&
+           std::ranges::count_if(kept.toText(), ShrIsDigit) <= kDigitsOfFractions;
 }
 
 bool isMidnight(const RFDateTime& moment) {
@@ -191,7 +199,8 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
     if (column.type == RFValueType::decimal) {
         const RFDecimal whole = value->view().decimal;
         value = table().fitToColumn(number, *value);
-        if (value && m_surplus == Surplus::refused && !(value->view().decimal == whole))
+        if (value && m_surplus == Surplus::refused && !(value->view().decimal == whole) &&
+            !isSameFraction(whole, value->view().decimal))
             return std::nullopt;
     } else if (m_surplus == Surplus::refused &&
                (column.type == RFValueType::date || column.type == RFValueType::time)) {

@@ -87,6 +87,8 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "a,b\n\"x\ny\",2\n3,\"19\"\" wheel\n5,6\n", "line 4 has a quote that is never closed"},
         {"t.csv", "a,b\n1,\"he said \"no\" and left\"\n",
          "line 2 has a quote inside a text in quotes: it must be doubled"},
+        {"t.csv", "a,b\n1,\"\\N\"\n2,\\N\n",
+         "line 3 has \\N, a database's own sign for no value: save it as CSV with empty fields"},
         {"t.txt", "b\ta\n\"1\t2\"\t\"3\" \"4\"\n", "\"3\" \"4\"|1\t2|null\n"},
         {"t.txt", "a\tb\n\"1\n", "line 2 has a quote that is never closed"},
         {"t.csv", "", "it is empty"},
@@ -167,6 +169,10 @@ TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
     const char* fraction = "1.2345\" is not valid for v: the column keeps 2 digits behind the point";
     EXPECT_NE(import(tableOf(u"decimal(2) v"), "t.json", "[{\"v\": 1.2345}]").find(fraction), std::string::npos);
     EXPECT_NE(import(tableOf(u"decimal(2) v"), "t.csv", "v\n\"1,2345\"\n").find("keeps 2 digits"), std::string::npos);
+    // As SQLite writes its numbers; one that is exact up to there has more digits than the column.
+    EXPECT_EQ(import(tableOf(u"decimal(2) v"), "t.json", "[{\"v\": -0.050000000000000002775}]"), "-0.05\n");
+    EXPECT_NE(import(tableOf(u"decimal(18) v"), "t.json", "[{\"v\": 0.1234567890123456789}]").find("keeps 18 digits"),
+              std::string::npos);
 }
 
 // The columns have names that are alike in every way that a format knows.
@@ -193,6 +199,9 @@ TEST_F(NamedImport, WhatWasSavedComesBackInAnyOrder) {
         EXPECT_EQ(rfImportByName(copy.window, (folder / file).c_str(), 1), 2) << file << ShrToUtf8(rfGetFailure());
         EXPECT_EQ(copy.values(), "3.5|2|1|y|x\nnull|22|12|null|x2\n") << file;
     }
+    // Databases write the signs of a name as numbers.
+    EXPECT_EQ(import(back, "db.xml", "<w><r><a_x0020_b>y</a_x0020_b><Unit_x0020_Price>2</Unit_x0020_Price></r></w>"),
+              "2|null|null|null|y\n");
     // Ten letters do not tell which of the two it is.
     SavedReport one(uR"(release 25; table(column=(type=long name=n dbname="t.customer_name_last")))");
     one.add({u"1"});

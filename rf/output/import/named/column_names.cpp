@@ -101,6 +101,8 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
                 name = ShrXmlName(name);
             else if (!name.empty() && format == RFFileFormat::dbase)
                 name = dbase::fieldNames({name}).front();
+        if (format == RFFileFormat::xml)
+            all.push_back(ShrXmlCodedName(saved[i]));
     }
     return names;
 }

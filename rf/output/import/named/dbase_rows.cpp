@@ -1,6 +1,7 @@
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/readers.h"
+#include "runtime/settings.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -36,6 +37,11 @@ public:
         for (const bool isRead : m_isRead)
             if (const RFImportField field = m_reader->ReadField(); isRead)
                 m_texts.emplace_back(field.text);
+        if (!m_hasCodePage && !m_reader->doubtfulText().empty())
+            throw RFUnreadableFile(RF_IMPORT_DAMAGED,
+                                   place() + u": the file does not name the code page of \"" +
+                                       std::u16string(m_reader->doubtfulText()) +
+                                       u"\". Save it in UTF-8, or name the code page in the setting CodePage");
         m_values.clear();
         for (const std::u16string& text : m_texts)
             m_values.push_back({text.empty() ? RFNamedValue::Kind::empty : RFNamedValue::Kind::text, text});
@@ -46,6 +52,7 @@ public:
     std::u16string place() const override { return u"row " + ShrIntegerText(m_row); }
 
 private:
+    const bool m_hasCodePage = ShrProfileGetInt(u"Row Frame", u"CodePage") != 0; // office programs write that of DOS
     std::unique_ptr<RFImportData> m_reader;
     int m_result = 0, m_row = 0;
     std::vector<bool> m_isRead; // by field

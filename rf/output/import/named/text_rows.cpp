@@ -103,6 +103,12 @@ private:
         size_t size = 0;
         while (has(size + 1) && m_rest[size] != m_separator && !isLineEnd(m_rest[size]))
             ++size;
+        // Such files also have a backslash before other signs, which would stay in the texts.
+        if (m_rest.substr(0, size) == u"\\N")
+            throw RFUnreadableFile(
+                RF_IMPORT_DAMAGED,
+                u"line " + ShrIntegerText(m_line) +
+                    u" has \\N, a database's own sign for no value: save it as CSV with empty fields");
         m_texts += m_rest.substr(0, size);
         skip(size);
     }
