@@ -87,8 +87,11 @@ RFUpdateFailure RFRowWriter::deleteIfMoved(const Row& row) {
     }
     if (RFUpdateFailure failure = write(row, Kind::remove))
         return failure;
-    for (size_t i = 0; i < stored.columns.size(); ++i)
+    for (size_t i = 0; i < stored.columns.size(); ++i) {
         m_made.take(row, stored.columns[i], stored.values[i]);
+        // Nobody changed it here: it counts as retrieved, also when the host takes its transaction back.
+        row.buffer.DropOriginal(row.index, stored.columns[i]);
+    }
     m_work.journal.markWritten(row);
     return std::nullopt;
 }

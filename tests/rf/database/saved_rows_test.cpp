@@ -298,6 +298,30 @@ TEST_P(SavedRows, WhatWasFilledInAndTakenBackIsNoHindrance) {
     report().SetTransaction(nullptr);
 }
 
+// It went along with the key, and is no change of ours.
+TEST_P(SavedRows, WhatOthersWroteStaysTheirsWhenANewKeyIsTakenBack) {
+    for (const std::u16string_view where : {u"updatewhere=0", u"updatewhere=2"}) {
+        SCOPED_TRACE(ShrToUtf8(where));
+        database.run(u"drop table if exists t");
+        database.run(u"create table t (id integer primary key, name varchar(40))");
+        database.run(u"insert into t values (1, 'a')");
+        open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName), u"id, name",
+             where);
+        const auto transaction = database.connect();
+        report().SetTransaction(transaction.get());
+        change(0, 1, u"2");
+        database.run(u"update t set name = 'theirs'");
+        EXPECT_EQ(report().Update(false), 0) << messages.back();
+        EXPECT_EQ(rows(), "2*|theirs\n");
+        EXPECT_TRUE(ShrDbRollback(*transaction));
+        database.run(u"update t set name = 'newer'");
+        EXPECT_EQ(report().Update(false), 0) << messages.back();
+        EXPECT_TRUE(ShrDbCommit(*transaction));
+        report().SetTransaction(nullptr);
+        EXPECT_EQ(stored(), "2|newer\n");
+    }
+}
+
 // In the middle of an update the rows are spoken for. Once it has failed, a host may start over.
 TEST_P(SavedRows, AHostRetrievesInTheEventsOfAnUpdate) {
     database.run(u"create table t (id integer primary key, name varchar(40)); insert into t values (1, 'a'), (2, 'b')");
