@@ -6,7 +6,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/sort_order.h"
-#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/row_identity.h"
 #include "rf/storage/image/places.h"
 #include "rf/storage/stored_value.h"
 #include "runtime/text/text.h"
@@ -174,7 +174,7 @@ void updates(RFImageRecord record, RFTable& table) {
         method(block.at(8), table.updateMethod);
     });
     record.int16(94, table.updateWhere);
-    record.require(table.updateWhere >= 0 && table.updateWhere <= 2);
+    record.require(table.updateWhere >= 0 && table.updateWhere <= int16_t(RFRowIdentity::Compared::last));
 }
 
 void filter(RFImageRecord holder, RFTable& table, RFProperty& condition) {

@@ -29,35 +29,41 @@ RFRowIdentity::RFRowIdentity(const RFColumnTable& table) : m_table(table) {
     }
     if (version != 0) // without it, the values say as much
         m_compared = Compared::updatable;
-    else if (definition)
-        m_compared = definition->updateWhere == 1   ? Compared::updatable
-                     : definition->updateWhere == 2 ? Compared::changed
-                                                    : Compared::none;
+    else if (definition && definition->updateWhere > 0 && definition->updateWhere <= int16_t(Compared::last))
+        m_compared = Compared(definition->updateWhere);
 }
 
-bool RFRowIdentity::isFoundBy(const RFRow& row, int number) const {
+bool RFRowIdentity::isFoundBy(const RFRow& row, int column) const {
+    if (rfIsKey(m_table.columns[size_t(column)]))
+        return true;
+    return !knowsVersion(row) && mayBeCompared(column) && (m_compared != Compared::changed || row.hasOriginal(column));
+}
+
+bool RFRowIdentity::mayBeCompared(int number) const {
     const RFColumnDef& column = m_table.columns[size_t(number)];
-    if (rfIsKey(column) || !rfIsWritable(column))
-        return rfIsKey(column);
-    if (column.flags.has(RFColumnFlag::notInWhere) || knowsVersion(row))
+    if (rfIsKey(column) || !rfIsWritable(column) || column.flags.has(RFColumnFlag::notInWhere))
         return false;
-    return m_compared == Compared::updatable ? column.flags.has(RFColumnFlag::updatable)
-                                             : m_compared == Compared::changed && row.hasOriginal(number);
+    switch (m_compared) {
+    case Compared::none:
+        return false;
+    case Compared::updatable:
+        return column.flags.has(RFColumnFlag::updatable);
+    case Compared::changed:
+        return true;
+    }
+    return false;
 }
 
 std::vector<std::vector<int>> RFRowIdentity::comparedColumns() const {
     if (version != 0)
         return {{version}};
     std::vector<std::vector<int>> lists;
-    for (int number = 1; number < m_table.count(); ++number) {
-        const RFColumnDef& column = m_table.columns[size_t(number)];
-        if (!comparesValues() || !rfIsWritable(column) || rfIsKey(column) ||
-            column.flags.has(RFColumnFlag::notInWhere) ||
-            (m_compared == Compared::updatable && !column.flags.has(RFColumnFlag::updatable)))
+    for (int column = 1; column < m_table.count(); ++column) {
+        if (!mayBeCompared(column))
             continue;
         if (m_compared == Compared::changed || lists.empty())
             lists.emplace_back();
-        lists.back().push_back(number);
+        lists.back().push_back(column);
     }
     return lists;
 }

@@ -10,6 +10,9 @@ bool rfIsKey(const RFColumnDef&);
 
 class RFRowIdentity {
 public:
+    // What an update looks at besides the key, as "updatewhere" numbers it.
+    enum class Compared : int16_t { none, updatable, changed, last = changed };
+
     explicit RFRowIdentity(const RFColumnTable& table);
 
     std::vector<int> keys;
@@ -25,7 +28,7 @@ public:
     std::vector<std::vector<int>> comparedColumns() const;
 
 private:
-    enum class Compared { none, updatable, changed };
+    bool mayBeCompared(int column) const;
 
     const RFColumnTable& m_table;
     Compared m_compared = Compared::none;
