@@ -94,7 +94,9 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     const std::u16string row = refused && refused->buffer == RFBufferKind::primary
                                    ? u"Row " + ShrIntegerText(error.row) + u": "
                                    : std::u16string();
-    ShrNoteReason(row + (refused ? refused->reason : error.text) + u" Nothing was saved.");
+    const std::u16string& reason = refused ? refused->reason : error.text;
+    const std::u16string_view end = reason.ends_with(u'.') ? u" " : u". "; // databases write no full stops
+    ShrNoteReason(row + reason + std::u16string(end) + u"Nothing was saved.");
 }
 
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {

@@ -2,6 +2,7 @@
 #include "rf/control/messages.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/table/table.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 #include "tests/support/postgres_server.h"
@@ -202,8 +203,10 @@ TEST_P(Update, FailuresInTheMiddleUndoEverything) {
         change(0, 2, u"Anna");
         const int added = add(u"2", u"duplicate key");
         const std::string before = stored(), changed = rows();
+        const ShrHostCall call;
         EXPECT_EQ(report().Update(), -1);
         EXPECT_EQ(host->heard.back(), "updated");
+        EXPECT_THAT(ShrToUtf8(call.reason({})), testing::EndsWith(". Nothing was saved."));
         if (usesHostTransaction) {
             EXPECT_TRUE(ShrDbRollback(*transaction));
         }
