@@ -124,7 +124,12 @@ std::string cvTakeFileError() {
 }
 
 bool cvNoteTemporary(bool isDone) {
-    return noted(isDone, "temporary files in " + temporaryFolder() + ": ");
+    if (isDone)
+        return true;
+    const int error = errno; // which the search for the folder changes
+    const std::string where = "temporary files in " + temporaryFolder() + ": ";
+    errno = error;
+    return noted(false, where);
 }
 
 CVOutputFile::CVOutputFile(std::u16string_view target) : m_target(resolved(pathOf(target))) {

@@ -149,6 +149,9 @@ TEST_F(Files, TemporaryOnesThatFailAreToldByTheirFolder) {
 
     setenv("TMPDIR", "/nowhere", 1); // another place will do
     EXPECT_TRUE(CVTempFile().isOpen());
+    errno = ENOSPC;
+    EXPECT_FALSE(cvNoteTemporary(false));
+    EXPECT_EQ(cvTakeFileError(), "temporary files in /tmp: No space left on device");
     setenv("TMPDIR", usual.c_str(), 1);
 }
 
