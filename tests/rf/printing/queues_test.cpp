@@ -13,6 +13,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <unistd.h>
 
 namespace {
 using testing::HasSubstr;
@@ -190,13 +191,15 @@ TEST_F(Queues, MeetTheStickersOfALabelSheet) {
 }
 
 TEST_F(Queues, EndEveryJobInPaperOrASentence) {
+    // The print server shows root alone the printers that are denied to them.
+    const std::string denied = geteuid() == 0 ? "Not allowed to print." : "There is no printer \"Hall\".";
     struct Case {
         std::string before, settings, reason, after;
     };
     const Case cases[] = {
         {"cupsreject Hall", on("Hall"), "\"Hall\" did not take the report: Destination \"Hall\" is not accepting jobs.",
          "cupsaccept Hall"},
-        {"lpadmin -p Hall -u deny:$(id -un)", on("Hall"), "Not allowed to print.", "lpadmin -p Hall -u allow:all"},
+        {"lpadmin -p Hall -u deny:$(id -un)", on("Hall"), denied, "lpadmin -p Hall -u allow:all"},
         {"cupsdisable -r 'No toner' Hall", on("Hall"), "\"Hall\" is stopped: No toner.", "cupsenable Hall"},
         {"", on("Cellar"), "There is no printer \"Cellar\".", ""},
         {"", "print.filename=\"/nowhere/report.pdf\" ", "No such file or directory", ""},
