@@ -3,6 +3,7 @@
 #include "include/rowframe/engine.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/exceptions.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/json/format.h"
@@ -193,8 +194,10 @@ private:
         for (const auto& [column, value] : values)
             if (table.isColumn(column))
                 rows.SetItem(index, column, value);
-        if (!values.empty())
+        if (!values.empty()) {
             rfJsonApplyStatus(rows.row(index), kind, int(RFRowStatus::notModified));
+            table.instance.states.of<RFKnownRows>().noteClaimed(rows.row(index));
+        }
         refresh();
         return index + 1;
     }

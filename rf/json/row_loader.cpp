@@ -126,11 +126,13 @@ bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std:
             m_table.rows().setOriginal(buffer.row(index), cell.column, *original);
         }
     }
-    const bool isStored = buffer.GetKind() == RFBufferKind::deleted || row.status == int(RFRowStatus::dataModified);
-    const bool isUnknown =
-        isStored && buffer.isRow(index) && !m_table.instance.states.of<RFKnownRows>().has(m_table, [&](int column) {
-            return buffer.item(index, column, true);
-        });
+    const bool isChange = buffer.GetKind() == RFBufferKind::deleted || row.status == int(RFRowStatus::dataModified);
+    const bool isNew = row.status == int(RFRowStatus::isNew) || row.status == int(RFRowStatus::newModified);
+    RFKnownRows& known = m_table.instance.states.of<RFKnownRows>();
+    if (buffer.isRow(index) && !isNew)
+        known.noteClaimed(buffer.row(index));
+    const bool isUnknown = isChange && buffer.isRow(index) &&
+                           !known.has(m_table, [&](int column) { return buffer.item(index, column, true); });
     if (hasBareValue || isUnknown)
         m_errors.Add(RFJsonMessage::badItem, number, arrayName);
     if (isUnknown) // an update would change a row that was not retrieved here

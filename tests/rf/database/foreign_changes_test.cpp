@@ -1,6 +1,8 @@
 // A client changes rows that the select of the server leaves out.
 #include "rf/engine/definition/table/table.h"
+#include "rf/json/import.h"
 #include "rf/storage/report_file.h"
+#include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 
 namespace {
@@ -60,6 +62,30 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
     server->rowframe->SetChangeBlob(changesOf(*client));
     server->rowframe->Update();
     EXPECT_EQ(notes(), before);
+}
+
+// A document may first claim a row, and then change it.
+TEST_P(ForeignChanges, ReachNoOtherRowsAsJson) {
+    const auto import = [](RFInstance& server, int id, int status) {
+        const std::u16string text =
+            uR"({"identity": "70c86603-983b-4bd9-adbc-259436e43cbd", "version": 1, "platform": "Corvane",
+                 "mapping-method": 0, "dataobject": {"name": "notes", "meta-columns": [{"name": "id"}, {"name": "note"}],
+                 "primary-rows": [{"row-status": )" +
+            ShrIntegerText(status) + uR"(, "columns": {"id": [)" + ShrIntegerText(id) +
+            uR"(], "note": ["json", 1, "b"]}}]}})";
+        RFJsonErrorList errors;
+        rfJsonImport(*server.rowframe, {RFJsonImportRequest::Way::byName, text.c_str()}, errors);
+        return errors.text().empty();
+    };
+    const auto server = open(u"where owner = 'ann'");
+    for (const int status : {1, 0, 1})
+        EXPECT_EQ(import(*server, 2, status), status == 0);
+    RFJsonErrorList errors;
+    rfJsonImport(*server->rowframe, {RFJsonImportRequest::Way::oneRow, u"{\"id\": 2, \"note\": \"b\"}"}, errors);
+    EXPECT_FALSE(import(*server, 2, 1));
+    EXPECT_TRUE(import(*server, 3, 1));
+    EXPECT_EQ(server->rowframe->Update(), 0);
+    EXPECT_EQ(notes(), "1|a\n2|b\n3|json\n");
 }
 
 TEST_P(ForeignChanges, ReachAllRowsThatTheServerHas) {

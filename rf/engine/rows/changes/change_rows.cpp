@@ -159,7 +159,8 @@ private:
     bool isKnown(const Place& place, const RFRowRecord& record) const {
         const auto stored = [&](int column) { return record.items[size_t(column)].stored().view(); };
         const auto ours = [&](int column) { return place.buffer->item(place.index, column, true); };
-        return (place.buffer && !place.row().isNew() && RFKnownRows::isSame(m_table, stored, ours)) ||
+        return (place.buffer && !place.row().isNew() && !m_knownRows.isClaimed(place.row()) &&
+                RFKnownRows::isSame(m_table, stored, ours)) ||
                m_knownRows.has(m_table, stored);
     }
     // Who asked for a version may say that it is saved, but not give the row the key of another one by that.

@@ -34,7 +34,7 @@ bool RFKnownRows::has(RFColumnTable& table, const StoredValues& valueOf) {
     m_rowChanges = table.rowChanges;
     for (const RFDataBuffer* buffer : table.buffers())
         for (int row = 0; row < buffer->rowCount(); row++)
-            if (!buffer->row(row).isNew())
+            if (!buffer->row(row).isNew() && !isClaimed(buffer->row(row)))
                 m_keys.insert(keyOf(table, [&](int column) { return buffer->item(row, column, true); }));
     return m_keys.contains(wanted);
 }

@@ -13,10 +13,17 @@ public:
 
     void beginAnew(bool areRetrieved) { *this = {}, m_areRetrieved = areRetrieved; }
     bool has(RFColumnTable&, const StoredValues&);
+    // Somebody else says that the database has this row.
+    void noteClaimed(const RFRow& row) {
+        if (m_areRetrieved)
+            m_claimed.insert(row.id);
+    }
+    bool isClaimed(const RFRow& row) const { return m_claimed.contains(row.id); }
     static bool isSame(const RFColumnTable&, const StoredValues&, const StoredValues&);
 
 private:
     bool m_areRetrieved = false;
-    std::unordered_set<size_t> m_keys; // once somebody asked for another row than the one with its id
-    uint32_t m_rowChanges = 0;         // of the report, when they were collected
+    std::unordered_set<size_t> m_keys;     // once somebody asked for another row than the one with its id
+    std::unordered_set<int32_t> m_claimed; // by their ids
+    uint32_t m_rowChanges = 0;             // of the report, when they were collected
 };
