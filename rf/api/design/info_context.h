@@ -61,6 +61,7 @@ private:
 // Runs the operation when the context is open and its report alive. Gives its answer, or else zero.
 template <typename Operation>
 auto rfWithInfo(RFInfoContext* context, Operation operation) noexcept {
+    const CVCallIn call;
     using Result = std::invoke_result_t<Operation, RFInfoState&>;
     try {
         RFInfoState* state = context ? ShrLive<RFInfoState>::find(context->allocations) : nullptr;

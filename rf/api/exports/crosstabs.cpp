@@ -75,6 +75,7 @@ void takeLists(RFInstance& report, const RFCrosstabTexts& lists, const Request& 
 
 RFWindow make(RFInstance* instance, RFInstance** made, const Request& request) noexcept {
     constexpr uint32_t kPopUp = 0x80000000;
+    const RFHostCall call;
     try {
         if (!made || !rfLiveReport(instance) || !rfFindCrosstabObject(*instance))
             return 0;

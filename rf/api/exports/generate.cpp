@@ -145,6 +145,7 @@ void handBack(const RFResultDescription& description, RFResultSetDesc& block) {
 
 template <typename Make>
 char16_t* newText(Make make) noexcept {
+    const CVCallIn call;
     try {
         const std::optional<std::u16string> text = make();
         return text ? rfNewHostText(*text) : nullptr;

@@ -15,6 +15,7 @@ using Text = const char16_t*;
 
 template <typename Result>
 Result unlessOutOfMemory(Result failure, auto work) noexcept try {
+    const CVCallIn call;
     return work();
 } catch (...) {
     return failure;

@@ -36,7 +36,7 @@ static void logFailure(const ShrHostCall& call, const std::u16string& error) {
 }
 
 RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
-    const ShrHostCall call;
+    const RFHostCall call;
     std::u16string message;
     RFInstance* report = nullptr;
     try {

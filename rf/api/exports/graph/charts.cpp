@@ -26,6 +26,7 @@ BGRHome homeOf(void* host, RFWindow window) {
 
 template <typename Make>
 RFGraph makeGraph(Make make) noexcept {
+    const CVCallIn call;
     try {
         return hostHandleOf(zivRegisterGraph(make()));
     } catch (const std::exception&) {

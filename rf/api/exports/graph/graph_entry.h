@@ -32,6 +32,7 @@ inline constexpr int32_t kUnknownGraph<int32_t> = kGraphRefused;
 
 template <typename Result = int32_t, typename Operation>
 Result withGraph(RFGraph graph, Operation operation) noexcept {
+    const CVCallIn call;
     try {
         const std::shared_ptr<BGRGRAPH> chart = zivFindGraph(handleOf(graph));
         return chart ? static_cast<Result>(operation(*chart)) : kUnknownGraph<Result>;

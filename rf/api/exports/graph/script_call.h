@@ -105,6 +105,7 @@ void runBody(Script& script, const Signature& signature, Body& body, Result (Bod
 
 template <typename Body>
 int32_t run(RFCall* call, Body body, const Signature& signature = {}) noexcept {
+    const CVCallIn entered;
     try {
         if (!call)
             return 0;
