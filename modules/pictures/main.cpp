@@ -13,7 +13,8 @@
 int main(int count, char** words) {
     limitThisProcess();
     const QCoreApplication application(count, words); // knows where plugins lie
-    QImageReader::setAllocationLimit(0);              // this process has one
+    constexpr int kMegabytes = 768;                   // a drawing of 200 megapixels
+    QImageReader::setAllocationLimit(kMegabytes);
     QFile input;
     if (!input.open(STDIN_FILENO, QIODevice::ReadOnly))
         return 1;
