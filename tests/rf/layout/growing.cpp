@@ -140,30 +140,59 @@ bool hasInk(const CVPicture& picture, int y) {
     return false;
 }
 
-TEST(Growing, ThePageEndCutsNoLineOfAText) {
-    std::string text = "E";
-    for (int line = 1; line < 15; ++line)
-        text += "\nE";
-    for (int pageHeight = 90; pageHeight < 110; ++pageHeight) {
-        PaintedReport report(
-            "header(height=0) detail(height=0 height.autosize=yes) footer(height=0) summary(height=0) " +
-                column("id=1 x=\"0\" y=\"3\" width=\"40\" height=\"14\" height.autosize=yes"),
-            {{text}, {"E"}});
-        report.beginPrinting();
-        report.layOut(40, pageHeight);
-        std::vector<int> letters; // the height of each
-        for (int page = 0; page < report.instance->pages.count(); ++page) {
-            const CVPicture picture = report.paint(40, pageHeight, page * pageHeight);
-            for (int y = 0; y < pageHeight; ++y) {
-                if (hasInk(picture, y) && (y == 0 || !hasInk(picture, y - 1)))
-                    letters.push_back(0);
-                if (hasInk(picture, y))
-                    ++letters.back();
-            }
+// The heights of what is printed, from the top of the first page to the end of the last one.
+std::vector<int> lettersPrinted(PaintedReport& report, int pageHeight) {
+    report.beginPrinting();
+    report.layOut(40, pageHeight);
+    std::vector<int> heights;
+    for (int page = 0; page < report.instance->pages.count(); ++page) {
+        const CVPicture picture = report.paint(40, pageHeight, page * pageHeight);
+        for (int y = 0; y < pageHeight; ++y) {
+            if (hasInk(picture, y) && (y == 0 || !hasInk(picture, y - 1)))
+                heights.push_back(0);
+            if (hasInk(picture, y))
+                ++heights.back();
         }
-        ASSERT_FALSE(letters.empty());
-        EXPECT_EQ(letters, std::vector<int>(16, letters.front())) << pageHeight;
     }
+    return heights;
+}
+
+TEST(Growing, ThePageEndCutsNoLineOfATextInAnyBand) {
+    constexpr int kLines = 15;
+    std::string text = "E";
+    for (int line = 1; line < kLines; ++line)
+        text += "\nE";
+    const std::string bands = "header(height=0) footer(height=0) ", growing = "(height=0 height.autosize=yes) ";
+    const auto group = [](const std::string& grows, const std::string& other) {
+        return "detail(height=14) summary(height=0) group(level=1 " + grows + ".height=0 " + grows +
+               ".height.autosize=yes " + other + ".height=0 by=(\"city\")) ";
+    };
+    const std::string longText = "id=1 x=\"0\" y=\"3\" width=\"40\" height=\"14\" height.autosize=yes";
+    const std::string row = column("id=2 x=\"0\" y=\"0\" width=\"40\" height=\"14\"");
+    const auto in = [&](const std::string& band) {
+        std::string object = column(longText);
+        return object.replace(object.find("band=detail"), 11, "band=" + band);
+    };
+    struct Case {
+        std::string bands;
+        int others; // than the lines of the text
+    };
+    const Case cases[] = {
+        {"detail" + growing + "summary(height=0) " + column(longText), 1},
+        {"detail(height=14) summary" + growing + row + in("summary"), 2},
+        {group("header", "trailer") + row + in("header.1"), 2},
+        {group("trailer", "header") + row + in("trailer.1"), 2},
+    };
+    for (const Case& test : cases)
+        for (int pageHeight = 90; pageHeight < 110; ++pageHeight) {
+            const bool isInRow = test.others == 1;
+            PaintedReport report(bands + test.bands, isInRow ? std::vector<Sale>{{text}, {"E"}}
+                                                             : std::vector<Sale>{{text, "E"}, {text, "E"}});
+            const std::vector<int> letters = lettersPrinted(report, pageHeight);
+            ASSERT_FALSE(letters.empty());
+            EXPECT_EQ(letters, std::vector<int>(size_t(kLines + test.others), letters.front()))
+                << test.bands << pageHeight;
+        }
 }
 
 TEST(Growing, ObjectsThatThePageEndWouldCutGoToTheNextPage) {

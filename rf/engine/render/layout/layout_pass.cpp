@@ -8,6 +8,7 @@
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -23,6 +24,10 @@ namespace {
 constexpr int32_t kLongestStrip = 1 << 30; // in pixels: what comes behind it stands at its end
 constexpr int32_t kTallest = 1 << 24;      // of a band without nested reports
 
+bool hasLongTexts(const RFBand& band) {
+    return std::ranges::any_of(band.objects, [](const auto& object) { return rfMayGoOverPages(*object); });
+}
+
 bool hasGrowingReport(const RFInstance& instance, const RFBand& band) {
     return std::ranges::any_of(band.objects, [&](const auto& object) { return rfGrowsOverPages(instance, *object); });
 }
@@ -36,7 +41,7 @@ struct RFLayoutPass::Line {
 
     // In pixels. Behind the detail stand the trailers of groups and the summary.
     int32_t headersHeight = 0, detailHeight = 0, trailingHeight = 0;
-    // A nested report in them goes on where the page ends.
+    // A nested report or a long text in them goes on where the page ends.
     bool breaksInHeaders = false, breaksInDetail = false, breaksInTrailers = false;
 
     int32_t height() const { return headersHeight + detailHeight + trailingHeight; }
@@ -65,6 +70,7 @@ int32_t RFLayoutPass::run(bool isFull) {
         checkBands();
     m_pageHeight = pages.pageHeight;
     m_hasPages = pages.isPaginated = wantsPages();
+    m_goesOverPages = goesOverPages();
     pages.breaks = 0;
     pages.totalHeight = pages.summaryGap = 0;
     m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
@@ -111,6 +117,13 @@ bool RFLayoutPass::wantsPages() const {
         return true;
     return !groups.empty() && !(m_report.settings.hidesGrayLine &&
                                 (m_report.tree || std::ranges::all_of(groups, &RFGroup::suppressesHeader)));
+}
+
+// The height of some bands behind or before a row depends on where they stand.
+bool RFLayoutPass::goesOverPages() const {
+    const auto isLong = [](const auto& group) { return hasLongTexts(group->header) || hasLongTexts(group->trailer); };
+    return m_hasChildren || (m_hasPages && m_instance.units.isOnPaper() &&
+                             (hasLongTexts(*m_report.summary) || std::ranges::any_of(m_report.groups, isLong)));
 }
 
 // Rows of different groups never stand side by side.
@@ -190,10 +203,9 @@ void RFLayoutPass::measureTrailers(Line& line, int32_t top) {
         measureSummary(line, std::min(top + line.trailingHeight, kLongestStrip));
 }
 
-// With a nested report, its height depends on where it stands.
 void RFLayoutPass::measureSummary(Line& line, int32_t top) {
     RFBand& summary = *m_report.summary;
-    if (!hasGrowingReport(m_instance, summary)) {
+    if (!m_goesOverPages || !(hasGrowingReport(m_instance, summary) || hasLongTexts(summary))) {
         line.trailingHeight += limited(rfBandHeightInPixels(m_instance, summary));
         return;
     }
@@ -208,10 +220,13 @@ void RFLayoutPass::measureSummary(Line& line, int32_t top) {
 }
 
 RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::optional<int32_t> top) {
-    if (!m_hasChildren || !top) {
+    if (!m_goesOverPages || !top) {
         const int32_t height = rfBandHeightForRow(m_instance, band, row);
         return {limited(height, heightOfLongTexts(band, row, height))};
     }
+    const bool isWithRow = band.kind != RFBandKind::detail;
+    if (m_hasPages && isWithRow && hasLongTexts(band) && !hasGrowingReport(m_instance, band))
+        return measureLongTexts(band, row, *top);
     rfLayoutOf(m_instance).measuredBandTop = top;
     const int32_t height = rfBandHeightForRow(m_instance, band, row);
     const RFNestedBreaks breaks = rfNestedBreaksOf(m_instance, band, row, *top);
@@ -219,20 +234,38 @@ RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::op
     return {limited(height, breaks.height + heightOfLongTexts(band, row, height)), breaks.mayBeBroken};
 }
 
-// Behind a nested report the page may end anywhere. A band that it would cut begins the next one: the band before it
-// takes up the rest.
+// Texts that one page can hold stay together. Longer ones begin where they stand, unless the end of the page would cut
+// another object.
+RFLayoutPass::Measure RFLayoutPass::measureLongTexts(const RFBand& band, int row, int32_t top) {
+    int32_t& bandTop = rfLayoutOf(m_instance).measuredBandTop.emplace(top);
+    int32_t height = rfBandHeightForRow(m_instance, band, row);
+    const bool isCut = height > roomBelow(top), cutsObject = isCut && rfPageEndCutsObject(m_instance, band, row, top);
+    bool isLong = false;
+    if (isCut) {
+        bandTop = top + roomBelow(top) % m_pageHeight;
+        const int32_t onNextPage = rfBandHeightForRow(m_instance, band, row);
+        isLong = onNextPage > m_pageHeight;
+        height = isLong && !cutsObject ? height : onNextPage;
+    }
+    height = limited(height, heightOfLongTexts(band, row, height));
+    rfLayoutOf(m_instance).measuredBandTop.reset();
+    return {height, isLong && !cutsObject};
+}
+
+// Behind a nested report or a long text the page may end anywhere. A band that it would cut begins the next one: the
+// band before it takes up the rest.
 bool RFLayoutPass::measureGroupBands(RFBand RFGroup::*band, int from, int to, int row, int32_t top,
                                      std::vector<int32_t>& heights) {
     const int step = from <= to ? 1 : -1;
-    const auto below = [&] { return m_hasChildren ? std::min(top + pixelsOf(heights), kLongestStrip) : top; };
+    const auto below = [&] { return m_goesOverPages ? std::min(top + pixelsOf(heights), kLongestStrip) : top; };
     bool mayBeBroken = false;
     for (int level = from; level != to + step; level += step) {
         const RFBand& own = (*m_report.groups[size_t(level)]).*band;
         const int32_t y = below();
         Measure found = measureGroupBand(own, row, y);
-        const bool followsReport =
+        const bool followsLongBand =
             level != from && (mayBeBroken || (m_hasPages && y / m_pageHeight > top / m_pageHeight));
-        if (followsReport && !found.mayBeBroken && m_instance.units.toPixelsY(found.height) > roomBelow(y)) {
+        if (followsLongBand && !found.mayBeBroken && m_instance.units.toPixelsY(found.height) > roomBelow(y)) {
             heights[size_t(level - step)] += m_instance.units.coveringPixelsY(roomBelow(y) % m_pageHeight);
             found = measureGroupBand(own, row, below());
         }
@@ -255,7 +288,7 @@ RFLayoutPass::Measure RFLayoutPass::measureGroupBand(const RFBand& band, int row
 int32_t RFLayoutPass::pixelsOf(const std::vector<int32_t>& heights) const {
     const int64_t units = std::accumulate(heights.begin(), heights.end(), int64_t(0));
     return limited(m_instance.units.toPixelsY(int32_t(std::min<int64_t>(units, INT32_MAX))),
-                   m_hasChildren ? kTallestBand : 0);
+                   m_goesOverPages ? kTallestBand : 0);
 }
 
 // Nobody shall miss the end of a text that fills a book.
@@ -296,13 +329,13 @@ void RFLayoutPass::place(Line& line) {
         m_groupPage = 1;
 
     first.headers = line.headersHeight > 0 ? std::make_unique<RFRowHeaders>(m_y, std::move(line.headers)) : nullptr;
-    const bool followsReport =
-        m_hasChildren && m_hasPages && (line.breaksInHeaders || m_yOnPage + line.headersHeight > m_pageHeight);
+    const bool followsLongHeader =
+        m_goesOverPages && m_hasPages && (line.breaksInHeaders || m_yOnPage + line.headersHeight > m_pageHeight);
     advance(line.headersHeight);
     // Where the line was measured, the end of the page may have pushed texts and objects down.
     if (std::exchange(first.top, m_y) != m_y && m_report.detail->heightAutosize)
         measureDetail(line);
-    if (followsReport && !line.breaksInDetail && m_yOnPage + line.detailHeight > m_pageHeight) {
+    if (followsLongHeader && !line.breaksInDetail && m_yOnPage + line.detailHeight > m_pageHeight) {
         beginPage();
         first.top = m_y;
         measureDetail(line);
@@ -334,14 +367,14 @@ int32_t RFLayoutPass::blankOnLastPage(const Line& line) const {
 }
 
 void RFLayoutPass::placeTrailers(Line& line) {
-    if (m_hasChildren)
+    if (m_goesOverPages)
         measureTrailers(line, m_y);
     if (RFGroupBreak* groupBreak = layout(line.last).groupBreak.get()) {
         groupBreak->trailersTop = m_y;
         if (!line.breaksInTrailers && cutsTrailers(line)) {
             advance(m_pageHeight - m_yOnPage);
             groupBreak->trailersTop = m_y;
-            if (m_hasChildren)
+            if (m_goesOverPages)
                 measureTrailers(line, m_y);
         }
     }
@@ -363,7 +396,7 @@ bool RFLayoutPass::cutsTrailers(const Line& line) const {
         lowest = band.top + lowestInk(band);
         isCut |= band.top < pageEnd && lowest > pageEnd;
     }
-    return isCut && (lowest - m_y <= m_pageHeight || m_hasChildren);
+    return isCut && (lowest - m_y <= m_pageHeight || m_goesOverPages);
 }
 
 bool RFLayoutPass::startsPage(const Line& line) const {
@@ -377,7 +410,10 @@ bool RFLayoutPass::startsPage(const Line& line) const {
     const bool breaksInHeaders =
         line.breaksInHeaders && (m_yOnPage + line.headersHeight > m_pageHeight ||
                                  int64_t(line.headersHeight) + line.detailHeight > m_pageHeight);
-    return m_yOnPage + line.height() > m_pageHeight && !breaksInHeaders && !breaksInDetail && !line.breaksInTrailers;
+    // What follows a row stays with it where one page can hold both.
+    const int32_t together = line.height() - m_instance.pages.summaryGap;
+    const int32_t height = together > m_pageHeight ? line.headersHeight + line.detailHeight : together;
+    return m_yOnPage + height > m_pageHeight && !breaksInHeaders && !breaksInDetail && !line.breaksInTrailers;
 }
 
 // Without pages the rows go on without a gap, but page numbers count what fits into the view.
@@ -419,7 +455,7 @@ void RFLayoutPass::finishLastPage() {
         int32_t ink = lowestInk(band);
         const int32_t room = m_pageHeight - band.top % m_pageHeight;
         if (band.band == m_report.summary.get() && ink > room && ink <= m_pageHeight &&
-            !hasGrowingReport(m_instance, *band.band)) {
+            !hasGrowingReport(m_instance, *band.band) && !hasLongTexts(*band.band)) {
             advance(m_instance.pages.summaryGap = room);
             ink += room;
         }

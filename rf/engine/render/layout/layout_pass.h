@@ -23,18 +23,20 @@ private:
     void measureFixedBands();
     void checkBands() const; // against the sheet
     bool wantsPages() const;
+    bool goesOverPages() const;
 
     Line lineFrom(int first);
     void measureHeaders(Line& line, bool repeatsHeaders);
     void measureDetail(Line& line);
     void measureTrailers(Line& line, int32_t top);
     void measureSummary(Line& line, int32_t top);
-    // A band that grows. With a place on the strip, its nested reports go on over the pages from there.
+    // A band that grows. With a place on the strip, its nested reports and long texts go on over the pages from there.
     struct Measure {
         int32_t height = 0;
         bool mayBeBroken = false; // the end of the page where it begins may run through it
     };
     Measure measure(const RFBand& band, int row, std::optional<int32_t> top);
+    Measure measureLongTexts(const RFBand& band, int row, int32_t top);
     // Of the groups from one level to another, in the order in which they stand. True when one of them may be broken.
     bool measureGroupBands(RFBand RFGroup::*band, int from, int to, int row, int32_t top,
                            std::vector<int32_t>& heights);
@@ -60,6 +62,7 @@ private:
     const bool m_hasChildren;
     const RFTreeNodes* m_tree = nullptr; // of a report whose groups fold
     bool m_hasPages = false;
+    bool m_goesOverPages = false;
     int32_t m_pageHeight = 0;
     int32_t m_detailHeight = 0; // as defined
 

@@ -6,6 +6,7 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
@@ -40,18 +41,6 @@ bool endsAbove(RFInstance& instance, int row, const RFGob& upper, const RFGob& l
     const auto units = [&](const RFProperty& length) { return int64_t(rfInstanceEvalInteger(instance, row, length)); };
     const auto& box = static_cast<const RFBoxGob&>(upper);
     return units(box.y) + units(box.height) <= units(static_cast<const RFBoxGob&>(lower).y);
-}
-
-// Nothing for a band that is not shown with the row.
-std::optional<int32_t> topOnStrip(const RFInstance& instance, const RFBand& band, int row) {
-    if (band.kind == RFBandKind::detail)
-        return instance.columns->primary.layout(row).top;
-    if (const std::optional<int32_t> measured = rfLayoutOf(instance).measuredBandTop)
-        return measured;
-    RFStrip strip(instance);
-    const std::vector<RFStripBand>& bands = strip.bandsOfLine(strip.lineOf(row));
-    const auto found = std::ranges::find(bands, &band, &RFStripBand::band);
-    return found == bands.end() ? std::nullopt : std::optional(found->top);
 }
 
 } // namespace
@@ -172,7 +161,7 @@ int32_t RFSlidingObjects::slideLeftX(const RFGob& object, int row) {
 }
 
 // An object that the end of a page would cut moves to the next page, if that can hold it: in a row of a report that
-// asks for it, and always behind a nested report, which may end anywhere.
+// asks for it, and always behind a nested report or a long text, which may end anywhere.
 int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y) {
     const int32_t pageHeight = m_instance.pages.pageHeight;
     if (!m_instance.units.isOnPaper() || pageHeight < 1 || !m_instance.columns->primary.isRow(row))
@@ -181,8 +170,12 @@ int32_t RFSlidingObjects::pushToNextPage(const RFGob& object, int row, int32_t y
     const bool isAskedFor = object.band->kind == RFBandKind::detail && rfInstancePushCutControlToNextPage(m_instance);
     const bool isBehindReport =
         !m_instance.rowframe->nestedReports.empty() && std::ranges::any_of(object.band->objects, grows);
-    const std::optional<int32_t> top =
-        (isAskedFor || isBehindReport) && !grows(&object) ? topOnStrip(m_instance, *object.band, row) : std::nullopt;
+    const bool isBehindText =
+        !rfMayGoOverPages(object) &&
+        std::ranges::any_of(object.band->objects, [](const auto& other) { return rfMayGoOverPages(*other); });
+    const std::optional<int32_t> top = (isAskedFor || isBehindReport || isBehindText) && !grows(&object)
+                                           ? rfBandTopOnStrip(m_instance, *object.band, row)
+                                           : std::nullopt;
     if (!top)
         return y;
     const bool isMeasured = object.flags.has(RFObjectFlag::heightAutosize) && object.kind != RFObjectKind::report;

@@ -3,6 +3,7 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
@@ -99,4 +100,15 @@ void RFStrip::addTrailers(int row, const RFRowLayout& layout) {
         m_bands.push_back({&groups[level]->trailer, row, top, bottom});
         top = bottom;
     }
+}
+
+std::optional<int32_t> rfBandTopOnStrip(const RFInstance& instance, const RFBand& band, int row) {
+    if (band.kind == RFBandKind::detail)
+        return instance.columns->primary.layout(row).top;
+    if (const std::optional<int32_t> measured = rfLayoutOf(instance).measuredBandTop)
+        return measured;
+    RFStrip strip(instance);
+    const std::vector<RFStripBand>& bands = strip.bandsOfLine(strip.lineOf(row));
+    const auto found = std::ranges::find(bands, &band, &RFStripBand::band);
+    return found == bands.end() ? std::nullopt : std::optional(found->top);
 }

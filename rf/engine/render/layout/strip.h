@@ -5,6 +5,7 @@
 #include "rf/engine/definition/bands/band.h"
 #include "rf/engine/rows/store/row_layout.h"
 
+#include <optional>
 #include <vector>
 
 struct RFStripBand {
@@ -40,6 +41,9 @@ private:
     int m_rowCount;
     std::vector<RFStripBand> m_bands;
 };
+
+// Nothing for a band that is not shown with the row.
+std::optional<int32_t> rfBandTopOnStrip(const RFInstance&, const RFBand&, int row);
 
 // The bands that have a part between two heights of the strip, from the top down.
 template <typename Visit>

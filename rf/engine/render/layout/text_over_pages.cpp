@@ -5,25 +5,42 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
+#include "rf/engine/render/layout/strip.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
-namespace {
-
-bool isGrowingText(const RFGob& object) {
+bool rfMayGoOverPages(const RFGob& object) {
+    using enum RFBandKind;
+    const RFBandKind band = object.band->kind;
     const bool isText = object.isField() || object.kind == RFObjectKind::text || object.kind == RFObjectKind::tableBlob;
-    return isText && object.flags.has(RFObjectFlag::heightAutosize) && object.band->kind == RFBandKind::detail &&
-           object.band->heightAutosize && !object.labelOriginal;
+    return isText && object.flags.has(RFObjectFlag::heightAutosize) && object.band->heightAutosize &&
+           !object.labelOriginal && (band == detail || band == groupHeader || band == groupTrailer || band == summary);
 }
 
+bool rfPageEndCutsObject(RFInstance& instance, const RFBand& band, int row, int32_t top) {
+    const int32_t room = instance.pages.pageHeight - top % instance.pages.pageHeight;
+    return std::ranges::any_of(band.objects, [&](const auto& object) {
+        if (rfMayGoOverPages(*object) || !rfIsVisibleInLine(instance, *object, row))
+            return false;
+        const RFRect rect = rfObjectRowRect(instance, *object, row);
+        return rect.top < room && rect.bottom > room;
+    });
+}
+
+namespace {
+int32_t topOnStrip(RFInstance& instance, const RFGob& object, int row) {
+    const std::optional<int32_t> band = rfBandTopOnStrip(instance, *object.band, row);
+    return band ? *band + rfObjectRowY(instance, object, row) : -1;
+}
 } // namespace
 
 std::optional<RFTextOverPages> RFTextOverPages::of(RFInstance& instance, const RFGob& object, int row) {
     const int32_t pageHeight = instance.pages.pageHeight;
-    if (!instance.units.isOnPaper() || pageHeight < 1 || !isGrowingText(object) || rfShowsRichText(instance, object) ||
-        object.kind == RFObjectKind::tableBlob || !instance.columns->primary.isRow(row))
+    if (!instance.units.isOnPaper() || pageHeight < 1 || !rfMayGoOverPages(object) ||
+        rfShowsRichText(instance, object) || object.kind == RFObjectKind::tableBlob ||
+        !instance.columns->primary.isRow(row))
         return std::nullopt;
-    const int32_t top = instance.columns->primary.layout(row).top + rfObjectRowY(instance, object, row);
+    const int32_t top = topOnStrip(instance, object, row);
     const int32_t textHeight = rfLayoutOf(instance).sliding.autoHeight(object, row);
     if (top < 0 || textHeight <= pageHeight - top % pageHeight)
         return std::nullopt;
@@ -54,9 +71,9 @@ RFTextOverPages::Part RFTextOverPages::partOnPageAt(int32_t stripY) const {
 
 std::shared_ptr<CVRichLayout> rfRichTextOverPages(RFInstance& instance, const RFGob& object, int row) {
     const int32_t pageHeight = instance.pages.pageHeight;
-    const bool isBroken =
-        instance.units.isOnPaper() && pageHeight > 0 && isGrowingText(object) && instance.columns->primary.isRow(row);
-    const int32_t top = isBroken ? instance.columns->primary.layout(row).top + rfObjectRowY(instance, object, row) : -1;
+    const bool isBroken = instance.units.isOnPaper() && pageHeight > 0 && rfMayGoOverPages(object) &&
+                          instance.columns->primary.isRow(row);
+    const int32_t top = isBroken ? topOnStrip(instance, object, row) : -1;
     std::shared_ptr<CVRichLayout> text = rfLayOutRichText(instance, object, row);
     if (top >= 0)
         text->breakOverPages(pageHeight - top % pageHeight, pageHeight);

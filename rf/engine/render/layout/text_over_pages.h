@@ -1,4 +1,4 @@
-// A text that makes its row taller than a page goes on over the next ones. The line that the end of a page would cut
+// A text that makes its band taller than a page goes on over the next ones. The line that the end of a page would cut
 // begins the next page, and the text grows by the room that stays empty.
 #pragma once
 
@@ -8,7 +8,13 @@
 
 class CVRichLayout;
 class RFGob;
+class RFBand;
 struct RFInstance;
+
+// It grows in a band that grows and stands among the rows.
+bool rfMayGoOverPages(const RFGob&);
+// In a band that begins so far down the strip, another object than such a text runs over the end of the page.
+bool rfPageEndCutsObject(RFInstance&, const RFBand&, int row, int32_t top);
 
 class RFTextOverPages {
 public:
