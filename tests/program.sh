@@ -71,9 +71,9 @@ sqlite3.connect("listed.db").executescript("""create table t (id integer primary
     create table cv_edit_styles (cve_name text, cve_flag bigint, cve_work text, cve_edit text);
     insert into cv_edit_styles values ('kinds', 2, 'values', 'Small' || char(9) || 'S/Large' || char(9) || 'L/');""")
 END
-for style in tabular form; do
+for style in tabular form grid; do
     check "$style keeps the lists of a database" bash -c "$rowframe --select 'select * from t' --db listed.db --style $style -o listed.pdf \
-        --describe kind.edit.style | grep -x ddlb && pdftotext listed.pdf - | grep -x Small"
+        --describe kind.edit.style | grep -x ddlb && pdftotext listed.pdf - | grep -w Small"
 done
 check "a title for messages alone" bash -c "echo 'release 25; table(column=(type=long name=n dbname=\"n\"))' >bare.srf &&
     $rowframe bare.srf --modify 'rowframe.message.title=\"Ask me\"' -o asks.srf && $rowframe asks.srf --describe rowframe.message.title | grep -x 'Ask me'"

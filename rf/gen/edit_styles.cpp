@@ -1,6 +1,7 @@
 // The clauses of an edit style, of the database's catalog or of a description.
 #include "rf/gen/context.h"
 #include "runtime/database/describe/describe.h"
+#include "runtime/text/scanner.h"
 
 #include <algorithm>
 
@@ -157,8 +158,10 @@ void writeClause(RFSyntaxGenContext& run, const CVEditStyle& style, std::u16stri
             run.writeQuoted(name, setting.empty() ? u" " : setting);
         return;
     case word:
-        if (!setting.empty())
+        if (ShrTokenizer(setting).next(ShrTokenClass::word) == setting)
             run.write(u"{}={} ", name, setting);
+        else if (!setting.empty())
+            run.writeQuoted(name, setting);
         return;
     case letterCase:
         return run.write(u"{}={} ", name, isOn ? u"upper" : style.has(clause.bit - 1) ? u"lower" : u"any");

@@ -21,13 +21,6 @@ std::u16string wordsOf(const RFPageColumn& column) {
     return words.empty() ? column.name : words;
 }
 
-std::u16string literal(std::u16string_view text) {
-    std::u16string escaped = u"'";
-    for (const char16_t c : text)
-        escaped.append(c == u'\'' || c == u'~', u'~').push_back(c);
-    return escaped + u"'";
-}
-
 std::u16string listOf(const std::vector<std::u16string>& parts) {
     std::u16string list;
     for (const std::u16string& part : parts)
@@ -62,7 +55,7 @@ void rfWriteChartPage(RFPageWriter& writer, const RFPageMaterial& request) {
     }
     std::vector<std::u16string> names, values;
     for (const RFPageColumn& number : numbers) {
-        names.push_back(literal(wordsOf(number)));
+        names.push_back(rfTextLiteral(wordsOf(number)));
         values.push_back((number.role == RFColumnRole::measure ? u"avg(" : u"sum(") + number.name + u" for graph)");
     }
     std::u16string graph = u"graph(name=gr_1 band=background x=\"1\" y=\"1\" width=\"1\" height=\"1\" sizetodisplay=1 "

@@ -167,6 +167,13 @@ std::u16string rfFormatted(std::u16string_view text, const RFValueView& value) {
     return shown;
 }
 
+std::u16string rfTextLiteral(std::u16string_view text) {
+    std::u16string escaped = u"'";
+    for (const char16_t c : text)
+        escaped.append(c == u'\'' || c == u'~', u'~').push_back(c);
+    return escaped + u"'";
+}
+
 std::u16string RFPageColumn::shown() const {
     if (!words.empty())
         return u"lookupdisplay(" + name + u")";
@@ -175,7 +182,7 @@ std::u16string RFPageColumn::shown() const {
     const std::u16string usual = type == RFValueType::time   ? u"[time]"
                                  : type == RFValueType::date ? u"[shortdate]"
                                                              : u"[general]";
-    return u"string(" + name + u", '" + (format.empty() ? usual : format) + u"')";
+    return u"string(" + name + u", " + rfTextLiteral(format.empty() ? usual : format) + u")";
 }
 
 std::u16string RFPageColumn::formatWithNull() const {
@@ -218,8 +225,10 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
                           described.type != CVColumnType::rowVersion;
         column.alignment = described.isFlag ? 0 : rfAlignmentOf(described.justification, 0);
         column.role = roleOf(described, keys);
-        if (const CVEditStyle* const style = ShrDbGetEditStyle(*run.transaction, described.editStyleName))
+        if (const CVEditStyle* const style = ShrDbGetEditStyle(*run.transaction, described.editStyleName)) {
             column.words = style->text(u"values");
+            column.hasOwnEditor = true;
+        }
         if (described.displayWidth > 0)
             column.ownWidth = double(rfSyntaxGenColumnWidth(run, described)) * 72 / run.style.units.screenX;
 

@@ -42,6 +42,10 @@ private:
     static RFSide sideOf(const Column& column) {
         return column.alignment == 1 ? RFSide::right : column.alignment == 2 ? RFSide::centre : RFSide::begin;
     }
+    // A grid shows the current cell itself; an editor that the database chose has its own ways.
+    std::u16string_view focusOf(const Column& column) const {
+        return m_isGrid && !column.hasOwnEditor ? u" edit.focusrectangle=no" : u"";
+    }
     bool isInRows(const Column& column) const { return column.groupLevel == 0; }
 
     double widthOfValues(const Column&) const;
@@ -203,12 +207,11 @@ void TablePage::writeHeader() {
 
 void TablePage::writeRows() {
     int stop = 0;
-    const std::u16string focus = m_isGrid ? u" edit.focusrectangle=no" : u"";
     for (const Column& column : m_columns) {
         if (!isInRows(column))
             continue;
         // All of them grow, so that their lines stand at one height.
-        std::u16string more = u" name=" + column.name + std::u16string(kGrows) + focus;
+        std::u16string more = u" name=" + column.name + std::u16string(kGrows).append(focusOf(column));
         if (column.isEdited)
             more += u" tabsequence=" + ShrIntegerText(stop += 10);
         m_writer.column(u"detail", column, {column.x, kPadding, column.width, line()}, look(false, sideOf(column)),
@@ -252,7 +255,7 @@ void TablePage::writeGroup(const Column& column) {
     Column heading = column;
     heading.format = column.formatWithNull();
     m_writer.column(header, heading, {column.x, kPadding, std::max(right - column.x, 40.0), line()}, look(true),
-                    u" name=" + column.name + std::u16string(kGrows) + (m_isGrid ? u" edit.focusrectangle=no" : u""));
+                    u" name=" + column.name + std::u16string(kGrows).append(focusOf(column)));
     double trailer = 0;
     if (m_hasTotals && m_isTree) {
         writeTotals(header, u"group " + number, kPadding);

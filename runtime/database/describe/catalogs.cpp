@@ -19,9 +19,15 @@ int64_t numberIn(std::u16string_view text) {
 struct Row {
     std::map<std::u16string, std::u16string> values;
 
-    std::u16string text(const std::u16string& column) const {
+    std::u16string stored(const std::u16string& column) const {
         const auto found = values.find(column);
         return found == values.end() ? u"" : found->second;
+    }
+    // What anybody may write who can fill the tables: no tab is left, behind which an attribute has its expression.
+    std::u16string text(const std::u16string& column) const {
+        std::u16string text = stored(column);
+        std::ranges::replace(text, u'\t', u' ');
+        return text;
     }
     std::u16string name(const std::u16string& column) const { return std::u16string(ShrTrim(text(column))); }
     int16_t number(const std::u16string& column) const { return int16_t(numberIn(text(column))); }
@@ -74,7 +80,7 @@ private:
 CVCatalogs readCatalogs(Reader& reader) {
     CVCatalogs catalogs;
     for (const Row& row : reader.rowsOf(u"cv_validations"))
-        catalogs.validations[row.name(u"cvv_name")] = {row.text(u"cvv_vald"), row.text(u"cvv_msg")};
+        catalogs.validations[row.name(u"cvv_name")] = {row.stored(u"cvv_vald"), row.stored(u"cvv_msg")};
     for (const Row& row : reader.rowsOf(u"cv_formats"))
         catalogs.formats[row.name(u"cvf_name")] = row.text(u"cvf_frmt");
     std::vector<Row> settings = reader.rowsOf(u"cv_edit_styles");
@@ -82,7 +88,9 @@ CVCatalogs readCatalogs(Reader& reader) {
     for (const Row& row : settings) {
         CVEditStyle& style = catalogs.editStyles[row.name(u"cve_name")];
         style.flags |= uint32_t(numberIn(row.text(u"cve_flag")));
-        style.settings[ShrLower(row.name(u"cve_work"))] += row.text(u"cve_edit");
+        const std::u16string setting = ShrLower(row.name(u"cve_work"));
+        const bool hasTabs = setting == u"values"; // between words and codes
+        style.settings[setting] += hasTabs ? row.stored(u"cve_edit") : row.text(u"cve_edit");
     }
     return catalogs;
 }

@@ -383,7 +383,7 @@ std::u16string ShrDbExpandText(std::u16string_view text) {
         const size_t escape =
             c == u'~' && i + 1 < text.size() ? std::u16string_view(u"rnt~").find(text[i + 1]) : text.npos;
         if (escape != text.npos) {
-            c = u"\r\n\t~"[escape];
+            c = u"\r\n ~"[escape];
             ++i;
         }
         if (c == u'\n' && !shown.ends_with(u'\r'))
@@ -401,7 +401,7 @@ std::u16string ShrNameNormalize(std::u16string_view name) {
         const bool beginsWord = !ShrIsAlphabetic(before) && !ShrIsDigit(before) && before != u'\'';
         if (ShrUpper(before) != before && ShrLower(c) != c)
             heading += u' ';
-        heading += c == u'_' ? u' ' : beginsWord ? ShrUpper(c) : isAllCapitals ? ShrLower(c) : c;
+        heading += c == u'_' || c == u'\t' ? u' ' : beginsWord ? ShrUpper(c) : isAllCapitals ? ShrLower(c) : c;
         before = c;
     }
     return heading;

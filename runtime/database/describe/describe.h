@@ -15,7 +15,7 @@ const CVEditStyle* ShrDbGetEditStyle(const CVTransaction&, const std::u16string&
 // indexes then.
 std::vector<std::u16string> ShrDbGetKeyColumns(CVTransaction&, std::u16string_view table);
 
-// A text of the catalog as it is shown: "~r", "~n", "~t" and "~~" are undone, and every line ends in CR LF.
+// A text of the catalog as it is shown: "~r", "~n" and "~~" are undone, "~t" is a blank, and every line ends in CR LF.
 std::u16string ShrDbExpandText(std::u16string_view text);
-// "unit_price" and "UnitPrice" as headings: "Unit Price".
+// "unit_price" and "UnitPrice" as headings: "Unit Price". A heading has no tabs: they begin an expression.
 std::u16string ShrNameNormalize(std::u16string_view name);

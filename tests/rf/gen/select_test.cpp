@@ -436,6 +436,28 @@ TEST_P(FromCatalogs, GiveHeadingsFontsFormatsAndRules) {
     EXPECT_GT(report.number("unit_price_t.x"), report.number("unit_price.x"));
 }
 
+// Whoever may create tables brings words, not expressions or objects.
+TEST_P(FromCatalogs, TakeNothingThatRuns) {
+    const std::u16string text = u"'a\t''ran'''", escaped = u"'a~t''ran'''";
+    database.run(u"delete from cv_columns;"
+                 u"insert into cv_columns (cvc_tnam, cvc_cnam, cvc_hdr, cvc_labl, cvc_cmnt, cvc_mask, cvc_edit) values "
+                 u"('sale', 'note', " +
+                 text + u", " + text + u", " + text + u", " + text + u", 'box'), ('sale', 'id', " + escaped + u", " +
+                 escaped + u", " + escaped +
+                 u", null, 'list');"
+                 u"insert into cv_edit_styles values ('list', 1, 16, 'name', 'x) text(name=added '),"
+                 u"('list', 2, 0, 'displaycolumn', 'a\" b'), ('list', 3, 0, 'datacolumn', 'c'),"
+                 u"('box', 1, 1, 'format', " +
+                 text + u")");
+    for (const char16_t* const style : {u"style(type=tabular)", u"style(type=form)"}) {
+        Generated report = generate(u"select id, note, sold from sale", style);
+        EXPECT_THAT(report.text, Not(HasSubstr("\t'ran'")));
+        EXPECT_EQ(report.answer("id.ddrf.name id.ddrf.displaycolumn id.tag note.tag"),
+                  "x) text(name=added \na\" b\na 'ran'\na 'ran'");
+        EXPECT_EQ(report.answer("added.type"), "!");
+    }
+}
+
 TEST_P(FromCatalogs, TellTablesOfOneNameApart) {
     if (isSqlite())
         return;
