@@ -1,5 +1,4 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
-#include "chart_colors.h"
 #include "files.h"
 #include "generate.h"
 #include "import.h"
@@ -93,7 +92,6 @@ void showBeforeSaving(Report& report, const Options& options) {
 void run(const Options& options) {
     for (const Output& output : options.outputs)
         requireWritable(output.file);
-    Report::styleCharts(colorChart);
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
     Report report = openReport(options, login);
     // Before the rows come: a change may be to the select.

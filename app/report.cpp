@@ -35,7 +35,6 @@ bool isShowing = false; // somebody looks at the window, so errors belong in box
 bool wasEdited = false; // since the window was opened
 bool entersBeginLines = true;
 bool leavesPreview = false; // by Esc: the buttons that led there are hidden
-void (*styleChart)(RFWindow, const char16_t*) = nullptr;
 
 bool leavePreview(RFWindow window) {
     char16_t* answer = rfDescribe(window, u"rowframe.print.preview");
@@ -85,10 +84,6 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     case RF_ITEM_REFUSED:
         if (isImporting())
             rfSetRC(window, kNoMessageBox, report);
-        break;
-    case RF_GRAPH_MADE:
-        if (styleChart)
-            styleChart(window, reinterpret_cast<const char16_t*>(arguments[0]));
         break;
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");
@@ -349,10 +344,6 @@ void Report::modify(const std::string& request) {
     const std::string message = toUtf8(rfGetFailure());
     rfStgFree(m_window, error);
     throw std::runtime_error(withDatabaseError(markedError("--modify", request, message)));
-}
-
-void Report::styleCharts(void (*style)(RFWindow window, const char16_t* name)) {
-    styleChart = style;
 }
 
 void Report::leaveRowsByEnter() {

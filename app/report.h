@@ -47,7 +47,6 @@ public:
     std::string answerTo(const std::string& request) const;      // as it comes, marks of failure included
     std::string nameInDatabase(const std::string& column) const; // with its table, without quotes
     void modify(const std::string& request);
-    static void styleCharts(void (*style)(RFWindow window, const char16_t* name)); // each new one, from now on
     static void leaveRowsByEnter(); // also from items that grow with their text, where it would begin a line
     void filter(const std::string& condition);
     void sort(const std::string& keys);

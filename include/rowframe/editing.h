@@ -26,7 +26,8 @@ enum { RFM_3DVIEWREFRESH = 1372 };
 /* Gives how many rows the nested reports of a report have got so far. */
 enum { RFM_GETTABLEVALUE = 1358 };
 
-/* An extended style: buttons and boxes are flat and light up under the mouse, unless the user has named a theme. */
+/* An extended style: buttons and boxes are flat and light up under the mouse, and charts have softer colours, unless
+ * the user has named a theme. */
 enum { RF_EX_FLAT_CONTROLS = 0x1000000 };
 
 enum { RF_QT_WIDGET = 1, RF_X11_WINDOW = 2 };

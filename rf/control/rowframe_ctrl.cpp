@@ -16,6 +16,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/operations/arriving_rows.h"
+#include "rf/graph/report/document_colors.h"
 
 #include <algorithm>
 #include <exception>
@@ -84,6 +85,8 @@ void RFRowframeCtrl::end() {
 void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size) {
     RFRowframe& report = *m_instance.rowframe;
     m_extendedStyle = extendedStyle;
+    if (extendedStyle & RF_EX_FLAT_CONTROLS)
+        m_instance.states.of<RFDocumentColors>().areCalm = true;
     if (m_window && (extendedStyle & RF_EX_FLAT_CONTROLS))
         rfRendererOf(m_instance).PreferFlatControls();
     if (m_style & RF_DROP_DOWN)

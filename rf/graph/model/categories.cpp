@@ -40,6 +40,11 @@ const std::u16string* BGRCATEGORY::GetLabel(int position) const {
     return &entry.label;
 }
 
+int BGRCATEGORY::colorTurnOf(int position) const {
+    const int turn = GetAt(position) ? m_entries[size_t(position) - 1]->colorTurn : 0;
+    return turn > 0 ? turn : position;
+}
+
 int BGRCATEGORY::Find(const RFValueView& value) const {
     constexpr int kSearchesBeforeIndex = 16;
     auto isEqual = [&](const auto& entry) { return zivCompareValues(entry->value, value) == 0; };

@@ -29,6 +29,10 @@ public:
     int Delete(const RFValueView&);
     void Clear();
 
+    // Which colour of the palette a category has as the slice of a pie: that of its position, until it is told another.
+    int colorTurnOf(int position) const;
+    void SetColorTurn(int position, int turn) { m_entries[size_t(position) - 1]->colorTurn = turn; }
+
     BGRSort GetSort() const { return m_sort; }
     int SetSort(BGRSort);
 
@@ -36,6 +40,7 @@ private:
     struct Entry {
         RFValue value;
         std::u16string format;
+        int colorTurn = 0;
         mutable std::u16string label;
     };
     struct Hash {

@@ -128,6 +128,9 @@ public:
     int AppendSeries(std::u16string_view name);                // likewise, whatever the order says
     int DeleteSeries(int number);
     void RenameSeries(BGRSERIES&, std::u16string_view name);
+    uint32_t colorOfSlice(int position) const { // without one of its own
+        return palette.zivDefaultSeriesColor(categories.colorTurnOf(position));
+    }
     int CountLeadingOverlaySeries() const;
     // Of fourteen default colours from `first` on, the one that the chart and its other series use least.
     BGRSort seriesSort() const { return m_seriesSort; }

@@ -7,12 +7,15 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 namespace {
 
 constexpr std::array<CVColor, 14> kModernColors = {0x6A6AEA, 0x7AD900, 0xFF933A, 0x1FB7FF, 0xD8D84B,
                                                    0xD55DB4, 0x8D55E0, 0x57AF00, 0xFA6143, 0x0094DF,
                                                    0xAFAF00, 0xEE5362, 0x3CD5A4, 0x93715D};
+constexpr std::array<CVColor, 10> kCalmColors = {0x90877F, 0xB06F3B, 0x3C8AE0, 0x7A9E5B, 0x5B57C2,
+                                                 0xA86881, 0x4AB4D9, 0xD9B27F, 0x57739A, 0xB08BD2};
 constexpr std::array<CVColor, 14> kClassicColors = {0x808080, 0x0000FF, 0x00FF00, 0xFF0000, 0x00FFFF,
                                                     0xFFFF00, 0xFF00FF, 0x000080, 0x008000, 0x800000,
                                                     0x008080, 0x808000, 0x800080, 0xC000C0};
@@ -26,7 +29,7 @@ uint32_t zivResolveSysColor(uint32_t color) {
     return (color & kMarks) | plain;
 }
 
-BGRPalette::BGRPalette() {
+BGRPalette::BGRPalette(bool isCalm) {
     const std::optional<ShrTheme> theme = ShrTheme::load();
     if (theme && theme->style(u"graph").isEnabled()) {
         const ShrTheme::Style style = theme->style(u"graph");
@@ -39,7 +42,9 @@ BGRPalette::BGRPalette() {
         std::ranges::rotate(m_colors, m_colors.end() - 1);
         return;
     }
-    const auto& colors = ShrIsModernLook() ? kModernColors : kClassicColors;
+    const std::span<const CVColor> colors = !ShrIsModernLook() ? kClassicColors
+                                            : isCalm           ? std::span<const CVColor>(kCalmColors)
+                                                               : kModernColors;
     m_colors.assign(colors.begin(), colors.end());
 }
 

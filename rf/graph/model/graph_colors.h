@@ -27,8 +27,9 @@ struct QMCPPDRAWCONTEXT {
 // Of the user's theme, or else of the look in force. Read when a chart is made.
 class BGRPalette {
 public:
-    BGRPalette();
+    explicit BGRPalette(bool isCalm = false); // in softer colours, for a host that wants them
 
+    int count() const { return int(m_colors.size()); }
     uint32_t zivDefaultSeriesColor(int number) const; // of a series, or of a slice of a pie
     std::optional<CVColor> sliceBackground, seriesBackground;
 

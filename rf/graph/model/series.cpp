@@ -117,7 +117,7 @@ void BGRSERIES::ApplyGraphTypeDefaults(int position) {
 QMCPPDRAWCONTEXT BGRSERIES::shownColorsOf(const BGRITEM& point, int position) const {
     QMCPPDRAWCONTEXT shown = colorsOf(point);
     if (m_graph.baseType() == BGRBaseType::pie && shown.color == colors.color) {
-        shown.color = m_graph.palette.zivDefaultSeriesColor(position);
+        shown.color = m_graph.colorOfSlice(position);
         shown.shade = zivShadeOf(shown.color);
     }
     return shown;

@@ -10,6 +10,7 @@
 #include "rf/graph/render/draw_root.h"
 #include "rf/graph/report/chart_rows.h"
 #include "rf/graph/report/chart_settings.h"
+#include "rf/graph/report/document_colors.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -89,6 +90,8 @@ struct RFGraphGob::Chart final : RFRowDigest {
 
     // What hosts did to the chart lasts while items change that it does not show.
     void rowsChanged(const RFRowsEvent& event) override {
+        if (event.change == RFRowsChange::replaced && !instance.isNestedChild)
+            instance.states.of<RFDocumentColors>().forget();
         if (event.change != RFRowsChange::itemChanged || event.column <= 0 ||
             std::ranges::count(instance.rowframe->dependencies.ofColumn(event.column), &object,
                                &RFDependentObject::object))
@@ -178,24 +181,51 @@ void RFGraphGob::build(RFInstance& instance, int row, CVSize size, bool reuses) 
         chart.drop();
         const auto made = std::make_shared<BGRGRAPH>(
             BGRHome{.extensions = &instance.extensions, .host = instance.host, .report = &instance}, size);
+        made->palette = BGRPalette(rfNestedOwner(instance).states.of<RFDocumentColors>().areCalm);
         made->ApplyDefaults();
         chart.handle = zivRegisterGraph(made);
     }
     const Chart::Busy busy(m_chart);
     const std::shared_ptr<BGRGRAPH> graph = zivFindGraph(chart.handle);
-    graph->Reset(BGRReset::all);
     chart.row = row;
     chart.fields = fieldsOf(*instance.rowframe, *this);
 
     const bool showsSamples = wantsSamples(instance);
-    const RFChartData data = rfGraphGobReadRows(instance, row, *this, showsSamples ? RFRowRange() : chart.rows);
-    rfGraphGobApplySettings(instance, row, *this, data, *graph);
+    fill(instance, row, *graph, showsSamples ? RFRowRange() : chart.rows);
     if (showsSamples)
         graph->CreateSampleData(series ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
     else
-        rfGraphGobAddData(data, *graph, name);
-    if (!reuses)
-        instance.rowframe->FireEvent(RFEventCode::graphMade, {std::u16string_view(std::u16string(name))});
+        giveColors(instance, row, *graph);
+    if (reuses)
+        return;
+    const std::vector<uint32_t> colors = RFDocumentColors::shownBy(*graph);
+    instance.rowframe->FireEvent(RFEventCode::graphMade, {std::u16string_view(std::u16string(name))});
+    rfNestedOwner(instance).states.of<RFDocumentColors>().learn(*graph, thingsIn(*graph), colors);
+}
+
+void RFGraphGob::fill(RFInstance& instance, int row, BGRGRAPH& graph, RFRowRange rows) const {
+    graph.Reset(BGRReset::all);
+    const RFChartData data = rfGraphGobReadRows(instance, row, *this, rows);
+    rfGraphGobApplySettings(instance, row, *this, data, graph);
+    rfGraphGobAddData(data, graph, name);
+}
+
+// The expression that names what has a colour.
+std::u16string RFGraphGob::thingsIn(const BGRGRAPH& graph) const {
+    const RFProperty& things = graph.baseType() == BGRBaseType::pie ? category : series;
+    return things ? things->source : u"";
+}
+
+// The first group may lack some of the series: they follow each other as in the whole report.
+void RFGraphGob::giveColors(RFInstance& instance, int row, BGRGRAPH& graph) const {
+    RFDocumentColors& colors = rfNestedOwner(instance).states.of<RFDocumentColors>();
+    const std::u16string things = thingsIn(graph);
+    if (range != 0 && !colors.knows(things)) {
+        BGRGRAPH whole(graph);
+        fill(instance, row, whole, {0, instance.columns->primary.rowCount()});
+        colors.give(whole, things);
+    }
+    colors.give(graph, things);
 }
 
 bool RFGraphGob::hasGraph() const {

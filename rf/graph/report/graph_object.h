@@ -6,7 +6,9 @@
 #include "rf/engine/render/paint/added_object.h"
 #include "rf/graph/model/graph_handles.h"
 
+class BGRGRAPH;
 class RFRowframe;
+struct RFRowRange;
 
 struct RFGraphAxis {
     RFProperty autoScale, displayEveryNLabels, dropLines, frame, label, majorDivisions, majorGridLine, majorTic;
@@ -51,6 +53,9 @@ public:
 private:
     struct Chart;
     void build(RFInstance&, int row, CVSize, bool reuses);
+    void fill(RFInstance&, int row, BGRGRAPH&, RFRowRange) const;
+    void giveColors(RFInstance&, int row, BGRGRAPH&) const;
+    std::u16string thingsIn(const BGRGRAPH&) const;
 
     std::shared_ptr<Chart> m_chart; // from Bind on
 };

@@ -1,6 +1,8 @@
 // From the rows of a report to its chart.
+#include "include/rowframe/graph.h"
 #include "platform/call_in.h"
 #include "rf/engine/expr/web_paging.h"
+#include "rf/graph/report/document_colors.h"
 #include "tests/rf/graph/charted_report.h"
 #include "tests/support/test_database.h"
 
@@ -93,6 +95,33 @@ TEST(ChartRows, RangesAreTheGroupOrThePage) {
     EXPECT_EQ(tableAt(1), "apples pears | south: 3 - | north: - 2");
     report.report->states.of<RFWebPaging>() = {.isWriting = true, .rowsPerPage = 3, .firstRow = 3, .endRow = 5};
     EXPECT_EQ(tableAt(1), "apples pears | north: 1 10");
+}
+
+// In the order of the whole report; the host hears of one chart only.
+TEST(ChartRows, EveryGroupKeepsTheColoursOfTheOthers) {
+    const std::string grouped =
+        R"(table(column=(type=char(9) name=g dbname="g") column=(type=char(9) name=s dbname="s"))
+        data("1", "b", "1", "c", "2", "a", "2", "c", "3", "d", "3", "b",)
+        group(level=1 header.height=0 trailer.height=0 by=("g")))";
+    for (const std::string things :
+         {R"(graphtype="7" series="s" category="'all'")", R"(graphtype="13" category="s")"}) {
+        ChartedReport report(things + R"( values="1" range=1)", grouped);
+        const CVColor ofHost = 0x123456;
+        report.during = [&](int, const int64_t*) {
+            const auto chart = rfSendMessage(report.window, RFM_GETGRAPH, 0, int64_t(u"chart"));
+            ZIV_SetSeriesColor(RFGraph(chart), 2, ofHost);
+            ZIV_SetItemColor(RFGraph(chart), 1, 2, ofHost);
+        };
+        const BGRPalette palette;
+        const auto usual = [&](int number) { return palette.zivDefaultSeriesColor(number); };
+        const std::pair<int, std::vector<uint32_t>> cases[] = {
+            {0, {usual(1), ofHost}}, {2, {usual(3), ofHost}}, {4, {usual(4), usual(1)}}};
+        for (const auto& [row, expected] : cases) {
+            const BGRHandle handle =
+                rfFindGraphObject(*report.report->rowframe, u"chart")->BuildGraph(*report.report, row, {300, 160});
+            EXPECT_EQ(RFDocumentColors::shownBy(*zivFindGraph(handle)), expected) << things << " in row " << row;
+        }
+    }
 }
 
 TEST(ChartRows, TheChartFollowsWhatItIsMadeOfAndNothingElse) {

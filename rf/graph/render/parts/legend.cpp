@@ -60,13 +60,19 @@ private:
         addText({Kind::legend}, {fits(indent) ? count : u"…"}, indent, room - indent);
     }
 
+    // The innermost ring that shows it decides: all others look like that, unless somebody wants them to differ.
+    uint32_t colorOfCategory(int number) const {
+        for (const auto& ring : m_graph.allSeries())
+            if (const BGRITEM* slice = ring->GetItem(number))
+                return ring->shownColorsOf(*slice, number).color;
+        return m_graph.colorOfSlice(number);
+    }
+
     void addCategory(int number) {
         const BGRMeaning meaning = {Kind::category, Kind::legend, 0, number};
-        const BGRITEM* point = m_graph.GetSeriesCount() == 1 ? m_graph.GetSeries(1)->GetItem(number) : nullptr;
         QMCPPDRAWCONTEXT colors = m_look.colors;
         colors.background = colors.color;
-        colors.color = point ? m_graph.GetSeries(1)->shownColorsOf(*point, number).color
-                             : m_graph.palette.zivDefaultSeriesColor(number);
+        colors.color = colorOfCategory(number);
         m_scene.addRectangle({meaning, colors}, swatch());
         addText(meaning, m_drawing.texts.at(BGRText::legend, number));
     }

@@ -73,8 +73,7 @@ private:
         }
         if (m_count > 1)
             return;
-        const uint32_t color =
-            m_drawing.rules.isModernLook ? m_graph.palette.zivDefaultSeriesColor(position) : m_graph.colors.color;
+        const uint32_t color = m_drawing.rules.isModernLook ? slice.colors.color : m_graph.colors.color;
         if (m_graph.is3D)
             addLabel(slice.meaning, position, color, seen(movedOut(centre, radius / 2, middle, 0.5)),
                      movedOut(centre, radius, middle));
