@@ -257,7 +257,8 @@ static bool isNumber(const std::string& type) {
 // --arg takes a point, as --filter does. Three digits behind it are thousands in some regions; four are not.
 static std::string withPlainFraction(const std::string& number) {
     const size_t point = number.find('.');
-    const bool hasThree = point + 4 == number.size() && number.find_first_not_of("+-.0123456789") == number.npos;
+    const bool hasThree =
+        point != number.npos && point + 4 == number.size() && number.find_first_not_of("+-.0123456789") == number.npos;
     return hasThree ? number + '0' : number;
 }
 

@@ -42,9 +42,10 @@ std::optional<RFRetrieveValue> argumentFor(const RFRetrievalArgument& declared, 
     if (!tree || !fits(tree->type, declared.isArray ? RFValueType::string : declared.type))
         return std::nullopt;
     const RFValue value = rfExprEvaluate(expression, {parent, *parent.columns, row, RFBufferKind::primary});
-    if (declared.isArray)
-        return RFRetrieveValue{declared.type, true,
-                               rfParseArrayArgument(value.isNull() ? u"" : value.view().text, declared.type)};
+    if (declared.isArray) {
+        auto elements = rfParseArrayArgument(value.isNull() ? u"" : value.view().text, declared.type);
+        return elements ? std::optional(RFRetrieveValue{declared.type, true, std::move(*elements)}) : std::nullopt;
+    }
     // The retrieve refuses a decimal whose digits a number would lose.
     if (declared.type == RFValueType::number && value.type() == RFValueType::decimal)
         return RFRetrieveValue{RFValueType::decimal, false, {value}};

@@ -102,7 +102,9 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .columnsQuery =
             u"select column_name, if(data_type = 'bit' and numeric_precision > 1, 'bit field', data_type), "
             u"if(data_type like '%text', null, character_maximum_length), coalesce(numeric_scale, datetime_precision, "
-            u"if(data_type = 'date', 0, null)), if(is_generated = 'ALWAYS', 1, 0) from information_schema.columns "
+            u"if(data_type = 'date', 0, null)), if(is_generated = 'ALWAYS', 1, 0), "
+            u"is_nullable = 'NO' and (data_type like '%char' or data_type like '%text') from "
+            u"information_schema.columns "
             u"where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())",
         .keysQuery = u"select column_name from information_schema.key_column_usage where table_name = {'table'} and "
                      u"table_schema = coalesce(nullif({'schema'}, ''), database())",
@@ -113,7 +115,10 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
                              u"from_unixtime(moment) in (from_unixtime(moment - 3600), from_unixtime(moment + 3600))",
         .parametersQuery = u"select parameter_name from information_schema.parameters where specific_name = {'table'} "
                            u"and specific_schema = coalesce(nullif({'schema'}, ''), database()) and "
-                           u"ordinal_position > 0 order by ordinal_position"};
+                           u"ordinal_position > 0 order by ordinal_position",
+        .looseNumbersQuery = u"select min(numeric_precision is not null) from information_schema.columns where "
+                             u"table_schema = database() and column_name = {'column'} and instr(lower(?), "
+                             u"lower(table_name)) > 0"};
 }
 
 constexpr Dialect kDialects[] = {
@@ -138,13 +143,18 @@ constexpr Dialect kDialects[] = {
          u"collate nocase",
      .columnsQuery = u"select name, case when type like 'bool%' then 'bool' else '' end, nullif(cast(substr(type, "
                      u"instr(type, '(') + 1) as integer), 0), null, hidden "
-                     u"in (2, 3) from pragma_table_xinfo({'table'}, "
+                     u"in (2, 3), \"notnull\" from pragma_table_xinfo({'table'}, "
                      u"nullif({'schema'}, ''))",
      .keysQuery =
          u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where pk union select "
          u"\"from\" from pragma_foreign_key_list({'table'}, nullif({'schema'}, '')) union select c.name from "
          u"pragma_index_list({'table'}, nullif({'schema'}, '')) i, pragma_index_info(i.name, nullif({'schema'}, "
-         u"'')) c where i.\"unique\""},
+         u"'')) c where i.\"unique\"",
+     .looseNumbersQuery =
+         u"select min(type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or type like "
+         u"'%floa%' or type like '%doub%') from (select name as owner from sqlite_master where type in ('table', "
+         u"'view') and instr(lower(?), lower(name))), pragma_table_xinfo(owner) where name = {'column'} collate "
+         u"nocase"},
     {.product = u"PostgreSQL",
      .backslash = Dialect::Backslash::escapeString,
      .bytes = Dialect::Bytes::quotedText,
@@ -186,7 +196,8 @@ constexpr Dialect kDialects[] = {
          u"when 'money' then scale(0::money::numeric) "
          u"when 'numeric' then information_schema._pg_numeric_scale(base, modifier) "
          u"else information_schema._pg_datetime_precision(base, modifier) end, "
-         u"case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end "
+         u"case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end, "
+         u"case when (attnotnull or t.typnotnull) and b.typcategory = 'S' then 1 else 0 end "
          u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
          u"information_schema._pg_truetypmod(a, t) modifier, pg_type b where attrelid = to_regclass({'table name'}) "
          u"and attnum > 0 and not attisdropped and b.oid = base",

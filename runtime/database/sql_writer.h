@@ -81,7 +81,7 @@ struct ShrSqlDialect {
     // INSERT wrote (4). Besides, columns whose values the database spells in its own way (5).
     std::u16string_view filledColumnsQuery = {};
     // By column: its name, its type, the length of its texts and its digits behind the point (null: without a limit),
-    // and 1 where nobody but the database can write.
+    // 1 where nobody but the database can write, and 1 where any text but no null can stand.
     std::u16string_view columnsQuery = {};
     // The columns of its primary, unique and foreign keys. Empty: the driver knows the primary one.
     std::u16string_view keysQuery = {};
@@ -99,6 +99,9 @@ struct ShrSqlDialect {
     std::u16string_view procedureQuery = {};  // a row when the name is that of a procedure, not of a function; empty:
                                               // only procedures can be called
     std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
+    // With {'column'}, and a place for a select: 1 when all columns of the name in the tables that the select may mean
+    // hold numbers. Empty: the database refuses to compare those with a text.
+    std::u16string_view looseNumbersQuery = {};
 };
 
 // The dialect of a database product; for one that is not known, quotes and capabilities of standard SQL.

@@ -237,12 +237,16 @@ TEST_P(ColumnTypes, WhatAFileDoesNotHaveIsTheDatabasesToFill) {
 
 TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
     database.run(
-        u"create table t (id integer primary key, name varchar(9)); insert into t values (7, '2026'), (8, '07')");
+        u"create table t (id integer primary key, name varchar(9)); insert into t values (7, '2026'), (8, '07'), "
+        u"(501, 'five')");
     const struct {
         const char *condition, *value, *rows;
     } cases[] = {
         {"id = :x", "7", "name\n2026\n"},
+        {"id = :x", "501", "name\nfive\n"},
         {"id = :x", "7x", ""},
+        {"t.id in (:x)", "'7, 8'", ""},
+        {"id > 0 and id between 1 and :x", "soon", ""},
         {"name = :x", "2026", "name\n2026\n"},
         {"name = :x", "7", "name\n"},
         {"substr(name, 1, 2) = :x", "20", "name\n2026\n"},
@@ -254,6 +258,22 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
         if (*rows)
             EXPECT_EQ(printed, rows) << condition << " " << value;
         else
-            EXPECT_EQ(printed.find("2026"), printed.npos) << printed;
+            EXPECT_NE(printed.find("could not be retrieved"), printed.npos) << condition << " " << printed;
+    }
+}
+
+// Files do not tell an empty text from none: what the column can hold decides.
+TEST_P(ColumnTypes, EmptyTextsComeBack) {
+    database.run(u"create table t (id integer primary key, a varchar(9) not null, b varchar(9) default 'x' not null,"
+                 u" c varchar(9), d integer default 5 not null);"
+                 u"insert into t values (1, '', '', null, 1), (2, 'a', 'b', 'c', 2)");
+    run("--select 'select * from t order by id' -o t.csv -o t.txt -o t.json -o t.xml -o t.dbf");
+    std::ofstream(folder / "other.csv") << "id,a,b,c,d\n1,,,,1\n2,a,b,\"\",\n";
+    for (const std::string file : {"t.csv", "t.txt", "t.json", "t.xml", "t.dbf", "other.csv"}) {
+        database.run(u"delete from t");
+        const std::string answer = run("--select 'select * from t' --update --import " + file);
+        EXPECT_EQ(database.query(u"select * from t order by id"),
+                  file == "other.csv" ? "1|||null|1\n2|a|b||5\n" : "1|||null|1\n2|a|b|c|2\n")
+            << file << ": " << answer;
     }
 }

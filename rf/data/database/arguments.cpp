@@ -28,8 +28,16 @@ std::optional<RFValue> readArgument(std::u16string_view text, RFValueType type) 
                                                                                         : readInEitherForm(text, type);
 }
 
-RFValue readTyped(std::u16string_view text, RFValueType type) {
-    return readArgument(text, type).value_or(RFValue(RFValueView(type)));
+// Nothing when one of them is no value of the type.
+std::optional<std::vector<RFValue>> readAll(std::span<const std::optional<std::u16string>> texts, RFValueType type) {
+    std::vector<RFValue> values;
+    for (const std::optional<std::u16string>& text : texts) {
+        const std::optional<RFValue> value = text ? readArgument(*text, type) : RFValue(RFValueView(type));
+        if (!value)
+            return std::nullopt;
+        values.push_back(*value);
+    }
+    return values;
 }
 
 bool losesDigits(const RFValue& value, RFValueType type) {
@@ -78,24 +86,18 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
     for (size_t i = 0; i < std::min(texts.size(), declared.size()); ++i) {
         const RFValueType type = declared[i].type;
         RFRetrieveValue& value = list.emplace_back(RFRetrieveValue{type, declared[i].isArray, {}});
-        for (const std::optional<std::u16string>& text :
-             value.isArray ? rfSplitArrayArgument(texts[i].value_or(u""), type) : std::vector{texts[i]}) {
-            const std::optional<RFValue> read = text ? readArgument(*text, type) : RFValue(RFValueView(type));
-            if (!read) {
-                rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
-                return std::nullopt;
-            }
-            value.values.push_back(*read);
+        auto read = value.isArray ? rfParseArrayArgument(texts[i].value_or(u""), type) : readAll({&texts[i], 1}, type);
+        if (!read) {
+            rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
+            return std::nullopt;
         }
+        value.values = std::move(*read);
     }
     return list;
 }
 
-std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type) {
-    std::vector<RFValue> elements;
-    for (const std::optional<std::u16string>& element : rfSplitArrayArgument(text, type))
-        elements.push_back(element ? readTyped(*element, type) : RFValue(RFValueView(type)));
-    return elements;
+std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view text, RFValueType type) {
+    return readAll(rfSplitArrayArgument(text, type), type);
 }
 
 std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type) {

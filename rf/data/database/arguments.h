@@ -27,8 +27,9 @@ bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given
 // Nothing, and the user has been told, when a text is no value of its type.
 std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance,
                                                               std::span<const std::optional<std::u16string>> texts);
-// The elements of an array text: separated by blanks or commas, with texts in single quotes.
-std::vector<RFValue> rfParseArrayArgument(std::u16string_view text, RFValueType type);
+// The elements of an array text: separated by blanks or commas, with texts in single quotes. Nothing when one
+// of them is no value of the type.
+std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view text, RFValueType type);
 // The same before they are read as values of the type; nothing for null.
 std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type);
 

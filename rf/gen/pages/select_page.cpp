@@ -6,9 +6,11 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/gen/pages/argument_types.h"
 #include "rf/gen/pages/layouts.h"
 #include "rf/gen/select_source.h"
 #include "runtime/text/text.h"
@@ -207,7 +209,12 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
         return nullptr;
     Select& select =
         report->states.of<Select>(std::u16string(sql), std::vector(arguments.begin(), arguments.end()), wishes);
-    report->states.of<RFOpenColumns>().learn = [&](CVTransaction& transaction, ShrDbStatement& statement) {
+    const RFInstance& instance = *report;
+    report->states.of<RFOpenColumns>().learn = [&](CVTransaction& transaction,
+                                                   ShrDbStatement& statement) -> RFColumnTable* {
+        constexpr int kMessageWrongType = 86;
+        if (const int argument = rfFindTextAmongNumbers(instance, transaction, select.sql))
+            return transaction.fail(-1, rfLoadMessage(kMessageWrongType, argument)), nullptr;
         return select.learn(extensions, transaction, statement);
     };
     return report;

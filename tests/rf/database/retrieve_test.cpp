@@ -495,13 +495,14 @@ TEST(ArgumentTexts, ArraysAreTakenApart) {
         {u"1,,2", RFValueType::number, "1|null|2|"}, {u"1 2", RFValueType::number, "1|2|"},
         {u" 1 , 2 ", RFValueType::number, "1|2|"},   {u"'a b' 'c'", RFValueType::string, "a b|c|"},
         {u"'a','b'", RFValueType::string, "a|b|"},   {u"", RFValueType::string, ""},
-        {u"x 7", RFValueType::number, "null|7|"},    {u"'open", RFValueType::string, "open|"},
+        {u"x 7", RFValueType::number, "refused"},    {u"'open", RFValueType::string, "open|"},
     };
     for (const auto& test : cases) {
         std::string elements;
-        for (const RFValue& value : rfParseArrayArgument(test.text, test.type))
+        const auto values = rfParseArrayArgument(test.text, test.type);
+        for (const RFValue& value : values.value_or(std::vector<RFValue>()))
             elements += (value.isNull() ? "null" : ShrToUtf8(value.view().asText())) + "|";
-        EXPECT_EQ(elements, test.elements) << ShrToUtf8(test.text);
+        EXPECT_EQ(values ? elements : "refused", test.elements) << ShrToUtf8(test.text);
     }
     const ShrSettingsOverride german(u"[intl]\nsDecimal=,");
     EXPECT_EQ(rfSplitArrayArgument(u"1,5 2,5", RFValueType::number).size(), 2u);

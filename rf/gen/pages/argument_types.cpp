@@ -1,0 +1,53 @@
+#include "rf/gen/pages/argument_types.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/instance.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/text/text.h"
+
+#include <regex>
+
+namespace {
+
+// "id" of "where o.id in (:a, ". Empty when something else stands there, such as a calculation.
+std::u16string comparedColumn(std::u16string_view before) {
+    static const std::regex kComparison(
+        R"re((?:\b(?:where|and|or|not|on|having|when)\s|[(,])\s*)re" // what a condition begins behind
+        R"re(((?:[\w\x80-\xff$]+\.|"[^"]+"\.)*(?:[\w\x80-\xff$]+|"[^"]+"))\s*)re"
+        R"re((?:[=<>!]+|\bis(?:\s+not)?\s|\b(?:not\s+)?in\s*\((?:\s*:\w+\s*,)*|\b(?:not\s+)?between\s(?:\s*\S+\s+and\s)?)\s*$)re",
+        std::regex::icase);
+    constexpr size_t kFarEnough = 400;
+    const std::string text = ShrToUtf8(before.substr(before.size() - std::min(before.size(), kFarEnough)));
+    std::smatch found;
+    return std::regex_search(text, found, kComparison) ? ShrFromUtf8(found[1].str()) : std::u16string();
+}
+
+bool holdsNumbers(CVTransaction& transaction, std::u16string_view select, std::u16string_view column) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().looseNumbersQuery, u"", column));
+    const ShrDbBind text{RFValueView::ofText(select)};
+    if (!statement || !statement->execute({&text, 1}))
+        return false;
+    constexpr ShrDbWanted kAnswer = {RFValueType::longInteger};
+    statement->fetchAs({&kAnswer, 1});
+    return statement->fetch() && statement->row()[0].longInteger == 1;
+}
+
+} // namespace
+
+int rfFindTextAmongNumbers(const RFInstance& report, CVTransaction& transaction, std::u16string_view select) {
+    const auto references = rfFindArgumentRefs(select, report.rowframe->table->arguments);
+    if (!references || transaction.connection->writer().dialect().looseNumbersQuery.empty())
+        return 0;
+    for (const RFArgumentRef& reference : *references) {
+        const RFRetrievalArgument& argument = report.columns->arguments[size_t(reference.argument)];
+        const RFValueView value = argument.values.empty() ? RFValueView() : argument.values.front().view();
+        if (value.isNull() || value.type != RFValueType::string || RFValue::parse(value.text, RFValueType::number))
+            continue;
+        const std::u16string column = comparedColumn(select.substr(0, reference.position));
+        if (!column.empty() && holdsNumbers(transaction, select, column))
+            return reference.argument + 1;
+    }
+    return 0;
+}
