@@ -115,6 +115,7 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
             if (!writer.isNameOf(columns[i], stored.name))
                 continue;
             targets[i].oddity = stored.oddity;
+            targets[i].isNeverNull = stored.isNeverNull;
             targets[i].scale = stored.digits ? stored.digits : targets[i].scale;
             if (stored.oddity == ShrDbOddity::money)
                 targets[i].digits = ShrDbDigits::upToScale;

@@ -9,6 +9,7 @@ struct ShrDbTarget {
     ShrDbDigits digits = ShrDbDigits::all;
     std::optional<int> scale = {}; // digits that it keeps behind the point, also of seconds
     ShrDbOddity oddity = ShrDbOddity::none;
+    bool isNeverNull = false; // has an empty text where there is nothing to say
 };
 
 // One for each of the columns. The names are those of a definition.

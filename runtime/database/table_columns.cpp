@@ -26,13 +26,13 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std:
     if (!statement || !statement->execute({}))
         return columns;
     constexpr ShrDbWanted kText = {RFValueType::string}, kNumber = {RFValueType::longInteger};
-    const ShrDbWanted wanted[] = {kText, kText, kNumber, kNumber, kNumber};
+    const ShrDbWanted wanted[] = {kText, kText, kNumber, kNumber, kNumber, kNumber};
     statement->fetchAs(wanted);
     while (statement->fetch()) {
         const std::span<const RFValueView> row = statement->row();
         columns.push_back({std::u16string(row[0].text), ShrDbFindColumnType(product, row[1].text), numberOf(row[2]),
                            numberOf(row[3]), row[4].longInteger == 1, oddityOf(product, row[1].text),
-                           row[1].text == u"bool"});
+                           row[1].text == u"bool", row[5].longInteger == 1});
     }
     return columns;
 }

@@ -13,6 +13,7 @@ struct ShrDbTableColumn {
     bool isGenerated = false;               // the database writes it, nobody else can
     ShrDbOddity oddity = ShrDbOddity::none; // a list has that of its elements
     bool isFlag = false;                    // declared as true or false
+    bool isNeverNull = false;               // has an empty text where there is nothing to say
 };
 
 // The table's name is one of a statement. Empty when the database says nothing.

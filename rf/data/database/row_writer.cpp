@@ -141,7 +141,8 @@ RFUpdateFailure RFRowWriter::write(const Row& row, Kind kind) {
 // The host sees the statement first. It may put another one in its place, or pass over the row.
 RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowStatement& statement) {
     for (const int column : statement.emptied)
-        m_work.journal.replace(row, column, RFValueView(row.now(column).type));
+        m_work.journal.replace(row, column,
+                               row.now(column).isNull() ? RFValueView::ofText(u"") : RFValueView(RFValueType::string));
     for (const int column : statement.written)
         if (m_checks.isSkippedTime(column, row.now(column)))
             statement.obstacle = u"The clocks never showed the time in column " + m_work.stored.name(column) + u".";

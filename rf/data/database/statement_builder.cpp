@@ -70,11 +70,21 @@ RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
 
 // A key that nobody typed is the database's to make, if it can, and so is what can hold no null.
 bool RFStatementBuilder::isLeftOut(const RFUpdatedRow& row, int column) const {
-    if (!rfIsGiven(row.row().item(column)))
+    if (rfIsNull(row.row().item(column), RFNullKind::notGiven))
         return true;
+    if (meansEmptyText(row, column))
+        return false;
     using Filling = RFStoredColumns::Filling;
     const Filling filling = row.now(column).isNull() ? m_stored.fillingOf(column) : Filling::never;
     return filling == Filling::whenLeftOut ? rfIsKey(m_columns.columns[column]) : filling != Filling::never;
+}
+
+// Files do not tell it from a null. A key that the database can make is none.
+bool RFStatementBuilder::meansEmptyText(const RFUpdatedRow& row, int column) const {
+    const RFColumnDef& definition = m_columns.columns[column];
+    return rfIsNull(row.row().item(column), RFNullKind::blank) && definition.type == RFValueType::string &&
+           m_stored[column].isNeverNull &&
+           !(rfIsKey(definition) && m_stored.fillingOf(column) != RFStoredColumns::Filling::never);
 }
 
 // Only a row that is nothing but its number may come without values.
@@ -148,6 +158,9 @@ void RFStatementBuilder::appendNow(RFRowStatement& statement, const RFUpdatedRow
     if (isEmptyText && m_rules.writesEmptyAsNull && !m_rules.bindsValues && definition.object &&
         !definition.flags.has(RFColumnFlag::binaryHex) && rfEmptyTextIsNull(*definition.object)) {
         value = RFValueView(value.type);
+        statement.emptied.push_back(column);
+    } else if (meansEmptyText(row, column)) {
+        value = RFValueView::ofText(u"");
         statement.emptied.push_back(column);
     }
     if (!m_stored.appendValue(statement.sql, column, value, m_rules.bindsValues ? &statement.values : nullptr))

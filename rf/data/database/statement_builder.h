@@ -23,7 +23,7 @@ struct RFRowStatement {
     std::vector<ShrDbBind> values = {};
     std::u16string obstacle = {};  // why it cannot run
     std::vector<int> written = {}; // columns that get a value
-    std::vector<int> emptied = {}; // those where null stands for an empty text
+    std::vector<int> emptied = {}; // those where null stands for an empty text, or the other way round
     std::vector<int> made = {};    // of an INSERT: those that the database fills in, and whose values it has to tell
 };
 
@@ -63,6 +63,7 @@ private:
     void appendWhere(RFRowStatement& statement, const RFUpdatedRow& row, Match match) const;
     bool isChanged(const RFUpdatedRow& row, int column) const;
     bool isLeftOut(const RFUpdatedRow& row, int column) const;
+    bool meansEmptyText(const RFUpdatedRow& row, int column) const;
     void checkEmptyInsert(RFRowStatement& statement, const RFUpdatedRow& row) const;
     std::vector<int> madeByDatabase(const RFUpdatedRow& row, const std::vector<int>& written) const;
 

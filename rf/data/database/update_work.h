@@ -6,6 +6,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/given_item.h"
 
 // What has changed in the rows themselves, so that a failure can take it back.
 class RFUpdateJournal {
@@ -16,7 +17,9 @@ public:
     // The item holds what the database made of it. The retrieved value stays until the update counts.
     void replace(const RFUpdatedRow& row, int column, const RFValueView& value) {
         const bool hadOriginal = row.row().isNew() || row.row().hasOriginal(column);
-        m_replaced.push_back({row, column, row.now(column), hadOriginal});
+        const RFItem item = row.row().item(column);
+        m_replaced.push_back(
+            {row, column, row.now(column), item.isNull() ? rfNullKindOf(item) : RFNullKind::given, hadOriginal});
         row.buffer.SetItemWhileSaved(row.index, column, value);
     }
     bool hasReplaced() const { return !m_replaced.empty(); }
@@ -25,6 +28,8 @@ public:
     void undo() {
         for (auto item = m_replaced.rbegin(); item != m_replaced.rend(); ++item) {
             item->row.buffer.SetItem(item->row.index, item->column, item->before);
+            if (item->before.isNull())
+                item->row.row().item(item->column) = rfNullItem(item->nullKind);
             if (!item->hadOriginal)
                 item->row.buffer.DropOriginal(item->row.index, item->column);
         }
@@ -40,6 +45,7 @@ private:
         RFUpdatedRow row;
         int column;
         RFValue before;
+        RFNullKind nullKind;
         bool hadOriginal;
     };
     RFColumnTable& m_columns;

@@ -16,7 +16,6 @@
 #include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/code_table.h"
-#include "rf/engine/rows/store/given_item.h"
 #include "rf/output/import/import.h"
 #include "runtime/format/datetime_format.h"
 #include "runtime/log.h"
@@ -127,6 +126,11 @@ bool RFItemImport::isFilled(int column) const {
     return m_targets[size_t(column)].isFilled;
 }
 
+bool RFItemImport::takesEmptyText(int column) const {
+    const Target& target = m_targets[size_t(column)];
+    return rfIsText(table().columns[size_t(column)].type) && !target.codes && !target.mustBeListed;
+}
+
 void RFItemImport::beginRow() {
     rfTableAppendInitialRow(table(), RFBufferKind::primary, RFEmptyInitial::isText).flags.set(RFRowFlag::modified);
     m_row = table().primary.rowCount() - 1;
@@ -140,9 +144,9 @@ void RFItemImport::putNull(int column) {
     table().primary.SetItem(m_row, column, RFValueView(table().columns[size_t(column)].type));
 }
 
-void RFItemImport::leaveOut(int column) {
+void RFItemImport::leaveOut(int column, RFNullKind kind) {
     if (RFItem& item = table().primary.row(m_row).item(column); item.isNull())
-        item = rfItemNotGiven();
+        item = rfNullItem(kind);
 }
 
 bool RFItemImport::putCode(int column, Text text) {

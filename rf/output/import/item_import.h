@@ -4,6 +4,7 @@
 
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/given_item.h"
 #include "runtime/region.h"
 
 #include <functional>
@@ -24,6 +25,7 @@ public:
     RFColumnTable& table() const { return *m_table; } // of the report that owns the rows
     int columnCount() const;
     bool isFilled(int column) const; // calculated columns and blobs are not
+    bool takesEmptyText(int column) const;
 
     void beginRow(); // with the first values of all columns
     void beginCriteria(int row) { m_row = row; }
@@ -31,8 +33,8 @@ public:
     // False ends the import.
     bool put(int column, std::u16string_view text);
     void putNull(int column);
-    void leaveOut(int column);           // to the database, unless it begins with a value
-    bool putCode(int column, Text text); // that stands for itself
+    void leaveOut(int column, RFNullKind kind); // unless it begins with a value
+    bool putCode(int column, Text text);        // that stands for itself
 
     void finish(); // the rows are shown, and the first item that was left out is chosen
 

@@ -6,9 +6,9 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
+#include "rf/output/import/long_text.h"
 #include "runtime/log.h"
 #include "runtime/text/characters.h"
-#include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -18,13 +18,13 @@ public:
     using RFImportData::RFImportData;
 
     int NextRow() override {
-        while (!isAtLineEnd())
+        while (!m_text.isAtLineEnd())
             readNext();
-        accept(u'\r');
-        accept(u'\n');
+        m_text.accept(u'\r');
+        m_text.accept(u'\n');
         m_fieldsRead = 0;
         m_hasMoreRows = m_hasMoreRows || hasRowsLeft();
-        return m_hasMoreRows && has(1) ? 0 : kEndOfData;
+        return m_hasMoreRows && m_text.has(1) ? 0 : kEndOfData;
     }
 
     int NextColumn(int column) override {
@@ -40,20 +40,14 @@ public:
 
 private:
     RFImportField readNext() {
-        if (isAtLineEnd())
+        if (m_text.isAtLineEnd())
             return {RFImportField::kEndOfRow};
         m_hasMoreRows = false;
-        if (!accept(u'"'))
+        if (!m_text.accept(u'"'))
             return {0, takeField()};
         m_unquoted.clear();
-        while (true) {
-            m_unquoted += take(std::min(m_rest.find(u'"'), m_rest.size()));
-            if (m_rest.empty() && has(1))
-                continue;
-            if (!accept(u'"') || !accept(u'"'))
-                break;
-            m_unquoted += u'"';
-        }
+        while (m_text.has(1) && (!m_text.accept(u'"') || m_text.isAt(u'"')))
+            m_unquoted += m_text.take(1);
         takeField(); // what stands behind the closing quote does not count
         return {0, m_unquoted};
     }
@@ -65,24 +59,23 @@ private:
             std::optional<std::string> bytes = cvReadFile(settings.text);
             if (!bytes || bytes->empty())
                 return RF_IMPORT_NO_TEXT;
-            m_file = ShrTextPieces(std::move(*bytes));
+            m_text = RFLongText(ShrTextPieces(std::move(*bytes)));
             return 0;
         }
         std::optional<std::u16string> text = rfImportReadText(settings);
         if (!text)
             return RF_IMPORT_NO_TEXT;
-        m_rest = m_text = std::move(*text);
+        m_text = RFLongText(std::move(*text));
         return 0;
     }
 
     int SkipToStartRow() override {
-        has(kPiece);
         if (settings.flags & RF_IMPORT_CSV)
-            m_separator = rfSeparatorOf(m_rest, *settings.region);
+            m_separator = rfSeparatorOf(m_text.beginning(), *settings.region);
         if (settings.startRow == 2 && settings.startColumn == 1 && settings.firstTarget == 1 && settings.instance)
             readHeadings(settings.instance->columns->owner());
         const int result = RFImportData::SkipToStartRow();
-        return result == 0 && !has(2) && isAtLineEnd() ? kEndOfData : result;
+        return result == 0 && !m_text.has(2) && m_text.isAtLineEnd() ? kEndOfData : result;
     }
 
     // Fields go by position, unless a heading is the name of a column that stands elsewhere. Then all go where their
@@ -134,52 +127,28 @@ private:
     // Where rows have several fields, lines without any at the end of the text are none.
     bool hasRowsLeft() {
         size_t lineEnds = 0;
-        while (settings.endColumn > settings.startColumn && has(lineEnds + 1) &&
-               (m_rest[lineEnds] == u'\r' || m_rest[lineEnds] == u'\n'))
+        while (settings.endColumn > settings.startColumn && m_text.has(lineEnds + 1) &&
+               RFLongText::isLineEnd(m_text[lineEnds]))
             ++lineEnds;
-        return has(lineEnds + 1);
+        return m_text.has(lineEnds + 1);
     }
-
-    // A long file is read on when its text runs out, which ends the views of what was taken.
-    bool has(size_t count) {
-        while (m_rest.size() < count) {
-            const std::u16string more = m_file.next(std::max(kPiece, m_rest.size()));
-            if (more.empty())
-                return false;
-            m_text = std::u16string(m_rest) + more;
-            m_rest = m_text;
-        }
-        return true;
-    }
-
-    bool isAtLineEnd() { return !has(1) || m_rest[0] == u'\r' || m_rest[0] == u'\n'; }
-
-    std::u16string_view take(size_t count) {
-        const std::u16string_view taken(m_rest.data(), count);
-        m_rest.remove_prefix(count);
-        return taken;
-    }
-
-    bool accept(char16_t c) { return has(1) && m_rest[0] == c && !take(1).empty(); }
 
     std::u16string_view takeField() {
         size_t count = 0;
-        while (has(count + 1) && m_rest[count] != m_separator && m_rest[count] != u'\r' && m_rest[count] != u'\n')
+        while (m_text.has(count + 1) && m_text[count] != m_separator && !RFLongText::isLineEnd(m_text[count]))
             ++count;
-        const std::u16string_view field = take(count);
-        accept(m_separator);
+        const std::u16string_view field = m_text.take(count);
+        m_text.accept(m_separator);
         return field;
     }
 
-    static constexpr size_t kPiece = 1 << 16;
     char16_t m_separator = u'\t';
     std::vector<int> m_nextColumns; // by column, as the headings name them
     std::vector<bool> m_isLeftOut;  // by field
     size_t m_fieldsRead = 0;        // of the row
     bool m_hasMoreRows = false;     // behind blank lines
-    ShrTextPieces m_file;
-    std::u16string m_text, m_unquoted;
-    std::u16string_view m_rest;
+    RFLongText m_text;
+    std::u16string m_unquoted;
 };
 
 } // namespace

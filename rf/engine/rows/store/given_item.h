@@ -1,14 +1,24 @@
-// A null that nobody gave: an INSERT leaves its column to the database, which may have a default for it.
+// Nulls that an INSERT has to decide about, for only the database knows what its columns can hold.
 #pragma once
 
 #include "rf/engine/rows/store/row.h"
 
-inline RFItem rfItemNotGiven() {
+enum class RFNullKind : uint8_t {
+    given,
+    notGiven, // its column is left to the database, which may have a default for it
+    blank,    // an empty field of a file: an empty text where the column can hold no null
+};
+
+inline RFItem rfNullItem(RFNullKind kind) {
     RFItem item;
-    item.data[0] = std::byte{1};
+    item.data[0] = std::byte(kind);
     return item;
 }
 
-inline bool rfIsGiven(const RFItem& item) {
-    return !item.isNull() || item.data[0] == std::byte{};
+inline RFNullKind rfNullKindOf(const RFItem& null) {
+    return RFNullKind(null.data[0]);
+}
+
+inline bool rfIsNull(const RFItem& item, RFNullKind kind) {
+    return item.isNull() && rfNullKindOf(item) == kind;
 }

@@ -33,19 +33,25 @@ public:
         const JsonNode& root = m_parser->GetRoot();
         if (!root.isContainer())
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is no array of rows");
-        m_next = root.kind == JsonKind::array ? root.begin().node : &root;
-        m_end = root.end().node;
-        for (const JsonNode* node = m_next; node != m_end; node = node->next()) {
-            const JsonNode& row = *node;
-            ++m_row;
-            if (row.kind != JsonKind::object && (hasNames || row.kind != JsonKind::array))
-                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, place() + u" has no names");
-            size_t number = 0;
-            for (const JsonNode& member : row)
-                numberOf(member, number++);
-        }
-        m_row = 0;
-        names = m_names.names;
+        if (root.kind == JsonKind::array)
+            open(root.begin().node, root.end().node);
+        else
+            open(&root, root.next());
+    }
+
+    // Services put their rows into a member of one object, beside others that tell how many there are. When a column
+    // takes that member, the object is a row itself.
+    void findNames(const ColumnsOf& columnsOf) override {
+        const JsonNode* rows = nullptr;
+        for (const JsonNode& member : m_parser->GetRoot())
+            if (isListOfRows(member) && std::exchange(rows, &member))
+                return;
+        const std::u16string name(rows ? rows->GetMemberName() : u"");
+        if (name.empty() || columnsOf({&name, 1}).front() != kNoColumn)
+            return;
+        unread = names;
+        std::erase(unread, name);
+        open(rows->begin().node, rows->end().node);
     }
 
     bool next() override {
@@ -64,6 +70,30 @@ public:
     std::u16string place() const override { return u"row " + ShrIntegerText(m_row); }
 
 private:
+    static bool isListOfRows(const JsonNode& list) {
+        for (const JsonNode& row : list)
+            if (row.kind != JsonKind::object)
+                return false;
+        return list.kind == JsonKind::array && list.GetCount() > 0;
+    }
+
+    void open(const JsonNode* first, const JsonNode* end) {
+        m_names = {};
+        m_row = 0;
+        for (const JsonNode* row = first; row != end; row = row->next()) {
+            ++m_row;
+            if (row->kind != JsonKind::object && (hasNames || row->kind != JsonKind::array))
+                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, place() + u" has no names");
+            size_t number = 0;
+            for (const JsonNode& member : *row)
+                numberOf(member, number++);
+        }
+        m_row = 0;
+        m_next = first;
+        m_end = end;
+        names = m_names.names;
+    }
+
     // Most rows have the names of the first, in its order.
     size_t numberOf(const JsonNode& member, size_t place) {
         const std::u16string_view name = member.GetMemberName();

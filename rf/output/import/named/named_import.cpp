@@ -80,10 +80,18 @@ private:
     };
 
     void mapByName(RFFileFormat format) {
+        const auto map = [&](std::span<const std::u16string> names) {
+            return rfMapByName(names, rfNamesOfColumns(m_report, format, names));
+        };
+        m_rows.findNames([&](std::span<const std::u16string> names) {
+            std::vector<int> columns = map(names).columns;
+            columns.resize(names.size()); // it stops at names that fit several
+            return columns;
+        });
         warnOf(m_rows.unread, u"These fields cannot be read, and are left out: ");
         if (m_rows.names.empty())
             return;
-        const RFNameMapping mapping = rfMapByName(m_rows.names, rfNamesOfColumns(m_report, format, m_rows.names));
+        const RFNameMapping mapping = map(m_rows.names);
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle);
         warnOf(mapping.strangers, u"The report has no column for these fields, which are left out: ");
@@ -105,7 +113,7 @@ private:
     int importRow() {
         m_items.beginRow();
         for (const int column : m_absent)
-            m_items.leaveOut(column);
+            m_items.leaveOut(column, RFNullKind::notGiven);
         for (const Target& target : m_targets) {
             const bool isThere = target.field < m_rows.values.size();
             if (!importItem(target.column, isThere ? m_rows.values[target.field] : RFNamedValue()))
@@ -117,9 +125,10 @@ private:
     bool importItem(int column, const RFNamedValue& value) {
         switch (value.kind) {
         case Kind::missing:
-            m_items.leaveOut(column);
+            m_items.leaveOut(column, RFNullKind::notGiven);
             return true;
         case Kind::empty:
+            m_items.leaveOut(column, RFNullKind::blank);
             return true;
         case Kind::null:
             m_items.putNull(column);
@@ -132,7 +141,10 @@ private:
                 return m_items.put(column, momentOf(value.text));
             break;
         case Kind::text:
-            break;
+            if (!value.text.empty() || m_items.takesEmptyText(column))
+                break;
+            m_items.leaveOut(column, RFNullKind::blank);
+            return true;
         }
         return m_items.put(column, value.text);
     }

@@ -4,6 +4,7 @@
 #include "runtime/region.h"
 
 #include <exception>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -12,7 +13,7 @@
 struct RFNamedValue {
     enum class Kind : uint8_t {
         missing, // the row has none of this name
-        empty,   // and so has its column, unless it begins with a value
+        empty,   // nothing, or an empty text: the format does not say
         null,
         text,
         seconds, // a number in the text, which stands for a moment since 1970 where a date is wanted
@@ -37,6 +38,11 @@ public:
     std::vector<std::u16string> unread; // fields of a kind that is left out
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
+
+    // Before the first row. Where no column knows the names at the beginning, those further in may be meant.
+    static constexpr int kNoColumn = -1;
+    using ColumnsOf = std::function<std::vector<int>(std::span<const std::u16string> names)>;
+    virtual void findNames(const ColumnsOf&) {}
 
     // False at the end.
     virtual bool next() = 0;

@@ -2,9 +2,9 @@
 // to a field, the file is refused.
 #include "platform/files.h"
 #include "rf/output/import/import.h"
+#include "rf/output/import/long_text.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/readers.h"
-#include "runtime/text/code_page.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -13,21 +13,44 @@ namespace {
 
 class TextRows final : public RFNamedRows {
 public:
-    TextRows(const RFNamedRequest& request, std::string bytes, bool hasTabs) : m_file(std::move(bytes)) {
+    TextRows(const RFNamedRequest& request, std::string bytes, bool hasTabs)
+        : m_region(request.region), m_text(ShrTextPieces(std::move(bytes))) {
         hasNames = request.hasNames;
         hasPlainNumbers = false;
-        has(kPiece);
-        m_separator = hasTabs ? u'\t' : rfSeparatorOf(m_rest, request.region);
-        while (has(1) && isLineEnd(m_rest[0]))
+        m_tellsSeparator = hasTabs || readSeparator();
+        findSeparator();
+        while (m_text.has(1) && m_text.isAtLineEnd())
             takeLineEnd();
-        if (!has(1))
+        if (!m_text.has(1))
             throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it is empty");
         readLine();
-        // Spreadsheets write a separator for each column that they ever had.
-        names.assign(hasNames ? m_filled : m_fields.size(), {});
-        for (size_t i = 0; i < names.size() && hasNames; ++i)
-            names[i] = textOf(m_fields[i]);
+        m_namesLine = m_rowLine;
+        if (hasNames)
+            takeNames();
+        else
+            names.assign(m_fields.size(), {});
         m_isHeld = !hasNames;
+    }
+
+    // Banks and registries write a few lines about the file above its headings. One word alone may be anything there.
+    void findNames(const ColumnsOf& columnsOf) override {
+        constexpr int kMostLinesAbove = 50;
+        const auto countFitting = [&] {
+            return std::ranges::count_if(columnsOf(names), [](int column) { return column != kNoColumn; });
+        };
+        if (countFitting() > 0)
+            return;
+        const std::vector<std::u16string> first = names;
+        while (m_text.has(1) && m_line <= kMostLinesAbove) {
+            findSeparator();
+            readLine();
+            takeNames();
+            if (names.size() > 1 && countFitting() > 1) {
+                m_namesLine = m_rowLine;
+                return;
+            }
+        }
+        names = first;
     }
 
     // Lines without any value are rows among others, and none at the end.
@@ -43,12 +66,13 @@ public:
         if (!std::exchange(m_isHeld, false))
             return false;
         if (m_filled > names.size())
-            throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has " + ShrIntegerText(int64_t(m_filled)) +
-                                                          u" values, and the first line has " +
-                                                          ShrIntegerText(int64_t(names.size())));
+            throw RFUnreadableFile(RF_IMPORT_DAMAGED,
+                                   place() + u" has " + ShrIntegerText(int64_t(m_filled)) + u" values, and " +
+                                       (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) +
+                                       u" has " + ShrIntegerText(int64_t(names.size())));
         m_values.clear();
         for (const Field& field : m_fields)
-            m_values.push_back({field.size > 0 ? RFNamedValue::Kind::text : RFNamedValue::Kind::empty, textOf(field)});
+            m_values.push_back({field.isGiven() ? RFNamedValue::Kind::text : RFNamedValue::Kind::empty, textOf(field)});
         values = std::span(m_values).first(std::min(m_values.size(), names.size()));
         return true;
     }
@@ -58,19 +82,42 @@ public:
 private:
     struct Field {
         size_t at, size; // in the texts of the row
+        bool isQuoted;
+        bool isGiven() const { return isQuoted || size > 0; } // "" is an empty text, where nothing at all is none
     };
-
-    static bool isLineEnd(char16_t c) { return c == u'\r' || c == u'\n'; }
 
     std::u16string_view textOf(const Field& field) const {
         return std::u16string_view(m_texts).substr(field.at, field.size);
     }
 
+    // Spreadsheets read it from a line of its own: sep=;
+    bool readSeparator() {
+        constexpr std::u16string_view kWord = u"sep=";
+        constexpr size_t kLength = kWord.size() + 1;
+        if (!m_text.has(kLength) || !ShrEqualsIgnoringCase(m_text.first(kWord.size()), kWord) ||
+            (m_text.has(kLength + 1) && !RFLongText::isLineEnd(m_text[kLength])))
+            return false;
+        m_separator = m_text.take(kLength).back();
+        return true;
+    }
+
+    void findSeparator() {
+        if (!m_tellsSeparator)
+            m_separator = rfSeparatorOf(m_text.beginning(), m_region);
+    }
+
+    // Spreadsheets write a separator for each column that they ever had.
+    void takeNames() {
+        names.clear();
+        for (const Field& field : std::span(m_fields).first(m_filled))
+            names.emplace_back(textOf(field));
+    }
+
     // The next line with a value. Empty lines are rows where there is one column alone.
     bool findRow() {
         constexpr char16_t kEndOfFile = 0x1A; // from the days of DOS
-        while (has(1) && (m_rest[0] != kEndOfFile || has(2))) {
-            if (names.size() > 1 && isLineEnd(m_rest[0])) {
+        while (m_text.has(1) && (m_text[0] != kEndOfFile || m_text.has(2))) {
+            if (names.size() > 1 && m_text.isAtLineEnd()) {
                 takeLineEnd();
                 continue;
             }
@@ -89,28 +136,33 @@ private:
         m_rowLine = m_line;
         do {
             const size_t begin = m_texts.size();
-            if (!readQuoted())
+            const bool isQuoted = readQuoted();
+            if (!isQuoted)
                 readPlain();
-            m_fields.push_back({begin, m_texts.size() - begin});
+            m_fields.push_back({begin, m_texts.size() - begin, isQuoted});
             if (m_fields.back().size > 0)
                 m_filled = m_fields.size();
-        } while (has(1) && m_rest[0] == m_separator && skip(1));
-        if (has(1))
+        } while (m_text.accept(m_separator));
+        if (m_text.has(1))
             takeLineEnd();
+    }
+
+    bool isAtFieldEnd(size_t at) {
+        return !m_text.has(at + 1) || m_text[at] == m_separator || RFLongText::isLineEnd(m_text[at]);
     }
 
     void readPlain() {
         size_t size = 0;
-        while (has(size + 1) && m_rest[size] != m_separator && !isLineEnd(m_rest[size]))
+        while (!isAtFieldEnd(size))
             ++size;
+        const std::u16string_view field = m_text.take(size);
         // Such files also have a backslash before other signs, which would stay in the texts.
-        if (m_rest.substr(0, size) == u"\\N")
+        if (field == u"\\N")
             throw RFUnreadableFile(
                 RF_IMPORT_DAMAGED,
                 u"line " + ShrIntegerText(m_line) +
                     u" has \\N, a database's own sign for no value: save it as CSV with empty fields");
-        m_texts += m_rest.substr(0, size);
-        skip(size);
+        m_texts += field;
     }
 
     // False when the field is none in quotes. Between commas, blanks may stand around it.
@@ -118,25 +170,26 @@ private:
         const bool isTabbed = m_separator == u'\t';
         size_t at = 0;
         const auto passBlanks = [&] {
-            while (!isTabbed && has(at + 1) && m_rest[at] == u' ')
+            while (!isTabbed && m_text.has(at + 1) && m_text[at] == u' ')
                 ++at;
         };
+        const auto isQuote = [&] { return m_text.has(at + 1) && m_text[at] == u'"'; };
         passBlanks();
-        if (!has(at + 1) || m_rest[at] != u'"')
+        if (!isQuote())
             return false;
         const size_t begin = m_texts.size();
         int lines = 0;
         for (++at;; ++at) {
-            if (has(at + 1) && m_rest[at] == u'"' && (!has(++at + 1) || m_rest[at] != u'"'))
+            if (isQuote() && (++at, !isQuote()))
                 break;
-            if (!has(at + 1))
+            if (!m_text.has(at + 1))
                 throw RFUnreadableFile(RF_IMPORT_DAMAGED,
                                        u"line " + ShrIntegerText(m_line) + u" has a quote that is never closed");
-            m_texts += m_rest[at];
-            lines += m_rest[at] == u'\n' || (m_rest[at] == u'\r' && !(has(at + 2) && m_rest[at + 1] == u'\n'));
+            m_texts += m_text[at];
+            lines += m_text[at] == u'\n' || (m_text[at] == u'\r' && !(m_text.has(at + 2) && m_text[at + 1] == u'\n'));
         }
         passBlanks();
-        if (has(at + 1) && m_rest[at] != m_separator && !isLineEnd(m_rest[at])) {
+        if (!isAtFieldEnd(at)) {
             if (!isTabbed)
                 throw RFUnreadableFile(RF_IMPORT_DAMAGED,
                                        u"line " + ShrIntegerText(m_line) +
@@ -145,38 +198,21 @@ private:
             return false;
         }
         m_line += lines;
-        return skip(at);
+        m_text.take(at);
+        return true;
     }
 
-    bool takeLineEnd() {
+    void takeLineEnd() {
         ++m_line;
-        return skip(m_rest[0] == u'\r' && has(2) && m_rest[1] == u'\n' ? 2 : 1);
+        m_text.take(m_text[0] == u'\r' && m_text.has(2) && m_text[1] == u'\n' ? 2 : 1);
     }
 
-    bool skip(size_t count) {
-        m_rest.remove_prefix(count);
-        return true;
-    }
+    const ShrRegion m_region;
+    RFLongText m_text;
+    char16_t m_separator = u'\t';
+    bool m_tellsSeparator; // else the first line does
 
-    // A long file is read piece by piece.
-    bool has(size_t count) {
-        while (m_rest.size() < count) {
-            const std::u16string more = m_file.next(std::max(kPiece, m_rest.size()));
-            if (more.empty())
-                return false;
-            m_text = std::u16string(m_rest) + more;
-            m_rest = m_text;
-        }
-        return true;
-    }
-
-    static constexpr size_t kPiece = 1 << 16;
-    char16_t m_separator;
-    ShrTextPieces m_file;
-    std::u16string m_text;
-    std::u16string_view m_rest;
-
-    int m_line = 1, m_rowLine = 1;
+    int m_line = 1, m_rowLine = 1, m_namesLine = 1;
     std::u16string m_texts; // of the row, without quotes
     std::vector<Field> m_fields;
     size_t m_filled = 0; // fields up to the last that has a value

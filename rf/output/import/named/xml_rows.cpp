@@ -11,6 +11,8 @@
 
 namespace {
 
+using Kind = RFNamedValue::Kind;
+
 constexpr size_t kNone = SIZE_MAX;
 
 // Only what the names of elements cannot say stands in such attributes.
@@ -23,6 +25,7 @@ public:
     struct Field {
         size_t name;
         size_t at = 0, size = 0; // in the texts
+        bool isNull = false;
     };
     // The fields of a row or group itself. Many rows share those of their groups.
     struct Record {
@@ -47,6 +50,7 @@ public:
     std::vector<Field> fields;
     std::string texts; // UTF-8
     RFNameList names, unread;
+    bool tellsNulls = false; // what is empty elsewhere is an empty text
 
 private:
     // The elements stand in the order of the document, attributes first: those below one reach up to its end.
@@ -64,7 +68,9 @@ private:
         m_elements.back().isGroupHeader = name.starts_with(m_groupPrefix);
         const size_t element = m_open.back();
         for (const Attribute& attribute : attributes)
-            if (!isAboutXml(attribute.name)) {
+            if (attribute.name == "xsi:nil") {
+                tellsNulls = m_elements[element].field.isNull = true;
+            } else if (!isAboutXml(attribute.name)) {
                 add(attribute.name.substr(attribute.name.find(':') + 1), attribute.value);
                 m_elements.back().end = m_elements.size();
                 ++m_elements[element].attributes;
@@ -91,6 +97,8 @@ private:
         if (m_open.empty())
             return;
         m_elements[m_open.back()].end = m_elements.size();
+        if (m_open.size() > 1)
+            takeNameOfField(m_open.back());
         m_open.pop_back();
         if (!m_open.empty())
             return;
@@ -99,6 +107,22 @@ private:
         else
             addRowsOf(0, kNone);
         m_elements.clear();
+    }
+
+    // Databases write <field name="price">7.50</field> where others have an element for each column.
+    void takeNameOfField(size_t index) {
+        Element& element = m_elements[index];
+        const auto isCalled = [&](const Field& field, std::u16string_view name) {
+            return m_elementNames.names[field.name] == name;
+        };
+        if (element.attributes != 1 || element.end != index + 2 || !isCalled(m_elements[index + 1].field, u"name") ||
+            !(isCalled(element.field, u"field") || isCalled(element.field, u"column")))
+            return;
+        const Field& name = m_elements[index + 1].field;
+        element.field.name = m_elementNames.numberOf(ShrFromUtf8(std::string_view(texts).substr(name.at, name.size)));
+        element.attributes = 0;
+        element.end = index + 1;
+        m_elements.pop_back();
     }
 
     bool hasText(size_t index) const {
@@ -157,7 +181,7 @@ private:
         size_t& name = m_fieldNames[field.name];
         if (name == kNone)
             name = names.numberOf(m_elementNames.names[field.name]);
-        fields.push_back({name, field.at, field.size});
+        fields.push_back({name, field.at, field.size, field.isNull});
     }
 
     // Children of the root that hold only a text are rows when they have one name, else the fields of one row.
@@ -215,7 +239,8 @@ private:
             const RowsByName::Field& field = m_found.fields[i];
             const std::u16string& text =
                 m_texts.emplace_back(ShrFromUtf8(std::string_view(m_found.texts).substr(field.at, field.size)));
-            m_values.add(field.name, {text.empty() ? RFNamedValue::Kind::empty : RFNamedValue::Kind::text, text});
+            const bool isGiven = !text.empty() || m_found.tellsNulls;
+            m_values.add(field.name, {field.isNull ? Kind::null : isGiven ? Kind::text : Kind::empty, text});
         }
     }
 
