@@ -321,10 +321,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
     press(action, row) {
         if (action == "Print2")
             window.print();
-        else if (action == "DeleteRow" || action == "InsertRow")
-            this.post(action, row);
         else if (action && !/^(Cancel|Filter|SaveRowsAs|Preview|Ruler)$$/.test(action))
-            this.post(action);
+            return this.post(action, /^(Delete|Insert)Row$$/.test(action) ? row : undefined);
     },
     // The answer to a callback takes the place of the rows.
     replaceRows(markup) {
@@ -378,8 +376,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
     Update() { return this.post("Update"); },
     InsertRow(row) { return row > 0 ? this.post("InsertRow", row - 1) : this.post("AppendRow"); },
     DeleteRow(row) { return this.post("DeleteRow", row > 0 ? row - 1 : this.currentRow); },
-    ScrollFirstPage() { return this.post("PageFirst"); },
-    ScrollPriorPage() { return this.post("PagePrior"); },
-    ScrollNextPage() { return this.post("PageNext"); },
-    ScrollLastPage() { return this.post("PageLast"); }
+    ScrollFirstPage() { return this.scroll("PageFirst"); },
+    ScrollPriorPage() { return this.scroll("PagePrior"); },
+    ScrollNextPage() { return this.scroll("PageNext"); },
+    ScrollLastPage() { return this.scroll("PageLast"); },
+    scroll(action) { return this.acceptTyped() ? this.press(action) : -1; } // as its button does
 });

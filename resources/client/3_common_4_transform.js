@@ -12,8 +12,11 @@ function XMLRF_RendererClass(parentRF, rfName, cssName, maxGroup, bMsxml25, bMoz
     if (!parentRF)
         return;
     var press = parentRF.press, changesOf = parentRF.changesOf;
-    parentRF.press = (action, row) => parentRF.pagingMode == RF_PAGING_CALLBACK && /^Page/.test(action) && !parentRF.callback ?
-        this.callBack(action) : press.call(parentRF, action, row);
+    parentRF.press = (action, row) => {
+        var turns = /^Page/.test(action) && (parentRF.pagingMode == RF_PAGING_XMLCLIENTSIDE ? this.turnPage :
+            parentRF.pagingMode == RF_PAGING_CALLBACK && !parentRF.callback ? this.callBack : null);
+        return turns ? (turns.call(this, action), 1) : press.call(parentRF, action, row);
+    };
     // A row that was made here is inserted by the next post.
     parentRF.changesOf = function (row) {
         var changes = changesOf.call(this, row), start = "(ModifyRow " + row + " " + this.rows[row][0].key + " ";

@@ -9,6 +9,8 @@ from browser import *
 TABLE = """table(column=(type=char(9) name=land dbname="land") column=(type=char(999) name=word dbname="word")
     column=(type=long name=n dbname="n"))"""
 
+PUBLISHING = "".join(f"rowframe.{kind}gen.publishpath='{FOLDER}' rowframe.{kind}gen.resourcebase='/' " for kind in ("css", "js"))
+
 
 def at(x, y, width, height):
     return f'x="{x}" y="{y}" width="{width}" height="{height}" font.face="DejaVu Sans" font.height="-9" background.mode="1"'
@@ -50,6 +52,21 @@ class Places(BrowserTest):
         self.assertAlmostEqual(self.boxes(selector="hr")[0][1], self.boxes(long)[0][3], delta=2)
         self.assertGreaterEqual(self.boxes("below")[0][1], self.boxes(long)[0][3])
         self.assertTrue(self.js("return [...document.querySelectorAll('span')].every(each => each.scrollHeight <= each.clientHeight + 8 && each.scrollWidth <= each.clientWidth)"))
+
+    def test_a_page_has_the_zoom_of_the_preview(self):
+        long = " ".join(["several words"] * 6)
+        for self.browser, name, zoom in (CHROMIUM, "html", 1), (CHROMIUM, "html", 2), ("", "html", 2), (CHROMIUM, "xhtml", 2):
+            self.settings = PUBLISHING + f"rowframe.print.preview=yes rowframe.print.preview.zoom={zoom * 100}"
+            self.definition = f"""release 25; rowframe(units=1) detail(height=24 height.autosize=yes) {TABLE}
+                column(band=detail id=2 height.autosize=yes {at(24, 0, 192, 18)}) data("A", "{long}", 1, "A", "next", 1)"""
+            self.load()
+            self.show(self.report.Describe("rowframe.data." + name))
+            tall, below = (chromium.find_element(By.XPATH, f"//*[text()='{text}']") for text in (long, "next"))
+            self.assertAlmostEqual(tall.size["width"], 192 * zoom, delta=20 * zoom)
+            if self.browser: # a plain table leaves the letters to the browser
+                self.assertEqual(tall.value_of_css_property("font-size"), f"{12 * zoom}px")
+                self.assertGreater(tall.size["height"], 30 * zoom)
+            self.assertGreaterEqual(below.location["y"], tall.location["y"] + tall.size["height"])
 
     def test_letters_of_another_font_take_no_more_room(self):
         self.open(f"""release 25; rowframe(units=1) detail(height=20 height.autosize=yes) {TABLE}

@@ -357,6 +357,22 @@ class Paging(Published):
         self.assertEqual(self.press("update_0"), 1)
         self.assertEqual(self.select("select id from orders where id > 5"), [(6,), (8,)])
 
+    def test_scripts_and_short_reports_need_no_server_either(self):
+        self.settings += "rowframe.htmlgen.pagingmethod=2"
+        self.open(ORDERS)
+        self.assertEqual(self.js("return htmlrf.ScrollNextPage()"), 1)
+        self.shows("4 5 6")
+        self.database.execute("delete from orders where id > 2")
+        self.load()
+        self.show(self.page())
+        for button in "next", "last", "prior":
+            self.field(button + "_0").click()
+            self.shows("1 2")
+        self.field("append_0").click()
+        self.type("id_2", "3")
+        self.field("append_0").click()
+        self.assertEqual(self.ids(), ["2", "3", ""])
+
     def test_the_browser_pages_sorts_and_adds_rows_alone(self):
         self.settings += "rowframe.htmlgen.pagingmethod=2"
         self.open(ORDERS.replace("units=1", "units=1 processing=1"))

@@ -40,8 +40,17 @@ bool looksOtherByRow(const RFGob& object) {
 
 } // namespace
 
+int rfZoomOfPage(const RFInstance& instance) {
+    const int zoom = instance.units.zoom > 0 ? instance.units.zoom : 100;
+    const int ofPreview = instance.rowframe->settings.print.previewZoom;
+    return instance.units.isPreview && ofPreview > 0 ? std::max(zoom * ofPreview / 100, 1) : zoom;
+}
+
 RFItemPreparer::RFItemPreparer(RFInstance& instance, const RFItemRules& rules)
-    : m_instance(instance), m_rules(rules), m_units{.kind = instance.units.kind, .zoom = instance.units.zoom},
+    : m_instance(instance),
+      m_rules(rules), m_units{.kind = instance.units.kind,
+                              .zoom = rules.dialect == RFItemRules::Dialect::xslfo ? instance.units.zoom
+                                                                                   : rfZoomOfPage(instance)},
       m_repeated(instance) {
     if (rules.measuresInInches && m_units.kind != RFUnitKind::pixels)
         m_units.screenX = m_units.screenY = kPerInch;
@@ -82,8 +91,9 @@ void RFItemPreparer::keepInBand(RFWebStyle& line, int32_t bandHeight) const {
 // The layout measures in pixels of the screen or of the sheet.
 int32_t RFItemPreparer::fromLayout(int32_t pixels) const {
     const RFUnits& own = m_instance.units;
-    const int64_t perInch = std::max(own.isOnPaper() ? own.printerY : own.screenY, 1);
-    return int32_t(std::clamp<int64_t>(int64_t(pixels) * m_units.screenY / perInch, -(1 << 27), 1 << 27));
+    const int64_t perInch = std::max(own.isOnPaper() ? own.printerY : own.screenY, 1), zoom = std::max(own.zoom, 1);
+    return int32_t(std::clamp<int64_t>(int64_t(pixels) * m_units.screenY * std::max(m_units.zoom, 1) / (perInch * zoom),
+                                       -(1 << 27), 1 << 27));
 }
 
 int32_t RFItemPreparer::textWidth(const RFLetteredGob& object, std::u16string_view text) const {

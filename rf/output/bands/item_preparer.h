@@ -42,6 +42,9 @@ struct RFGroupBoxStyles {
     RFWebStyle frame, caption;
 };
 
+// Of a web page. The preview's own enlarges it once more: the report measures as printing does then.
+int rfZoomOfPage(const RFInstance&);
+
 class RFItemPreparer {
 public:
     RFItemPreparer(RFInstance&, const RFItemRules&);

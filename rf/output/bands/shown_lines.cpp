@@ -126,7 +126,7 @@ public:
     void Begin(RFInstance&) override {}
     RFRenderedRows GetRowRange() override { return rfAllRows(m_instance); }
     void BeginDocument() override {
-        m_table.CollectCells(m_instance, kFirstRow);
+        m_table.CollectCells(m_instance, kFirstRow, m_instance.units.zoom);
         m_table.BuildColumns(m_instance);
     }
     void BeginBlock(int, bool) override {}

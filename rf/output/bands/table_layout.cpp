@@ -116,12 +116,10 @@ bool RFSGMLTableRenderer::AcceptsObject(const RFGob& object) const {
     return m_options.lastColumn < 0 || (number >= m_options.firstColumn && number <= m_options.lastColumn);
 }
 
-void RFSGMLTableRenderer::CollectCells(RFInstance& instance, int firstRow) {
+void RFSGMLTableRenderer::CollectCells(RFInstance& instance, int firstRow, int zoom) {
     constexpr int32_t kFarthest = 1 << 16, kFarthestUnit = 1 << 29, kScreenPerInch = 96;
-    const RFUnits grid{.kind = instance.units.kind,
-                       .screenX = m_options.stepsAcross,
-                       .screenY = m_options.stepsDown,
-                       .zoom = instance.units.zoom};
+    const RFUnits grid{
+        .kind = instance.units.kind, .screenX = m_options.stepsAcross, .screenY = m_options.stepsDown, .zoom = zoom};
     const auto extent = [&](int32_t start, int32_t end, int steps) {
         int64_t from = start, to = end;
         if (grid.kind == RFUnitKind::pixels)

@@ -36,7 +36,7 @@ public:
     virtual ~RFSGMLTableRenderer() = default;
 
     // First this, with the places that the objects have in the first row; then the columns.
-    void CollectCells(RFInstance&, int firstRow);
+    void CollectCells(RFInstance&, int firstRow, int zoom);
     // Moves objects of a band apart that overlap, and cuts the width at their edges.
     virtual void BuildColumns(RFInstance&);
 

@@ -51,7 +51,7 @@ void RFHTMLTableRenderer::writeTableStart() {
 
 void RFHTMLTableRenderer::BeginDocument() {
     RFHTMLRenderer::BeginDocument();
-    CollectCells(m_instance, m_range.first);
+    CollectCells(m_instance, m_range.first, rfZoomOfPage(m_instance));
     BuildColumns(m_instance);
     writeTableStart();
 }

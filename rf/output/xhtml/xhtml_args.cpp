@@ -88,7 +88,7 @@ void RFXHTMLGenArgs::chooseRows() {
     else if (!treeView || count > kLargestWholeTree)
         pageRows = rfWebPageStep(*instance);
 
-    const bool canPageInBrowser = pageRows > 0 && count >= pageRows && !treeView && generateScript;
+    const bool canPageInBrowser = pageRows > 0 && count > 0 && !treeView && generateScript;
     if ((xmlWeb && !instance->isDataStore) || (pagesInBrowser() && !(xmlWeb && canPageInBrowser)))
         pagingMethod = RFHtmlPaging::postBack;
     if (buildingTemplate)

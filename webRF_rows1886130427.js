@@ -1,0 +1,11 @@
+webRF.rowCount = 1; webRF.rowsPerDetail = 1; webRF.b4GLWeb = false; webRF.bHasRowFocusIndicator = false;
+webRF.bSelectNodeByMouse = false; webRF.bReadOnly = false; webRF.isChanged = false; webRF.selectedRowColor = "#0078d7"; webRF.pagingMode = RF_PAGING_POSTBACK;
+webRF.bClientEvents = true; webRF.bClientValidation = true; 
+webRF.pageRows = 0;
+webRF.processing = 0; webRF.renderFormat = 1; webRF.printPreview = true; webRF.currentRow = 0;
+webRF.messages = {required: "Value required for this item.", invalid: "Item '%s' does not pass the validation test.", noCriterion: "Specified criterion is invalid."};
+var RF_shortDateFormat = "m/d/yyyy", RF_longDateFormat = "dddd, mmmm d, yyyy", RF_timeFormat = "hh:mm:ss", RF_dateNames = {months:["January","February","March","April","May","June","July","August","September","October","November","December"],shortMonths:["Jan","Feb","Mar","Apr","May","Jun","Jul","Aug","Sep","Oct","Nov","Dec"],days:["Sunday","Monday","Tuesday","Wednesday","Thursday","Friday","Saturday"],shortDays:["Sun","Mon","Tue","Wed","Thu","Fri","Sat"],am:"AM",pm:"PM",timeSeparator:":"};
+var RF_posCurrencyFormat = "$#,##0.00", RF_negCurrencyFormat = "($#,##0.00)", RF_decimalChar = ".", RF_thousandsChar = ",", RF_currencySymbol = "$", RF_farGroupDigits = 3;
+webRF.context = "(webRF 0)(xsl 1886130427 0 1944545828 )";
+webRF.assignForm("webRF");
+webRF.complete(0, 1, "webRF_dataForm");
