@@ -223,7 +223,8 @@ TEST(Text, MarksTheCharacterBehindAPrefix) {
     EXPECT_NEAR(marked.width(), plain.width(), 1);
     EXPECT_EQ(marked.bottom, plain.bottom + 2);
     EXPECT_GT(inkOf(draw(u"&Name", CVTextBit::noPrefix)).width(), plain.width() + 5);
-    EXPECT_EQ(pixelsOf(draw(u"a && b", {})), pixelsOf(draw(u"a & b", CVTextBit::noPrefix)));
+    for (const char16_t* text : {u"a && b", u"a & b"})
+        EXPECT_EQ(pixelsOf(draw(text, {})), pixelsOf(draw(u"a & b", CVTextBit::noPrefix)));
 }
 
 TEST(Text, TurnsAboutAPoint) {

@@ -561,11 +561,11 @@ class Habits(WithOrders):
             self.posting(lambda: self.type_after("delete", amount_1="5"))
 
     def test_fields_have_labels_and_buttons_have_keys(self):
-        self.open(ORDERS.replace('text="Orders"', 'text="Or&ders"').replace('text="update"', 'text="&Save"')
+        self.open(ORDERS.replace('text="Orders"', 'text="R&D orders"').replace('text="update"', 'text="&Save"')
                   .replace("tabsequence=40", 'tabsequence=40 accessiblename="Pieces" tooltip.tip="Of one kind"'))
         words = "return [...arguments].map(each => ['aria-label', 'title', 'accesskey'].map(name => each.getAttribute(name)))"
         self.assertEqual(self.js(words, self.field("name_0"), self.field("amount_2"), self.field("update")),
-                         [["Orders", None, None], ["Pieces", "Of one kind", None], [None, None, "S"]])
+                         [["R&D orders", None, None], ["Pieces", "Of one kind", None], [None, None, "S"]])
 
 
 class Application(unittest.TestCase):

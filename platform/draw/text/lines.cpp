@@ -46,10 +46,8 @@ CVPreparedText::CVPreparedText(std::u16string_view text, CVTextFlags flags) : m_
         return;
     for (std::size_t i = 0; i < text.size(); ++i) {
         char16_t c = text[i];
-        if (hasPrefixes && c == u'&') {
-            if (++i == text.size())
-                break;
-            c = text[i];
+        if (hasPrefixes && c == u'&' && i + 1 < text.size() && text[i + 1] != u' ') {
+            c = text[++i];
             if (c != u'&')
                 m_underlined = m_changed.size();
         }

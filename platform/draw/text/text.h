@@ -20,8 +20,8 @@ enum class CVTextBit : std::uint32_t {
     wordBreak = 1 << 5,  // a word that is wider than the rectangle is broken, so that nothing is lost
     singleLine = 1 << 6, // line ends are drawn as blanks
     noClip = 1 << 7,
-    expandTabs = 1 << 8,   // without wordBreak: a tab goes on to the next eighth character; otherwise it is a blank
-    noPrefix = 1 << 9,     // "&" is a letter like any other; otherwise it underlines the next one
+    expandTabs = 1 << 8, // without wordBreak: a tab goes on to the next eighth character; otherwise it is a blank
+    noPrefix = 1 << 9,   // "&" is a letter like any other; otherwise it underlines the next one, unless that is a blank
     endEllipsis = 1 << 10, // what does not fit ends in "..."
     rightToLeft = 1 << 11, // the reading order; text is not moved to the right by it
     externalLeading = 1 << 12,

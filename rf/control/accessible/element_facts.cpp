@@ -49,7 +49,8 @@ const RFAccessibility* accessibilityAmong(const RFGob& object) {
 // Of the one ampersand that marks a letter; npos for none.
 size_t markerOf(std::u16string_view label) {
     const size_t marker = label.find(u'&');
-    return marker != label.npos && marker + 1 < label.size() && label.rfind(u'&') == marker ? marker : label.npos;
+    const bool marksLetter = marker != label.npos && marker + 1 < label.size() && label[marker + 1] != u' ';
+    return marksLetter && label.rfind(u'&') == marker ? marker : label.npos;
 }
 
 bool isPassword(const RFColumnGob& column) {

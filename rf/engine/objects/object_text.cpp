@@ -2,6 +2,7 @@
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/long_text.h"
 #include "rf/engine/objects/columns/text_mask.h"
@@ -178,9 +179,11 @@ int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
         return GetWidth(instance, row);
     RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
-    // In labels "&" marks a letter and takes no room.
-    CVTextFlags textFlags = kind == RFObjectKind::text ? CVTextFlags() : CVTextBit::noPrefix;
-    return ShrMeasureText(text, 0, GetFont(instance, row), textFlags).width;
+    if (kind != RFObjectKind::text)
+        return lineWidth(text, GetFont(instance, row));
+    if (instance.units.isOnPaper())
+        return lineWidth(rfPrintedCaption(instance, text), GetFont(instance, row));
+    return ShrMeasureText(text, 0, GetFont(instance, row), {}).width; // "&" marks a letter and takes no room
 }
 
 int32_t RFColumnGob::GetRowWidth(RFInstance& instance, int row) const {

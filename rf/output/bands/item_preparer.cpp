@@ -199,25 +199,6 @@ RFWebItem RFItemPreparer::prepare(const RFGob& object) {
     return item;
 }
 
-std::u16string rfCaptionText(std::u16string_view caption) {
-    std::u16string text;
-    for (size_t at = 0; at < caption.size(); ++at) {
-        const std::u16string_view rest = caption.substr(at);
-        if (rest.front() != u'&' || rest.starts_with(u"&nbsp;"))
-            text += rest.front();
-        else if (rest.starts_with(u"&&"))
-            text += caption[++at];
-    }
-    return text;
-}
-
-std::u16string_view rfCaptionKey(std::u16string_view caption) {
-    for (size_t at = caption.find(u'&'); at < caption.size(); at = caption.find(u'&', at + 2))
-        if (at + 1 < caption.size() && caption[at + 1] != u'&' && !caption.substr(at).starts_with(u"&nbsp;"))
-            return caption.substr(at + 1, 1);
-    return {};
-}
-
 // The keys in an upper header of a crosstab: each has one cell over all its columns.
 bool RFItemPreparer::isUnderHeading(const RFBand& band, int32_t edge) const {
     if (m_instance.presentation != RFPresentation::crosstab || band.kind != RFBandKind::header || band.index == 0)

@@ -121,8 +121,3 @@ private:
     int m_row = 0, m_rowLimit = 0;
     uint32_t m_bandColor = 0;
 };
-
-// The caption of a text or a button without the "&" that marks its accelerator; "&&" is one "&", and "&nbsp;" stays.
-std::u16string rfCaptionText(std::u16string_view);
-// The letter that it marks, or nothing.
-std::u16string_view rfCaptionKey(std::u16string_view);

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/instance.h"
 #include "rf/output/bands/item_preparer.h"
@@ -180,8 +181,9 @@ private:
         const std::u16string_view text = m_items.text(object);
         if (!text.empty() && rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition)
             return rfRichTextOf(m_instance, object, std::max(row, 0)).plainText();
-        const bool isCaption = object.kind == RFObjectKind::text || object.kind == RFObjectKind::button;
-        return isCaption ? rfCaptionText(text) : std::u16string(text);
+        if (object.kind == RFObjectKind::text)
+            return rfPrintedCaption(m_instance, text);
+        return object.kind == RFObjectKind::button ? rfCaptionText(text) : std::u16string(text);
     }
 
     RFInstance& m_instance;

@@ -2,6 +2,7 @@
 #include "rf/output/html/html_renderer.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"

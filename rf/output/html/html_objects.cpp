@@ -4,6 +4,7 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -208,7 +209,9 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCapt
         const Blanks blanks = neverBreaks ? Blanks::neverBreak : keepsRuns ? Blanks::keepRuns : Blanks::plain;
         const bool joinsLines = m_placesObjects && isOneLine; // as it is painted
         if (isCaption && item.text.find(u'&') + 1)
-            m_out << RFElementText{rfCaptionText(item.text), blanks, joinsLines};
+            m_out << RFElementText{object.kind == RFObjectKind::text ? rfPrintedCaption(m_instance, item.text)
+                                                                     : rfCaptionText(item.text),
+                                   blanks, joinsLines};
         else
             m_out << RFElementText{item.text, blanks, joinsLines};
     }

@@ -3,6 +3,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -211,7 +212,7 @@ void RFClientScript::writeWords(RFMarkup& out, const RFColumnGob& object) {
     };
     std::u16string label(textOf(object.accessibility.name));
     if (const RFTextGob* const heading = headingOf(*m_instance.rowframe, object); label.empty() && heading)
-        label = rfCaptionText(textOf(heading->text));
+        label = rfPrintedCaption(m_instance, textOf(heading->text));
     std::ranges::replace_if(label, ShrIsBlank, u' ');
     const std::u16string hint(textOf(object.tooltip.tip));
     if (!label.empty() || !hint.empty())

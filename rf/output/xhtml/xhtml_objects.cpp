@@ -3,6 +3,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -26,9 +27,8 @@ RFButtonAction actionOf(RFInstance& instance, const RFGob& button, int row) {
     return RFButtonAction(rfInstanceEvalInteger(instance, row, static_cast<const RFButtonGob&>(button).action));
 }
 
-std::u16string plainCaption(std::u16string_view text) {
+std::u16string withPlainBlanks(std::u16string caption) {
     constexpr std::u16string_view kBlank = u"&nbsp;";
-    std::u16string caption = rfCaptionText(text);
     for (size_t at = 0; (at = caption.find(kBlank, at)) != caption.npos;)
         caption.replace(at, kBlank.size(), 1, u'\u00A0');
     return caption;
@@ -250,7 +250,8 @@ void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCap
     if (rfShowsRichText(m_instance, object) && !item.text.empty())
         return addValue(*holder, rfRichTextOf(m_instance, object, std::max(m_row, 0)).plainText());
     if (!isValueHtml(textual)) {
-        std::u16string text = isCaption ? plainCaption(item.text) : std::u16string(item.text);
+        std::u16string text =
+            isCaption ? withPlainBlanks(rfPrintedCaption(m_instance, item.text)) : std::u16string(item.text);
         return addValue(*holder, style.breaksAnywhere ? onOneLine(std::move(text)) : text);
     }
     if (const ShrParsedXml markup = ShrParseXml(item.text))
@@ -310,7 +311,7 @@ void RFXHTMLRenderer::WriteGraph(const RFAddedGob& graph, const RFWebItem& item)
 
 void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
     const std::u16string_view action = rfWebActionName(actionOf(m_instance, button, rowOf(button)), args);
-    const std::u16string caption = plainCaption(item.text);
+    const std::u16string caption = withPlainBlanks(rfCaptionText(item.text));
     const bool isEnabled = button.isEnabled(m_instance, rowOf(button)) || args.buildingTemplate;
     if (!args.hasEvents() && !args.buildingTemplate) {
         ShrXmlNode& link = addField(u"a");
@@ -342,7 +343,7 @@ void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
 }
 
 void RFXHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, const RFWebItem& item) {
-    const std::u16string text = plainCaption(item.text);
+    const std::u16string text = withPlainBlanks(rfCaptionText(item.text));
     const bool isFieldSet = args.browser.isMsie() && args.browser.version >= 4;
     auto [frame, caption] = m_items.groupBoxStyles(box, item.style, text, isFieldSet);
     caption.breaksAnywhere = true;

@@ -3,6 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/page_marks.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
@@ -24,17 +25,6 @@ using Text = std::u16string_view;
 constexpr int kPerInch = 1000, kPixelsPerInch = 96, kPointsPerInch = 72;
 constexpr int32_t kLongest = 1 << 27;
 constexpr int32_t kMarkGap = 100; // between a box or button and its label
-
-// Every "&" before another one is one; the last marks an accelerator.
-std::u16string withoutMnemonics(Text caption) {
-    std::u16string text;
-    for (; !caption.empty(); caption.remove_prefix(1))
-        if (caption.starts_with(u"&&"))
-            text += u"&amp;";
-        else if (caption[0] != u'&' || caption.starts_with(u"&nbsp;"))
-            text += caption[0];
-    return text;
-}
 
 // A guess: all characters count as equally wide.
 int countLines(Text text, size_t perLine) {
@@ -172,7 +162,7 @@ bool RFXSLFOObjects::isWritten(const RFGob& object, int row) const {
 void RFXSLFOObjects::write(const RFGob& object, Item& item) {
     switch (object.kind) {
     case RFObjectKind::text:
-        return writeText(object, item, withoutMnemonics(item.text));
+        return writeText(object, item, rfPrintedCaption(m_instance, item.text));
     case RFObjectKind::column:
         return writeColumn(static_cast<const RFColumnGob&>(object), item);
     case RFObjectKind::compute:
@@ -232,7 +222,7 @@ void RFXSLFOObjects::writeCheckBox(const RFColumnGob& column, const Item& item) 
     const RFXSLFOStyle second = movedOn(item.style, sizeOfMark(mark, item.style), isLabelFirst);
     for (const bool isFirst : {true, false})
         if (const RFXSLFOStyle& style = isFirst ? item.style : second; isFirst == isLabelFirst)
-            m_writer.WriteLabel(forLabel(style, box.text), item.top, withoutMnemonics(box.text), false);
+            m_writer.WriteLabel(forLabel(style, box.text), item.top, rfCaptionText(box.text), false);
         else
             m_writer.WriteDrawing(style, item.top, rfXslfoCheckBox(mark, style.points));
     m_writer.WriteRaw(u"\r\n");
@@ -256,14 +246,14 @@ void RFXSLFOObjects::writeRadioButtons(const RFColumnGob& column, const Item& it
             if (!isFirst)
                 style = movedOn(style, size, isLabelFirst);
             if (isFirst == isLabelFirst)
-                m_writer.WriteLabel(forLabel(style, label), top, withoutMnemonics(label), (i + 1) % across == 0);
+                m_writer.WriteLabel(forLabel(style, label), top, rfCaptionText(label), (i + 1) % across == 0);
             else
                 m_writer.WriteDrawing(style, top, rfXslfoRadioButton(mark, style.points));
         }
 }
 
 void RFXSLFOObjects::writeButton(const RFButtonGob& button, const Item& item) {
-    const std::u16string label = withoutMnemonics(item.text);
+    const std::u16string label = rfCaptionText(item.text);
     Text picture = button.defaultPicture ? pictureOf(RFButtonAction(number(button.action, item.row))) : Text();
     if (picture.empty())
         picture = rfInstanceEvalStringProperty(m_instance, item.row, button.fileName);

@@ -107,7 +107,8 @@ TEST_F(Xslfo, EveryKindOfObjectReachesThePage) {
     std::u16string objects;
     int y = 0;
     for (const std::u16string_view object :
-         {u"text(text=\"Save && &Exit <now>&nbsp;!\"", u"column(id=1 name=note", u"column(id=1 edit.password=yes",
+         {u"text(text=\"Save && &Exit <now>&nbsp;!\"", u"column(id=1 name=note accelerator=\"e\"",
+          u"column(id=1 edit.password=yes",
           u"text(text=\"Ελλάδα\" font.underline=\"1\" font.strikethrough=\"1\" border=\"4\"",
           u"column(id=2 checkbox.text=\"Paid\" checkbox.on=\"Y\" checkbox.off=\"N\"",
           u"column(id=3 radiobuttons.columns=2", u"button(text=\"Go\" action=\"0\"",

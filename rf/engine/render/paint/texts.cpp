@@ -2,6 +2,7 @@
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/shared_fields.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/long_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
@@ -246,6 +247,11 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
         lettering.text = isByHost ? paintByHost(*field, *place) : object.GetText(m_instance, row, m_text);
         lettering.formatColor = m_text.formatColor;
         hasGround = !isByHost || !lettering.text.empty();
+    }
+    std::u16string printed;
+    if (object.kind == RFObjectKind::text && isOnPaper() && lettering.text.find(u'&') != lettering.text.npos) {
+        lettering.text = printed = rfPrintedCaption(m_instance, lettering.text);
+        lettering.flags.set(CVTextBit::noPrefix);
     }
     lettering.isRightToLeft |= readsFromRight(lettering.text, rfIsMirrored(m_instance));
     if (hasGround)
