@@ -65,7 +65,18 @@ Line crosstabKeys(const Report& report) {
                 keys[next++].insert(0, printable(toUtf16(piece.substr(0, blank))) + " ");
         }
     }
+    for (std::string& key : keys)
+        if (key.find_first_not_of(' ') == key.npos)
+            key = "–"; // rows without a key
     return keys;
+}
+
+// Values of a crosstab that only serve its totals have no object.
+std::vector<bool> shownValues(const Report& report, size_t firstValue, size_t count) {
+    std::vector<bool> isShown;
+    for (size_t value = 1; value <= count; ++value)
+        isShown.push_back(report.answerTo("#" + std::to_string(firstValue + value) + ".x") != "?");
+    return std::ranges::count(isShown, true) > 0 ? isShown : std::vector<bool>(count, true);
 }
 
 std::vector<Column> columnsOf(const Report& report) {
@@ -75,12 +86,18 @@ std::vector<Column> columnsOf(const Report& report) {
     const auto valueCount =
         size_t(std::ranges::find_if(keys, [&](auto& key) { return key != keys[0]; }) - keys.begin());
     const size_t firstValue = names.size() - std::min(keys.size(), names.size());
-    for (const std::string& name : names) {
+    const std::vector<bool> isShown = shownValues(report, firstValue, valueCount);
+    const bool namesValues = std::ranges::count(isShown, true) > 1;
+    for (size_t i = 0; i < names.size(); ++i) {
+        const std::string& name = names[i];
         Column column{name, name, rfGetColumnNumber(report.window(), toUtf16(name).c_str())};
-        size_t declaredAs = columns.size() + 1; // copies of a crosstab's value are like the first
-        if (const size_t value = columns.size() - firstValue; columns.size() >= firstValue) {
-            declaredAs = firstValue + value % valueCount + 1;
-            column.heading = keys[value] + (valueCount > 1 ? " " + names[firstValue + value % valueCount] : "");
+        size_t declaredAs = i + 1; // copies of a crosstab's value are like the first
+        if (i >= firstValue) {
+            const size_t value = (i - firstValue) % valueCount;
+            if (!isShown[value])
+                continue;
+            declaredAs = firstValue + value + 1;
+            column.heading = keys[i - firstValue] + (namesValues ? " " + names[firstValue + value] : "");
         }
         column.type = rfGetColumnType(report.window(), column.number);
         if (column.type == kDecimal) {

@@ -323,6 +323,11 @@ check "also under long names" bash -c "! $rowframe --db sales.db --style crossta
     from sales\" 2>&1 | grep -q ."
 check "with the average of measures" bash -c "$rowframe --db sales.db --select 'select region, quantity > 5 as many, id % 4 as price from sales' \
     --style crosstab -o prices.pdf && pdftotext -layout prices.pdf - | grep -q 'Grand Total  *1\.[0-9][0-9]  *1\.[0-9][0-9]  *1\.[0-9][0-9]$'"
+check "with the names of its rows on every sheet" bash -c "$rowframe --db sales.db --select 'select region, sold, amount from sales' --style crosstab -o days.pdf &&
+    pages=\$(pdfinfo days.pdf | sed -n 's/^Pages: *//p') && [ \$pages -gt 2 ] && pdftotext -raw days.pdf - | grep -c '^North' | grep -qx \$pages"
+check "turned when it has too many keys, so that its totals are of everything" bash -c "$rowframe --db sales.db --style crosstab -o many.pdf \
+    --select 'with recursive n(i) as (select 1 union all select i + 1 from n where i < 400) select i % 2 as side, i as day, 1 as pieces from n' &&
+    pdftotext -layout many.pdf - | tr -s ' ' | grep -q '^Grand Total 200 200 400\$'"
 check "and whole names of what makes its columns" bash -c "$rowframe --db sales.db --select 'select id % 2 as a, id % 3 as b,
     id % 2 as what_comes_across, 1 as n from sales' --style crosstab -o names.pdf && pdftotext -layout names.pdf - | grep -q 'What Comes Across'"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&

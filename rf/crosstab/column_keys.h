@@ -7,8 +7,6 @@
 #include <string>
 #include <vector>
 
-inline constexpr int kMostCrosstabColumns = 300;
-
 struct RFCrosstabKey {
     std::vector<std::u16string> texts; // outermost level first; never with a tab
     int closedLevels = 0;              // outer levels whose key changes behind this group

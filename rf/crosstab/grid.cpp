@@ -1,6 +1,7 @@
 #include "rf/crosstab/grid.h"
 
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/totals/object_rows.h"

@@ -11,6 +11,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "runtime/text/text.h"
 
@@ -164,6 +165,18 @@ private:
         return m_names.CopyName(name + u'_' + ShrIntegerText(ordinal), ordinal);
     }
 
+    // A value that no row shows only serves totals. Files leave it out.
+    bool isInRows(int column) const {
+        const auto reads = [&](const std::unique_ptr<RFGob>& object) {
+            const auto* const field =
+                object->kind == RFObjectKind::compute ? static_cast<const RFComputeGob*>(object.get()) : nullptr;
+            return field && field->expression->tree &&
+                   std::ranges::count(rfExprCollectReferences(*field->expression->tree).columns, column) > 0;
+        };
+        return m_design.columns->columns[size_t(column)].object ||
+               std::ranges::any_of(m_design.rowframe->detail->objects, reads);
+    }
+
     void makeColumns() {
         const std::vector<RFColumnDef>& templates = m_design.columns->columns;
         std::vector<RFColumnDef>& columns = m_instance.columns->columns;
@@ -175,6 +188,7 @@ private:
             column.object = nullptr;
             column.compute = column.validation = column.validationMessage = nullptr; // nothing is edited
             column.databasePosition = int(columns.size()) - 1;
+            column.flags.set(RFColumnFlag::notFetched, number >= m_aim.firstValue && !isInRows(number));
             if (group > 0)
                 column.name = column.databaseName = numbered(column.name, group);
         };
@@ -289,7 +303,8 @@ private:
     }
 
     void copyColumn(Template& column) {
-        const int64_t shift = m_left - rfDesignedValue(column.head->x);
+        const RFUnits units = {.kind = m_instance.units.kind};
+        const int64_t shift = int64_t(units.fromPixelsX(m_left)) - rfDesignedValue(column.head->x);
         const bool isUnderKeys = column.role == Role::value || column.role == Role::perGroup;
         for (std::vector<size_t>& open : m_openHeadings) {
             open.resize(isUnderKeys ? open.size() : 0);
@@ -314,10 +329,9 @@ private:
             }
         }
         ++column.copyCount;
-        // The grid puts them in their exact places; here they only must not touch.
-        constexpr int kGap = 3;
-        const RFUnits units = {.kind = m_instance.units.kind};
-        m_left += std::max(rfDesignedValue(column.head->width), 0) + int64_t(units.fromPixelsX(kGap));
+        // Where the grid will put it: lines and pictures do not follow it there.
+        const int32_t width = units.toPixelsX(std::max(rfDesignedValue(column.head->width), 0)) + kGridGap;
+        m_left = int32_t(std::min<int64_t>(int64_t(m_left) + width, INT32_MAX));
     }
 
     void set(RFProperty& property, std::u16string_view source) {
@@ -370,7 +384,7 @@ private:
     RFCrosstabNames m_names;
     RFCrosstabAim m_aim;
     int m_group = 0;
-    int64_t m_left = 0; // of the next column
+    int32_t m_left = kGridGap; // of the next column, in pixels
     std::vector<RFDataGob*> m_heads;
     std::vector<Heading> m_headings;
     std::vector<std::vector<size_t>> m_openHeadings; // by header: those that the next value will stand under

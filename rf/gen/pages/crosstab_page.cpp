@@ -1,22 +1,32 @@
 // The last column of the select is the value, the one before it makes the columns, and all others name the rows. The
 // column of the value is a template, which the report copies for each key together with all that stands over and under
 // it (docs/crosstabs.md).
-#include "rf/gen/pages/layouts.h"
-#include "runtime/text/text.h"
-
+#include "rf/engine/report/above/derivation.h"
+#include "rf/engine/rows/store/code_table.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/gen/pages/layouts.h"
+#include "runtime/log.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace {
 
 // The report puts its columns side by side, whatever room there was between them: a column has its gap inside.
-constexpr double kPadding = 2, kGap = 6, kLine = 1.3, kWidestName = 150;
-constexpr std::u16string_view kGrows = u" height.autosize=yes";
+constexpr double kPadding = 2, kGap = 6, kLine = 1.5, kBetween = kGap + kLine + 0.5; // half a point for rounding
+constexpr std::u16string_view kGrows = u" height.autosize=yes", kNull = u"–";
 
 struct Column {
     double x = 0, width = 0;
+};
+
+enum class Cells : uint8_t { sums, averages, counts };
+
+// Expressions for what a total adds up, and for how many values that is.
+struct Total {
+    std::u16string sum, count;
 };
 
 class CrosstabPage {
@@ -26,88 +36,166 @@ public:
     void write();
 
 private:
-    std::u16string table() const;
-    const RFPageColumn& across() const { return m_request.columns.end()[-2]; }
-    const RFPageColumn& value() const { return m_request.columns.back(); }
-    size_t rowCount() const { return m_request.columns.size() - 2; }
-    bool isAverage() const { return value().isNumber() && value().role != RFColumnRole::amount; }
-    std::u16string_view function() const { return !value().isNumber() ? u"count" : isAverage() ? u"avg" : u"sum"; }
+    const RFPageColumn& across() const { return m_columns.end()[-2]; }
+    const RFPageColumn& value() const { return m_columns.back(); }
+    std::span<const RFPageColumn> names() const { return std::span(m_columns).first(m_columns.size() - 2); }
     std::u16string valueFormat() const;
     std::u16string what() const; // "Sum of Amount"
+    std::u16string newName(std::u16string name) const;
+    std::set<std::u16string> keysOf(const RFPageColumn&) const; // as they are shown
+    size_t roomForKeys() const;
 
+    void turn();
     void lookAtCells();
     void placeColumns();
+    double measure(double widestName, double room);
+    void measureValues(double share);
+    void spreadOverSheets();
     RFLettering letters(bool isBold) const { return m_writer.letters(m_points, isBold); }
     double line() const { return letters(false).lineHeight(); }
     RFPageLook look(bool isBold, RFSide side = RFSide::begin) const { return {double(m_points), isBold, side}; }
     RFPlace placeOf(const Column& column, double y, int lines = 1) const {
         return {column.x, y, column.width, lines * line()};
     }
-    void rules(std::u16string_view band, double y, double thickness, bool isPale = false);
-    void totals(std::u16string_view band, std::u16string_view label, const Column& first, std::u16string_view range);
+
+    Total totalOfColumn(std::u16string_view range) const;
+    Total totalOfRow() const;
+    std::u16string shown(const Total&) const;
+    void rules(std::u16string_view band, double y, double thickness, bool isPale = false,
+               std::u16string_view more = {});
+    void writeTotals(std::u16string_view band, std::u16string_view label, const Column& first,
+                     std::u16string_view range);
+    void writeHeaders();
+    void writeRows();
+    void writeFooter();
+    void writeCrosstab();
+    std::u16string table() const;
 
     RFPageWriter& m_writer;
     const RFPageMaterial& m_request;
-    std::vector<std::u16string> m_keys;
+    std::vector<RFPageColumn> m_columns; // names of rows, what makes the columns, and the value
+    const Cells m_cells;
+    const std::u16string m_sum, m_count; // columns of the crosstab that averages have besides
+    std::set<std::u16string> m_keys;
     std::u16string m_widestCell, m_widestTotal;
+    std::u16string m_acrossHeading, m_totalHeading = u"Grand Total";
+    bool m_hasNulls = false, m_hasSeveralSheets = false;
     std::vector<Column> m_rows;
     Column m_value, m_total;
     int m_points = kUsualPoints, m_keyLines = 1;
 };
 
+Cells cellsOf(const RFPageColumn& value) {
+    return value.role == RFColumnRole::amount    ? Cells::sums
+           : value.role == RFColumnRole::measure ? Cells::averages
+                                                 : Cells::counts;
+}
+
+// Of two tables that have such a column, the heading names one in a line above.
+std::u16string onOneLine(const RFPageColumn& column) {
+    std::u16string heading = column.heading;
+    std::erase(heading, u'\r');
+    std::ranges::replace(heading, u'\n', u' ');
+    return heading;
+}
+
+std::u16string literal(std::u16string_view text) {
+    return u"'" + rfSyntaxEscapeText(text) + u"'";
+}
+
 CrosstabPage::CrosstabPage(RFPageWriter& writer, const RFPageMaterial& request)
-    : m_writer(writer), m_request(request) {}
+    : m_writer(writer), m_request(request), m_columns(request.columns), m_cells(cellsOf(value())),
+      m_sum(newName(value().name + u"_sum")), m_count(newName(value().name + u"_count")) {}
+
+std::u16string CrosstabPage::newName(std::u16string name) const {
+    while (std::ranges::count(m_columns, name, &RFPageColumn::name) > 0)
+        name += u'_';
+    return name;
+}
 
 std::u16string CrosstabPage::valueFormat() const {
+    if (m_cells == Cells::counts)
+        return u"#,##0";
     const bool isWhole = value().format.find(u'.') == std::u16string::npos;
-    return isAverage() && isWhole ? u"#,##0.00" : value().isNumber() ? value().format : u"#,##0";
+    return m_cells == Cells::averages && isWhole ? u"#,##0.00" : value().format;
 }
 
 std::u16string CrosstabPage::what() const {
-    const std::u16string_view words = isAverage() ? u"Average of " : value().isNumber() ? u"Sum of " : u"Count of ";
-    return std::u16string(words) + value().heading;
+    constexpr std::u16string_view kWords[] = {u"Sum of ", u"Average of ", u"Count of "};
+    return std::u16string(kWords[size_t(m_cells)]) + onOneLine(value());
 }
 
-// The keys are the headings of columns that are yet to come; their sums tell how wide these must be.
+std::set<std::u16string> CrosstabPage::keysOf(const RFPageColumn& column) const {
+    const RFDataBuffer& rows = m_request.rows.primary;
+    const RFCodeTable words(column.words);
+    const std::u16string format = column.isNumber() ? u"[general]" : column.format;
+    std::set<std::u16string> keys;
+    for (int row = 0; row < rows.rowCount(); ++row) {
+        const RFValueView key = rows.item(row, column.number);
+        const int word = key.isNull() ? -1 : words.findValue(key.asText());
+        keys.insert(key.isNull() ? std::u16string(kNull)
+                    : word >= 0  ? words.entries[size_t(word)].display
+                                 : rfFormatted(format, key));
+    }
+    return keys;
+}
+
+size_t CrosstabPage::roomForKeys() const {
+    const size_t valueCount = m_cells == Cells::averages ? 3 : 1;
+    return (kMostCrosstabColumns - std::min<size_t>(names().size(), kMostCrosstabColumns)) / valueCount;
+}
+
+// What has more keys than there can be columns names rows, and the last of the others that has fewer makes the columns.
+void CrosstabPage::turn() {
+    m_keys = keysOf(across());
+    m_acrossHeading = onOneLine(across());
+    const size_t room = roomForKeys(), count = m_keys.size();
+    if (count <= room)
+        return;
+    const std::u16string tooMany = across().name + u" has " + ShrIntegerText(int64_t(count)) +
+                                   u" different values, and a crosstab has room for " + ShrIntegerText(int64_t(room));
+    for (size_t i = names().size(); i-- > 0;) {
+        std::set<std::u16string> keys = keysOf(m_columns[i]);
+        if (keys.size() > room)
+            continue;
+        ShrLog(ShrLogSeverity::warning,
+               tooMany + u" columns. They name rows now, and " + m_columns[i].name + u" makes the columns.");
+        std::swap(m_columns[i], m_columns.end()[-2]);
+        m_keys = std::move(keys);
+        m_acrossHeading = onOneLine(across());
+        return;
+    }
+    m_acrossHeading +=
+        u" (the first " + ShrIntegerText(int64_t(room)) + u" of " + ShrIntegerText(int64_t(count)) + u")";
+    m_totalHeading = u"Total of these";
+}
+
+// The sums tell how wide the columns must be.
 void CrosstabPage::lookAtCells() {
     std::map<std::u16string, double> sums;
     const RFDataBuffer& rows = m_request.rows.primary;
-    double total = 0;
+    double total = 0, widest = 0;
+    const auto add = [&](double& sum, double number) {
+        sum = m_cells == Cells::averages ? std::max(sum, number) : sum + number;
+    };
     for (int row = 0; row < rows.rowCount(); ++row) {
         const RFValueView cell = rows.item(row, value().number);
-        const double number = cell.isNull() ? 0 : value().isNumber() ? cell.asNumber() : 1;
-        double& sum = sums[rfFormatted(across().format, rows.item(row, across().number))];
-        sum = isAverage() ? std::max(sum, number) : sum + number;
-        total = isAverage() ? std::max(total, number) : total + number;
+        m_hasNulls |= cell.isNull();
+        const double number = cell.isNull() ? 0 : m_cells == Cells::counts ? 1 : cell.asNumber();
+        add(sums[rfFormatted(across().format, rows.item(row, across().number))], number);
+        add(total, number);
     }
-    double widest = 0;
-    for (const auto& [key, sum] : sums) {
-        m_keys.push_back(key);
+    for (const auto& [key, sum] : sums)
         widest = std::max(widest, std::abs(sum));
-    }
     m_widestCell = rfFormatted(valueFormat(), RFValueView::ofNumber(-widest));
     m_widestTotal = rfFormatted(valueFormat(), RFValueView::ofNumber(total));
 }
 
 // Headings go on as many lines as their room asks for.
-void CrosstabPage::placeColumns() {
-    constexpr int kMostLines = 6, kFewestPoints = 7;
-    const RFLettering bold = m_writer.letters(kUsualPoints, true), plain = m_writer.letters(kUsualPoints);
-    double names = 0;
-    for (size_t i = 0; i < rowCount(); ++i) {
-        const RFPageColumn& column = m_request.columns[i];
-        double width = bold.widthOf(column.heading);
-        for (const std::u16string& text : column.widestTexts)
-            width = std::max(width, i + 1 < rowCount() ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
-        if (i == 0)
-            width = std::max({width, bold.widthOf(what()), bold.widthOf(u"Grand Total")});
-        m_rows.push_back({names, std::min(width, kWidestName)});
-        names += m_rows.back().width + kGap;
-    }
-    m_total.width = std::max(bold.widthOf(m_widestTotal), bold.widthOf(u"Grand Total"));
-    const double others = names + m_total.width, room = m_writer.room(true);
-    const double share = (room - others) / double(std::max<size_t>(m_keys.size(), 1)) - kGap;
-    const double cells = std::max(plain.widthOf(m_widestCell), 20.0);
+void CrosstabPage::measureValues(double share) {
+    constexpr int kMostLines = 6;
+    const RFLettering bold = m_writer.letters(kUsualPoints, true);
+    const double cells = std::max(m_writer.letters(kUsualPoints).widthOf(m_widestCell), 20.0);
     const auto widthFor = [&](int lines) {
         double width = cells;
         for (const std::u16string& key : m_keys) {
@@ -117,14 +205,66 @@ void CrosstabPage::placeColumns() {
         }
         return width;
     };
-    while (m_keyLines < kMostLines && widthFor(m_keyLines) > std::max(share, cells))
-        ++m_keyLines;
-    m_value.width = widthFor(m_keyLines);
+    int lines = 1;
+    while (lines < kMostLines && widthFor(lines) > std::max(share, cells))
+        ++lines;
+    m_value.width = widthFor(lines);
+    m_keyLines = 1;
+    for (const std::u16string& key : m_keys)
+        m_keyLines = std::max(m_keyLines, bold.linesOf(key, m_value.width));
+    for (size_t i = 0; i < m_rows.size(); ++i)
+        m_keyLines = std::max(m_keyLines, bold.linesOf(m_columns[i].heading, m_rows[i].width + kGap));
+}
 
-    const double lines = double(m_keys.size() + m_rows.size() + 1) * kLine;
-    const double width = others + kGap + double(m_keys.size()) * (m_value.width + kGap);
-    m_writer.turn(width + lines > m_writer.room(false));
-    m_points = std::clamp(int(kUsualPoints * (m_writer.room() - lines) / width), kFewestPoints, kUsualPoints);
+// Gives the room that all columns take.
+double CrosstabPage::measure(double widestName, double room) {
+    const RFLettering bold = m_writer.letters(kUsualPoints, true), plain = m_writer.letters(kUsualPoints);
+    m_rows.clear();
+    m_total.width = std::max(bold.widthOf(m_widestTotal), bold.widthOf(m_totalHeading));
+    double others = m_total.width + kBetween;
+    for (const RFPageColumn& column : names()) {
+        const bool hasTotals = &column != &names().back();
+        double width = bold.widthOf(column.heading);
+        for (const std::u16string& text : column.widestTexts)
+            width = std::max(width, hasTotals ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
+        if (m_rows.empty())
+            width = std::max({width, bold.widthOf(what()), bold.widthOf(m_totalHeading)});
+        m_rows.push_back({0, std::min(width, widestName)});
+        others += m_rows.back().width + kBetween;
+    }
+    const auto count = double(std::max<size_t>(m_keys.size(), 1));
+    measureValues((room - others) / count - kBetween);
+    return others + count * (m_value.width + kBetween);
+}
+
+// Each of them has as many columns, so that the total does not stand there alone.
+void CrosstabPage::spreadOverSheets() {
+    double room = m_writer.room();
+    for (const Column& name : m_rows)
+        room -= name.width + kBetween;
+    const double width = std::max(m_value.width, m_total.width) + kBetween;
+    const int count = int(m_keys.size()) + 1, most = std::max(int(room / width), 1);
+    const int sheets = (count + most - 1) / most;
+    int onEach = (count + sheets - 1) / sheets;
+    while (onEach > 2 && count % onEach == 1)
+        --onEach;
+    m_value.width = m_total.width = std::max(room / onEach, width) - kBetween;
+    m_hasSeveralSheets = true;
+}
+
+void CrosstabPage::placeColumns() {
+    constexpr int kFewestPoints = 7;
+    constexpr double kWideName = 300, kNarrowName = 150;
+    double width = measure(kWideName, m_writer.room(false));
+    m_writer.turn(width > m_writer.room(false));
+    if (width > m_writer.room())
+        width = measure(kNarrowName, m_writer.room());
+    const int fitting = int(kUsualPoints * m_writer.room() / width);
+    if (fitting >= kFewestPoints)
+        m_points = std::min(fitting, kUsualPoints);
+    else
+        spreadOverSheets();
+
     const double scale = double(m_points) / kUsualPoints;
     double x = 0;
     const auto place = [&](Column& column) {
@@ -136,61 +276,74 @@ void CrosstabPage::placeColumns() {
     place(m_total);
 }
 
-void CrosstabPage::rules(std::u16string_view band, double y, double thickness, bool isPale) {
+// Sums of nothing are 0, and the average of averages is none.
+Total CrosstabPage::totalOfColumn(std::u16string_view range) const {
+    const auto of = [&](std::u16string_view function, const std::u16string& name) {
+        return std::u16string(function) + u"(" + name + u" for " + std::u16string(range) + u")";
+    };
+    return m_cells == Cells::averages ? Total{of(u"sum", m_sum), of(u"sum", m_count)}
+                                      : Total{of(u"sum", value().name), of(u"count", value().name)};
+}
+
+Total CrosstabPage::totalOfRow() const {
+    return m_cells == Cells::averages ? Total{u"crosstabsum(2)", u"crosstabsum(3)"}
+                                      : Total{u"crosstabsum(1)", u"crosstabcount(1)"};
+}
+
+std::u16string CrosstabPage::shown(const Total& total) const {
+    return m_cells == Cells::averages ? total.sum + u" / " + total.count
+                                      : u"if(" + total.count + u" = 0, 0 / 0, " + total.sum + u")";
+}
+
+void CrosstabPage::rules(std::u16string_view band, double y, double thickness, bool isPale, std::u16string_view more) {
     const auto rule = [&](const Column& column) {
-        m_writer.rule(band, column.x, column.x + column.width + 2 * kLine, y, thickness, isPale);
+        m_writer.rule(band, column.x, column.x + column.width + 2 * kLine, y, thickness, isPale, more);
     };
     std::ranges::for_each(m_rows, rule);
     rule(m_value);
-    m_writer.rule(band, m_total.x, m_total.x + m_total.width, y, thickness, isPale);
+    m_writer.rule(band, m_total.x, m_total.x + m_total.width, y, thickness, isPale, more);
 }
 
-void CrosstabPage::totals(std::u16string_view band, std::u16string_view label, const Column& first,
-                          std::u16string_view range) {
-    const std::u16string total = isAverage() ? u"avg(" : u"sum(", format = rfQuotedAttribute(u"format", valueFormat());
-    const auto of = [&](std::u16string_view name) {
-        return total + std::u16string(name) + u" for " + std::u16string(range) + u")";
+void CrosstabPage::writeTotals(std::u16string_view band, std::u16string_view label, const Column& first,
+                               std::u16string_view range) {
+    const std::u16string more = rfQuotedAttribute(u"format", valueFormat()) + std::u16string(kGrows);
+    const auto ofRows = [&](const std::u16string& total) {
+        return u"sum(" + total + u" for " + std::u16string(range) + u")";
     };
+    const Total row = totalOfRow();
     rules(band, 0, 0.5);
     m_writer.compute(band, label, placeOf(first, kPadding), look(true), kGrows);
-    m_writer.compute(band, of(value().name), placeOf(m_value, kPadding), look(true, RFSide::right),
-                     format + std::u16string(kGrows));
-    m_writer.compute(band, of(u"grand_total"), placeOf(m_total, kPadding), look(true, RFSide::right),
-                     format + std::u16string(kGrows));
+    m_writer.compute(band, shown(totalOfColumn(range)), placeOf(m_value, kPadding), look(true, RFSide::right), more);
+    m_writer.compute(band, shown({ofRows(row.sum), ofRows(row.count)}), placeOf(m_total, kPadding),
+                     look(true, RFSide::right), more);
 }
 
-void CrosstabPage::write() {
-    lookAtCells();
-    placeColumns();
-    m_writer.edge = RFPageWriter::kEdgeOfGrid;
-    m_writer.say(u"crosstab.dynamic=yes grid.lines=1");
+void CrosstabPage::writeHeaders() {
     const double top = std::max(m_writer.title(u"header[1]", m_request.wishes.title), RFPageWriter::kEdge);
     m_writer.text(u"header[1]", what(), placeOf(m_rows[0], top), look(true));
     RFPlace heading = placeOf(m_value, top);
-    heading.width = std::max(heading.width, letters(true).widthOf(across().heading));
-    m_writer.text(u"header[1]", across().heading, heading, look(true));
+    heading.width = std::max(heading.width, letters(true).widthOf(m_acrossHeading));
+    m_writer.text(u"header[1]", m_acrossHeading, heading, look(true));
     m_writer.band(u"header[1]", top + line() + kPadding);
+
     const double bottom = m_keyLines * line();
     for (size_t i = 0; i < m_rows.size(); ++i)
-        m_writer.text(u"header[2]", m_request.columns[i].heading, placeOf(m_rows[i], bottom - line()), look(true),
-                      u" name=" + m_request.columns[i].name + u"_t");
-    m_writer.text(u"header[2]", u"@" + across().name, placeOf(m_value, 0, m_keyLines), look(true, RFSide::right),
-                  u" name=" + value().name + u"_t");
-    m_writer.text(u"header[2]", u"Grand Total", placeOf(m_total, bottom - line()), look(true, RFSide::right));
-    rules(u"header[2]", bottom + kPadding, 1);
+        m_writer.text(u"header[2]", m_columns[i].heading, placeOf(m_rows[i], 0, m_keyLines), look(true),
+                      u" name=" + m_columns[i].name + u"_t");
+    // Without rows there are no keys either.
+    const std::u16string key = u"@" + across().name;
+    m_writer.text(u"header[2]",
+                  key + u"\tif(rowcount() = 0, '', if('" + key + u"' = '', '" + std::u16string(kNull) + u"', '" + key +
+                      u"'))",
+                  placeOf(m_value, 0, m_keyLines), look(true, RFSide::right), u" name=" + value().name + u"_t");
+    m_writer.text(u"header[2]", m_totalHeading, placeOf(m_total, 0, m_keyLines), look(true, RFSide::right));
+    rules(u"header[2]", bottom + kPadding + 1, 1);
     m_writer.band(u"header[2]", bottom + kPadding + 2);
+}
 
-    std::u16string sparse;
-    for (size_t i = 0; i + 1 < m_rows.size(); ++i) {
-        const RFPageColumn& column = m_request.columns[i];
-        const std::u16string number = ShrIntegerText(int64_t(i) + 1);
-        totals(u"trailer." + number, u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")",
-               m_rows[i], u"group " + number);
-        m_writer.group(int(i) + 1, column.name, 0, line() * 1.5 + kPadding);
-        sparse += (i == 0 ? u"" : u"~t") + column.name;
-    }
+void CrosstabPage::writeRows() {
     for (size_t i = 0; i < m_rows.size(); ++i) {
-        RFPageColumn column = m_request.columns[i];
+        RFPageColumn column = m_columns[i];
         column.number = int(i) + 1;
         column.format = column.formatWithNull();
         m_writer.column(u"detail", column, placeOf(m_rows[i], kPadding), look(false),
@@ -199,51 +352,108 @@ void CrosstabPage::write() {
     RFPageColumn cell = value();
     cell.number = int(m_rows.size()) + 1;
     cell.format = valueFormat();
+    cell.editing.clear(); // the words of a value say nothing of their count
     m_writer.column(u"detail", cell, placeOf(m_value, kPadding), look(false, RFSide::right),
                     u" crosstab.repeat=yes name=" + cell.name + std::u16string(kGrows));
-    m_writer.compute(u"detail", isAverage() ? u"crosstabavg(1)" : u"crosstabsum(1)", placeOf(m_total, kPadding),
-                     look(true, RFSide::right),
-                     u" name=grand_total" + rfQuotedAttribute(u"format", valueFormat()) + std::u16string(kGrows));
-    rules(u"detail", 0, 0.25, true);
+    m_writer.compute(u"detail", shown(totalOfRow()), placeOf(m_total, kPadding), look(true, RFSide::right),
+                     u" name=" + newName(u"grand_total") + rfQuotedAttribute(u"format", valueFormat()) +
+                         std::u16string(kGrows));
+    rules(u"detail", 0, 0.25, true, u" visible=\"1~tif(getrow() = 1, 0, 1)\"");
     m_writer.band(u"detail", line() + 2 * kPadding, kGrows);
-    totals(u"summary", u"'Grand Total'", m_rows[0], u"all");
-    m_writer.band(u"summary", line() + 2 * kPadding);
-    const double height = m_writer.letters(kFooterPoints).lineHeight();
-    m_writer.pageNumber({0, height, m_rows[0].width, height}, RFSide::begin);
-    m_writer.band(u"footer", 2 * height + 1);
-    if (!sparse.empty())
-        m_writer.statement(u"sparse(names=\"" + sparse + u"\")");
-
-    std::u16string rows, source;
-    for (size_t i = 0; i < m_rows.size(); ++i)
-        rows += (i == 0 ? u"" : u", ") + m_request.columns[i].name;
-    for (const RFPageColumn& column : m_request.columns)
-        source += (source.empty() ? u"" : u", ") + column.name;
-    m_writer.statement(u"crosstab(band=foreground crosstabonly=yes sourcenames=\"" + source + u"\" rows=\"" + rows +
-                       u"\" columns=\"" + across().name + u"\" values=\"" + std::u16string(function()) + u"(" +
-                       value().name + u" for crosstab)\")");
-    m_writer.table = table();
 }
 
-// Its own columns: one for each that names the rows, and one for the value.
+void CrosstabPage::writeFooter() {
+    const double height = m_writer.letters(kFooterPoints).lineHeight();
+    RFPlace place{0, height, m_rows[0].width, height};
+    m_writer.pageNumber(place, RFSide::begin);
+    if (m_hasSeveralSheets) {
+        place.y += height;
+        m_writer.compute(u"footer", u"'Sheet ' + pageacross() + ' of ' + pagecountacross()", place,
+                         {kFooterPoints, false, RFSide::begin, true});
+    }
+    m_writer.band(u"footer", place.y + height + 1);
+}
+
+void CrosstabPage::writeCrosstab() {
+    std::u16string rows, source, key = across().name;
+    for (const RFPageColumn& column : names())
+        rows += (rows.empty() ? u"" : u", ") + column.name;
+    for (const RFPageColumn& column : m_request.columns)
+        source += (source.empty() ? u"" : u", ") + column.name;
+    if (const RFCodeTable words(across().words); !words.entries.empty()) {
+        const std::u16string own = u"string(" + key + u")";
+        key = u"case(" + own;
+        for (const RFCodeTableEntry& word : words.entries)
+            key += u" when " + literal(word.value) + u" then " + literal(word.display);
+        key += u" else " + own + u")";
+    }
+    const auto of = [&](std::u16string_view function, std::u16string_view more = {}) {
+        return std::u16string(function) + u"(" + value().name + std::u16string(more) + u" for crosstab)";
+    };
+    // The average of decimals would have thirty digits.
+    const std::u16string_view number = value().type == RFValueType::decimal ? u" * 1.0" : u"";
+    const std::u16string values = m_cells == Cells::averages
+                                      ? of(u"avg", number) + u", " + of(u"sum") + u", " + of(u"count")
+                                  : m_cells == Cells::counts ? of(u"count")
+                                  : m_hasNulls               ? shown({of(u"sum"), of(u"count")})
+                                                             : of(u"sum");
+    m_writer.statement(u"crosstab(band=foreground crosstabonly=yes" + rfQuotedAttribute(u"sourcenames", source) +
+                       rfQuotedAttribute(u"rows", rows) + rfQuotedAttribute(u"columns", key) +
+                       rfQuotedAttribute(u"values", values) + u")");
+}
+
+// Its own columns: one for each that names the rows, and one for each value.
 std::u16string CrosstabPage::table() const {
     std::u16string text = u"\r\ntable(", sort;
-    const auto add = [&](const RFPageColumn& column, RFValueType type) {
+    const auto add = [&](const std::u16string& name, RFValueType type, const RFPageColumn& column) {
         const RFColumnDef& source = m_request.rows.columns[size_t(column.number)];
         const std::u16string size = type == RFValueType::string
                                         ? u"(" + ShrIntegerText(int64_t(source.length) - 1) + u")"
                                     : type == RFValueType::decimal ? u"(" + ShrIntegerText(source.scale) + u")"
                                                                    : u"";
-        text += u"\r\n\tcolumn=(type=" + std::u16string(rfColumnTypeWord(type)) + size + u" name=" + column.name +
-                u" dbname=\"" + column.name + u"\")";
+        text += u"\r\n\tcolumn=(type=" + std::u16string(rfColumnTypeWord(type)) + size + u" name=" + name +
+                u" dbname=\"" + name + u"\")";
     };
-    for (size_t i = 0; i < rowCount(); ++i) {
-        add(m_request.columns[i], m_request.columns[i].type);
-        sort += m_request.columns[i].name + u" A" + (i + 1 < rowCount() ? u", " : u"");
+    for (const RFPageColumn& column : names()) {
+        add(column.name, column.type, column);
+        if (!column.words.empty())
+            text.insert(text.size() - 1,
+                        rfQuotedAttribute(u"values", column.words + std::u16string(kNull) + u"\tnull!/"));
+        sort += (sort.empty() ? u"" : u", ") + column.name + u" A";
     }
-    const bool isExact = value().type == RFValueType::decimal && !isAverage();
-    add(value(), isExact ? RFValueType::decimal : RFValueType::number);
+    const bool isExact = value().type == RFValueType::decimal && m_cells == Cells::sums;
+    add(value().name, isExact ? RFValueType::decimal : RFValueType::number, value());
+    if (m_cells == Cells::averages)
+        for (const std::u16string& name : {m_sum, m_count})
+            add(name, RFValueType::number, value());
     return text + std::u16string(m_request.source) + u" sort=\"" + sort + u"\")";
+}
+
+void CrosstabPage::write() {
+    turn();
+    lookAtCells();
+    placeColumns();
+    m_writer.edge = RFPageWriter::kEdgeOfGrid;
+    m_writer.say(u"crosstab.dynamic=yes grid.lines=1");
+    writeHeaders();
+    std::u16string sparse;
+    for (size_t i = 0; i + 1 < m_rows.size(); ++i) {
+        const RFPageColumn& column = m_columns[i];
+        const std::u16string number = ShrIntegerText(int64_t(i) + 1);
+        writeTotals(u"trailer." + number,
+                    u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")", m_rows[i],
+                    u"group " + number);
+        m_writer.group(int(i) + 1, column.name, 0, line() * 1.5 + kPadding);
+        sparse += (i == 0 ? u"" : u"~t") + column.name;
+    }
+    writeRows();
+    writeTotals(u"summary", literal(m_totalHeading), m_rows[0], u"all");
+    m_writer.band(u"summary", line() + 2 * kPadding);
+    writeFooter();
+    if (!sparse.empty())
+        m_writer.statement(u"sparse(names=\"" + sparse + u"\")");
+    writeCrosstab();
+    m_writer.table = table();
 }
 
 } // namespace

@@ -185,8 +185,12 @@ std::u16string Select::page() const {
     if (!style())
         return m_table;
     RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source};
+    const bool isCrosstab = request.presentation == RFPresentation::crosstab;
+    if (isCrosstab) // only its last column is a value
+        for (RFPageColumn& column : std::span(request.columns).first(request.columns.size() - 1))
+            column.role = column.isNumber() ? RFColumnRole::key : column.role;
     const bool showsTotals = !(wishes.groupBy + wishes.totals).empty();
-    rfLookAtRows(request.columns, request.rows, showsTotals || request.presentation == RFPresentation::crosstab);
+    rfLookAtRows(request.columns, request.rows, showsTotals || isCrosstab);
     const auto begins =
         std::ranges::count_if(m_columns, [](const RFPageColumn& column) { return rfIsFromRight(column.heading); });
     RFPageWriter writer(m_face, uloc_isRightToLeft(uloc_getDefault()) || size_t(begins) * 2 > m_columns.size(),

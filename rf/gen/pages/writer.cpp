@@ -96,12 +96,13 @@ void RFPageWriter::column(std::u16string_view band, const RFPageColumn& column, 
                (column.isFromRight ? u" righttoleft=1" : u"") + std::u16string(more));
 }
 
-void RFPageWriter::rule(std::u16string_view band, double left, double right, double y, double thickness, bool isPale) {
+void RFPageWriter::rule(std::u16string_view band, double left, double right, double y, double thickness, bool isPale,
+                        std::u16string_view more) {
     const auto across = [&](double x) { return length(edge + (isFromRight ? room() - x : x)); };
     m_objects += u"\r\nline(band=" + std::u16string(band) + attribute(u"x1", across(left)) +
                  attribute(u"x2", across(right)) + attribute(u"y1", length(y)) + attribute(u"y2", length(y)) +
                  attribute(u"pen.width", length(thickness)) + (isPale ? rfQuotedAttribute(u"pen.color", kLine) : u"") +
-                 u")";
+                 std::u16string(more) + u")";
 }
 
 double RFPageWriter::title(std::u16string_view band, std::u16string_view words) {

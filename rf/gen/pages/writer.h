@@ -49,7 +49,8 @@ public:
                  std::u16string_view more = {});
     void column(std::u16string_view band, const RFPageColumn&, const RFPlace&, const RFPageLook&,
                 std::u16string_view more = {});
-    void rule(std::u16string_view band, double left, double right, double y, double thickness, bool isPale = false);
+    void rule(std::u16string_view band, double left, double right, double y, double thickness, bool isPale = false,
+              std::u16string_view more = {});
     void statement(std::u16string_view text) { m_objects.append(u"\r\n").append(text); }
     void say(std::u16string_view attributes) { m_settings.append(u" ").append(attributes); } // of the whole report
 

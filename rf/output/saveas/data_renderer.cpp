@@ -47,7 +47,7 @@ void forEachPiece(std::u16string_view text, const std::function<void(std::u16str
     take(text);
 }
 
-// What makes each value column of a crosstab: "2026 Q1", and with several values "2026 Q1 amount".
+// What makes each value column of a crosstab: "2026 Q1", and with several values that are saved "2026 Q1 amount".
 std::vector<std::u16string> crosstabHeadings(const RFTable& table, std::span<const RFColumnDef> columns) {
     std::vector<std::u16string> headings;
     if (!table.crosstabData.empty()) // from the innermost keys on
@@ -65,8 +65,14 @@ std::vector<std::u16string> crosstabHeadings(const RFTable& table, std::span<con
     const auto firstOfNextGroup =
         std::ranges::find_if(headings, [&](const std::u16string& heading) { return heading != headings.front(); });
     const auto valueCount = size_t(firstOfNextGroup - headings.begin());
-    for (size_t i = 0; valueCount > 1 && i < headings.size(); ++i)
-        headings[i] += u' ' + columns[columns.size() - headings.size() + i % valueCount].name;
+    const auto values = columns.subspan(columns.size() - headings.size()).first(valueCount);
+    const bool namesValues = std::ranges::count_if(values, isSaved) > 1;
+    for (size_t i = 0; i < headings.size(); ++i) {
+        if (headings[i].find_first_not_of(u' ') == std::u16string::npos)
+            headings[i] = u"–"; // rows without a key
+        if (namesValues)
+            headings[i] += u' ' + values[i % valueCount].name;
+    }
     return headings;
 }
 

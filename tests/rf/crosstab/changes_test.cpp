@@ -81,6 +81,19 @@ TEST_F(Crosstab, EveryCopyFollowsItsTemplateAndReadsItsOwnGroup) {
     EXPECT_EQ(frozen.describe(u"n_1.color"), "3");
 }
 
+TEST_F(Crosstab, LinesStayWithTheLastOfManyColumns) {
+    database.run(u"insert into sales (yr, n) with recursive y(i) as (select 1 union all select i + 1 from y where i < "
+                 u"200) select i, 1 from y");
+    const HostedReport host(sales.crosstab({}));
+    const std::string x = host.describe(u"n.x");
+    EXPECT_EQ(
+        host.modify(
+            ShrFromUtf8("create line(band=detail name=rule x1='" + x + "' x2='" + x + "' y1='0' y2='5')").c_str()),
+        "");
+    sales.retrieve(host);
+    EXPECT_NEAR(std::stoi(host.describe(u"rule_199.x1")), std::stoi(host.describe(u"n_199.x")), 1);
+}
+
 TEST_F(Crosstab, ChartsAndPicturesAboveAllKeysAreThereOnce) {
     const HostedReport host(sales.crosstab({}));
     sales.retrieve(host);

@@ -1,6 +1,7 @@
 // Pages from selects, on real databases: what `--select` of the program shows.
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/pages/select_page.h"
+#include "rf/output/bands/shown_lines.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "tests/rf/gen/generated.h"
 #include "tests/support/test_database.h"
@@ -137,6 +138,40 @@ TEST_P(SelectPage, BeginsWithItsTitle) {
     EXPECT_LT(title, heading);
     EXPECT_LT(heading, row);
     EXPECT_NE(row, text.npos);
+}
+
+// What a crosstab shows: "Kind|Ayr|Total\nlamp|1|1\n".
+std::string textOf(RFInstance& page) {
+    std::string text;
+    rfForEachShownLine(page, true, [&](const RFShownLine& line) {
+        std::string cells;
+        for (const std::optional<std::u16string>& cell : line.texts)
+            cells += (cells.empty() ? "" : "|") + ShrToUtf8(cell.value_or(u""));
+        text += cells + "\n";
+    });
+    return text;
+}
+
+TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
+    database.run(u"create table job (person varchar(9), month integer, done boolean, day date, hours decimal(5,2), "
+                 u"price decimal(5,2)); insert into job values ('Ann', 10, true, '2024-02-29', 1.5, 10), "
+                 u"('Ann', 9, false, '2024-01-31', 2, 10), ('Ann', 9, false, '2024-01-31', null, 40), "
+                 u"('Bob', null, null, null, null, 100)");
+    const std::tuple<std::u16string, std::string, std::string> cases[] = {
+        {u"person, month, hours", "Sum of Hours|Month",
+         "Person|–|9|10|Grand Total\nAnn||2.00|1.50|3.50\nBob||||\nGrand Total||2.00|1.50|3.50\n"},
+        {u"person, done, price", "Average of Price|Done",
+         "Person|–|No|Yes|Grand Total\nAnn||25.00|10.00|20.00\nBob|100.00|||100.00\n"
+         "Grand Total|100.00|25.00|10.00|40.00\n"},
+        {u"done, day, month", "Count of Month|Day",
+         "Done|–|1/31/2024|2/29/2024|Grand Total\n–|0|||0\nNo||2||2\nYes|||1|1\nGrand Total|0|2|1|3\n"}};
+    for (const auto& [columns, what, rows] : cases)
+        if (!isMariaDb() || columns.find(u"done") == columns.npos) // it has no booleans
+            EXPECT_EQ(textOf(show(u"select " + columns + u" from job", {u"crosstab"}).compiled()),
+                      "\n" + what + "\n" + rows + "\nPage 1 of 1\n");
+    const std::string empty =
+        textOf(show(u"select person, day, hours from job where month = 1", {u"crosstab"}).compiled());
+    EXPECT_THAT(empty, Not(HasSubstr("@")));
 }
 
 } // namespace

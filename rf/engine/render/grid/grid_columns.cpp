@@ -3,6 +3,7 @@
 #include "rf/engine/definition/attributes/contexts.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -10,6 +11,7 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
@@ -19,8 +21,6 @@
 #include <utility>
 
 namespace {
-
-constexpr int kGap = 2; // pixels before every column
 
 // In report units. Lines may run to the left.
 struct Span {
@@ -322,7 +322,7 @@ void RFGridColumns::place(bool movesDrawings) {
     RFRowframe& report = *m_instance.rowframe;
     const RFUnits units = screenUnits(m_instance);
     Mover mover(m_instance);
-    int64_t x = kGap;
+    int64_t x = kGridGap;
     for (RFGridColumn& column : m_columns) {
         // The first column of a tree has room for its buttons, and each level begins behind its own.
         const auto indentOf = [&](const RFGob& object) {
@@ -355,7 +355,7 @@ void RFGridColumns::place(bool movesDrawings) {
             if (!isUpperHeader && (&box != column.object || !box.width->isConstant()))
                 mover.set(box.width, std::max<int64_t>(0, int64_t(width) - indentOf(box)));
         }
-        x += int64_t(units.toPixelsX(width)) + kGap;
+        x += int64_t(units.toPixelsX(width)) + kGridGap;
     }
     hideWithColumns();
     BreakAtSheets(m_sheetWidth, m_origin, m_frame);
@@ -383,6 +383,32 @@ void RFGridColumns::Forget(const RFGob& gone) {
     for (RFGridColumn& column : m_columns)
         std::erase(column.objects, &gone);
     m_shifts.erase(&gone);
+    m_onEverySheet.erase(&gone);
+}
+
+std::span<const RFGridColumn> RFGridColumns::namesOfRows() const {
+    const RFDerivation* const crosstab = rfDerivationOf(m_instance);
+    const auto isValue = [&](const RFGridColumn& column) {
+        return column.object->kind != RFObjectKind::column ||
+               static_cast<const RFColumnGob*>(column.object)->column > crosstab->rowKeyCount();
+    };
+    const std::span<const RFGridColumn> columns = shown();
+    return crosstab ? columns.first(size_t(std::ranges::find_if(columns, isValue) - columns.begin()))
+                    : columns.first(0);
+}
+
+// Gives the room that they take. They have none when they would leave too little for the values.
+int32_t RFGridColumns::repeatNamesOfRows() {
+    const std::span<const RFGridColumn> names = m_instance.isNestedChild ? shown().first(0) : namesOfRows();
+    if (names.empty())
+        return 0;
+    const RFDataGob& last = *names.back().object;
+    const int32_t width = last.GetUnitX(m_instance) + last.GetUnitWidth(m_instance);
+    if (width > m_sheetWidth / 2)
+        return 0;
+    for (const RFGridColumn& column : names)
+        m_onEverySheet.insert(column.objects.begin(), column.objects.end());
+    return width;
 }
 
 void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin, int32_t frame) {
@@ -390,12 +416,14 @@ void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
     m_origin = origin;
     m_frame = frame;
     m_shifts.clear();
+    m_onEverySheet.clear();
     rfInstanceComputeContentWidth(m_instance);
     if (sheetWidth <= 0)
         return;
 
     const RFUnits& units = m_instance.units;
-    const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGap));
+    const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGridGap));
+    const int32_t names = repeatNamesOfRows();
     int32_t shift = 0, lastRight = origin - frame;
     for (const RFGridColumn& column : shown()) {
         const int32_t left = origin + column.object->GetUnitX(m_instance) + shift;
@@ -405,7 +433,9 @@ void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
         // One that is wider than a sheet goes on from sheet to sheet.
         const bool isFirstOnSheet = lastRight <= sheet;
         if (right > nextSheet && !isFirstOnSheet)
-            shift += nextSheet + gap - left;
+            shift += nextSheet + names + gap - left;
+        else if (isFirstOnSheet && sheet > 0)
+            shift += names;
         lastRight = origin + column.object->GetUnitX(m_instance) + column.object->GetUnitWidth(m_instance) + shift;
         if (shift == 0)
             continue;
@@ -429,6 +459,8 @@ int32_t RFGridColumns::distanceToNextSheet(int32_t sheetWidth, int32_t origin, i
 }
 
 int32_t RFGridColumns::shiftOnPaper(const RFGob& object) const {
+    if (m_onEverySheet.contains(&object))
+        return m_instance.view.sheetAcross * m_sheetWidth;
     const auto shift = m_shifts.find(&object);
     return shift == m_shifts.end() ? 0 : shift->second;
 }

@@ -6,6 +6,9 @@
 #include "rf/engine/rows/operations/row_changes.h"
 
 #include <unordered_map>
+#include <unordered_set>
+
+inline constexpr int kGridGap = 2; // pixels before every column
 
 struct RFGridColumn {
     RFDataGob* object;
@@ -45,7 +48,7 @@ public:
 
     // Printed on sheets of this width, in pixels: a column that the edge of a sheet would cut begins on the next one.
     // 0 puts them side by side again. The definition does not change. A nested grid begins `origin` pixels
-    // from the left of the first sheet, behind its frame.
+    // from the left of the first sheet, behind its frame. The names of a crosstab's rows stand on every sheet.
     void BreakAtSheets(int32_t sheetWidth, int32_t origin = 0, int32_t frame = 0);
     int32_t shiftOnPaper(const RFGob&) const;
     // How far such a nested grid has to move when its very first column would be cut.
@@ -62,6 +65,7 @@ private:
     uint32_t m_sizedFor = 0; // RFInstance::metricsGeneration
     int32_t m_sheetWidth = 0, m_origin = 0, m_frame = 0;
     std::unordered_map<const RFGob*, int32_t> m_shifts;
+    std::unordered_set<const RFGob*> m_onEverySheet;
     int m_firstChanged = 0, m_lastChanged = -1; // rows with new values
 
     void sort();
@@ -71,6 +75,8 @@ private:
     void sizeAll();
     void hideWithColumns() const;
     void renumberTabStops();
+    std::span<const RFGridColumn> namesOfRows() const;
+    int32_t repeatNamesOfRows();
 };
 
 // After compiling, and when objects came, went or changed their column. Other styles have no grid columns.
