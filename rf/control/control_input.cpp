@@ -157,8 +157,8 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
             readRow(move->rowsRead);
         return RFKeyResult::used;
     }
-    if (turnsPage && !held.control && scrollInsideRow(move->step))
-        return RFKeyResult::used;
+    if (turnsPage && !held.control && m_scrolling.hasMoreOfRow(key == CVKey::pageUp))
+        return m_scrolling.VScroll(move->step), RFKeyResult::used;
     const bool isToEnd = key == CVKey::home || key == CVKey::end;
     const int rowBefore = rfCurrentRow(report);
     if (m_scrolling.Navigate(isControlAlone || (selects && isToEnd) ? move->withControl : move->alone) &&
@@ -175,14 +175,6 @@ void RFRowframeCtrl::readRow(int distance) {
     if (!m_instance.units.isPreview && view.firstRow <= view.lastRow)
         m_scrolling.Navigate(RFNavigation::row,
                              1 + std::clamp(m_instance.columns->currentRow + distance, view.firstRow, view.lastRow));
-}
-
-// All of a row that is higher than the window is seen before the next one. False at its end.
-bool RFRowframeCtrl::scrollInsideRow(CVScrollStep step) {
-    const int32_t before = m_instance.view.scrollY;
-    if (!m_instance.units.isPreview && m_scrolling.isInsideRow())
-        m_scrolling.VScroll(step);
-    return m_instance.view.scrollY != before;
 }
 
 bool RFRowframeCtrl::pushFocusedButton() {
@@ -264,19 +256,6 @@ void RFRowframeCtrl::OnWheel(int angle, CVHeldKeys held) {
     m_wheelAngle += angle;
     const int notches = m_wheelAngle / kWheelNotch;
     m_wheelAngle %= kWheelNotch;
-    // A notch never passes rows that were not seen.
-    const int lines = CVWindow::linesPerWheelNotch();
-    const int32_t rowHeight = m_instance.units.toPixelsY(m_instance.rowframe->detail->height);
-    const RFPreview* preview = rfPreviewOf(m_instance);
-    const bool passesAll = preview ? preview->canvas().size.height <= preview->windowSize().height
-                                   : rowHeight > 0 && lines > m_instance.pages.pageHeight / rowHeight + 1;
-    const bool turnsPages = lines < 0 || passesAll;
-    const CVScrollStep back = turnsPages ? CVScrollStep::pageBack : CVScrollStep::lineBack;
-    const CVScrollStep forward = turnsPages ? CVScrollStep::pageForward : CVScrollStep::lineForward;
-    for (int step = 0; step < std::abs(notches) * (turnsPages ? 1 : lines); ++step) {
-        // The end of a sheet is seen before the next one comes.
-        if (const RFPreview* shown = rfPreviewOf(m_instance); shown && step > 0 && shown->isAtEdge(notches < 0))
-            return;
-        m_scrolling.VScroll(notches > 0 ? back : forward);
-    }
+    for (int notch = 0; notch < std::abs(notches); ++notch)
+        m_scrolling.TurnWheel(notches > 0, CVWindow::linesPerWheelNotch());
 }

@@ -143,7 +143,6 @@ private:
     void zoomBy(int percent);
     RFKeyResult NavigateByKey(CVKey key, CVHeldKeys held);
     void readRow(int distance);
-    bool scrollInsideRow(CVScrollStep step);
     bool pushFocusedButton();
     void pressSpace();
 

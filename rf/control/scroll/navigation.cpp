@@ -104,8 +104,8 @@ int RFScrollService::targetRow(RFNavigation move, int argument) {
         return report.RowCount() - 1;
     case RFNavigation::priorPage:
         UpdateScrollBars();
-        return rfInstanceRowAtY(m_instance,
-                                isInsideRow() ? view.limits.top - 1 : targetAmongRows(CVScrollStep::pageBack, 0));
+        return rfInstanceRowAtY(m_instance, isInsideRow() ? lineTopAbove(view.limits.top)
+                                                          : targetAmongRows(CVScrollStep::pageBack, 0));
     case RFNavigation::nextPage:
         UpdateScrollBars();
         reachRow(2 * view.lastRow - view.firstRow + 2);
@@ -126,7 +126,10 @@ int32_t RFScrollService::positionShowing(int row, RFNavigation move) const {
     const RFStrip strip(m_instance);
     const int line = strip.lineOf(row);
     const int32_t top = rfInstanceRowPosition(m_instance, line), page = std::max(1, m_instance.pages.pageHeight);
+    const bool turnsPage = move == RFNavigation::priorPage || move == RFNavigation::nextPage;
     if (isInsideRow()) {
+        if (turnsPage && top == view.limits.top) // there is no other row that way
+            return view.scrollY;
         const int32_t last = std::max(top, lineEnd(line) - page);
         if (move == RFNavigation::lastItem || move == RFNavigation::priorPage)
             return last;
@@ -134,8 +137,14 @@ int32_t RFScrollService::positionShowing(int row, RFNavigation move) const {
             return top;
         return std::min(last, top + view.scrollY - view.limits.top);
     }
-    if (move == RFNavigation::firstItem || move == RFNavigation::priorPage)
+    if (move == RFNavigation::firstItem)
         return top;
+    if (move == RFNavigation::priorPage) // of a row that is higher than the window the end comes first
+        return std::max(top, std::min(lineEnd(line) - page, view.scrollY));
+    // The total below the last row is wanted, too.
+    const bool isAtEnd = line + strip.rowsInLine(line) == m_instance.rowframe->RowCount();
+    if (isAtEnd && (move == RFNavigation::nextPage || move == RFNavigation::lastItem))
+        return std::max(view.scrollY, std::min(top, view.limits.bottom));
     if (line >= view.firstRow && line <= view.lastRow)
         return view.scrollY;
     const int32_t least = strip.lineBottom(line) - page;

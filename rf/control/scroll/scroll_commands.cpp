@@ -11,6 +11,7 @@
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 namespace {
@@ -50,11 +51,30 @@ int32_t RFScrollService::lineTopAt(int32_t y) const {
     return std::max(0, rfInstanceRowPosition(m_instance, rfInstanceRowAtY(m_instance, std::max(0, y))));
 }
 
+// The top of the line above y. At the end of a page there may be none for a while.
+int32_t RFScrollService::lineTopAbove(int32_t y) const {
+    const RFStrip strip(m_instance);
+    int row = rfInstanceRowAtY(m_instance, y - 1);
+    while (row > 0 && rfInstanceRowPosition(m_instance, row) >= y)
+        row = strip.lineOf(row - 1);
+    return std::max(0, rfInstanceRowPosition(m_instance, row));
+}
+
 // Below the trailers and the summary that follow the row.
 int32_t RFScrollService::lineEnd(int row) const {
     RFStrip strip(m_instance);
     const std::vector<RFStripBand>& bands = strip.bandsOfLine(strip.lineOf(row));
     return bands.empty() ? 0 : bands.back().bottom;
+}
+
+bool RFScrollService::hasMoreOfRow(bool isBack) {
+    if (!scrolls() || m_instance.units.isOnPaper())
+        return false;
+    UpdateScrollBars();
+    const int32_t y = m_instance.view.scrollY, page = m_instance.pages.pageHeight;
+    const int row = rfInstanceRowAtY(m_instance, y);
+    const int32_t top = rfInstanceRowPosition(m_instance, row), end = lineEnd(row);
+    return end - top > page && (isBack ? top < y : end > y + page);
 }
 
 // Grids go from column to column.
@@ -128,7 +148,7 @@ int32_t RFScrollService::targetAmongRows(CVScrollStep step, int32_t position) co
         return next - y > page || lineTopAt(next) != next ? y + lineHeight(page) : next;
     }
     case CVScrollStep::lineBack: {
-        const int32_t before = lineTopAt(y - 1);
+        const int32_t before = lineTopAbove(y);
         return y - before > page ? y - lineHeight(page) : before;
     }
     case CVScrollStep::pageForward: {
@@ -171,6 +191,40 @@ void RFScrollService::VScroll(CVScrollStep step, int32_t position) {
         y = targetAmongRows(step, position);
     }
     ScrollView(false, view.scrollX, std::clamp(y, view.limits.top, view.limits.bottom));
+}
+
+// Before a further line comes up: would that pass what was not seen where the notch began? Of a sheet in print preview
+// the end is seen before the next one comes, and the beginning of that.
+bool RFScrollService::isNotchOver(CVScrollStep step, int32_t from, int sheet) const {
+    if (const RFPreview* preview = rfPreviewOf(m_instance))
+        return preview->sheet() != sheet || preview->isAtEdge(step == CVScrollStep::lineForward);
+    return !isInsideRow() && std::abs(targetAmongRows(step, 0) - from) > std::max(1, m_instance.pages.pageHeight);
+}
+
+void RFScrollService::TurnWheel(bool isBack, int lines) {
+    if (!scrolls() || m_instance.units.isPrinting)
+        return;
+    const CVScrollStep line = isBack ? CVScrollStep::lineBack : CVScrollStep::lineForward;
+    const RFPreview* preview = rfPreviewOf(m_instance);
+    const int sheet = preview ? preview->sheet() : 0;
+    const int32_t from = m_instance.view.scrollY;
+    if (lines < 0 || m_instance.rowframe->settings.scrollsByPage)
+        VScroll(pageStepFor(line));
+    else
+        for (int done = 0; done < lines && (done == 0 || !isNotchOver(line, from, sheet)); ++done)
+            VScroll(line);
+    if (lines != 0 && m_instance.view.scrollY == from && isInsideRow())
+        leaveRow(isBack);
+}
+
+// The bar moves inside one row that is higher than the window; the wheel goes on to its neighbours.
+void RFScrollService::leaveRow(bool isBack) {
+    const int next = rowInNextLine(rfInstanceRowAtY(m_instance, m_instance.view.limits.top), isBack ? -1 : 1);
+    if (!reachRow(next))
+        return;
+    UpdateScrollBars();
+    const int32_t top = rfInstanceRowPosition(m_instance, next), end = lineEnd(next) - m_instance.pages.pageHeight;
+    ScrollView(false, m_instance.view.scrollX, isBack ? std::max(top, end) : top);
 }
 
 void RFScrollService::Scroll(CVBar bar, CVScrollStep step, int32_t position) {

@@ -46,11 +46,15 @@ public:
     int32_t positionOfThumb(CVBar bar, int32_t thumb) const;
     // The window is lower than one row: its bar moves inside the row, and only navigation leads to another.
     bool isInsideRow() const;
+    // The view begins within a row that is higher than the window, and does not show all that is left of it.
+    bool hasMoreOfRow(bool isBack);
 
     // Commands (scroll_commands.cpp). The position is in pixels from the start.
     void Scroll(CVBar bar, CVScrollStep step, int32_t position);
     void HScroll(bool isSecondPane, CVScrollStep step, int32_t position = 0);
     void VScroll(CVScrollStep step, int32_t position = 0);
+    // One notch: so many lines, or a page when they are negative. It passes nothing that was not seen.
+    void TurnWheel(bool isBack, int lines);
     // As hosts count: in print preview from the top of the sheet that is shown.
     void ScrollToPixel(CVBar bar, int32_t position);
 
@@ -88,10 +92,13 @@ private:
     static int32_t lineHeight(int32_t page);
     int32_t lineTopFrom(int32_t y) const;
     int32_t lineTopAt(int32_t y) const;
+    int32_t lineTopAbove(int32_t y) const;
     int32_t lineEnd(int row) const;
     int32_t stepAcross(bool isSecondPane, CVScrollStep step, int32_t position);
     int32_t targetInsideRow(CVScrollStep step, int32_t position) const;
     int32_t targetAmongRows(CVScrollStep step, int32_t position) const;
+    bool isNotchOver(CVScrollStep step, int32_t from, int sheet) const;
+    void leaveRow(bool isBack);
     void ScrollView(bool isSecondPane, int32_t x, int32_t y);
 
     bool reachRow(int row);

@@ -4,6 +4,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/settings.h"
 
 #include <algorithm>
@@ -17,6 +18,19 @@ int32_t gapBelowHeaders(const RFInstance& instance) {
 
 int32_t leftEdge(const RFInstance& instance) {
     return instance.units.isOnPaper() || instance.isNestedChild ? instance.view.marginLeft : 0;
+}
+
+// Rows of one height are shown whole; behind groups they begin anywhere. A total below the last row is seen where all
+// of the report is.
+bool showsWholeRows(const RFInstance& instance, int32_t rowHeight, int32_t room) {
+    const RFRowframe& report = *instance.rowframe;
+    if (report.detail->heightAutosize || instance.hasOwnRowHeights || !report.groups.empty() || rowHeight < 1 ||
+        rowHeight >= room)
+        return false;
+    const int across = std::max<int>(instance.rowsPerDetail, 1);
+    const int64_t lines = (int64_t(instance.columns->primary.rowCount()) + across - 1) / across;
+    return report.summary->objects.empty() ||
+           lines * rowHeight + rfBandHeightInPixels(instance, *report.summary) > room;
 }
 
 constexpr int kLeastShare = 20; // of a sheet, for rows to be seen at all
@@ -33,13 +47,9 @@ int32_t heightOfRows(const RFInstance& instance, int32_t above, int32_t below) {
     if (instance.units.isOnPaper() && rows < height / kLeastShare)
         return height;
 
-    const RFBand& detail = *instance.rowframe->detail;
-    const bool rowsAreAlike = !detail.heightAutosize && !instance.hasOwnRowHeights;
-    if (rowsAreAlike && !instance.units.isOnPaper() && !instance.view.isWhole) {
-        const int32_t rowHeight = instance.units.toPixelsY(detail.height);
-        if (rowHeight > 0 && rowHeight < rows)
-            rows -= rows % rowHeight;
-    }
+    const int32_t rowHeight = instance.units.toPixelsY(instance.rowframe->detail->height);
+    if (!instance.units.isOnPaper() && !instance.view.isWhole && showsWholeRows(instance, rowHeight, rows))
+        rows -= rows % rowHeight;
     return rows;
 }
 

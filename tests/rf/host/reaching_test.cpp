@@ -1,0 +1,125 @@
+// Everything in a window can be reached, and nothing is passed unseen.
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/layout/strip.h"
+#include "rf/output/preview/preview.h"
+#include "tests/rf/host/seen_report.h"
+
+#include <QString>
+
+namespace {
+
+struct Shape {
+    const char* name;
+    std::u16string definition;
+};
+
+std::u16string rows(int count, std::u16string_view bands, int height, bool hasNotes = false) {
+    const auto number = [](int value) { return QString::number(value).toStdU16String(); };
+    std::u16string text =
+        u"release 25; rowframe(units=1 print.paper.size=11) header(height=30) detail(height=" + number(height) +
+        (hasNotes ? u" height.autosize=yes)" : u")") +
+        u" summary(height=25) table(column=(type=long name=n dbname=\"n\") column=(type=long name=g dbname=\"g\")"
+        u" column=(type=char(2000) name=t dbname=\"t\")) " +
+        std::u16string(bands) +
+        u" column(name=n band=detail id=1 tabsequence=10 x=\"0\" y=\"0\" height=\"18\" width=\"60\")"
+        u" column(name=t band=detail id=3 x=\"70\" y=\"0\" height=\"18\" width=\"150\"" +
+        std::u16string(hasNotes ? u" height.autosize=yes" : u"") + u") data(";
+    for (int row = 0; row < count; ++row) {
+        std::u16string note;
+        for (int word = 0; hasNotes && word < row * 37 % 90; ++word)
+            note += u"words ";
+        text += (row > 0 ? u"," : u"") + number(row) + u"," + number(row / 7) + u",\"" + note + u"\"";
+    }
+    return text + u")";
+}
+
+constexpr std::u16string_view kTotal = u"text(band=summary text=\"Total\" x=\"0\" y=\"0\" width=\"90\" height=\"20\")";
+constexpr std::u16string_view kGroups =
+    u"group(level=1 header.height=45 trailer.height=25 by=(\"g\"))"
+    u" text(band=header.1 text=\"Group\" x=\"0\" y=\"0\" width=\"90\" height=\"20\")"
+    u" text(band=trailer.1 text=\"Sum\" x=\"0\" y=\"0\" width=\"90\" height=\"20\")"
+    u" text(band=summary text=\"Total\" x=\"0\" y=\"0\" width=\"90\" height=\"20\")";
+
+std::vector<Shape> shapes() {
+    return {{"rows", rows(100, kTotal, 20)},
+            {"rowsAndATotalThatJustFit", rows(9, kTotal, 21)},
+            {"cards", rows(20, kTotal, 90)},
+            {"cardsHigherThanTheWindow", rows(4, kTotal, 530)},
+            {"notes", rows(60, kTotal, 20, true)},
+            {"groups", rows(60, kGroups, 20)},
+            {"groupsOfCards", rows(30, kGroups, 95)},
+            {"groupsOfTallCards", rows(8, kGroups, 300)},
+            {"notesInGroups", rows(60, kGroups, 20, true)}};
+}
+
+// Looks at what a window shows, time and again.
+class Eyes {
+public:
+    explicit Eyes(const SeenReport& report) : m_report(report) { look(); }
+
+    // False when nothing has changed since.
+    bool look() {
+        m_report.seen();
+        const int top = m_report.report->view.scrollY;
+        const std::pair now{top, top + rfBandPlaces(*m_report.report).rows.height()};
+        if (!m_seen.empty() && m_seen.back() == now)
+            return false;
+        m_seen.push_back(now);
+        return true;
+    }
+    // Lines of pixels, of rows and what stands between them, that were never seen.
+    int missed() const {
+        std::vector<bool> lines(size_t(m_report.report->pages.totalHeight), true);
+        for (const auto& [top, bottom] : m_seen)
+            std::fill(lines.begin() + top, lines.begin() + std::min(bottom, int(lines.size())), false);
+        int count = 0;
+        rfForEachStripBand(*m_report.report, 0, int(lines.size()), [&](const RFStripBand& band) {
+            count += int(std::count(lines.begin() + band.top, lines.begin() + band.bottom, true));
+        });
+        return count;
+    }
+
+private:
+    const SeenReport& m_report;
+    std::vector<std::pair<int, int>> m_seen;
+};
+
+class Reaching : public testing::TestWithParam<Shape> {};
+
+} // namespace
+
+TEST_P(Reaching, TheWheelAndPagesPassNothingUnseen) {
+    SeenReport report(GetParam().definition);
+    report.send(RF_WM_SETFOCUS);
+    const auto wheel = [](int angle) { return std::pair(RF_WM_MOUSEWHEEL, RF_PAIR(0, angle)); };
+    const auto key = [](CVKey key) { return std::pair(RF_WM_KEYDOWN, int64_t(key)); };
+    for (const auto& [message, first] : {wheel(-120), wheel(120), key(CVKey::pageDown), key(CVKey::pageUp)}) {
+        Eyes eyes(report);
+        for (int steps = 0; steps == 0 || eyes.look(); ++steps) {
+            ASSERT_LT(steps, 1000);
+            report.send(message, first);
+        }
+        EXPECT_EQ(eyes.missed(), 0) << message << " " << first;
+    }
+}
+
+TEST_P(Reaching, TheWheelShowsEveryLineOfAPreview) {
+    SeenReport report(GetParam().definition);
+    report.modify(u"rowframe.print.preview=yes");
+    report.seen();
+    const RFPreview& preview = *rfPreviewOf(*report.report);
+    const int height = preview.canvas().size.height, sheets = preview.sheetCount();
+    int bottom = 0;
+    for (int turns = 0, before = -1; before != bottom; ++turns) {
+        ASSERT_LT(turns, 1000);
+        before = bottom;
+        const int top = preview.position().y;
+        EXPECT_LE(top, before);
+        bottom = std::min(top + preview.windowSize().height, preview.sheetTop() + height);
+        report.send(RF_WM_MOUSEWHEEL, RF_PAIR(0, -120));
+    }
+    EXPECT_EQ(bottom, height * sheets);
+}
+
+INSTANTIATE_TEST_SUITE_P(Reports, Reaching, testing::ValuesIn(shapes()),
+                         [](const auto& shape) { return std::string(shape.param.name); });
