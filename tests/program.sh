@@ -332,7 +332,7 @@ check "and whole names of what makes its columns" bash -c "$rowframe --db sales.
     id % 2 as what_comes_across, 1 as n from sales' --style crosstab -o names.pdf && pdftotext -layout names.pdf - | grep -q 'What Comes Across'"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
     pdftotext graph.pdf graph.txt && grep -q Takings graph.txt && grep -q North graph.txt && grep -q '000$' graph.txt"
-check "with axes that bear the headings" prints '^Gross & Net$' "$rowframe" --db sales.db --style graph \
+check "with axes that bear the headings" prints '^Sum of Gross & Net$' "$rowframe" --db sales.db --style graph \
     --select 'select sold, amount as "gross & net" from sales' --describe gr_1.values.label
 check "with a series for each column of numbers" prints "^'Quantity', 'Amount'$" "$rowframe" --db sales.db --style graph \
     --select 'select region, id, quantity, amount from sales' --describe gr_1.series

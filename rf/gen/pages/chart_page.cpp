@@ -1,16 +1,21 @@
-// The first column gives the categories, and a second one without numbers the series; without such a one, each column
-// of numbers is a series. Amounts are added up, and of prices and other measures the average is drawn; without numbers
-// the rows are counted.
+// The first column gives the categories, and a second one that names something the series; without such a one, each
+// column of numbers is a series. Amounts are added up, and of prices and other measures the average is drawn; without
+// numbers the rows are counted. The chart says which of it.
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/pages/layouts.h"
-
 #include "runtime/log.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
+using Column = RFPageColumn;
+using Texts = std::vector<std::u16string>;
+
 // As a title: without the marks and lines of a heading.
-std::u16string wordsOf(const RFPageColumn& column) {
+std::u16string wordsOf(const Column& column) {
     std::u16string words;
     for (size_t i = 0; i < column.heading.size(); ++i) {
         const char16_t c = column.heading[i];
@@ -21,57 +26,176 @@ std::u16string wordsOf(const RFPageColumn& column) {
     return words.empty() ? column.name : words;
 }
 
-std::u16string listOf(const std::vector<std::u16string>& parts) {
+std::u16string listOf(const Texts& parts) {
     std::u16string list;
     for (const std::u16string& part : parts)
         list += (list.empty() ? u"" : u", ") + part;
     return list;
 }
 
+bool isDay(const Column& column) {
+    return column.type == RFValueType::date ||
+           (column.type == RFValueType::datetime && column.format == u"[shortdate]");
+}
+
+bool isMeasure(const Column& column) {
+    return column.role == RFColumnRole::measure;
+}
+
+class ChartPage {
+public:
+    explicit ChartPage(const RFPageMaterial& request)
+        : m_request(request), m_rows(request.rows.primary), m_columns(request.columns) {
+        if (m_columns.size() > 1 && isDay(m_columns[1]) && !rfIsDateTime(m_columns[0].type))
+            std::swap(m_columns[0], m_columns[1]); // time runs along the axis
+        findSeries();
+        findNumbers();
+        m_isMixed = std::ranges::any_of(m_numbers, isMeasure) && !std::ranges::all_of(m_numbers, isMeasure);
+        m_drawsRows = drawsEachRow();
+    }
+
+    std::u16string graph() const;
+
+private:
+    std::u16string textAt(int row, const Column& column) const { return m_rows.item(row, column.number).asText(); }
+    std::set<std::u16string> valuesOf(const Column& column) const {
+        std::set<std::u16string> values;
+        for (int row = 0; row < m_rows.rowCount(); ++row)
+            values.insert(textAt(row, column));
+        return values;
+    }
+
+    void findSeries();
+    void findNumbers();
+    bool drawsEachRow() const;
+    bool isInOrder() const;
+    std::u16string totalOf(const Column& number) const;
+    std::u16string nameOfValues() const;
+
+    const RFPageMaterial& m_request;
+    const RFDataBuffer& m_rows;
+    std::vector<Column> m_columns, m_numbers;
+    const Column* m_series = nullptr;
+    size_t m_seriesCount = 1;
+    bool m_isMixed = false;   // sums beside averages
+    bool m_drawsRows = false; // one by one
+};
+
+void ChartPage::findSeries() {
+    constexpr size_t kMost = 12; // that can be told apart
+    if (m_columns.size() < 2 || (m_columns[1].isNumber() && m_columns[1].role != RFColumnRole::key))
+        return;
+    const size_t count = valuesOf(m_columns[1]).size();
+    if (count <= kMost) {
+        m_series = &m_columns[1];
+        m_seriesCount = count;
+    } else if (!m_columns[1].isNumber()) {
+        ShrLog(ShrLogSeverity::warning, wordsOf(m_columns[1]) + u" has " + ShrIntegerText(int64_t(count)) +
+                                            u" values, too many for a series of each: the chart leaves it out.");
+    }
+}
+
 // Keys are drawn only when there is nothing else.
-std::vector<RFPageColumn> drawnNumbers(const std::vector<RFPageColumn>& columns) {
-    std::vector<RFPageColumn> numbers;
-    for (size_t i = 1; i < columns.size(); ++i)
-        if (columns[i].isNumber())
-            numbers.push_back(columns[i]);
-    const auto isKey = [](const RFPageColumn& column) { return column.role == RFColumnRole::key; };
-    if (std::ranges::all_of(numbers, isKey))
-        numbers.erase(numbers.begin(), numbers.empty() ? numbers.end() : numbers.end() - 1);
+void ChartPage::findNumbers() {
+    for (size_t i = 1; i < m_columns.size(); ++i)
+        if (m_columns[i].isNumber() && &m_columns[i] != m_series)
+            m_numbers.push_back(m_columns[i]);
+    const auto isKey = [](const Column& column) { return column.role == RFColumnRole::key; };
+    if (std::ranges::all_of(m_numbers, isKey))
+        m_numbers.erase(m_numbers.begin(), m_numbers.empty() ? m_numbers.end() : m_numbers.end() - 1);
     else
-        std::erase_if(numbers, isKey);
-    return numbers;
+        std::erase_if(m_numbers, isKey);
+    if (!m_series) {
+        m_seriesCount = std::max<size_t>(m_numbers.size(), 1);
+    } else if (m_numbers.size() > 1) {
+        ShrLog(ShrLogSeverity::warning, u"With a series for each " + wordsOf(*m_series) + u", the chart shows " +
+                                            wordsOf(m_numbers.back()) + u" only.");
+        m_numbers.erase(m_numbers.begin(), m_numbers.end() - 1);
+    }
+}
+
+// Nothing is added up, and no average taken.
+bool ChartPage::drawsEachRow() const {
+    std::set<std::pair<std::u16string, std::u16string>> places;
+    for (int row = 0; row < m_rows.rowCount(); ++row)
+        if (!places.emplace(textAt(row, m_columns[0]), m_series ? textAt(row, *m_series) : u"").second)
+            return false;
+    return true;
+}
+
+// Numbers and moments have one, and so have texts such as "2025-03" or "07".
+bool ChartPage::isInOrder() const {
+    const Column& category = m_columns[0];
+    if (!rfIsText(category.type))
+        return category.words.empty();
+    const std::set<std::u16string> values = valuesOf(category);
+    return std::ranges::all_of(values, [&](const std::u16string& value) {
+        return value.empty() || (value[0] >= u'0' && value[0] <= u'9' && value.size() == values.rbegin()->size());
+    });
+}
+
+std::u16string ChartPage::totalOf(const Column& number) const {
+    const std::u16string rows = number.name + u" for graph)", average = u"avg(" + rows, sum = u"sum(" + rows;
+    if (isMeasure(number))
+        return average;
+    for (int row = 0; row < m_rows.rowCount(); ++row)
+        if (m_rows.item(row, number.number).isNull()) // a sum of nothing would be 0, where the average leaves a gap
+            return u"if(isNull(" + average + u"), " + average + u", " + sum + u")";
+    return sum;
+}
+
+// With the way that many rows become one value.
+std::u16string saidOf(const Column& number) {
+    return (isMeasure(number) ? u"Average of " : u"Sum of ") + wordsOf(number);
+}
+
+// What the axis of the values says. The legend has the names of several columns, and their ways when these differ.
+std::u16string ChartPage::nameOfValues() const {
+    if (m_numbers.empty())
+        return u"Number of rows";
+    if (m_numbers.size() == 1)
+        return m_drawsRows ? wordsOf(m_numbers[0]) : saidOf(m_numbers[0]);
+    return m_drawsRows || m_isMixed ? u"" : isMeasure(m_numbers[0]) ? u"Averages" : u"Sums";
+}
+
+std::u16string ChartPage::graph() const {
+    constexpr size_t kMostColumns = 60; // what is longer is read as a line
+    const bool isInOrder = this->isInOrder();
+    const bool isLong = valuesOf(m_columns[0]).size() * m_seriesCount > kMostColumns;
+    std::u16string graph = u"graph(name=gr_1 band=background x=\"1\" y=\"1\" width=\"1\" height=\"1\" sizetodisplay=1 "
+                           u"border=\"0\" backcolor=\"16777215\" values.majorgridline=\"2\"";
+    const auto set = [&](std::u16string_view name, std::u16string_view text) {
+        graph += rfQuotedAttribute(name, text);
+    };
+    set(u"graphtype", isInOrder && isLong ? u"12" : u"7");
+    const std::u16string title = m_request.wishes.title, valuesName = nameOfValues();
+    set(u"title", title);
+    if (!valuesName.empty()) // a pie has no axis that could say it
+        set(u"title.dispattr.displayexpression", u"if(graphtype = 13 or graphtype = 17, " +
+                                                     std::u16string(title.empty() ? u"" : u"title + '~n' + ") +
+                                                     u"valuesaxislabel, title)");
+    set(u"category", m_columns[0].words.empty() ? m_columns[0].name : m_columns[0].shown());
+    set(u"category.label", wordsOf(m_columns[0]));
+    if (isInOrder) // whatever that of the rows
+        set(u"category.sort", u"1");
+
+    Texts names, values;
+    for (const Column& number : m_numbers) {
+        names.push_back(rfTextLiteral(m_isMixed && !m_drawsRows ? saidOf(number) : wordsOf(number)));
+        values.push_back(totalOf(number));
+    }
+    set(u"values", m_numbers.empty() ? u"sum(1 for graph)" : listOf(values));
+    set(u"values.label", valuesName);
+    if (m_series)
+        set(u"series", m_series->words.empty() ? m_series->name : m_series->shown());
+    else if (m_numbers.size() > 1)
+        set(u"series", listOf(names));
+    return graph + u")";
 }
 
 } // namespace
 
 void rfWriteChartPage(RFPageWriter& writer, const RFPageMaterial& request) {
-    const std::vector<RFPageColumn>& columns = request.columns;
-    std::vector<RFPageColumn> numbers = drawnNumbers(columns);
-    const bool hasSeries = columns.size() > 1 && !columns[1].isNumber();
-    if (hasSeries && numbers.size() > 1) {
-        ShrLog(ShrLogSeverity::warning, u"With a series for each " + wordsOf(columns[1]) + u", the chart shows " +
-                                            wordsOf(numbers.back()) + u" only.");
-        numbers.erase(numbers.begin(), numbers.end() - 1);
-    }
-    std::vector<std::u16string> names, values;
-    for (const RFPageColumn& number : numbers) {
-        names.push_back(rfTextLiteral(wordsOf(number)));
-        values.push_back((number.role == RFColumnRole::measure ? u"avg(" : u"sum(") + number.name + u" for graph)");
-    }
-    std::u16string graph = u"graph(name=gr_1 band=background x=\"1\" y=\"1\" width=\"1\" height=\"1\" sizetodisplay=1 "
-                           u"graphtype=\"7\" border=\"0\" backcolor=\"16777215\" values.majorgridline=\"2\"";
-    const auto set = [&](std::u16string_view name, std::u16string_view text) {
-        graph += rfQuotedAttribute(name, text);
-    };
-    set(u"title", request.wishes.title);
-    set(u"category", columns[0].name);
-    set(u"category.label", wordsOf(columns[0]));
-    if (rfIsDateTime(columns[0].type)) // time runs from left to right, whatever the order of the rows
-        set(u"category.sort", u"1");
-    set(u"values", numbers.empty() ? u"sum(1 for graph)" : listOf(values));
-    set(u"values.label", numbers.empty() ? u"Rows" : numbers.size() == 1 ? wordsOf(numbers[0]) : u""); // or the legend
-    if (numbers.size() > 1 || hasSeries)
-        set(u"series", numbers.size() > 1 ? listOf(names) : columns[1].name);
     writer.turn(true);
-    writer.statement(graph + u")");
+    writer.statement(ChartPage(request).graph());
 }

@@ -140,6 +140,7 @@ public:
     // Statistics (graph_statistics.cpp)
     int GetPointCount() const;
     BGRExtremes extremeValues() const;
+    bool hasWholeValues() const;                                  // numbers, none of them with a fraction
     BGRExtremes extremeX() const;                                 // of the points of a scatter graph
     const RFValue* GetXValue(const BGRITEM&, int position) const; // its own, or else its category
 

@@ -3,6 +3,7 @@
 #include "rf/graph/model/graph_values.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -61,6 +62,15 @@ BGRExtremes BGRGRAPH::extremeValues() const {
 
 BGRExtremes BGRGRAPH::extremeX() const {
     return extremesOf(*this, &BGRITEM::x);
+}
+
+bool BGRGRAPH::hasWholeValues() const {
+    const auto isWhole = [](const auto& point) {
+        return !point || point->isNull() || std::trunc(point->y.view().number) == point->y.view().number;
+    };
+    return valueAxis.dataType() == RFValueType::number && std::ranges::all_of(m_series, [&](const auto& series) {
+               return std::ranges::all_of(series->m_items, isWhole);
+           });
 }
 
 const RFValue* BGRGRAPH::GetXValue(const BGRITEM& point, int position) const {

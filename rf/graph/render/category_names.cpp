@@ -13,6 +13,10 @@ constexpr int kMostLines = 4;
 constexpr int kNarrowest = 3; // of a name that is wrapped, in lines: the words of shorter ones belong together
 constexpr int kLevel = 0, kSlanted = 450, kUpright = 900;
 
+double angleOf(const BGRLettering& lettering) {
+    return lettering.escapement() * 3.141592 / 1800;
+}
+
 class Writer {
 public:
     Writer(const QMCPPDISPLAYDEF& usual, Names& names, const BGRNamePlaces& places)
@@ -24,12 +28,18 @@ public:
         const int own = m_usual.font.escapement;
         if (m_names.empty() || m_spacing <= 0)
             return m_usual;
-        if (m_places.isHorizontal && own != kLevel)
+        if (own != kLevel)
             return inFittingSize(own, false);
-        for (const int turn : {kLevel, kSlanted, kUpright})
-            if (m_places.isHorizontal || turn == kLevel)
-                if (QMCPPDISPLAYDEF look = inFittingSize(turn, true); m_fits)
-                    return look;
+        if (!m_places.areNames && shownWhenLevel() >= kFewestLevel)
+            return m_usual;
+        // Turned letters are read more easily than tiny ones.
+        for (const int smallest : {std::max(m_usual.font.height * 3 / 4, m_places.smallest), m_places.smallest}) {
+            m_smallest = smallest;
+            for (const int turn : {kLevel, kSlanted, kUpright})
+                if (m_places.isHorizontal || turn == kLevel)
+                    if (QMCPPDISPLAYDEF look = inFittingSize(turn, true); m_fits)
+                        return look;
+        }
         m_breaksWords = true;
         if (QMCPPDISPLAYDEF look = inFittingSize(own, true); m_fits || !m_places.isHorizontal)
             return look;
@@ -59,7 +69,7 @@ private:
                             : turn == kLevel       ? fitBelow(lettering)
                                                    : fitTurned(lettering, showsAll);
         };
-        zivShrinkUntil(look, fits, m_places.smallest);
+        zivShrinkUntil(look, fits, m_smallest);
         return look;
     }
 
@@ -69,7 +79,7 @@ private:
 
     // Each within its share of the axis; the edges of the chart push the outer ones inwards.
     bool fitBelow(const BGRLettering& lettering) {
-        const int air = lettering.lineHeight() / 4;
+        const int air = lettering.lineHeight() / 3;
         const size_t count = (m_names.size() + m_every - 1) / m_every;
         const int width = int(std::min(m_spacing, m_places.length / double(count))) - air;
         if (width <= 0)
@@ -93,9 +103,13 @@ private:
     bool fitBeside(const BGRLettering& lettering) {
         Names names = m_names;
         for (BGRShownText& name : names) {
-            name.text = wrapped(lettering, name.text, m_places.room);
+            if (lettering.escapement() == kLevel)
+                name.text = wrapped(lettering, name.text, m_places.room);
             const CVSize size = lettering.RotatedTextExtent(name.text);
-            if (size.width > m_places.room || size.height > m_spacing)
+            // Slanted ones lie over each other like tiles.
+            const double share =
+                lettering.isSlanted() ? lettering.lineHeight() / std::abs(std::cos(angleOf(lettering))) : size.height;
+            if (size.width > m_places.room || share > m_spacing)
                 return false;
         }
         m_names = std::move(names);
@@ -104,8 +118,7 @@ private:
 
     // They end at their places and reach to the left.
     bool fitTurned(const BGRLettering& lettering, bool showsAll) const {
-        const double angle = lettering.escapement() * 3.141592 / 1800;
-        if (showsAll && lettering.lineHeight() > m_spacing * std::abs(std::sin(angle)))
+        if (showsAll && lettering.lineHeight() > m_spacing * std::abs(std::sin(angleOf(lettering))))
             return false;
         for (size_t i = 0; i < m_names.size(); i += m_every) {
             const CVSize size = lettering.RotatedTextExtent(m_names[i].text);
@@ -117,10 +130,13 @@ private:
 
     int shownWhenLevel() const {
         const BGRLettering lettering(m_usual);
+        const double axis = m_places.spacing * double(m_names.size());
+        if (!m_places.isHorizontal)
+            return int(axis / lettering.lineHeight());
         int widest = 1;
         for (const BGRShownText& name : m_names)
             widest = std::max(widest, lettering.MeasureTextBlock(name.text).width);
-        return int(m_places.spacing * double(m_names.size()) / (widest + lettering.lineHeight() / 4.));
+        return int(axis / (widest + lettering.lineHeight() / 4.));
     }
 
     double placeOf(size_t name) const { return m_places.first + m_places.spacing * double(name); }
@@ -132,6 +148,7 @@ private:
     const double m_spacing; // of those that are wanted
     bool m_fits = false;    // as they were written last
     bool m_breaksWords = false;
+    int m_smallest = m_places.smallest; // height of their font
 };
 
 } // namespace

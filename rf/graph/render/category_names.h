@@ -9,6 +9,7 @@
 // Below a horizontal axis, or beside a vertical one.
 struct BGRNamePlaces {
     bool isHorizontal = true;
+    bool areNames = true;          // else numbers or dates: where some are left out, people know what they were
     double first = 0, spacing = 0; // along the axis; the first from the edge of the chart
     int every = 1;                 // only every so many names are wanted
     int length = 0;                // of the chart along the axis

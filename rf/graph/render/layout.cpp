@@ -275,6 +275,7 @@ private:
         } else {
             places.spacing = length * seen / std::max<double>(double(names.size()) - 1, 1);
         }
+        places.areNames = m_graph.categoryAxis.dataType() == RFValueType::string;
         places.every = std::max<int>(m_graph.categoryAxis.labelEveryN, 1);
         places.length = m_layout.besideLegend.width();
         places.smallest = m_smallest;
@@ -376,9 +377,12 @@ private:
         for (BGRAXIS* axis : {&m_graph.seriesAxis, &m_graph.categoryAxis, &m_graph.valueAxis}) {
             if (!axis->labelText.isAutoSized)
                 continue;
-            axis->labelText.font.height = int(axis->labelText.font.height * factor + 0.5);
+            const auto scale = [&](int& height) {
+                height = std::max(int(height * factor + 0.5), std::min(height, m_smallest));
+            };
+            scale(axis->labelText.font.height);
             if (axis->kind == BGRAxisKind::category && m_layout.m_names)
-                m_layout.m_names->font.height = int(m_layout.m_names->font.height * factor + 0.5);
+                scale(m_layout.m_names->font.height);
             measure(zivLabelsOf(axis->kind));
         }
     }

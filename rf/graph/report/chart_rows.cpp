@@ -259,6 +259,8 @@ private:
             const std::optional<RFValue> value = fit(point.value, m_graph.valueAxis);
             if (!series || !value)
                 continue;
+            if (m_graph.baseType() == BGRBaseType::pie && value->view().asNumber() < 0)
+                m_problem = u"a pie has no slice for a value below 0";
             if (!isScatter()) {
                 if (const int position = positions[size_t(point.category)]; position > 0)
                     series->SetItemValues(position, nullptr, *value);

@@ -96,6 +96,29 @@ TEST_P(SelectPage, AddsUpWhatTheManualSays) {
     EXPECT_EQ(totals(u"none"), "");
 }
 
+TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
+    const std::u16string numbers = u"with recursive n (i) as (select 1 union all select i + 1 from n where i < ";
+    const struct {
+        std::u16string sql;
+        const char *attribute, *answer;
+    } cases[] = {{u"select kind, amount from sale", "values.label", "Sum of Amount"},
+                 {u"select kind, unit_price from sale", "values.label", "Average of Unit Price"},
+                 {u"select id, unit_price from sale", "values.label", "Unit Price"},
+                 {u"select kind from sale", "values.label", "Number of rows"},
+                 {u"select kind, amount, vintage from sale", "values.label", "Sums"},
+                 {u"select kind, unit_price, amount from sale", "series", "'Average of Unit Price', 'Sum of Amount'"},
+                 {u"select kind, sold, amount from sale", "category", "sold"},
+                 {u"select kind, sold, amount from sale", "series", "kind"},
+                 {u"select vintage, amount from sale", "category.sort", "1"},
+                 {u"select invoice_number % 2 as odd, id, amount from sale", "series", "id"},
+                 {numbers + u"61) select i, i * 2 as amount from n", "graphtype", "12"},
+                 {numbers + u"60) select i, i * 2 as amount from n", "graphtype", "7"}};
+    for (const auto& test : cases) {
+        Generated page = show(test.sql, {u"graph"});
+        EXPECT_EQ(page.answer(std::string("gr_1.") + test.attribute), test.answer) << ShrToUtf8(test.sql);
+    }
+}
+
 TEST_P(SelectPage, SaysWhichColumnIsMissing) {
     for (const RFPageWishes& wishes : {RFPageWishes{u"group", u"city"}, RFPageWishes{u"tabular", u"", u"", u"city"}}) {
         const auto rows = rfOpenSelect(rfExtensions(), u"select town, amount from sale", {}, wishes);

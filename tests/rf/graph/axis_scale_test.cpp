@@ -85,6 +85,10 @@ TEST(AxisScale, LinesAndPointsThatAreFarFromTheOriginLeaveItOut) {
         {BGRGraphType::line, 98, 98, "0 20 40 60 80 100"},
         {BGRGraphType::column, 9810, 9930, "0 2000 4000 6000 8000 10000"},
         {BGRGraphType::area, 9810, 9930, "0 2000 4000 6000 8000 10000"},
+        // Between whole values there are no halves.
+        {BGRGraphType::column, 1, 2, "0 1 2"},
+        {BGRGraphType::column, 1, 1.5, "0 0.5 1 1.5"},
+        {BGRGraphType::line, 101, 103, "101 102 103"},
     };
     for (const auto& [type, first, second, ticks] : cases) {
         const auto graph = emptyChart();

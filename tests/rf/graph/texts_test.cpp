@@ -311,6 +311,34 @@ TEST(GraphTexts, NamesInARowStayWhole) {
     }
 }
 
+// Dates are left out in the same room: between two of them everybody knows the others.
+TEST(GraphTexts, NamesAreTurnedAsWantedAndDatesAreNot) {
+    for (const Type type : {Type::column, Type::bar}) {
+        for (const int turn : {0, 450, 900}) {
+            for (const bool areDates : {false, true}) {
+                DrawnChart chart(type, {std::vector<double>(24, 1)});
+                chart.graph.size = {600, 300};
+                chart.graph.categoryAxis.TakeDataType(areDates ? RFValueType::date : RFValueType::string);
+                for (int i = 1; i <= 24; i++) {
+                    const std::u16string name = u"Customer " + ShrIntegerText(100 + i);
+                    const RFDateTime day = RFDateTime::date(2024, 1, i);
+                    chart.graph.categories.SetAt(i, areDates ? RFValueView::ofDateTime(day, RFValueType::date)
+                                                             : RFValueView::ofText(name));
+                }
+                chart.graph.valueAxis.primaryLine = BGRLineStyle::none; // and so without labels
+                chart.graph.categoryAxis.labelText.font.escapement = turn;
+                chart.draw();
+                SCOPED_TRACE(testing::PrintToString(chart.texts()));
+                EXPECT_GE(chart.texts().size(), 4u);
+                const bool isTurnedToFit = turn == 0 && type == Type::column && !areDates;
+                for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts())
+                    if (!text.shown.text.empty())
+                        EXPECT_EQ(text.lettering->escapement(), isTurnedToFit ? 450 : turn);
+            }
+        }
+    }
+}
+
 TEST(GraphTexts, TheEdgeOfTheChartPushesNoNameOntoAnother) {
     for (const bool isAutoSized : {true, false}) {
         DrawnChart chart(Type::area, {{1, 2, 3, 4}});

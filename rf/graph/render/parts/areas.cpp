@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr int kEdgeLayer = 25'000, kEdgePen = int(BGRLineStyle::solid) | 2 << 8;
+
 int baseLineOf(const BGRDrawing& drawing, BGRAxisEnds ends) {
     const BGRAXIS& axis = drawing.graph.valueAxis;
     return axis.dataType() == RFValueType::number && axis.minimum > 0 ? ends.start : drawing.values.baseLine(ends);
@@ -34,6 +36,8 @@ public:
             if (m_count == 1 || zivShownPoint(series, position - 1)) {
                 const CVPoint from = m_count == 1 ? CVPoint{m_frame.left, at.y} : before;
                 addPiece(piece, {from.x + 1 - overlap, from.y}, {at.x + overlap, at.y});
+                if (m_drawing.rules.isSmooth) // also where another area hides it
+                    m_drawing.scene.addLine({piece.meaning, piece.colors, kEdgeLayer}, from, at, kEdgePen);
             } else if (!zivShownPoint(series, position + 1)) {
                 const int left = at.x + (position == 1 ? 1 : position == m_count ? -2 : -1);
                 addPiece(piece, {left, at.y}, {left + 2, at.y});

@@ -19,7 +19,8 @@ BGRNumberAxis numberAxisOf(const BGRGRAPH& graph, BGRAxisKind kind) {
     const bool isHorizontal = (kind == BGRAxisKind::value) == (graph.baseType() == BGRBaseType::bar);
     const double pixels = (isHorizontal ? graph.size.width : graph.size.height) / graph.dotsPerPixel;
     return {.hasOrigin = graph.IsAreaBarOrColumnType(),
-            .mostSteps = std::clamp(int(pixels / (isHorizontal ? kPixelsBeside : kPixelsAbove)), kFewest, kMost)};
+            .mostSteps = std::clamp(int(pixels / (isHorizontal ? kPixelsBeside : kPixelsAbove)), kFewest, kMost),
+            .areWhole = kind == BGRAxisKind::value && graph.hasWholeValues()};
 }
 
 } // namespace

@@ -48,6 +48,7 @@ public:
 struct BGRNumberAxis {
     bool hasOrigin = true; // else it may be left out when the data are far from it
     int mostSteps = 5;
+    bool areWhole = false; // things that are counted have no halves
 };
 
 // The data may be null. An automatic range is written into the axis.

@@ -47,7 +47,7 @@ public:
         if (axis.autoScale)
             takeInOrigin(wanted.hasOrigin);
         if (m_high > m_low)
-            divide(axis, wanted.mostSteps);
+            divide(axis, wanted);
         if (axis.autoScale) {
             axis.minimum = narrowed(FromScale(m_low));
             axis.maximum = narrowed(FromScale(m_high));
@@ -95,10 +95,12 @@ private:
             m_high = isLogarithmic() ? 1 : 10;
     }
 
-    void divide(const BGRAXIS& axis, int mostSteps) {
+    void divide(const BGRAXIS& axis, const BGRNumberAxis& usual) {
         const int wanted = int16_t(axis.majorDivisions);
-        const Steps steps =
-            roundSteps(m_low, m_high, wanted > 0 ? wanted : mostSteps, unitOf(axis.roundTo), wanted > 0);
+        const Wide unit = unitOf(axis.roundTo);
+        const Steps steps = wanted > 0
+                                ? roundSteps(m_low, m_high, wanted, unit, true)
+                                : roundSteps(m_low, m_high, usual.mostSteps, unit > 0 ? unit : usual.areWhole, false);
         m_step = axis.autoScale || wanted <= 0 ? steps.size : (m_high - m_low) / wanted;
         if (axis.autoScale) {
             const Wide more = std::max<Wide>(wanted - steps.count(), 0); // on the side of the data
