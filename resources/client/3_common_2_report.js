@@ -333,9 +333,11 @@ Object.assign(HTRF_RowframeClass.prototype, {
         this.bSubmitted = false;
         if (this.submitForm) // it may stand in what goes
             document.body.append(this.submitForm);
-        for (var part of [this.name + "_stylesheet", id].filter(each => document.getElementById(each) && answer.getElementById(each)))
-            document.getElementById(part).replaceWith(answer.getElementById(part));
-        for (var script of Array.from(answer.scripts))
+        var scripts = Array.from(answer.scripts);
+        for (var part of [id, this.name + "_stylesheet"]) // which may stand in the first
+            if (document.getElementById(part) && answer.getElementById(part))
+                document.getElementById(part).replaceWith(answer.getElementById(part));
+        for (var script of scripts)
             (0, eval)(script.text);
         this.sent = null;
         this.takeUnsent(late);

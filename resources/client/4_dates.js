@@ -152,6 +152,7 @@ var RF_Calendar = {
         if (!frame || !gob || !rf.rows[row])
             return;
         var held = rf.convert(gob, row, field.value).value || rf.rows[row][gob.column];
+        frame.style.position = "fixed"; // a grid hides what reaches beyond it
         RF_Page.openPopUp(field, frame);
         this.draw(frame.contentDocument, held && held.hasDate() ? held : RF_Today(), held, function (date) {
             RF_Page.closePopUp();

@@ -68,6 +68,14 @@ class Places(BrowserTest):
                 self.assertGreater(tall.size["height"], 30 * zoom)
             self.assertGreaterEqual(below.location["y"], tall.location["y"] + tall.size["height"])
 
+    def test_a_small_picture_stands_at_its_place(self):
+        shutil.copy(SOURCES / "examples/hills.png", FOLDER)
+        self.definition = f"""release 25; rowframe(units=1) detail(height=60) {TABLE}
+            bitmap(band=detail filename="hills.png" x="20" y="30" width="12" height="9") data("A", "a", 1)"""
+        self.load()
+        self.show("<!doctype html>" + self.page())
+        self.assertEqual(self.boxes(selector="img"), [[20, 30, 12, 9]])
+
     def test_letters_of_another_font_take_no_more_room(self):
         self.open(f"""release 25; rowframe(units=1) detail(height=20 height.autosize=yes) {TABLE}
             column(band=detail id=2 height.autosize=yes x="0" y="0" width="150" height="20" font.face="Liberation Sans" font.height="-12")

@@ -438,6 +438,15 @@ class Shapes(Published):
                 self.assertEqual((self.ids(), totals()), (["3", "7"], ["6", "15", "7"]))
                 self.assertEqual(icons()[3], "shut2.gif")
 
+    def test_group_boxes_have_their_frame_in_every_row_of_a_tree(self):
+        for self.answer in "xhtml", "xmlweb":
+            for self.browser in CHROMIUM, MSIE6:
+                self.open(f"""release 25; rowframe(units=1 processing=8) detail(height=60) {self.TABLE}
+                    tree(type=1 defaultexpandtolevel=2) group(level=1 header.height=24 trailer.height=0 by=("town"))
+                    groupbox(band=detail name=box text="Box" border="2" {at(40, 200, 2, 50)})""")
+                frames = chromium.find_elements(By.CSS_SELECTOR, "[gobname=box]")
+                self.assertEqual([(frame.size["width"], frame.value_of_css_property("border-left-style")) for frame in frames], [(202, "solid")] * 7)
+
     def test_a_picture_may_have_the_name_of_an_icon(self):
         self.answer = "xmlweb"
         (FOLDER / "own.gif").write_text("a picture")
@@ -456,6 +465,8 @@ class Shapes(Published):
                 return [...document.querySelectorAll("[gobname]")].map(each => each.getAttribute("gobname") + Math.round(each.getBoundingClientRect().left - left))""")
             self.assertEqual(sorted(places), sorted(["id_0300", *["id10", "id_180"] * 7, *["id_2150"] * 3, "id_3220"]))
             self.assertEqual(self.js("return document.querySelector('[gobname=id_0]').innerText"), "  a  b ")
+            if self.answer == "xhtml":
+                self.assertEqual(self.js("return document.body.firstElementChild.id"), "htmlrf_rowframe")
             box = chromium.find_element(By.CSS_SELECTOR, "[gobname=id_3]")
             bottom = lambda element: element.rect["y"] + element.rect["height"]
             self.assertLessEqual(bottom(box), bottom(box.find_element(By.XPATH, "..")))

@@ -251,8 +251,11 @@ void RFHTMLRenderer::writeImage(std::u16string_view source, const RFWebStyle& st
     // Without a style sheet only the attributes give a picture its size.
     const bool hasSize = args.browser.isNetscape() || !args.isLevel4;
     const bool hasSpan = args.browser.isNetscape() && m_placesObjects;
-    if (hasSpan)
+    std::u16string attributes;
+    if (hasSpan) { // where it stands as a letter of a line would, and a small one at the line's foot
         m_writer->WriteElement(u"SPAN", {&style});
+        tag.attributes = attributes = rfJoined(u" STYLE=\"display:block\"", tag.attributes);
+    }
     tag.style = hasSpan ? nullptr : &style;
     const auto size = [&](int32_t length) { return hasSize && length != kUnset ? m_items.toPixels(length) : kUnset; };
     m_writer->WriteImage(source, tag, size(style.width), size(style.height));

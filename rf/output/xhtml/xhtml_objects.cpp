@@ -347,15 +347,18 @@ void RFXHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, const RFWebItem& i
     const bool isFieldSet = args.browser.isMsie() && args.browser.version >= 4;
     auto [frame, caption] = m_items.groupBoxStyles(box, item.style, text, isFieldSet);
     caption.breaksAnywhere = true;
-    // One of the two has the object's name, the other is its part 0.
-    const std::u16string name = m_baseName, part = name + u"_0";
+    // One of the two has the object's name, the other is its part 0. A tree's rows share their names, and would take
+    // that number for the first row's.
+    const bool isOfTree = args.treeView && args.xmlWeb;
+    const std::u16string name = m_baseName, part = isOfTree ? name : name + u"_0";
+    const std::u16string_view mark = isOfTree ? u"_part" : u"";
     m_baseName = isFieldSet ? name : part;
     ShrXmlNode& outline = addField(isFieldSet ? u"fieldset" : u"div");
-    SetCommonAttributes(outline, frame);
+    SetCommonAttributes(outline, frame, isFieldSet ? u"" : mark);
     addEvents(outline, box, u"TextEvents");
     m_baseName = isFieldSet ? part : name;
     ShrXmlNode& words = isFieldSet ? outline.addElement(u"legend") : addField(u"div");
-    SetCommonAttributes(words, caption);
+    SetCommonAttributes(words, caption, isFieldSet ? mark : u"");
     m_baseName = name;
     addValue(words, text);
 }

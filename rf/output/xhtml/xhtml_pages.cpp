@@ -366,17 +366,23 @@ private:
 
     // The three kinds of answer
     std::u16string xhtmlPage() {
-        m_out << (m_args.clientCallbackable ? rfJoined(u"<div id=\"", m_args.objectName, u"\">") : u"<div>");
+        m_frame.setAttribute(u"style", m_renderer.frameStyle());
+        const bool hasOwnRoot = m_args.clientCallbackable; // a host exchanges what is in it
+        if (hasOwnRoot)
+            m_out << rfJoined(u"<div id=\"", m_args.objectName, u"\">");
+        else
+            rfAppendStartTag(m_out, m_frame);
         writeRules();
         writeControl();
-        rfAppendStartTag(m_out, m_frame.setAttribute(u"style", m_renderer.frameStyle()));
+        if (hasOwnRoot)
+            rfAppendStartTag(m_out, m_frame);
         rfAppendStartTag(m_out, *m_holder);
         const std::u16string head = m_out.release();
         m_out << u"</" << m_holder->name << u'>';
         for (const ShrXmlNode& child : m_frame.children)
             if (&child != m_holder)
                 rfAppendXhtml(m_out, child);
-        m_out << u"</div>\r\n";
+        m_out << (hasOwnRoot ? u"</div>\r\n" : u"\r\n");
         writeRowsScript();
         // The bands are by far the longest part: the others join them.
         const std::u16string tail = finish();
