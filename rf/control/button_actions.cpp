@@ -23,12 +23,11 @@ struct Push {
     RFInstance& instance;
     RFRowframe& report;
     int ownRow; // from 1; 0 for a button outside the detail band
-    RFInstanceGuard guard;
 
     // Some operations answer with a code when the report has ended.
     template <typename Result>
     Result alive(Result result) const {
-        guard.requireAlive();
+        instance.stopIfEnded();
         return result;
     }
     int send(uint32_t message, int64_t second = 0) const { return int(alive(control.WindowProc(message, 0, second))); }
@@ -264,6 +263,6 @@ int64_t RFRowframeCtrl::PerformButtonAction(const RFButtonGob& button, int row) 
     if (hasOwnRow && ownRow == 0)
         result = RF_FAILED;
     else if (known != std::end(kActions))
-        result = known->second({*this, m_instance, report, ownRow, m_guard});
+        result = known->second({*this, m_instance, report, ownRow});
     return tellsHost ? report.FireEvent(RFEventCode::buttonClicked, {row + 1, result, object.asArgument()}) : 0;
 }

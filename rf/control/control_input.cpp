@@ -122,10 +122,9 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
         if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
             return RFKeyResult::used;
         report.FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
-        const RFInstanceGuard guard = m_guard;
         if (m_instance.view.hasFocus) // else the host has taken it
             m_window->passFocus(!isBack);
-        guard.requireAlive();
+        m_instance.stopIfEnded();
         return RFKeyResult::stopped;
     }
     if (isArrow(key) && held.alt)

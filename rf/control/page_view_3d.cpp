@@ -30,15 +30,13 @@ constexpr std::pair<CVMouseAction, CVButton> kClicks[] = {
 class PageLayout {
 public:
     PageLayout(RFInstance& instance, CVSize page, bool numbersPages = true)
-        : m_instance(instance), m_guard(instance), m_view(instance.view), m_numbersPages(numbersPages) {
+        : m_instance(instance), m_view(instance.view), m_numbersPages(numbersPages) {
         RFView& view = instance.view;
         view.scrollX = view.splitX = 0;
         view.hasFocus = false;
         layOut(page);
     }
     ~PageLayout() {
-        if (!m_guard.isAlive())
-            return;
         m_instance.view = m_view;
         m_instance.view.lastRow = -1; // totals of the page are those of another one
         rfWithoutExceptions([&] {
@@ -56,7 +54,6 @@ private:
     }
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     const RFView m_view;
     const bool m_numbersPages;
 };

@@ -34,9 +34,8 @@ std::u16string containing(std::u16string_view column, std::u16string_view text) 
 void rfQuickFilter(RFRowframe& report, std::u16string_view column, std::u16string_view text) {
     if (column.empty() || text.empty())
         return report.ApplyPendingFilter();
-    const RFInstanceGuard guard(report.instance);
     const std::u16string own = report.SetFilterPending(), search = containing(column, ShrLower(text));
     report.SetFilter(own.empty() ? search : u"(" + own + u") and (" + search + u")");
-    guard.requireAlive();
+    report.instance.stopIfEnded();
     report.ApplyFilter();
 }

@@ -49,8 +49,8 @@ std::unique_ptr<CVWindow> makeWindow(CVWindowOwner& owner, uint32_t style, CVSiz
 
 RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size,
                                uint32_t parent, uint32_t formerHandle)
-    : RFMessageTarget(formerHandle), m_instance(instance), m_guard(instance), m_style(style), m_parent(parent),
-      m_title(title), m_window(makeWindow(*this, style, size, parent)), m_scrolling(instance, m_window.get(), m_style) {
+    : RFMessageTarget(formerHandle), m_instance(instance), m_style(style), m_parent(parent), m_title(title),
+      m_window(makeWindow(*this, style, size, parent)), m_scrolling(instance, m_window.get(), m_style) {
     if (!m_window)
         return;
     const std::u16string& documentName = instance.rowframe->settings.print.documentName;
@@ -123,9 +123,8 @@ void RFRowframeCtrl::sendEventsToParent() {
 }
 
 void RFRowframeCtrl::tellParent(uint32_t message, int64_t first, int64_t second) const {
-    const RFInstanceGuard guard = m_guard;
     rfSendToWindow(m_parent, message, first, second);
-    guard.requireAlive();
+    m_instance.stopIfEnded();
 }
 
 int64_t RFRowframeCtrl::WindowProc(uint32_t message, int64_t first, int64_t second) {
@@ -206,7 +205,7 @@ bool RFRowframeCtrl::isBusy() const {
 }
 
 bool RFRowframeCtrl::canShow() const {
-    if (m_isEnding || !m_guard.isAlive() || m_instance.printJob || m_instance.units.isPrinting)
+    if (m_isEnding || m_instance.hasEnded() || m_instance.printJob || m_instance.units.isPrinting)
         return false;
     const auto* arriving = m_instance.isRetrieving ? m_instance.states.find<RFArrivingRows>() : nullptr;
     return !m_instance.isRetrieving || (arriving && arriving->canBeShown);
@@ -274,10 +273,9 @@ void RFRowframeCtrl::OnFocus(bool hasFocus) {
     else
         m_instance.display->RefreshCurrentItem();
     m_editor->noticeChange();
-    const RFInstanceGuard guard = m_guard;
     if (!hasFocus)
         m_editor->announceRichLeaving(true);
-    if (guard.isAlive())
+    if (!m_instance.hasEnded())
         m_instance.rowframe->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
 }
 
@@ -287,9 +285,8 @@ void RFRowframeCtrl::OnMouseActivate(const CVParent& hadFocus) const {
 }
 
 void RFRowframeCtrl::takeFocus() {
-    const RFInstanceGuard guard = m_guard;
     m_window->takeFocus();
-    guard.requireAlive();
+    m_instance.stopIfEnded();
 }
 
 // Only reports that show the time have a timer; it ticks at least once a minute.

@@ -2,7 +2,7 @@
 // through the report's renderer what to paint again. That of a data store has nothing to show. Typing happens in edit/,
 // clicking and dragging in mouse/, moving about in scroll/.
 //
-// Whatever tells the host may end the report and this object with it: RFInvalidObjectException leaves the call then.
+// Whatever tells the host may end the report: RFInvalidObjectException leaves the call then.
 #pragma once
 
 #include "include/rowframe.h"
@@ -40,7 +40,7 @@ public:
     void OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize size);
     uint32_t extendedStyle() const { return m_extendedStyle; }
 
-    bool hasReport() const { return m_guard.isAlive(); }
+    bool hasReport() const { return !m_instance.hasEnded(); }
     RFInstance& instance() const { return m_instance; }
     RFMarks& marks() const { return rfRendererOf(m_instance).marks; }
     RFScrollService& scrolling() { return m_scrolling; }
@@ -117,7 +117,7 @@ public:
 private:
     bool prepareToPaint() override;
     void paint(CVPictureDevice& device, const CVRegion& area) override;
-    bool mayClose() const override { return !m_guard.isAlive() || !m_instance.printJob; }
+    bool mayClose() const override { return m_instance.hasEnded() || !m_instance.printJob; }
     void resized() override;
     void moved() override;
     void displaced() override;
@@ -154,7 +154,6 @@ private:
     };
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     uint32_t m_style;
     uint32_t m_extendedStyle = 0;
     uint32_t m_parent;

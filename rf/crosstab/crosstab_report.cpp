@@ -37,9 +37,8 @@ enum Message {
 };
 
 void warn(RFInstance& instance, Message message) {
-    const RFInstanceGuard guard(instance);
     rfShowMessage(instance, rfLoadMessage(message));
-    guard.requireAlive();
+    instance.stopIfEnded();
 }
 
 // The message does not say what is wrong with the definition.
@@ -107,7 +106,6 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     if (source->columns->primary.rowCount() == 0 || m_instance.columns->rows().isInPass())
         return;
     const RFCursor patience(m_instance);
-    const RFInstanceGuard guard(m_instance);
     lendHost(*source);
     source->totals->markStale();
     const RFCrosstabTexts& texts = rfFindCrosstabObject(m_instance)->lists;
@@ -120,11 +118,11 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     if (!SetDerivedMessage(kCalculatingColumns, rebuild))
         return;
     grid.CollectColumnKeys(isDynamic);
-    guard.requireAlive();
+    m_instance.stopIfEnded();
     if (!SetDerivedMessage(kCalculatingRows, rebuild))
         return;
     grid.FillRows();
-    guard.requireAlive();
+    m_instance.stopIfEnded();
     // The host never sees a crosstab that is half built.
     if (!SetDerivedMessage(kPopulating, rebuild) || (isDynamic && !SetDerivedMessage(kBuilding, rebuild)))
         return;

@@ -60,11 +60,10 @@ std::optional<RFRetrieveArgList> rfNestedBuildRetrieveArgs(RFInstance& child, in
     const std::vector<RFRetrievalArgument> declared = child.columns->arguments;
     if (!declared.empty() && given.size() != declared.size())
         return std::nullopt;
-    const RFInstanceGuard guard(child);
     RFRetrieveArgList list;
     for (size_t i = 0; i < declared.size(); ++i) {
         std::optional<RFRetrieveValue> value = argumentFor(declared[i], *given[i], *rfNestedParent(child), parentRow);
-        guard.requireAlive();
+        child.stopIfEnded();
         if (!value)
             return std::nullopt;
         list.push_back(std::move(*value));
@@ -138,12 +137,11 @@ bool retrieveFor(RFReportGob& object, int row) {
     RFInstance& parent = object.band->instance;
     if (!isShownWith(object, row))
         return true;
-    const RFInstanceGuard guard(parent);
     const RFNestedReport nested(object, rfNestedRowFor(object, row));
     try {
         return !nested || (nested.entry().failure.empty() && rfRetrieveNestedReports(nested.child()));
     } catch (const RFInvalidObjectException&) {
-        guard.requireAlive();
+        parent.stopIfEnded();
         return true;
     }
 }
@@ -222,11 +220,10 @@ void rfRetrieveChild(RFInstance& child) {
     if (arguments && takeRowsOfEqual(child, *arguments))
         return;
 
-    const RFInstanceGuard guard(child);
     connection.errorText.clear();
     child.lastMessage.clear();
     const int result = retrieveRowsOf(*child.rowframe, arguments ? &*arguments : nullptr);
-    guard.requireAlive();
+    child.stopIfEnded();
     const std::u16string& error = child.rowframe->table->connection.errorText;
     if (result < 0)
         info.entry->failure = info.failure = error.empty() ? child.lastMessage : error;

@@ -12,7 +12,7 @@ constexpr std::chrono::milliseconds kPause(50);    // between two looks at what 
 thread_local RFPatience* RFPatience::s_outermost = nullptr;
 
 RFPatience::RFPatience(RFInstance& instance, std::u16string_view work)
-    : m_cursor(instance), m_guard(instance), m_work(work) {
+    : m_cursor(instance), m_instance(instance), m_work(work) {
     if (s_outermost || !instance.display->isInWindow() || !rfMayAskUser(instance))
         return;
     s_outermost = this;
@@ -30,13 +30,13 @@ bool RFPatience::goesOn(int rows) {
         return true;
     patience->m_rows = rows;
     const bool goesOn = patience->ask();
-    patience->m_guard.requireAlive();
+    patience->m_instance.stopIfEnded();
     return goesOn;
 }
 
 void RFPatience::requireReport() {
     if (s_outermost && s_outermost->m_dialog)
-        s_outermost->m_guard.requireAlive();
+        s_outermost->m_instance.stopIfEnded();
 }
 
 void RFPatience::rest() {
@@ -56,7 +56,7 @@ bool RFPatience::ask() {
         m_dialog = std::make_unique<CVProgressDialog>(
             m_work, [this] { m_isCancelled = true; }, true);
     m_dialog->show(m_rows > 0 ? rfFormatMessage(u"%ld rows", {m_rows}) : u"Waiting for the database");
-    m_isCancelled |= !cvProcessMessages() || !m_guard.isAlive();
+    m_isCancelled |= !cvProcessMessages() || m_instance.hasEnded();
     m_nextLook = std::chrono::steady_clock::now() + kPause;
     return !m_isCancelled;
 }

@@ -30,7 +30,7 @@ private:
     bool ask();
 
     const RFCursor m_cursor;
-    const RFInstanceGuard m_guard;
+    const RFInstance& m_instance;
     const std::u16string m_work;
     std::chrono::steady_clock::time_point m_begin = std::chrono::steady_clock::now();
     std::chrono::steady_clock::time_point m_nextLook = m_begin;

@@ -16,11 +16,10 @@ void restoreItems(RFColumnTable& table, RFDataBuffer& rows, int index, bool with
 }
 
 bool readAnew(RFRowframe& report, RFDataBuffer& rows, int32_t id) {
-    const RFInstanceGuard guard(report.instance);
     const int row = rows.FindRowById(id) + 1;
     const bool isShown = rows.GetKind() == RFBufferKind::primary;
     const RFRowNow now = isShown ? rfReadRowAnew(report, row) : RFRowNow::unreadable;
-    guard.requireAlive();
+    report.instance.stopIfEnded();
     if (!rows.isRowNumber(row) || rows.row(row - 1).id != id)
         return true; // the host did something about it
     if (now == RFRowNow::gone)

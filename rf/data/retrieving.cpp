@@ -144,7 +144,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
     // An update that goes through the rows would find others beside them.
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return ShrNoteReason(u"The rows are being retrieved or saved just now."), kBusy;
-    const RFRaisedFlag retrieving(owner.instance, owner.instance.isRetrieving);
+    const RFRaisedFlag retrieving(owner.instance.isRetrieving);
     const RFArgumentPrompts prompts;
     try {
         return retrieve(owner, tellsEveryRow, arguments);
@@ -158,7 +158,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
     const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
     if (!retrieve || owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return 0;
-    const RFRaisedFlag retrieving(owner.instance, owner.instance.isRetrieving);
+    const RFRaisedFlag retrieving(owner.instance.isRetrieving);
     try {
         const RFPatience patience(owner.instance, u"Retrieving");
         const bool isDone =

@@ -28,11 +28,8 @@ std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& rowframe) {
 // An update inside another one would write the same rows twice, or report the same failure for ever.
 class UpdateMark {
 public:
-    explicit UpdateMark(RFInstance& instance) : m_instance(instance), m_guard(instance) { isOn(instance) = true; }
-    ~UpdateMark() {
-        if (m_guard.isAlive())
-            isOn(m_instance) = false;
-    }
+    explicit UpdateMark(RFInstance& instance) : m_instance(instance) { isOn(instance) = true; }
+    ~UpdateMark() { isOn(m_instance) = false; }
     static bool& isOn(RFInstance& instance) { return instance.states.of<State>().isOn; }
 
 private:
@@ -40,7 +37,6 @@ private:
         bool isOn = false;
     };
     RFInstance& m_instance;
-    RFInstanceGuard m_guard;
 };
 
 int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
@@ -60,9 +56,8 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
 
     const RFPatience patience(rowframe.instance, u"Saving changes");
     if (const auto& pending = rowframe.table->connection.retrieve; pending && pending->blocksUpdates()) {
-        const RFInstanceGuard guard(rowframe.instance);
         rfRetrieveMoreRows(rowframe, true);
-        guard.requireAlive();
+        rowframe.instance.stopIfEnded();
     }
     RFUpdateCounts counts;
     bool isDone = false, hasChangedItems = false, isRowByRow = false;

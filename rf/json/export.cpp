@@ -100,7 +100,6 @@ struct Rows {
 struct Child {
     std::u16string name;
     RFInstance& instance;
-    RFInstanceGuard guard{instance};
 };
 
 // Gives how many.
@@ -196,7 +195,7 @@ std::vector<Child> findChildren(RFInstance& instance) {
             children.push_back({std::move(name), *found});
     }
     for (const Child& child : children)
-        child.guard.requireAlive();
+        child.instance.stopIfEnded();
     return children;
 }
 

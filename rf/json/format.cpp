@@ -31,8 +31,7 @@ RFInstance* rfJsonChild(RFInstance& parent, std::u16string_view name) {
         object = parent.columns->columns[size_t(column)].object;
     if (!object || object->kind != RFObjectKind::column)
         return nullptr;
-    const RFInstanceGuard guard(parent);
     const RFDropDownReport* list = RFDropDownReport::of(parent, static_cast<const RFColumnGob&>(*object));
-    guard.requireAlive();
+    parent.stopIfEnded();
     return list ? &list->child() : nullptr;
 }

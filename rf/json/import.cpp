@@ -38,10 +38,10 @@ DocumentKind GetDocumentKind(const JsonNode& root) {
 // A report that gets rows. Hosts hear of them only when all are there: they may end any report then, or free the text.
 class RFJsonImportScope {
 public:
-    explicit RFJsonImportScope(RFInstance& instance) : m_instance(instance), m_guard(instance) {}
+    explicit RFJsonImportScope(RFInstance& instance) : m_instance(instance) {}
 
     void Refresh() const {
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         const RFDataRows dataRows(m_instance);
         rfInstanceHiddenRowsChanged(m_instance);
         rfInstanceRowsChanged(m_instance, {RFRowsChange::inserted});
@@ -52,7 +52,6 @@ public:
 
 private:
     RFInstance& m_instance;
-    RFInstanceGuard m_guard;
 };
 
 class Import {
@@ -177,12 +176,11 @@ private:
     int InsertKeyedRow(const JsonNode& object) {
         const RFBufferKind kind = buffer();
         const auto values = RFJsonRowLoader(m_instance, placingFor(m_instance), m_errors).valuesOf(object, kind);
-        const RFInstanceGuard guard(m_instance);
         rfAcceptTypedTexts(m_instance);
-        guard.requireAlive();
+        m_instance.stopIfEnded();
         const int32_t id = m_instance.columns->rows().lastId() + 1;
         const int number = m_instance.rowframe->InsertRow(m_request.before, int(kind));
-        guard.requireAlive();
+        m_instance.stopIfEnded();
         if (number < 1)
             return number;
 

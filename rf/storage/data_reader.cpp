@@ -39,10 +39,11 @@ public:
         if (!m_bytes.isSound() || (isPrimary && m_hasArguments && !readArguments()))
             return false;
         const RFStoredRows rows = {m_instance, buffer, place.nested, place.hasStatus};
-        const RFInstanceGuard owner(m_table->instance);
+        const RFInstance& owner = m_table->instance;
         bool isSound = true;
         for (const RFStoredPart& part : m_instance.extensions.storedParts)
-            if (part.loadRows && owner.isAlive()) // a crosstab tells the host of its columns, who may load others then
+            if (part.loadRows &&
+                !owner.hasEnded()) // a crosstab tells the host of its columns, who may load others then
                 isSound &= part.loadRows(rows);
         return isSound;
     }

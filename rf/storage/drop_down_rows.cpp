@@ -12,7 +12,6 @@ namespace {
 struct DropDown {
     std::u16string name, stream;
     RFInstance& child;
-    RFInstanceGuard guard;
 
     // A list may have lists of its own, whose streams would get the names of its parent's.
     std::u16string ownStorage() const { return stream + u"_stg"; }
@@ -36,7 +35,7 @@ std::vector<DropDown> dropDownsOf(RFInstance& instance) {
         const auto number = std::ranges::find(columns, column.column) - columns.begin() + 1; // as it is written
         found.push_back({column.editAs<RFDropDownSettings>()->name,
                          beginning + ShrIntegerText(number) + u"_" + ShrIntegerText(column.rowInDetail) + ending,
-                         report->child(), RFInstanceGuard(report->child())});
+                         report->child()});
     });
     return found;
 }
@@ -45,7 +44,7 @@ std::vector<DropDown> dropDownsOf(RFInstance& instance) {
 
 void rfForEachDropDownChild(RFInstance& instance, const RFStoredPart::ChildVisitor& visit) {
     for (const DropDown& list : dropDownsOf(instance))
-        if (list.guard.isAlive())
+        if (!list.child.hasEnded())
             visit(list.name, list.child);
 }
 
@@ -53,7 +52,7 @@ bool rfKVRWriteDropDownData(const RFStoredRows& rows) {
     if (rows.buffer.GetKind() != RFBufferKind::primary)
         return true;
     for (const DropDown& list : dropDownsOf(rows.instance)) {
-        if (!list.guard.isAlive())
+        if (list.child.hasEnded())
             continue;
         const auto own = std::make_shared<ShrStorage>();
         auto stream = rfKVRWriteDataStream(list.child, {.nested = own});
@@ -70,9 +69,8 @@ bool rfKVRWriteDropDownData(const RFStoredRows& rows) {
 bool rfKVRReadDropDownData(const RFStoredRows& rows) {
     if (rows.buffer.GetKind() != RFBufferKind::primary || !rows.nested)
         return true;
-    const RFInstanceGuard guard(rows.instance);
     for (const DropDown& list : dropDownsOf(rows.instance)) {
-        if (!list.guard.isAlive() || !list.child.columns->ownsRows())
+        if (list.child.hasEnded() || !list.child.columns->ownsRows())
             continue;
         const auto stream = rows.nested->findStream(list.stream);
         if (stream && stream->bytes.empty()) // the list retrieves them itself
@@ -82,7 +80,7 @@ bool rfKVRReadDropDownData(const RFStoredRows& rows) {
         };
         if (!stream || !rfKVRReplaceRows(list.child, true, read))
             return false;
-        guard.requireAlive();
+        rows.instance.stopIfEnded();
     }
     return true;
 }

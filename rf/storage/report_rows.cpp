@@ -106,16 +106,15 @@ bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function
     RFRowframe& report = *instance.rowframe;
     if (instance.columns->rows().isInPass() || instance.isRetrieving)
         return false;
-    const RFInstanceGuard guard(instance);
     report.CancelRetrieve(); // of rows that would come on demand
-    guard.requireAlive();
+    instance.stopIfEnded();
     instance.columns->rows().reset();
     instance.states.of<RFKnownRows>().beginAnew(false);
     for (RFColumnTable* shown : instance.columns->rows().reports())
         shown->leaveCurrentItem();
 
     const bool isRead = read();
-    guard.requireAlive();
+    instance.stopIfEnded();
     report.hasRestoredRows = keepsOrder;
     if (!report.isStarted())
         return isRead;

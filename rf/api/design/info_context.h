@@ -15,8 +15,8 @@ public:
     // What a dynamic crosstab shows are copies: its bands, objects and columns are those of its templates.
     explicit RFInfoState(RFInstance& report)
         : instance(rfDesignCopyOf(report) ? *rfDesignCopyOf(report) : report), report(*report.rowframe),
-          m_guard(report), m_designGuard(instance) {}
-    bool isAlive() const { return m_guard.isAlive() && m_designGuard.isAlive(); }
+          m_report(report), m_design(instance) {}
+    bool isAlive() const { return m_report.get() && m_design.get(); }
 
     // Handles of hosts. Null when the report has no such object or band any more.
     RFGob* findObject(const void* handle) const;
@@ -53,7 +53,7 @@ public:
     size_t region = SIZE_MAX; // that was given last
 
 private:
-    const RFInstanceGuard m_guard, m_designGuard;
+    const RFInstanceRef m_report, m_design;
     std::pmr::monotonic_buffer_resource m_memory;
     ShrLive<RFInfoState> m_live{this};
 };

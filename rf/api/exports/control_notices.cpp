@@ -125,7 +125,7 @@ constexpr Handler kHandlers[] = {
 int32_t RF_ole_control_notify(RFControlNotice* notice, void* record) {
     RFControlContainer* control = ShrLive<RFControlContainer>::find(record);
     const std::shared_ptr<RFControlContainer> kept = control ? control->weak_from_this().lock() : nullptr;
-    if (!notice || !kept || !kept->guard.isAlive())
+    if (!notice || !kept || kept->instance.hasEnded())
         return 0;
     for (const Handler& handler : kHandlers)
         if (notice->code >= handler.firstCode && notice->code <= handler.lastCode)

@@ -39,22 +39,24 @@ struct Request {
 };
 
 std::unique_ptr<RFInstance> generate(RFInstance& report, const Request& request, bool& isTruncated) {
-    const RFInstanceGuard guard(report), oldGuard(request.model ? request.model->old : report);
+    const auto stopIfEnded = [&] {
+        report.stopIfEnded();
+        if (request.model)
+            request.model->old.stopIfEnded();
+    };
     const std::shared_ptr<RFInstance> source = sourceOf(report, request.source);
-    guard.requireAlive();
-    oldGuard.requireAlive();
+    stopIfEnded();
     const RFCrosstabTexts& texts = request.model ? request.model->lists : rfFindCrosstabObject(report)->lists;
     const auto lists = source ? RFCrosstabLists::compile(*source, texts) : std::nullopt;
     if (!lists)
         return nullptr;
     if (RFCrosstabRF* crosstab = RFCrosstabRF::of(report); crosstab && !request.isDynamic)
         crosstab->tellOfNewColumns();
-    guard.requireAlive();
+    report.stopIfEnded();
     RFCrosstabGrid grid(*source, *lists);
     if (!request.isDynamic)
         grid.CollectColumnKeys(true);
-    guard.requireAlive();
-    oldGuard.requireAlive();
+    stopIfEnded();
     isTruncated = grid.isTruncated;
     const RFInstance* old = request.model ? &request.model->old : RFCrosstabRF::of(report) ? &report : nullptr;
     if (old && rfDesignCopyOf(*old))
@@ -113,11 +115,10 @@ RFWindow rfCrosstabDefDynamic(RFInstance* report, RFInstance** made) {
 RFCrosstabModel* rfCrosstabBuildModel(RFInstance* old, const char16_t* columns, const char16_t* rows,
                                       const char16_t* values, RFInstance* source, RFInstance* compiler) {
     return rfWithReport<RFCrosstabModel*>(old, nullptr, [&](RFRowframe&) -> RFCrosstabModel* {
-        const RFInstanceGuard guard(*old);
         const RFCrosstabTexts texts{std::u16string(rfHostText(columns)), std::u16string(rfHostText(rows)),
                                     std::u16string(rfHostText(values))};
         const auto names = rfFindCrosstabObject(*old) ? sourceOf(*old, source ? source : compiler) : nullptr;
-        guard.requireAlive();
+        old->stopIfEnded();
         if (!names || !RFCrosstabLists::compile(*names, texts))
             return nullptr;
         return &old->states.of<Models>().all.emplace_back(*old, texts);

@@ -141,9 +141,8 @@ int16_t rfSetTrans(RFWindow window, void* transaction) {
 
 int16_t rfResetTrans(RFWindow window) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
-        const RFInstanceGuard guard(rowframe.instance);
         rowframe.CancelRetrieve();
-        guard.requireAlive();
+        rowframe.instance.stopIfEnded();
         rowframe.SetTransaction(nullptr);
         return 0;
     });

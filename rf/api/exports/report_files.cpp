@@ -109,9 +109,8 @@ int16_t rfLoadDataProg(Text file, RFInstance* report) {
 
 int16_t rfLoadDataStorage(RFStorage* storage, RFInstance* report, int16_t withStatus) {
     return withReport(report, storage, [&](RFInstance& instance) {
-        const RFInstanceGuard guard(instance);
         const auto tree = rfReadHostStorage(*storage);
-        guard.requireAlive();
+        instance.stopIfEnded();
         return loadRows(tree.get(), instance, withStatus != 0);
     });
 }

@@ -37,18 +37,18 @@ RFPathSubject rfFindPathSubject(const RFRowframe&, std::u16string_view name); //
 
 // It holds names, never objects: a Modify may destroy those between two steps.
 struct RFPath {
-    explicit RFPath(RFInstance& instance) : instance(&instance), guard(instance), hostRow(instance) {}
+    explicit RFPath(RFInstance& instance) : instance(&instance), known(instance), hostRow(instance) {}
 
     // False, and nothing changes, when the name stands for nothing.
     bool startAt(std::u16string_view name);
-    bool isAlive() const { return guard.isAlive() && (subjectName.empty() || subject()); }
+    bool isAlive() const { return known.get() && (subjectName.empty() || subject()); }
     RFRowframe& report() const { return *instance->rowframe; }
     RFPathSubject subject() const { return rfFindPathSubject(report(), subjectName); }
     bool has(RFPathFlag flag) const { return flags.has(flag); }
     RFBufferKind buffer() const;
 
     RFInstance* instance;
-    RFInstanceGuard guard;
+    RFInstanceRef known;
     RFNestedHostRow hostRow; // of a path inside a nested report
     VmHost errorContext;
     std::u16string text;        // as Describe takes it: "city.font"

@@ -15,14 +15,14 @@ template <typename Interface, typename Object>
 class RFReportInterface {
 public:
     RFReportInterface(RFInstance* instance, decltype(Interface::slots) table)
-        : facet(static_cast<Object*>(this), table), m_instance(instance) {
+        : facet(static_cast<Object*>(this), table) {
         if (rfLiveReport(instance))
-            m_guard.emplace(*instance);
+            m_report = RFInstanceRef(*instance);
     }
     static Object* of(Interface* self) { return decltype(facet)::find(self); }
 
     int32_t Destroy(int32_t frees) {
-        m_guard.reset();
+        m_report = {};
         if (frees & 1)
             delete static_cast<Object*>(this);
         return 0;
@@ -33,9 +33,8 @@ public:
 
 protected:
     // Null when it is gone.
-    RFInstance* instance() const { return m_guard && m_guard->isAlive() ? m_instance : nullptr; }
+    RFInstance* instance() const { return m_report.get(); }
 
 private:
-    RFInstance* const m_instance;
-    std::optional<RFInstanceGuard> m_guard;
+    RFInstanceRef m_report;
 };

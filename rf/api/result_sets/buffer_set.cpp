@@ -96,7 +96,7 @@ public:
     RFFacet<ICV_ResultSet, RFResultSetImpl> facet;
 
 private:
-    bool IsValid() const { return m_guard.isAlive(); }
+    bool IsValid() const { return m_report.get() != nullptr; }
     RFColumnTable& table() const { return *m_instance.columns; }
     bool hasColumn(int32_t number) const { return IsValid() && number >= 1 && number < table().count(); }
     RFValueType typeOf(int32_t column) const { return table().columns[size_t(column)].type; }
@@ -123,7 +123,7 @@ private:
     }
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
+    const RFInstanceRef m_report;
     const int m_buffer;
     std::atomic<int32_t> m_count = 1;
 };
@@ -135,7 +135,7 @@ constexpr ICV_ResultSetSlots kSlots = {
 };
 
 RFResultSetImpl::RFResultSetImpl(RFInstance& instance, int buffer)
-    : facet(this, &kSlots), m_instance(instance), m_guard(instance), m_buffer(buffer) {}
+    : facet(this, &kSlots), m_instance(instance), m_report(instance), m_buffer(buffer) {}
 
 } // namespace
 

@@ -122,7 +122,7 @@ Binding bindingFor(const RFColumnDef& column, int number, const RFDataBuffer* ro
 class Sending {
 public:
     Sending(const RFComponentServer& server, RFInstance& instance, int buffer)
-        : m_server(server), m_guard(instance), m_data(instance), m_pass(*instance.columns),
+        : m_server(server), m_instance(instance), m_data(instance), m_pass(*instance.columns),
           m_rows(instance.columns->buffer(buffer)) {
         for (int number = 1; number < instance.columns->count(); ++number)
             m_bindings.push_back(bindingFor(instance.columns->columns[size_t(number)], number, m_rows));
@@ -148,18 +148,18 @@ private:
     }
 
     int sendRows() {
-        for (; m_guard.isAlive() && m_sent < m_rows->rowCount(); ++m_sent) {
+        for (; !m_instance.hasEnded() && m_sent < m_rows->rowCount(); ++m_sent) {
             int number = 0;
             if (!std::ranges::all_of(m_bindings,
                                      [&](Binding& to) { return to.load(m_rows->item(m_sent, ++number)); }) ||
                 m_server.TolSendData() != RF_SERVER_DONE)
                 return RF_SERVER_REFUSED;
         }
-        return m_guard.isAlive() ? 0 : RF_FAILED;
+        return !m_instance.hasEnded() ? 0 : RF_FAILED;
     }
 
     const RFComponentServer m_server;
-    const RFInstanceGuard m_guard;
+    const RFInstance& m_instance;
     const RFDataRows m_data;
     const RFRowPass m_pass;
     const RFDataBuffer* const m_rows;
@@ -181,9 +181,8 @@ int rfSendRowsToComponentServer(RFRowframe& report, int buffer) {
     if (!server->TolInTolvane || !server->TolBeginResults || !server->TolDescribeCol || !server->TolBindCol ||
         !server->TolSendData || !server->TolEndResults)
         return RF_NO_SERVER_FUNCTION;
-    const RFInstanceGuard guard(report.instance);
     if (!server->TolInTolvane())
         return RF_NO_SERVER;
-    guard.requireAlive();
+    report.instance.stopIfEnded();
     return Sending(*server, report.RowOwner().instance, buffer).run();
 }

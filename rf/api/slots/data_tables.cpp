@@ -33,10 +33,9 @@ std::atomic<IRFDataTables*> dataTables = nullptr;
 
 template <typename... Arguments>
 void tell(RFInstance& instance, auto slot, Arguments... arguments) {
-    const RFInstanceGuard guard(instance);
     if (IRFDataTables* tables = dataTables)
         (tables->slots->*slot)(tables, arguments...);
-    guard.requireAlive();
+    instance.stopIfEnded();
 }
 
 int update(RFInstance& instance) {

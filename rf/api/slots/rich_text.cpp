@@ -441,10 +441,9 @@ int32_t AttachRichTextWindow(RFInstance* instance, RFWindow window) {
     RFRowframe* report = rfLiveReport(instance);
     if (!report || instance->presentation != RFPresentation::richText || !rfFindWindow(window))
         return 0;
-    const RFInstanceGuard guard(*instance);
-    const bool hasStoredRows = report->InitRuntime() && guard.isAlive() && report->RowCount() > 0;
-    for (const Field* field = guard.isAlive() ? listOf(*report, RFObjectKind::compute) : nullptr; field;
-         field = guard.isAlive() ? field->next : nullptr) {
+    const bool hasStoredRows = report->InitRuntime() && !instance->hasEnded() && report->RowCount() > 0;
+    for (const Field* field = !instance->hasEnded() ? listOf(*report, RFObjectKind::compute) : nullptr; field;
+         field = !instance->hasEnded() ? field->next : nullptr) {
         if (const auto* object = objectOf<RFComputeGob>(field)) {
             const RFRichTextCompute record{.name = object->name.c_str(),
                                            .expression = object->expression->source.c_str(),
@@ -453,7 +452,7 @@ int32_t AttachRichTextWindow(RFInstance* instance, RFWindow window) {
         }
     }
     for (const uint32_t message : {RF_RT_ATTACHED, RF_RT_READY, RF_RT_ROWSCHANGED})
-        if (guard.isAlive() && (message != RF_RT_ROWSCHANGED || hasStoredRows))
+        if (!instance->hasEnded() && (message != RF_RT_ROWSCHANGED || hasStoredRows))
             rfSendToWindow(window, message);
     return 1;
 }

@@ -141,7 +141,6 @@ int32_t PaintToDC(RFInstance* instance, const RFCanvas* canvas, const int32_t* a
         const RFWindow window = rfControlOf(report.instance);
         if (!window || !canvas)
             return;
-        const RFInstanceGuard guard(report.instance);
         const RFView& view = report.instance.view;
         const CVSize before{view.width, view.height};
         const auto extent = [&](int from, int to, int32_t all) {
@@ -149,7 +148,7 @@ int32_t PaintToDC(RFInstance* instance, const RFCanvas* canvas, const int32_t* a
         };
         report.SetViewSize(extent(0, 2, canvas->width), extent(1, 3, canvas->height));
         rfPaintDC(window, canvas, area);
-        guard.requireAlive();
+        report.instance.stopIfEnded();
         report.SetViewSize(before.width, before.height);
         rfDestroyAllGraphs(report);
     });

@@ -164,7 +164,7 @@ void RFRowframeAccessible::announceIfDue() {
     if (!isReady()) // the end of whatever keeps it busy is another change
         return;
     m_isDue = false;
-    const RFRaisedFlag announcing(m_control->instance(), m_isAnnouncing); // asking the report is no news
+    const RFRaisedFlag announcing(m_isAnnouncing); // asking the report is no news
     announce();
 }
 

@@ -75,15 +75,14 @@ void RFCriteriaDialog::heard(int id, CVNotice notice) {
 bool RFCriteriaDialog::apply() {
     if (!m_grid || !m_grid->isThere() || !m_grid->instance().isQueryMode)
         return false;
-    m_guard.requireAlive();
+    m_instance.stopIfEnded();
     RFRowframe& report = m_grid->report();
     if (!rfAcceptText(report))
         return m_grid->control().takeFocus(), false;
-    m_guard.requireAlive();
+    m_instance.stopIfEnded();
     if (const auto missing = report.FindRequired(0, 1, 1, false)) {
-        const RFInstanceGuard guard(report.instance);
         warn(rfLoadMessage(kMessageRequired, rfInstanceDescribe(report.instance, missing->columnName + u"_t.text")));
-        guard.requireAlive();
+        report.instance.stopIfEnded();
         rfSetCurrentItem(report, missing->row, missing->column);
         return m_grid->control().takeFocus(), false;
     }

@@ -132,7 +132,6 @@ std::optional<std::u16string> rfCriteriaGridSyntax(const RFInstance& report, con
 }
 
 void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQuestion& question) {
-    const RFInstanceGuard guard(report);
     grid.libraries = report.libraries;
     std::vector<int> asked, withList;
     for (int number = 1; number < std::min(report.columns->count(), grid.columns->count()); ++number) {
@@ -170,7 +169,7 @@ void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQ
     query.loadCriteriaText(saved);
     if (!asked.empty())
         rfSetCurrentItem(*grid.rowframe, 1, asked.front());
-    guard.requireAlive();
+    report.stopIfEnded();
 }
 
 void rfCriteriaGridSaveData(RFInstance& report, RFInstance& grid) {

@@ -141,7 +141,7 @@ private:
         std::u16string error;
         const RFExprKind kind = m_question.isRule ? RFExprKind::boolean : RFExprKind::any;
         const bool isValid = rfExprCompile(*m_instance.names, text, kind, RFExprForm::whole, error) != nullptr;
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         if (!isValid)
             complain(error.empty() ? rfLoadMessage(kMessageEmpty) : error, m_instance, text);
         else if (praises)

@@ -79,8 +79,8 @@ int entryForEnding(const TypeList& list, const std::vector<CVFileType>& entries,
 std::function<void()> helpOn(RFInstance& instance, std::u16string RFHelpSettings::*topic) {
     if (instance.rowframe->settings.help.file.empty())
         return {};
-    return [&instance, topic, guard = RFInstanceGuard(instance)] {
-        if (guard.isAlive())
+    return [&instance, topic] {
+        if (!instance.hasEnded())
             rfShowHelpTopic(*instance.rowframe, instance.rowframe->settings.help.*topic);
     };
 }

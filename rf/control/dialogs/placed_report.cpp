@@ -6,16 +6,15 @@
 
 RFPlacedReport::RFPlacedReport(std::unique_ptr<RFInstance> report, CVDialog& dialog, int place, uint32_t style,
                                Listener listener)
-    : m_instance(*report.release()), m_guard(m_instance), m_place(dialog.place(place)) {
+    : m_instance(*report.release()), m_report(m_instance), m_place(dialog.place(place)) {
     constexpr CVSize kFirstSize{100, 100}; // its place gives it the real one
     m_window = rfControlCreate(m_instance, style | RF_BORDER | RF_VERTICAL_BAR | RF_LIVE_SCROLLING | RF_VISIBLE, u"",
                                kFirstSize, handle());
     control().OnCreate(RF_EX_FLAT_CONTROLS, {}, kFirstSize);
     m_instance.events.mask1 = m_instance.events.mask2 = ~0u;
     m_instance.events.handler = [listener = std::move(listener)](RFInstance& instance, RFEventCode code) {
-        const RFInstanceGuard guard(instance);
         const int answer = listener(code);
-        if (guard.isAlive())
+        if (!instance.hasEnded())
             instance.events.answer = answer;
     };
 }

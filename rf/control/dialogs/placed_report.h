@@ -17,14 +17,14 @@ public:
     RFRowframe& report() const { return *m_instance.rowframe; }
     RFRowframeCtrl& control() const;
     void modify(std::u16string_view request) const;
-    bool isThere() const { return m_guard.isAlive(); } // it ends with the host's window, if it stands in one
+    bool isThere() const { return m_report.get() != nullptr; } // it ends with the host's window, if it stands in one
 
 private:
     int64_t WindowProc(uint32_t, int64_t, int64_t) override { return 0; }
     CVParent asParent() const override { return m_place; }
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
+    const RFInstanceRef m_report;
     const CVParent m_place;
     uint32_t m_window = 0;
 };

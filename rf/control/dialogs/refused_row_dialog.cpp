@@ -49,7 +49,6 @@ std::u16string keyOf(const RFColumnTable& table, const RFDataBuffer& rows, int i
 } // namespace
 
 bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
-    const RFInstanceGuard guard(instance);
     const RFColumnTable& table = *instance.columns;
     const RFDataBuffer& rows = *table.buffer(int(refused.buffer));
     const int index = rows.FindRowById(refused.id);
@@ -66,12 +65,12 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
                         : u"If this row is read anew without its changes, the others can be saved.";
     if (isShown) {
         rfSetCurrentItem(*instance.rowframe, index + 1, columnToMend(table, rows.row(index), refused.reason));
-        guard.requireAlive();
+        instance.stopIfEnded();
         instance.display->ScrollToCurrentItem();
-        guard.requireAlive();
+        instance.stopIfEnded();
     }
     const bool givesUp = cvShowMessageBoxWith(
         button, instance.messageTitle.empty() ? rfLoadMessage(kMessageTitle) : instance.messageTitle, text);
-    guard.requireAlive();
+    instance.stopIfEnded();
     return givesUp;
 }

@@ -20,16 +20,17 @@ struct RFReportDialog::Ender {
     explicit Ender(const RFInstance& instance) : instance(instance) {}
     void reportEnded() const {
         for (RFReportDialog* dialog : openDialogs)
-            if (&dialog->m_instance == &instance)
+            if (dialog->m_hasReport && &dialog->m_instance == &instance) {
+                dialog->m_hasReport = false;
                 dialog->end(0);
+            }
     }
     const RFInstance& instance;
 };
 
 RFReportDialog::RFReportDialog(RFInstance& instance, const CVDialogTemplate& table, int helpButton,
                                std::u16string RFHelpSettings::*topic)
-    : m_instance(instance), m_guard(instance), m_dialog(table, *this), m_table(table), m_helpButton(helpButton),
-      m_topic(topic) {
+    : m_instance(instance), m_dialog(table, *this), m_table(table), m_helpButton(helpButton), m_topic(topic) {
     if (instance.rowframe->settings.help.file.empty())
         m_dialog.setShown(helpButton, false);
     instance.states.of<Ender>(instance);
@@ -84,9 +85,9 @@ bool RFReportDialog::sendKey(const CVDialogTemplate& table, const CVKeyStroke& s
 }
 
 int RFReportDialog::run(const CVParent& owner) {
-    m_guard.requireAlive();
+    m_instance.stopIfEnded();
     const int result = m_dialog.run(owner ? owner : ownerOf(m_instance));
-    m_guard.requireAlive();
+    m_instance.stopIfEnded();
     return result;
 }
 
@@ -104,7 +105,7 @@ void RFReportDialog::noticed(int id, CVNotice notice) {
 void RFReportDialog::warn(std::u16string_view text, int usualTitle) {
     cvShowMessageBox(m_instance.messageTitle.empty() ? rfLoadMessage(usualTitle) : m_instance.messageTitle, text,
                      m_dialog.asParent());
-    m_guard.requireAlive();
+    m_instance.stopIfEnded();
 }
 
 RFInstance& rfColumnSource(RFInstance& instance) {

@@ -31,13 +31,13 @@ protected:
     void end(int result) { m_dialog.end(result); }
     // Titled as the report says, else with this message. Throws when the report ended meanwhile.
     void warn(std::u16string_view text, int usualTitle = kErrorTitle);
-    bool hasReport() const { return m_guard.isAlive(); }
+    bool hasReport() const { return m_hasReport; }
 
     static constexpr int kErrorTitle = 160, kPlainTitle = 162;
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     CVDialog m_dialog;
+    bool m_hasReport = true;
 
 private:
     struct Ender;

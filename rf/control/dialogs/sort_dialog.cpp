@@ -75,7 +75,7 @@ private:
         for (int row = 1; row <= m_lists.count(keys); ++row) {
             if (rfInstanceCompileExpr(rfColumnSource(m_instance), m_lists.text({keys, row}), RFExprKind::any))
                 continue;
-            m_guard.requireAlive();
+            m_instance.stopIfEnded();
             warn(rfLoadMessage(kMessageInvalid));
             rfSetCurrentItem(m_lists[keys].report(), row, 0);
             m_lists.select({keys, row});

@@ -113,9 +113,8 @@ void RFInPlaceEditor::type(std::u16string_view text) {
 void RFInPlaceEditor::replaceSelection(std::u16string_view text) {
     if (m_mask)
         return changeMask([&](ShrEditMask& mask) { return text.empty() ? mask.eraseForward() : mask.paste(text); });
-    const RFInstanceGuard guard(m_instance);
     m_field.type(text);
-    guard.requireAlive();
+    m_instance.stopIfEnded();
     m_typing = Typing::none;
 }
 
@@ -135,7 +134,6 @@ bool RFInPlaceEditor::canUndo() const {
 void RFInPlaceEditor::run(CVEditCommand command) {
     if (m_mask)
         return runInMask(command);
-    const RFInstanceGuard guard(m_instance);
     m_field.run(command);
-    guard.requireAlive();
+    m_instance.stopIfEnded();
 }

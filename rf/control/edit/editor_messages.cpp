@@ -54,14 +54,13 @@ Answer giveText(Edit& edit, RFParameter capacity, RFParameter buffer) {
 template <bool TellsHost>
 Answer pressKey(Edit& edit, RFParameter key, RFParameter) {
     const CVKeyStroke stroke{CVKey(key.value), CVWindow::heldKeys()};
-    const RFInstanceGuard guard(edit.instance);
     edit.control.spareHostNextKey(!TellsHost);
     const bool isTaken = edit.editor.takeKey(stroke);
-    guard.requireAlive();
+    edit.instance.stopIfEnded();
     edit.control.spareHostNextKey(false);
     if (!isTaken)
         edit.field.press(stroke.key, stroke.held);
-    guard.requireAlive();
+    edit.instance.stopIfEnded();
     return isTaken;
 }
 

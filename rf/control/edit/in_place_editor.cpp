@@ -67,7 +67,7 @@ void RFInPlaceEditor::followIfDue() {
 void RFInPlaceEditor::follow() {
     if (m_isFollowing || m_control.isBusy() || m_instance.columns->rows().isInPass())
         return;
-    const RFRaisedFlag following(m_instance, m_isFollowing);
+    const RFRaisedFlag following(m_isFollowing);
     m_control.BringUpToDate();
     const RFColumnTable& table = *m_instance.columns;
     const RFColumnGob* object = rfEditableObject(m_instance);
@@ -116,9 +116,8 @@ void RFInPlaceEditor::leave() {
 }
 
 void RFInPlaceEditor::finishComposing() {
-    const RFInstanceGuard guard(m_instance);
     m_field.finishComposing();
-    guard.requireAlive();
+    m_instance.stopIfEnded();
 }
 
 bool RFInPlaceEditor::revert() {

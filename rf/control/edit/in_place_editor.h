@@ -1,7 +1,7 @@
 // The one editor of a report's window. It follows the current item: shows its text in the way of its edit style, lies
 // over it while that can be seen, and passes on what is typed. The text that counts is the model's (typed_text.h).
 //
-// Whatever tells the host may end the report and the editor with it: RFInvalidObjectException leaves the call then.
+// Whatever tells the host may end the report: RFInvalidObjectException leaves the call then.
 #pragma once
 
 #include "rf/control/edit/choice_list.h"

@@ -105,11 +105,10 @@ bool RFHostedItems::takeKey(const CVKeyStroke& stroke) {
 }
 
 void RFHostedItems::useLetterTool(RFLetterTool tool) {
-    const RFInstanceGuard guard(m_instance);
     const bool isAtEnd = m_instance.columns->currentRow + 1 == m_instance.rowframe->RowCount();
     if (tool == RFLetterTool::last || (tool == RFLetterTool::next && isAtEnd))
         m_instance.rowframe->RetrieveMore(tool == RFLetterTool::last);
-    guard.requireAlive();
+    m_instance.stopIfEnded();
     const int current = m_instance.columns->currentRow + 1, count = m_instance.rowframe->RowCount();
     const int rows[] = {1, std::max(current - 1, 1), std::min(current + 1, count), count};
     if (tool != RFLetterTool::print)

@@ -55,10 +55,9 @@ public:
             before = m_margin.isAcross ? behind.x : behind.y;
         }
         const int64_t margin = std::max<int64_t>(0, before + change);
-        const RFInstanceGuard guard(instance);
         rfInstanceModify(instance,
                          u"rowframe.print.margin." + std::u16string(m_margin.name) + u"=" + ShrIntegerText(margin));
-        guard.requireAlive();
+        instance.stopIfEnded();
         instance.rowframe->FireEvent(RFEventCode::marginsChanged);
     }
 

@@ -57,8 +57,7 @@ int32_t movedToShow(int32_t position, int32_t room, int32_t from, int32_t to) {
 
 // Fetches rows that come as needed until this one is there.
 bool RFScrollService::reachRow(int row) {
-    const RFInstanceGuard guard(m_instance);
-    for (bool hasMore = true; row >= m_instance.rowframe->RowCount(); guard.requireAlive()) {
+    for (bool hasMore = true; row >= m_instance.rowframe->RowCount(); m_instance.stopIfEnded()) {
         if (!hasMore)
             return false;
         hasMore = m_instance.rowframe->RetrieveMore(false) == 1;
@@ -199,7 +198,7 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
     // Who hears of one move cannot start another.
     if (m_isNavigating || m_instance.units.isPrinting)
         return false;
-    const RFRaisedFlag navigating(m_instance, m_isNavigating);
+    const RFRaisedFlag navigating(m_isNavigating);
     const bool isTab = move == RFNavigation::priorColumn || move == RFNavigation::nextColumn;
     if (RFPreview* preview = rfPreviewOf(m_instance))
         return NavigatePreview(*preview, move, argument), isTab;

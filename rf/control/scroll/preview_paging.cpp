@@ -28,10 +28,9 @@ void RFScrollService::UpdatePreviewBars(RFPreview& preview) {
 
 // The last sheet is not the last one while rows are fetched as needed.
 void RFScrollService::reachSheet(RFPreview& preview, int sheet) {
-    const RFInstanceGuard guard(m_instance);
     while (sheet >= preview.sheetCount() - RFSheets(m_instance).countAcross()) {
         const bool hasMore = m_instance.rowframe->RetrieveMore(sheet == INT32_MAX) == 1;
-        guard.requireAlive();
+        m_instance.stopIfEnded();
         if (!hasMore)
             return;
         UpdateScrollBars();

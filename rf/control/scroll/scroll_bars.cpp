@@ -142,7 +142,7 @@ void RFScrollService::UpdateScrollBars() {
     // The view of a report that is being printed is the sheet.
     if (m_isUpdating || m_instance.units.isPrinting)
         return;
-    const RFRaisedFlag updating(m_instance, m_isUpdating);
+    const RFRaisedFlag updating(m_isUpdating);
     m_instance.display->EditorChanged();
     if (RFPreview* preview = rfPreviewOf(m_instance))
         return UpdatePreviewBars(*preview);

@@ -43,13 +43,12 @@ bool rfUsesNewDriver(RFRowframe& rowframe) {
 
 RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     RFDbContext context;
-    const RFInstanceGuard guard(rowframe.instance);
     RFRowframe& connected = rfConnectedReport(rowframe);
     const RFTableConnection& connection = connected.table->connection;
     // The last chance for a host that gives transactions on demand.
     if (!connection.transaction && !connection.login.isComplete())
         connected.FireEvent(RFEventCode::transactionMissing);
-    guard.requireAlive();
+    rowframe.instance.stopIfEnded();
     const auto refuse = [&](int32_t code, std::u16string message) {
         rfReportDbError(rowframe, nullptr,
                         {.code = code, .message = std::move(message), .isOfDriverLogin = rfUsesNewDriver(rowframe)});
@@ -78,7 +77,6 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
 
 void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFDbError& error) {
     RFInstance& instance = rowframe.instance;
-    const RFInstanceGuard guard(instance);
     RFTableConnection& connection = rowframe.table->connection;
     connection.errorCode = error.code;
     connection.errorText = error.message;
@@ -88,7 +86,7 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     const RFInstance* const owner = parent ? parent : rfDropDownOwner(instance);
     if (owner && !instance.events.handler) {
         rfReportDbError(*owner->rowframe, transaction, error);
-        return guard.requireAlive();
+        return instance.stopIfEnded();
     }
     const std::u16string outerStatement = std::exchange(instance.events.statement, error.sql);
 
@@ -102,11 +100,11 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
             error.askUser();
         else if (error.code != ShrDbOutcome::kGivenUp) // who did it knows
             rfShowMessage(instance, error.message, hasOwnTitle ? u"" : rfLoadMessage(error.title));
-        guard.requireAlive();
+        instance.stopIfEnded();
     }
     if (answer != 2 && answer != 3 && transaction && transaction->notify && error.code != CVTransaction::kSilentError) {
         transaction->notify(*transaction, {ShrDbNotice::Kind::error, error.code, error.message, error.sql});
-        guard.requireAlive();
+        instance.stopIfEnded();
     }
     instance.events.statement = outerStatement;
 }
@@ -127,7 +125,6 @@ void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, S
                        std::u16string_view sql) {
     if (!transaction.notify)
         return;
-    const RFInstanceGuard guard(rowframe.instance);
     transaction.notify(transaction, {ShrDbNotice::Kind::statement, int32_t(kind), {}, sql});
-    guard.requireAlive();
+    rowframe.instance.stopIfEnded();
 }

@@ -129,10 +129,9 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
         select = merged.value_or(u"");
         return merged.has_value();
     }
-    const RFInstanceGuard guard(instance);
     const char16_t* merged = nullptr;
     const bool isAnswered = host->askCriteria(&instance, select.c_str(), &merged) > 0 && merged;
-    guard.requireAlive();
+    instance.stopIfEnded();
     select = isAnswered ? merged : u"";
     return isAnswered;
 }
@@ -257,9 +256,8 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
         return fail(kMessageSelectError, *m_statement);
     RFPatience::requireReport();
     if (!m_statement->errorText.empty()) {
-        const RFInstanceGuard guard(m_rowframe.instance);
         rfShowMessage(m_rowframe.instance, m_statement->errorText);
-        guard.requireAlive();
+        m_rowframe.instance.stopIfEnded();
     }
     return !isOver();
 }
@@ -367,7 +365,6 @@ void RFRetrieveDbi::showRows() {
 bool RFRetrieveDbi::processMessages() {
     constexpr int kShareOfView = 5; // of the time, at most one part goes into laying out and painting
     RFInstance& instance = m_rowframe.instance;
-    const RFInstanceGuard guard(instance);
     const auto begin = std::chrono::steady_clock::now();
     // Groups would put the rows into another order, and nested reports need the connection.
     const bool isPlain = !m_source && m_rowframe.groups.empty() && m_rowframe.nestedReports.empty();
@@ -377,7 +374,7 @@ bool RFRetrieveDbi::processMessages() {
         showRows();
     const RFArrivingRows::Shown shown(isShown ? &instance : nullptr);
     const bool goesOn = cvProcessMessages();
-    guard.requireAlive();
+    instance.stopIfEnded();
     const auto end = std::chrono::steady_clock::now();
     if (isShown)
         m_nextView = end + kShareOfView * (end - begin);

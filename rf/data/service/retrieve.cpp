@@ -21,8 +21,7 @@ std::vector<std::string> parameterNames(const std::string& list) {
 class RFRetrieveWS final : public RFRetrieveBase {
 public:
     RFRetrieveWS(RFRowframe& rowframe, bool letsUsersIn)
-        : m_instance(rowframe.instance), m_guard(m_instance), m_columns(m_instance.columns.get()),
-          m_letsUsersIn(letsUsersIn),
+        : m_instance(rowframe.instance), m_columns(m_instance.columns.get()), m_letsUsersIn(letsUsersIn),
           m_engine(m_instance, rowframe.table->webService, RFWebServiceEngine::Use::reading) {}
 
     int Run(int) override {
@@ -55,7 +54,7 @@ private:
     bool keepsWaiting() {
         if (m_letsUsersIn && !cvProcessMessages())
             m_isCancelled = true;
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         return !m_isCancelled && m_instance.columns.get() == m_columns;
     }
 
@@ -138,7 +137,6 @@ private:
     }
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     RFColumnTable* const m_columns;
     const bool m_letsUsersIn;
     bool m_isCancelled = false;

@@ -147,10 +147,9 @@ void RFWebServiceEngine::reportError(std::u16string_view operation, int row, con
     RFInstance& heard = reportThatIsHeard(m_instance);
     if (!rfInstanceWantsEvent(heard, RFEventCode::webServiceError))
         return ShrLog(ShrLogSeverity::error, message);
-    const RFInstanceGuard guard(m_instance);
     if (heard.rowframe->FireEvent(RFEventCode::webServiceError,
                                   {operation, row, buffer.GetName(), std::u16string_view(location),
                                    std::u16string_view(m_clause.method), std::u16string_view(text)}) == 0)
         rfShowMessage(heard, message, u"Web Service Error");
-    guard.requireAlive();
+    m_instance.stopIfEnded();
 }

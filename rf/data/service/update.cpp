@@ -14,7 +14,7 @@ namespace {
 class RFUpdateWS final : public RFUpdateBase {
 public:
     explicit RFUpdateWS(RFRowframe& rowframe)
-        : m_rowframe(rowframe), m_guard(rowframe.instance), m_columns(*rowframe.instance.columns),
+        : m_rowframe(rowframe), m_columns(*rowframe.instance.columns),
           m_delete(rowframe.instance, u"Delete", rowframe.table->deleteMethod, m_counts.deleted),
           m_insert(rowframe.instance, u"Insert", rowframe.table->insertMethod, m_counts.inserted),
           m_update(rowframe.instance, u"Update", rowframe.table->updateMethod, m_counts.updated) {}
@@ -114,7 +114,7 @@ private:
         if (!expression)
             throw ShrSoapError("The report has no value for the parameter \"" + ShrToUtf8(source.name) + "\".");
         RFValue value = rfExprEvaluate(*expression, {m_rowframe.instance, m_columns, index, rows.GetKind()});
-        m_guard.requireAlive();
+        m_rowframe.instance.stopIfEnded();
         return value;
     }
 
@@ -134,7 +134,6 @@ private:
     }
 
     RFRowframe& m_rowframe;
-    const RFInstanceGuard m_guard;
     RFColumnTable& m_columns;
     RFUpdateCounts m_counts;
     Entry m_delete, m_insert, m_update;

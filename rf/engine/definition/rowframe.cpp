@@ -30,7 +30,6 @@ std::u16string RFRowframe::ResolveResourceName(std::u16string_view name) const {
     std::u16string own(name); // the host may change the definition that it stands in
     if (name.empty())
         return own;
-    const RFInstanceGuard guard(instance);
     std::optional<std::u16string> resolved;
     const RFInstance* owner = rfDropDownOwner(instance);
     const RFInstance& holder = rfCallbackHolder(owner ? *owner : instance, &RFHostSettings::resolveResource);
@@ -42,7 +41,7 @@ std::u16string RFRowframe::ResolveResourceName(std::u16string_view name) const {
     } else if (instance.host) {
         resolved = instance.host->VmResolveResourceName(own);
     }
-    guard.requireAlive();
+    instance.stopIfEnded();
     return std::move(resolved).value_or(std::move(own));
 }
 

@@ -52,10 +52,9 @@ RFRowframe& RFRowframe::RowOwner() const {
 }
 
 void RFRowframe::SetTransaction(CVTransaction* transaction) {
-    const RFInstanceGuard guard(instance);
     if (!RowOwner().instance.isRetrieving)
         CancelRetrieve();
-    guard.requireAlive();
+    instance.stopIfEnded();
     table->connection.transaction = RowOwner().table->connection.transaction = transaction;
 }
 
@@ -67,9 +66,8 @@ int RFRowframe::Retrieve(bool tellsEveryRow, const std::vector<RFRetrieveValue>*
     if (instance.isQueryMode && instance.columns->typed && !rfAcceptText(*this))
         return -1;
     const RFDataRows dataRows(instance);
-    const RFInstanceGuard guard(instance);
     const int result = instance.extensions.data.retrieve(*this, tellsEveryRow, arguments);
-    if (auto* link = result >= 0 && guard.isAlive() ? RowOwner().instance.states.find<RFDataTableLink>() : nullptr)
+    if (auto* link = result >= 0 && !instance.hasEnded() ? RowOwner().instance.states.find<RFDataTableLink>() : nullptr)
         link->isBound = link->isLinked = false;
     return result;
 }

@@ -50,7 +50,6 @@ bool asksForPages(const RFInstance& instance, const RFExprNode& tree) {
 void rfLayOutIfAskedForPages(RFInstance& instance, const RFPropertyExpr& expression) {
     if (!expression.tree || !asksForPages(instance, *expression.tree))
         return;
-    const RFInstanceGuard guard(instance);
     instance.extensions.bringViewUpToDate(instance);
-    guard.requireAlive();
+    instance.stopIfEnded();
 }

@@ -205,7 +205,6 @@ void RFQueryMode::loadCriteriaText(std::u16string_view all) {
 bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
     enum Answer { refuseQuietly = 1, takeAnyway = 2, dropText = 3, refuseValue = 1, dropValue = 2 };
     RFRowframe& report = *m_instance.rowframe;
-    const RFInstanceGuard guard(m_instance);
     if (!m_instance.isQueryMode || !m_instance.columns->primary.isRow(row) || !m_instance.columns->isColumn(column))
         return false;
     const RFHostObject object(m_instance.columns->columns[size_t(column)], column);
@@ -215,7 +214,7 @@ bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
             report.FireEvent(RFEventCode::itemRefused, {row + 1, object.asArgument(), std::u16string_view(text)});
         if (answer < refuseQuietly || answer > dropText)
             rfShowMessage(m_instance, rfLoadMessage(kMessageInvalid));
-        guard.requireAlive();
+        m_instance.stopIfEnded();
         return answer;
     };
 

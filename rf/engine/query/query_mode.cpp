@@ -70,10 +70,9 @@ bool RFQueryMode::Toggle() {
     // What could be entered can always be left, whatever has become of the select.
     if (!isFree() || (!wasOn && (!CanChange(m_instance) || showsNoRows)))
         return false;
-    const RFInstanceGuard guard(m_instance);
     if (m_instance.columns->typed)
         rfAcceptText(*m_instance.rowframe);
-    guard.requireAlive();
+    m_instance.stopIfEnded();
     if (!wasOn)
         rfDropDownAutoRetrieve(m_instance);
     if (m_instance.isQueryMode == wasOn) {
@@ -207,7 +206,6 @@ RFDataRows::RFDataRows(const RFInstance& instance) {
     if (!owner.isQueryMode)
         return;
     m_suspended = &owner;
-    m_guard.emplace(owner);
     m_changeCount = owner.changeCount;
     RFQueryMode& query = RFQueryMode::of(owner);
     ++query.m_suspensions;
@@ -215,7 +213,7 @@ RFDataRows::RFDataRows(const RFInstance& instance) {
 }
 
 RFDataRows::~RFDataRows() {
-    if (!m_suspended || !m_guard->isAlive())
+    if (!m_suspended || m_suspended->hasEnded())
         return;
     RFQueryMode& query = RFQueryMode::of(*m_suspended);
     --query.m_suspensions;

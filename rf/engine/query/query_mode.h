@@ -94,7 +94,6 @@ public:
 
 private:
     RFInstance* m_suspended = nullptr;
-    std::optional<RFInstanceGuard> m_guard;
     uint32_t m_changeCount = 0;
 };
 

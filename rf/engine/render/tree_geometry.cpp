@@ -53,12 +53,11 @@ bool actInChild(RFInstance& parent, CVPoint point, const std::function<bool(cons
     RFReportGob* object = rfAsNestedReport(hit.object);
     if (!object)
         return false;
-    const RFInstanceGuard guard(parent);
     bool hasActed = false;
     if (const RFNestedView view(*object, hit.row, hit.rect); view)
         for (int column = 0; !hasActed && view.turnToColumn(column); ++column)
             hasActed = rfActOnTreeNodeAt(view.child(), point, act);
-    guard.requireAlive();
+    parent.stopIfEnded();
     if (const RFInstance* child = hasActed ? object->loadedChild() : nullptr)
         rfNestedChildChanged(*child);
     return hasActed;

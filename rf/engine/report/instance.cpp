@@ -76,13 +76,6 @@ bool rfInstanceIsAlive(const RFInstance* instance) {
     return birthOf(instance) != 0;
 }
 
-RFInstanceGuard::RFInstanceGuard(const RFInstance& instance) : m_instance(&instance), m_birth(birthOf(&instance)) {}
-
-bool RFInstanceGuard::isAlive() const {
-    return m_birth != 0 && birthOf(m_instance) == m_birth;
-}
-
-void RFInstanceGuard::requireAlive() const {
-    if (!isAlive())
-        throw RFInvalidObjectException(-1);
+RFInstance* RFInstanceRef::get() const {
+    return m_instance && birthOf(m_instance) == m_born ? m_instance : nullptr;
 }

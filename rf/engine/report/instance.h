@@ -107,15 +107,14 @@ struct std::default_delete<RFInstance> {
 // For pointers that come from outside or have been kept: false for a report that has ended, and for anything else.
 bool rfInstanceIsAlive(const RFInstance* instance);
 
-// Watches one instance across a call into host code.
-class RFInstanceGuard {
+// Remembers a report from one call to the next. Work within a call needs no such thing.
+class RFInstanceRef {
 public:
-    explicit RFInstanceGuard(const RFInstance& instance);
-    bool isAlive() const;
-    // Throws RFInvalidObjectException when the instance is gone.
-    void requireAlive() const;
+    RFInstanceRef() = default;
+    explicit RFInstanceRef(RFInstance& instance) : m_instance(&instance), m_born(instance.born) {}
+    RFInstance* get() const; // null when it has ended
 
 private:
-    const RFInstance* m_instance;
-    uint64_t m_birth; // another instance may have got the same address
+    RFInstance* m_instance = nullptr;
+    uint64_t m_born = 0; // another one may have got the same address
 };

@@ -82,17 +82,10 @@ BGRAnchor::~BGRAnchor() {
     DestroyExpressionAnchor();
 }
 
-RFInstance* BGRAnchor::report() const {
-    return m_guard && m_guard->isAlive() ? m_report : nullptr;
-}
-
 void BGRAnchor::discard() {
-    RFInstance* old = report();
-    m_guard.reset();
+    std::unique_ptr<RFInstance> old(std::exchange(m_report, {}).get());
     if (old && destroyReport)
-        destroyReport(*old);
-    else
-        delete old;
+        destroyReport(*old.release());
     destroyReport = nullptr;
 }
 
@@ -140,15 +133,16 @@ bool BGRAnchor::BuildExpressionAnchor(BGRText columnsFor) {
     discard();
     isOwned = true;
     std::u16string error;
-    m_report = m_graph.home.extensions ? rfCompile(*m_graph.home.extensions, text, error, host).release() : nullptr;
-    if (!m_report)
+    RFInstance* const made =
+        m_graph.home.extensions ? rfCompile(*m_graph.home.extensions, text, error, host).release() : nullptr;
+    if (!made)
         return false;
-    m_guard.emplace(*m_report);
-    m_report->isQuiet = true;
-    m_report->rowframe->InitRuntime();
-    m_report->rowframe->InsertRow(0);
+    m_report = RFInstanceRef(*made);
+    made->isQuiet = true;
+    made->rowframe->InitRuntime();
+    made->rowframe->InsertRow(0);
     for (size_t column = 1; column < m_columns.size(); column++)
-        m_columns[column] = m_report->columns->numberOf(rfLoadMessage(kColumnNames + int(column)));
+        m_columns[column] = made->columns->numberOf(rfLoadMessage(kColumnNames + int(column)));
     for (const BGRText field : kGraphTexts)
         SetDisplayExpression(field, m_graph.GetDisplayDef(field)->expression);
     m_madeFrom = std::move(madeFrom);
@@ -157,7 +151,7 @@ bool BGRAnchor::BuildExpressionAnchor(BGRText columnsFor) {
 
 RFInstance* BGRAnchor::GetExpressionAnchor(BGRText columnsFor) {
     RFInstance* known = report();
-    return known ? known : BuildExpressionAnchor(columnsFor) ? m_report : nullptr;
+    return known ? known : BuildExpressionAnchor(columnsFor) ? report() : nullptr;
 }
 
 int BGRAnchor::SetDisplayExpression(BGRText text, std::u16string_view expression) {

@@ -248,10 +248,9 @@ void RFGraphGob::Paint(RFInstance& instance, int row, CVDevice& device, const CV
     if (!graph)
         return;
     const Chart::Busy busy(m_chart);
-    const RFInstanceGuard guard(instance);
     const bool isPicture = device.metrics().kind == CVDeviceKind::picture && !instance.units.isOnPaper();
     isPicture ? graph->Draw(device, place) : graph->DrawDirect(device, place);
-    guard.requireAlive();
+    instance.stopIfEnded();
     for (const BGRPlacedText& text : graph->drawRoot->scene().texts())
         rfWarnOfMissingCharacter(instance, *this, text.lettering->font().missingCharacter(text.shown.text));
 }

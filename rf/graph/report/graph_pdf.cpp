@@ -13,7 +13,7 @@ namespace {
 class OthersHidden {
 public:
     OthersHidden(RFInstance& instance, const RFGob& shown)
-        : m_instance(instance), m_guard(instance),
+        : m_instance(instance),
           m_never(*RFCompileContext(instance, {}).compileProperty(u"0", RFExprKind::longInteger)) {
         instance.rowframe->forEachObject([&](RFGob& object) {
             if (&object != &shown)
@@ -23,8 +23,6 @@ public:
     }
 
     ~OthersHidden() {
-        if (!m_guard.isAlive())
-            return;
         m_instance.rowframe->forEachObject([&](RFGob& object) {
             if (object.visible == m_never)
                 object.visible = m_before[&object];
@@ -35,7 +33,6 @@ public:
 
 private:
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     const RFProperty m_never;
     std::unordered_map<const RFGob*, RFProperty> m_before;
 };

@@ -53,7 +53,7 @@ RFControlCanvas rfControlCanvas(RFInstance& instance, CVDevice& device, CVSize s
 
 RFControlContainer::RFControlContainer(RFInstance& instance, std::shared_ptr<const RFControlClass> controlClass,
                                        const Options& options)
-    : instance(instance), guard(instance), controlClass(std::move(controlClass)),
+    : instance(instance), controlClass(std::move(controlClass)),
       m_ownerName(instance.messageTitle.empty() ? u"Rowframe" : instance.messageTitle.substr(0, kLongestName)),
       m_site{rfControlNotifier,        this, nullptr, m_ownerName.c_str(), options.displayType, options.contentsAllowed,
              options.linkUpdateOptions} {
@@ -74,7 +74,7 @@ std::shared_ptr<RFControlContainer> RFControlContainer::open(RFInstance& instanc
     auto container = std::make_shared<RFControlContainer>(instance, found, options);
     container->isBusy = true;
     container->m_control = found->table.create(found->table.user, &container->m_site);
-    container->guard.requireAlive();
+    instance.stopIfEnded();
     const bool isLoaded = object.bytes.empty() ||
                           container->call(&RFHostedControl::load, object.bytes.data(), uint32_t(object.bytes.size()));
     container->isBusy = false;
@@ -87,9 +87,9 @@ void RFControlContainer::VmOleRelease(std::shared_ptr<RFControlContainer>& held)
     std::shared_ptr<RFControlContainer> container = std::move(held);
     if (!container)
         return;
-    const RFInstanceGuard guard = container->guard;
+    const RFInstance& instance = container->instance;
     container.reset();
-    guard.requireAlive();
+    instance.stopIfEnded();
 }
 
 void RFControlContainer::VmOleSetDocumentName(std::u16string name) {

@@ -25,10 +25,10 @@ public:
         const Call running(*this);
         if constexpr (std::is_void_v<Result>) {
             (controlClass->table.*function)(m_control, arguments...);
-            guard.requireAlive();
+            instance.stopIfEnded();
         } else {
             const Result result = (controlClass->table.*function)(m_control, arguments...);
-            guard.requireAlive();
+            instance.stopIfEnded();
             return result;
         }
     }
@@ -41,7 +41,6 @@ public:
     static void VmOleRelease(std::shared_ptr<RFControlContainer>&);
 
     RFInstance& instance;
-    const RFInstanceGuard guard;
     const std::shared_ptr<const RFControlClass> controlClass;
     std::function<void(const std::string& stored)> takeData; // when it says that its bytes changed
     const void* object = nullptr;                            // as hosts know it

@@ -8,7 +8,7 @@
 // While it lives, the report writes values as the host's output locale says, with the host's names of months and days.
 class RFOutputLocale {
 public:
-    explicit RFOutputLocale(RFInstance& instance) : m_instance(instance), m_guard(instance) {
+    explicit RFOutputLocale(RFInstance& instance) : m_instance(instance) {
         const auto* host = instance.states.find<RFHostSettings>();
         if (!host)
             return;
@@ -26,13 +26,12 @@ public:
         instance.formats.setRegion(std::make_shared<const ShrRegion>(std::move(region)));
     }
     ~RFOutputLocale() {
-        if (m_before && m_guard.isAlive())
+        if (m_before)
             m_instance.formats.setRegion(m_before);
     }
     RFOutputLocale(const RFOutputLocale&) = delete;
 
 private:
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     std::shared_ptr<const ShrRegion> m_before;
 };

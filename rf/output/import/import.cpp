@@ -56,9 +56,8 @@ int rfImportFile(RFRowframe& report, RFImportRequest* request) {
     if (request && request->flags >= 0)
         return importAsRequested(report, *request);
 
-    const RFInstanceGuard guard(instance);
     std::optional<std::u16string> file = instance.extensions.files.askImportFile(instance);
-    guard.requireAlive();
+    instance.stopIfEnded();
     if (!file)
         return 0;
     if (!request) {

@@ -104,8 +104,8 @@ struct RFItemImport::Target {
 };
 
 RFItemImport::RFItemImport(RFRowframe& report, ShrRegion region, Surplus surplus, std::function<std::u16string()> place)
-    : m_report(report), m_instance(report.instance), m_guard(m_instance), m_region(std::move(region)),
-      m_surplus(surplus), m_place(std::move(place)), m_takesCriteria(m_instance.isQueryMode) {
+    : m_report(report), m_instance(report.instance), m_region(std::move(region)), m_surplus(surplus),
+      m_place(std::move(place)), m_takesCriteria(m_instance.isQueryMode) {
     findTargets();
 }
 
@@ -232,19 +232,15 @@ template <typename Work>
 std::invoke_result_t<Work> RFItemImport::whileChecking(Text text, Work work) const {
     struct Scope {
         RFInstance& instance;
-        const RFInstanceGuard guard;
         const std::u16string* outer;
-        ~Scope() {
-            if (guard.isAlive())
-                instance.textBeingChecked = outer;
-        }
+        ~Scope() { instance.textBeingChecked = outer; }
     };
     const std::u16string checked(text.value_or(u""));
     RFInstance& owner = table().instance;
-    const Scope scope{owner, RFInstanceGuard(owner), std::exchange(owner.textBeingChecked, &checked)};
+    const Scope scope{owner, std::exchange(owner.textBeingChecked, &checked)};
     auto result = work();
-    m_guard.requireAlive();
-    scope.guard.requireAlive();
+    m_instance.stopIfEnded();
+    owner.stopIfEnded();
     return result;
 }
 
@@ -264,7 +260,7 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
     const std::u16string told = m_place() + u": " + reason(column, text, message);
     const int32_t rowId = table().primary.row(m_row).id;
     const auto isStillThere = [&] {
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         findTargets();
         if (!table().primary.isRow(m_row) || table().primary.row(m_row).id != rowId)
             m_row = table().primary.FindRowById(rowId);
@@ -286,7 +282,7 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
     }
     if (answer != kRefuseQuietly && answer != kTakeAnyway)
         rfShowMessage(m_instance, complaint(column, text, message));
-    m_guard.requireAlive();
+    m_instance.stopIfEnded();
     std::u16string place =
         rfFormatMessage(u"%s, column \"%s\": \"%s\"",
                         {m_place(), table().columns[size_t(column)].name, shown.substr(0, kLongestQuote)});

@@ -57,7 +57,6 @@ private:
 
     RFRowframe& m_report;
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     const ShrRegion m_region;
     const Surplus m_surplus;
     const std::function<std::u16string()> m_place;

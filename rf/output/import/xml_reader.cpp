@@ -193,10 +193,9 @@ private:
         const Text caption = error ? kParserCaption : kErrorCaption;
         trace(u"%s: %s", caption, text);
         if (RFInstance* instance = settings.instance) {
-            const RFInstanceGuard guard(*instance);
             const std::u16string title = std::exchange(instance->messageTitle, caption);
             rfShowMessage(*instance, text);
-            guard.requireAlive();
+            instance->stopIfEnded();
             instance->messageTitle = title;
         }
         return result;

@@ -114,11 +114,9 @@ void showError(RFInstance& instance, const CHalcyraPDFDllManageEx& module) {
 class FilePrinter {
 public:
     FilePrinter(RFInstance& instance, std::u16string printer, std::u16string file)
-        : m_instance(instance), m_guard(instance), m_printer(std::exchange(settings().printerName, std::move(printer))),
+        : m_instance(instance), m_printer(std::exchange(settings().printerName, std::move(printer))),
           m_file(std::exchange(settings().fileName, std::move(file))) {}
     ~FilePrinter() {
-        if (!m_guard.isAlive())
-            return;
         settings().printerName = m_printer;
         settings().fileName = m_file;
     }
@@ -127,7 +125,6 @@ private:
     RFPrintSettings& settings() const { return m_instance.rowframe->settings.print; }
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     const std::u16string m_printer, m_file;
 };
 
@@ -162,9 +159,8 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
 
     PdfTarget target(module, sheets);
     RFPrintJob job(instance, target, {}, std::move(painter));
-    const RFInstanceGuard guard(instance);
     if (!job.run()) {
-        if (guard.isAlive())
+        if (!instance.hasEnded())
             showError(instance, module);
         return false;
     }

@@ -22,17 +22,11 @@ int scaled(double length, double scale) {
 // Page numbers in expressions are those of the sheet while it lives.
 class PaintedPage {
 public:
-    PaintedPage(RFInstance& instance, int number) : m_instance(instance), m_guard(instance) {
-        instance.view.pageNumber = number;
-    }
-    ~PaintedPage() {
-        if (m_guard.isAlive())
-            m_instance.view.pageNumber = 0;
-    }
+    PaintedPage(RFInstance& instance, int number) : m_instance(instance) { instance.view.pageNumber = number; }
+    ~PaintedPage() { m_instance.view.pageNumber = 0; }
 
 private:
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
 };
 } // namespace
 

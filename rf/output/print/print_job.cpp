@@ -30,18 +30,16 @@ thread_local RFPrintJob* theRunningJob = nullptr;
 class RunningJob {
 public:
     RunningJob(RFInstance& instance, RFPrintJob& job)
-        : m_instance(instance), m_guard(instance), m_outer(std::exchange(theRunningJob, &job)) {
+        : m_instance(instance), m_outer(std::exchange(theRunningJob, &job)) {
         instance.printJob = &job;
     }
     ~RunningJob() {
         theRunningJob = m_outer;
-        if (m_guard.isAlive())
-            m_instance.printJob = nullptr;
+        m_instance.printJob = nullptr;
     }
 
 private:
     RFInstance& m_instance;
-    RFInstanceGuard m_guard;
     RFPrintJob* m_outer;
 };
 
@@ -66,12 +64,11 @@ RFPrintJob* RFPrintJob::running() {
 bool RFPrintJob::run() {
     if (m_instance.printJob || m_instance.isNestedChild)
         return false;
-    const RFInstanceGuard guard(m_instance);
     try {
         if (!rfRetrieveRemainingRows(m_instance))
             return false;
         rfRendererOf(m_instance).Update(); // the window keeps this picture while the job runs
-        guard.requireAlive();
+        m_instance.stopIfEnded();
         const RFCursor patience(m_instance);
         const RFKeptConnection connection(m_instance);
         std::optional<RunningJob> running(std::in_place, m_instance, *this);
@@ -153,9 +150,8 @@ void RFPrintJob::printNumber(int number, int copy, const std::vector<Page>& page
     if (report.FireEvent(RFEventCode::printPage, {number, copy}) != 0)
         return;
     if (m_options.showProgress) {
-        const RFInstanceGuard guard(m_instance);
         m_options.showProgress(number, int(pages.size()), copy);
-        guard.requireAlive();
+        m_instance.stopIfEnded();
     }
     printPage(page);
 }
@@ -174,9 +170,8 @@ void RFPrintJob::printPage(const Page& page) {
 // A sheet under which the report changed is begun again, and then painted in one go.
 void RFPrintJob::printSheet(int down, int across) {
     const bool isPainted = paintSheet(down, across, true) || (!m_isCancelled && paintSheet(down, across, false));
-    const RFInstanceGuard guard(m_instance);
     const bool isDelivered = isPainted && !m_isCancelled && m_target.endSheet();
-    guard.requireAlive();
+    m_instance.stopIfEnded();
     if (isDelivered)
         ++m_sheetsDone;
     else
@@ -226,10 +221,9 @@ void RFPrintJob::catchUpWithChanges() {
 }
 
 bool RFPrintJob::mayGoOn() {
-    const RFInstanceGuard guard(m_instance);
     if (!cvProcessMessages())
         Cancel();
-    guard.requireAlive();
+    m_instance.stopIfEnded();
     m_lastMessages = std::chrono::steady_clock::now();
     return !m_isCancelled;
 }

@@ -36,12 +36,11 @@ bool askUser(RFInstance& instance) {
     before.settings.copies = std::max<int>(print.copies, 1);
     before.isCollated = print.isCollated;
     before.pageSet = CVPageSet(print.pageRangeInclude);
-    const RFInstanceGuard guard(instance);
     before.pageCount = countPages(instance, before.settings);
-    guard.requireAlive();
+    instance.stopIfEnded();
 
     const std::optional<CVPrintChoice> choice = cvAskHowToPrint(before);
-    guard.requireAlive();
+    instance.stopIfEnded();
     if (!choice)
         return false;
     const CVPrinterSettings& chosen = choice->settings;
@@ -165,7 +164,6 @@ bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
 
 bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool showsProgressAtOnce) {
     const RFPrintSettings& print = instance.rowframe->settings.print;
-    const RFInstanceGuard guard(instance);
     cvTakeFileError(); // of other files
     CVPrinter printer(settings);
     RFPrintJob::Options options{
@@ -178,11 +176,11 @@ bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool shows
     RFPrintJob job(instance, printer, std::move(options));
     const bool isDone = job.run();
     progress.reset();
-    if (isDone && job.isEmpty() && guard.isAlive() && rfMayAskUser(instance)) // others find it in the log
+    if (isDone && job.isEmpty() && !instance.hasEnded() && rfMayAskUser(instance)) // others find it in the log
         rfShowMessage(instance, u"Nothing is printed: the report has none of the pages that were asked for.");
     if (isDone)
         return true;
-    if (!guard.isAlive())
+    if (instance.hasEnded())
         return false;
     if (const std::u16string& refusal = printer.refusal(); !refusal.empty())
         return refuse(instance, u"The printer \"" + settings.printer + u"\" did not take the report: " + refusal);
@@ -218,8 +216,7 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
         return refuse(instance, u"The report is not printed into " + file + u", which is no PDF file.");
     }
     settings.print.fileName.clear(); // good for one job
-    const RFInstanceGuard guard(instance);
     const bool isAccepted = !chosen->fileName.empty() || isAcceptable(instance, *chosen);
-    guard.requireAlive();
+    instance.stopIfEnded();
     return isAccepted && printOn(instance, *chosen, request.showsProgress);
 }

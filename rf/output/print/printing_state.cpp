@@ -11,8 +11,7 @@
 #include <utility>
 
 RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sheet)
-    : m_instance(instance), m_guard(instance), m_units(instance.units), m_view(instance.view),
-      m_pageHeight(instance.pages.pageHeight) {
+    : m_instance(instance), m_units(instance.units), m_view(instance.view), m_pageHeight(instance.pages.pageHeight) {
     instance.units.isPrinting = true;
     instance.units.isPreview = false;
     ++instance.metricsGeneration;
@@ -35,7 +34,7 @@ RFPrintingState::~RFPrintingState() {
 }
 
 void RFPrintingState::restoreMeasures() {
-    if (std::exchange(m_isRestored, true) || !m_guard.isAlive())
+    if (std::exchange(m_isRestored, true))
         return;
     RFUnits& units = m_instance.units;
     units.isPrinting = false;

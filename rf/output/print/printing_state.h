@@ -19,7 +19,6 @@ private:
     void restoreMeasures();
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     const RFUnits m_units;
     RFView m_view;
     const int32_t m_pageHeight;

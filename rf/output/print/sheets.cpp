@@ -129,8 +129,8 @@ int RFSheets::columnAt(int32_t x) const {
 
 // Newspaper columns stand side by side; each goes on where the one before it ended.
 RFSheets::Column::Column(const RFSheets& sheets, int number)
-    : m_instance(sheets.m_instance), m_guard(m_instance), m_left(m_instance.view.marginLeft),
-      m_right(m_instance.view.width), m_top(m_instance.view.scrollY) {
+    : m_instance(sheets.m_instance), m_left(m_instance.view.marginLeft), m_right(m_instance.view.width),
+      m_top(m_instance.view.scrollY) {
     if (sheets.columnCount() == 1)
         return;
     const int64_t left = m_left + int64_t(number - 1) * sheets.columnWidth();
@@ -141,7 +141,7 @@ RFSheets::Column::Column(const RFSheets& sheets, int number)
 }
 
 RFSheets::Column::~Column() {
-    if (m_guard.isAlive() && m_instance.view.printColumn > 0)
+    if (m_instance.view.printColumn > 0)
         show(0, m_left, m_right, m_top);
 }
 

@@ -56,7 +56,6 @@ private:
     void show(int number, int32_t left, int32_t right, int32_t top);
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     const int32_t m_left, m_right, m_top; // of the whole sheet
     bool m_isUsed = true;
 };

@@ -27,9 +27,8 @@ bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info) {
         info.format = RFSaveAsFormat::text;
         info.hasHeadings = true;
     }
-    const RFInstanceGuard guard(instance);
     const bool isChosen = instance.extensions.files.askSaveAs(instance, info);
-    guard.requireAlive();
+    instance.stopIfEnded();
     if (!isChosen)
         ShrNoteReason(kNoFile);
     return isChosen;

@@ -26,16 +26,14 @@ constexpr CVSize kScreen = {1920, 1080};
 class WholeView {
 public:
     explicit WholeView(RFInstance& instance)
-        : m_instance(instance), m_guard(instance), m_view(instance.view), m_pages(instance.pages),
-          m_wasPreview(instance.units.isPreview), m_preview(std::move(instance.preview)) {
+        : m_instance(instance), m_view(instance.view), m_pages(instance.pages), m_wasPreview(instance.units.isPreview),
+          m_preview(std::move(instance.preview)) {
         instance.units.isPreview = false;
         instance.view = {.width = m_view.width, .isWhole = true};
         instance.pages = {};
         ++instance.metricsGeneration;
     }
     ~WholeView() {
-        if (!m_guard.isAlive())
-            return;
         m_instance.units.isPreview = m_wasPreview;
         m_instance.preview = std::move(m_preview);
         m_instance.view = m_view;
@@ -48,7 +46,6 @@ public:
 
 private:
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     const RFView m_view;
     const RFPages m_pages;
     const bool m_wasPreview;

@@ -151,13 +151,12 @@ RFWebChoicePlaces rfWebChoicePlaces(const RFItemPreparer& items, const RFWebStyl
 }
 
 RFWritingPage::RFWritingPage(RFInstance& instance, int firstRow, int endRow, int rowsPerPage)
-    : m_instance(instance), m_guard(instance), m_before(instance.states.of<RFWebPaging>()) {
+    : m_instance(instance), m_before(instance.states.of<RFWebPaging>()) {
     set({true, rowsPerPage, firstRow, endRow});
 }
 
 RFWritingPage::~RFWritingPage() {
-    if (m_guard.isAlive())
-        set(m_before);
+    set(m_before);
 }
 
 void RFWritingPage::set(const RFWebPaging& paging) {

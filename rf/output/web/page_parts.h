@@ -63,6 +63,5 @@ private:
     void set(const RFWebPaging&);
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     const RFWebPaging m_before; // a page may stand in another
 };

@@ -30,7 +30,7 @@ struct SavedContext {
 class WebAction {
 public:
     explicit WebAction(RFRowframe& report)
-        : m_report(report), m_instance(report.instance), m_guard(m_instance), m_page(RFWebGenState::of(m_instance)),
+        : m_report(report), m_instance(report.instance), m_page(RFWebGenState::of(m_instance)),
           m_step(rfWebPageStep(m_instance)) {}
 
     int ApplyHTMLContext(std::u16string_view text, RFWebKeyword action) {
@@ -48,7 +48,7 @@ public:
             rfSetCurrentItem(m_report,
                              rows.isRow(m_context.currentRow) ? m_context.currentRow + 1 : rfCurrentRow(m_report),
                              m_instance.columns->isColumn(m_context.currentColumn) ? m_context.currentColumn : 0);
-            m_guard.requireAlive();
+            m_instance.stopIfEnded();
         }
         m_context.posted.generation = m_page.generation;
         m_context.posted.firstRow = m_page.firstRow;
@@ -109,7 +109,7 @@ public:
 
 private:
     int showFrom(int row) {
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         m_page.firstRow = m_step > 0 ? std::clamp(row, 0, std::max(m_report.RowCount() - 1, 0)) : 0;
         return 0;
     }
@@ -136,10 +136,10 @@ private:
     }
 
     void leaveQueryMode() {
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         if (m_instance.isQueryMode)
             RFQueryMode::of(m_instance).Toggle();
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
     }
 
     int changeRows(RFWebKeyword action) {
@@ -152,14 +152,14 @@ private:
         }
         const bool isAtEnd = action == RFWebKeyword::appendRow || row < 0 || row >= count;
         const int inserted = m_report.InsertRow(isAtEnd ? 0 : row + 1);
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         if (inserted > 0 && isAtEnd)
             showFrom(count - m_step + 1);
         return inserted;
     }
 
     void endWork(bool (*end)(CVTransaction&)) {
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         const RFTable* table = m_report.RowOwner().table.get();
         if (table && table->connection.transaction)
             end(*table->connection.transaction);
@@ -174,10 +174,10 @@ private:
             hasAll &= !known.values.empty();
         }
         const int rows = m_report.Retrieve(false, hasAll && !arguments.empty() ? &arguments : nullptr);
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         // The work ends here, and changes may be meant for any row.
         if (!rfRetrieveRemainingRows(m_instance))
-            return m_guard.requireAlive(), kNoRow;
+            return m_instance.stopIfEnded(), kNoRow;
         if (rows >= 0)
             RFPageRequest::of(m_instance).retrievedBy = rfPostedCriteriaText(m_instance);
         if (rows > 0)
@@ -190,7 +190,7 @@ private:
             return kNoColumns;
         // The rows count as saved only when the commit went through as well.
         int result = m_report.Update(false);
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         CVTransaction* transaction = m_report.RowOwner().table->connection.transaction;
         if (result >= 0 && transaction && !ShrDbCommit(*transaction)) {
             rfReportDbError(m_report.RowOwner(), transaction, {transaction->status, transaction->errorText});
@@ -198,7 +198,7 @@ private:
         }
         if (result < 0)
             return endWork(ShrDbRollback), result;
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         m_report.ResetUpdate();
         const int firstRow = m_page.firstRow;
         retrieveRows();
@@ -220,14 +220,13 @@ private:
                                 [&](const RFSortKey& key) { return rfExprReachesOutside(key.key) && !isInUse(key); }))
             return kRefused;
         const int result = m_report.SetSort(text);
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         RFPageRequest::of(m_instance).hasSort |= result >= 0;
         return result < 0 ? result : m_report.Sort();
     }
 
     RFRowframe& m_report;
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     RFWebGenState& m_page;
     const int m_step;
     RFActionContext m_context;

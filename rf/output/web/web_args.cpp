@@ -136,10 +136,9 @@ bool RFWebGenArgs::hasListener() const {
 void RFWebGenArgs::tellHost(int32_t kind, std::u16string_view text) const {
     if (!hasListener())
         return;
-    const RFInstanceGuard guard(*instance);
     const auto callback = reinterpret_cast<RFWebTextCallback>(instance->states.find<RFHostSettings>()->webTextCallback);
     callback(nullptr, kind, std::u16string(text).c_str());
-    guard.requireAlive();
+    instance->stopIfEnded();
 }
 
 std::u16string RFWebGenArgs::ResolveResourcePath(std::u16string_view address) const {

@@ -28,10 +28,9 @@ std::u16string rfPaintForWeb(RFInstance& instance, RFAddedGob& object, CVSize si
     constexpr int kLargestSide = 4096, kLongestAddress = 1024;
     size = {std::clamp(size.width, 1, kLargestSide), std::clamp(size.height, 1, kLargestSide)};
     const std::u16string name = object.name;
-    const RFInstanceGuard guard(instance);
     CVPictureDevice device = CVPictureDevice::withoutGround(size, 1);
     object.Paint(instance, std::max(row, 0), device, {0, 0, size.width, size.height});
-    guard.requireAlive();
+    instance.stopIfEnded();
 
     const auto* host = instance.states.find<RFHostSettings>();
     if (!host || !host->webImageCallback)
@@ -41,6 +40,6 @@ std::u16string rfPaintForWeb(RFInstance& instance, RFAddedGob& object, CVSize si
     std::u16string address(kLongestAddress, u'\0');
     const bool isKept = reinterpret_cast<RFWebImageCallback>(host->webImageCallback)(&picture, name.c_str(), row,
                                                                                      address.data(), kLongestAddress);
-    guard.requireAlive();
+    instance.stopIfEnded();
     return isKept ? address.c_str() : u"";
 }

@@ -150,9 +150,8 @@ std::unique_ptr<RFXHTMLTemplateParser> RFXHTMLTemplateParser::of(RFInstance& ins
     auto parser = Load(static_cast<const RFXHTMLTemplate*>(found)->xhtml, error);
     if (!parser) {
         constexpr int kCaption = 133;
-        const RFInstanceGuard guard(instance);
         rfShowMessage(instance, error, rfLoadMessage(kCaption));
-        guard.requireAlive();
+        instance.stopIfEnded();
     }
     return parser;
 }

@@ -110,9 +110,8 @@ File RFPublisher::ResolvePublishedFile(RFPublishedKind kind, std::optional<int32
 }
 
 void RFPublisher::complain(std::u16string_view text) const {
-    const RFInstanceGuard guard(m_instance);
     rfShowMessage(m_instance, text, rfLoadMessage(kCaption));
-    guard.requireAlive();
+    m_instance.stopIfEnded();
 }
 
 bool RFPublisher::isTaken(int32_t number) const {

@@ -47,22 +47,19 @@ ShrXmlNode& asDataForm(ShrXmlNode& form, Text name) {
 class SpareRow {
 public:
     explicit SpareRow(RFRowframe& report)
-        : m_report(report), m_guard(report.instance), m_currentRow(report.instance.columns->currentRow),
-          m_number(report.InsertRow(0)) {
-        m_guard.requireAlive();
+        : m_report(report), m_currentRow(report.instance.columns->currentRow), m_number(report.InsertRow(0)) {
+        m_report.instance.stopIfEnded();
     }
     ~SpareRow() {
-        if (m_number <= 0 || !m_guard.isAlive())
+        if (m_number <= 0 || m_report.instance.hasEnded())
             return;
         m_report.DiscardRows(m_number, m_number);
-        if (m_guard.isAlive())
-            m_report.instance.columns->currentRow = m_currentRow;
+        m_report.instance.columns->currentRow = m_currentRow;
     }
     int row() const { return m_number - 1; } // below 0 when the report takes none
 
 private:
     RFRowframe& m_report;
-    const RFInstanceGuard m_guard;
     const int m_currentRow, m_number;
 };
 

@@ -24,14 +24,11 @@ constexpr int32_t kFreeFooterRoom = 750; // lies below that
 class RFXSLFOAbsPositionRenderer final : public RFTextRenderer {
 public:
     RFXSLFOAbsPositionRenderer(RFInstance& instance, const RFTextSink& sink)
-        : m_instance(instance), m_guard(instance), m_report(*instance.rowframe), m_sink(sink),
+        : m_instance(instance), m_report(*instance.rowframe), m_sink(sink),
           m_writer(uint32_t(m_report.settings.background.color)), m_objects(instance, m_writer) {
         instance.states.of<RFPageMarks>() = {kXslfoPageNumber, kXslfoPageCount};
     }
-    ~RFXSLFOAbsPositionRenderer() override {
-        if (m_guard.isAlive())
-            m_instance.states.of<RFPageMarks>() = {};
-    }
+    ~RFXSLFOAbsPositionRenderer() override { m_instance.states.of<RFPageMarks>() = {}; }
 
     void Begin(RFInstance&) override {}
     RFRenderedRows GetRowRange() override { return m_rows = rfAllRows(m_instance); }
@@ -104,7 +101,6 @@ private:
     }
 
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
     const RFRowframe& m_report;
     const RFTextSink& m_sink;
     RFXSLFO m_writer;

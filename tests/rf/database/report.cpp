@@ -31,10 +31,10 @@ void ReportHost::take(RFInstance& instance, RFEventCode code) {
         event += " " + (argument.isText ? ShrToUtf8(argument.text) : std::to_string(argument.number));
     }
     heard.push_back(event);
-    const RFInstanceGuard guard(instance);
+    const RFInstanceRef known(instance);
     if (actions[code])
         actions[code](instance);
-    if (guard.isAlive())
+    if (known.get())
         instance.events.answer = answers[code];
 }
 

@@ -1,5 +1,6 @@
 // The expressions behind the texts of a chart.
 #include "include/rowframe/graph.h"
+#include "platform/call_in.h"
 #include "rf/graph/model/anchor.h"
 #include "rf/graph/model/graph_values.h"
 #include "tests/rf/graph/charted_report.h"
@@ -55,14 +56,15 @@ TEST(Anchor, ALabelNeverShowsThePointBefore) {
     chart->anchor().LoadAnchorDataPoint(1, 2);
     EXPECT_EQ(chart->anchor().Text(BGRText::pieLabels).text, u"");
 
-    const RFInstanceGuard kept(*chart->anchor().GetExpressionAnchor());
+    const RFInstanceRef kept(*chart->anchor().GetExpressionAnchor());
     chart->anchor().BuildExpressionAnchor();
-    EXPECT_TRUE(kept.isAlive());
+    EXPECT_TRUE(kept.get());
     chart->SetDataType(BGRAxisKind::category, RFValueType::date);
     EXPECT_EQ(labelOf(*chart, u"category", 1, 3, u"mmm yyyy"), "Mar 1995");
 }
 
 TEST(Anchor, FunctionsOfTheHostMayEndIt) {
+    const CVCallIn call; // as every host comes in
     VmFunctionTable host;
     const auto chart = emptyChart();
     host.add(u"twice", VmType::number, {VmType::any}, [](auto arguments) {

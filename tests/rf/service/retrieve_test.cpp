@@ -1,4 +1,5 @@
 #include "platform/application.h"
+#include "platform/call_in.h"
 #include "platform/files.h"
 #include "platform/timer.h"
 #include "rf/engine/definition/rowframe.h"
@@ -337,6 +338,7 @@ TEST(ServiceRetrieve, GoesThroughProxyAndChecksCertificates) {
 }
 
 TEST(ServiceRetrieve, TheHostMayCancelOrEndTheReportWhileItWaits) {
+    const CVCallIn call; // as every host comes in
     cvEnsureApplication();
     for (const bool ends : {false, true}) {
         ServiceReport report(kItemColumns, clause("items"));

@@ -76,7 +76,7 @@ int32_t Step::end(RFPathResult result, bool isRead) {
     RFCall& record = call.record;
     call.VmThrowRuntimeError(errorNumber(result, isIndexed),
                              reason.empty() ? name : name + u"\r\n(" + reason + u")\r\n");
-    if (!path || !path->guard.isAlive())
+    if (!path || !path->known.get())
         return 0;
     const VmHostContext* context = VmHostContext::find(record.context);
     if (!context)

@@ -14,7 +14,7 @@ struct HostTransaction : CVTransaction {
 
     ShrLive<HostTransaction> live{this};
     std::shared_ptr<HostTransaction> self; // the host's share
-    std::vector<std::pair<RFInstance*, RFInstanceGuard>> users;
+    std::vector<RFInstanceRef> users;
 };
 
 struct KeptTransactions {
@@ -38,8 +38,8 @@ void keepFor(RFInstance& instance, HostTransaction& transaction) {
     if (instance.events.running.empty() && !instance.rowframe->table->connection.retrieve)
         std::erase_if(kept, [](const auto& earlier) { return !earlier->self; });
     kept.push_back(transaction.self);
-    std::erase_if(transaction.users, [](const auto& user) { return !user.second.isAlive(); });
-    transaction.users.emplace_back(&instance, RFInstanceGuard(instance));
+    std::erase_if(transaction.users, [](const auto& user) { return !user.get(); });
+    transaction.users.emplace_back(instance);
 }
 
 } // namespace
@@ -79,8 +79,9 @@ int32_t rfFreeTransaction(RFTransaction* handle) {
     if (!found || !found->self)
         return 0;
     const std::shared_ptr<HostTransaction> transaction = std::move(found->self);
-    for (const auto& [instance, guard] : transaction->users)
-        if (guard.isAlive() && instance->rowframe->table->connection.transaction == transaction.get())
+    for (const RFInstanceRef& user : transaction->users)
+        if (RFInstance* instance = user.get();
+            instance && instance->rowframe->table->connection.transaction == transaction.get())
             rfResetTrans(rfHandleOf(*instance));
     return rfCaught<int32_t>([&] {
         transaction->hasRowsPending = false;

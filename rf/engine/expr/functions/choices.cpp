@@ -92,7 +92,6 @@ VmValue callHost(const RFExprNode& node, RFExprEvaluator& e) {
     VmResolvedFunction function = host->VmResolveUserFunction(node.text, types);
     if (function.status != VmResolvedFunction::Status::found || !function.function)
         return {};
-    RFInstanceGuard guard(e.context.instance);
     const RFColumnTable* const columns = e.context.instance.columns.get();
     std::optional<VmValue> result;
     const RFInstance& holder = rfCallbackHolder(e.context.instance, &RFHostSettings::runFunction);
@@ -100,10 +99,10 @@ VmValue callHost(const RFExprNode& node, RFExprEvaluator& e) {
         result = VmCallHost(nullptr, function.returnType, arguments, [&](RFCall* call) {
             return given->runFunction(&e.context.instance, node.text.c_str(), call) != 0;
         });
-    guard.requireAlive();
+    e.context.instance.stopIfEnded();
     if (!result)
         result = function.function->call(arguments);
-    guard.requireAlive();
+    e.context.instance.stopIfEnded();
     if (e.context.instance.columns.get() != columns) // the host gave the report another table
         throw RFInvalidObjectException(-1);
     e.findRow();

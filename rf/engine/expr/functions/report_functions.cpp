@@ -24,10 +24,9 @@ namespace {
 std::u16string_view describe(RFExprEvaluator& e, std::u16string_view request) {
     if (!e.context.instance.rowframe)
         return kNullText;
-    RFInstanceGuard guard(e.context.instance);
     const RFRowPass pass(*e.context.instance.columns);
     std::u16string answer = rfInstanceDescribe(e.context.instance, request);
-    guard.requireAlive();
+    e.context.instance.stopIfEnded();
     e.findRow();
     return e.texts.copy(answer);
 }

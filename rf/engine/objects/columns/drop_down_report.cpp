@@ -67,7 +67,6 @@ bool needsRows(const RFRowframe& child) {
 }
 
 void retrieveOver(const RFTableConnection& parent, RFRowframe& child) {
-    const RFInstanceGuard guard(child.instance);
     RFTableConnection& own = child.table->connection;
     CVTransaction* const before = own.transaction;
     if (parent.transaction)
@@ -75,10 +74,9 @@ void retrieveOver(const RFTableConnection& parent, RFRowframe& child) {
     else if (!before)
         own.login = parent.login;
     child.Retrieve();
-    if (guard.isAlive())
+    if (!child.instance.hasEnded())
         child.RetrieveMore(true); // every row may be needed to show a value
-    if (guard.isAlive())
-        own.transaction = before;
+    own.transaction = before;
 }
 
 } // namespace
@@ -119,11 +117,11 @@ void RFDropDownReport::load(RFInstance& parent, std::u16string name) {
     m_name = name;
     m_searchedLibraries = parent.libraries;
     m_readAt.reset();
-    m_guard.reset();
+    m_known = {};
     const bool isCircle = rfDropDownMatchName(parent, name);
     m_child = name.empty() || isCircle ? nullptr : parent.extensions.loadReport(parent, name).release();
     if (m_child) {
-        m_guard.emplace(*m_child);
+        m_known = RFInstanceRef(*m_child);
         m_child->states.of<Origin>() = {&parent, name};
         m_child->isDropDownChild = true;
         m_child->isDataStore = parent.isDataStore;
@@ -203,7 +201,6 @@ bool RFDropDownReport::hidesData(std::u16string_view text) {
 }
 
 void rfDropDownAutoRetrieve(RFInstance& parent) {
-    const RFInstanceGuard guard(parent);
     for (int number = 1; number < parent.columns->count() && !parent.isQueryMode; ++number) {
         const RFColumnGob* column = parent.columns->columns[size_t(number)].object;
         if (!column || !column->edit.has(RFEditOption::autoRetrieve))
@@ -216,7 +213,7 @@ void rfDropDownAutoRetrieve(RFInstance& parent) {
             continue;
         if (parent.columns->ownsRows() || report->child().columns->arguments.empty())
             retrieveOver(connection, *report->child().rowframe);
-        guard.requireAlive();
+        parent.stopIfEnded();
     }
 }
 

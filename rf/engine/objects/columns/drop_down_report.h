@@ -43,12 +43,12 @@ public:
 private:
     using Index = std::unordered_map<std::u16string_view, int>;
 
-    bool hasChild() const { return m_guard && m_guard->isAlive(); }
+    bool hasChild() const { return m_known.get() != nullptr; }
     void follow(RFInstance& parent, const RFColumnEdit&);
     void load(RFInstance& parent, std::u16string name);
 
     RFInstance* m_child = nullptr; // ours, but hosts can get at it and end it
-    std::optional<RFInstanceGuard> m_guard;
+    RFInstanceRef m_known;
     std::u16string m_name, m_displayColumn, m_dataColumn;
     std::vector<std::u16string> m_searchedLibraries;
     bool m_knowsHiddenRows = false;

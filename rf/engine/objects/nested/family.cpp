@@ -109,7 +109,6 @@ std::unique_ptr<RFInstance> rfNestedCreateChildInstance(RFReportGob& object) {
     if (nesting.isRecursive)
         return nullptr;
     nesting.isRecursive = wouldNeverEnd(object);
-    const RFInstanceGuard guard(parent);
     const RFRowPass pass(*parent.columns);
     std::unique_ptr<RFInstance> child;
     int message = kMessageRecursion;
@@ -117,7 +116,7 @@ std::unique_ptr<RFInstance> rfNestedCreateChildInstance(RFReportGob& object) {
         child = parent.extensions.loadReport(parent, object.dataObject);
         message = child ? start(*child, object) : kMessageNotLoaded;
     }
-    guard.requireAlive();
+    parent.stopIfEnded();
     if (message == 0)
         return child;
     rfShowNestedMessage(parent, rfLoadMessage(message, object.dataObject));
@@ -164,9 +163,8 @@ void rfShowNestedMessage(const RFInstance& member, const std::u16string& text, s
     shown.push_back(text);
     if (!reason.empty())
         ShrLog(ShrLogSeverity::warning, reason);
-    const RFInstanceGuard guard(member);
     rfShowMessage(owner, text);
-    guard.requireAlive();
+    member.stopIfEnded();
 }
 
 void rfNestedChildChanged(const RFInstance& child) {

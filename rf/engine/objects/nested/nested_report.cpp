@@ -125,14 +125,14 @@ RFNestedReport::RFNestedReport(RFReportGob& object, int row, Rows rows, RFBuffer
     if (isBusy(*child) && child->states.of<RFNestedInfo>().entry != m_entry)
         return;
     m_use.emplace(*child);
-    const RFInstanceGuard parent(object.band->instance);
+    const RFInstance& parent = object.band->instance; // the host may take the object out of it
     try {
         show(*child, m_entry, row);
         fill(*child, *m_entry, rows);
     } catch (const RFInvalidObjectException&) {
         // The parent goes on without a child that the host ended.
     }
-    parent.requireAlive();
+    parent.stopIfEnded();
 }
 
 void RFNestedReport::keepForHost() const {
@@ -143,12 +143,12 @@ void RFNestedReport::keepForHost() const {
     info.isReleased = false;
 }
 
-RFNestedReport::Use::Use(RFInstance& child) : child(child), guard(child) {
+RFNestedReport::Use::Use(RFInstance& child) : child(child) {
     ++child.states.of<RFNestedInfo>().uses;
 }
 
 RFNestedReport::Use::~Use() {
-    if (!guard.isAlive())
+    if (child.hasEnded())
         return;
     RFNestedInfo& info = child.states.of<RFNestedInfo>();
     --info.uses;

@@ -81,7 +81,7 @@ public:
     RFNestedReport(const RFNestedReport&) = delete;
 
     // False when there is no such row or child, and while somebody else has the child for another row.
-    explicit operator bool() const { return m_use && m_use->guard.isAlive(); }
+    explicit operator bool() const { return m_use && !m_use->child.hasEnded(); }
     RFInstance& child() const { return m_use->child; }
     RFNestedRowEntry& entry() const { return *m_entry; }
     // The child goes on showing this row to the host, until another is kept or rfNestedReleaseInstance.
@@ -92,7 +92,6 @@ private:
         explicit Use(RFInstance& child);
         ~Use();
         RFInstance& child;
-        const RFInstanceGuard guard;
     };
 
     const RFRowPass m_pass;

@@ -207,18 +207,14 @@ int32_t RFReportGob::GetRowWidth(RFInstance& parent, int row) const {
 RFInstance* RFReportGob::child() {
     if (std::exchange(m_wasLoaded, true))
         return loadedChild();
-    m_child = rfNestedCreateChildInstance(*this).release();
+    RFInstance* const made = rfNestedCreateChildInstance(*this).release();
+    m_child = made ? RFInstanceRef(*made) : RFInstanceRef();
     m_childNumber = ++lastChildNumber;
-    if (m_child)
-        m_guard.emplace(*m_child);
-    else
-        m_guard.reset();
-    return m_child;
+    return made;
 }
 
 void RFReportGob::ResetNestedData() {
-    RFInstance* const old = loadedChild();
-    m_guard.reset();
+    RFInstance* const old = std::exchange(m_child, {}).get();
     m_wasLoaded = false;
     if (old)
         old->extensions.endReport(*old);

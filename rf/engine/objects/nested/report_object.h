@@ -30,7 +30,7 @@ public:
     // Loaded on its first use. Null when that failed, and the user has been told once; or when the host ended it.
     // Throws when the parent ends meanwhile.
     RFInstance* child();
-    RFInstance* loadedChild() const { return m_guard && m_guard->isAlive() ? m_child : nullptr; }
+    RFInstance* loadedChild() const { return m_child.get(); }
     // The child goes, and with it the rows that it had for each row of the parent.
     void ResetNestedData();
     void allowNewLoad() { m_wasLoaded = loadedChild() != nullptr; }
@@ -48,8 +48,7 @@ protected:
     bool finishStatement(RFCompileContext&) override;
 
 private:
-    RFInstance* m_child = nullptr; // ours, but hosts can get at it and end it
-    std::optional<RFInstanceGuard> m_guard;
+    RFInstanceRef m_child; // ours, but hosts can get at it and end it
     uint64_t m_childNumber = 0;
     bool m_wasLoaded = false;
 };

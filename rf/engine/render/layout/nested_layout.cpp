@@ -122,12 +122,12 @@ bool isPlaced(const RFNestedRowEntry& entry, const RFNestedFrame& frame, const R
 // False when the host ended the child meanwhile.
 bool layOutIfDue(const RFReportGob& object, int row, const RFNestedReport& nested, const RFNestedFrame& frame,
                  bool isForced) {
-    const RFInstanceGuard parent(object.band->instance);
+    const RFInstance& parent = object.band->instance;
     try {
-        if (nested && (isForced || !isPlaced(nested.entry(), frame, object.band->instance)))
+        if (nested && (isForced || !isPlaced(nested.entry(), frame, parent)))
             layOut(object, row, nested, frame);
     } catch (const RFInvalidObjectException&) {
-        parent.requireAlive();
+        parent.stopIfEnded();
     }
     return bool(nested);
 }

@@ -57,7 +57,6 @@ int RFPaintService::VisitReport(RFReportGob& object) {
     if (m_instance.units.isPrinting)
         warnIfCut(m_instance, object, view, m_place.clip.bottom);
     const Cut cut(*this, InflateByBorder(m_instance, view.area(), border.border));
-    const RFInstanceGuard guard(m_instance);
     try {
         if (object.options.has(RFReportOption::showsBackground))
             rfPaintBackground(view.child(), m_device, rfReportBackground(view.child()),
@@ -67,7 +66,7 @@ int RFPaintService::VisitReport(RFReportGob& object) {
         for (int column = 0; view.turnToColumn(column); ++column)
             rfPaintReport(view.child(), m_device, view.area().intersected(seen));
     } catch (const RFInvalidObjectException&) {
-        guard.requireAlive(); // the parent goes on without a child that the host ended
+        m_instance.stopIfEnded(); // the parent goes on without a child that the host ended
     }
     DrawBorder(m_device, m_instance, view.area(), border);
     return 1;

@@ -218,9 +218,8 @@ std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const
     m_instance.drawing.paintWidth = place.width();
     m_instance.drawing.paintHeight = place.height();
     RFSharedFields::forget(); // they may have asked for the place of another object
-    const RFInstanceGuard guard(m_instance);
     const std::u16string_view text = field.GetText(m_instance, m_place.row, m_text);
-    guard.requireAlive();
+    m_instance.stopIfEnded();
     m_instance.drawing.paintDevice = 0;
     return text;
 }

@@ -39,8 +39,8 @@ enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 class Acceptance {
 public:
     Acceptance(RFRowframe& report, const RFColumnGob& object)
-        : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_guard(m_instance),
-          m_object(&object), m_typed(m_table.typed), m_row(rfCurrentRow(report)), m_column(object.column),
+        : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_object(&object),
+          m_typed(m_table.typed), m_row(rfCurrentRow(report)), m_column(object.column),
           m_rowChanges(m_table.rowChanges), m_isPassword(object.edit.has(RFEditOption::password)),
           m_text(rfCurrentText(report)), m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
         if (m_text && ShrEqualsIgnoringCase(*m_text, kNullText))
@@ -49,10 +49,7 @@ public:
         if (m_typed && object.edit.form() == RFEditForm::mask)
             m_maskedText = m_typed->text;
     }
-    ~Acceptance() {
-        if (m_guard.isAlive())
-            m_instance.textBeingChecked = m_outerText;
-    }
+    ~Acceptance() { m_instance.textBeingChecked = m_outerText; }
 
     bool run(const RFColumnGob& object) {
         const bool isRequired = rfRefusesNull(object, definition().values);
@@ -182,9 +179,9 @@ private:
         if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
             text = rfValidationMessage(m_instance, own, m_row - 1);
         m_instance.display->ScrollToCurrentItem();
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         rfShowMessage(m_instance, text);
-        m_guard.requireAlive();
+        m_instance.stopIfEnded();
         return 0;
     }
 
@@ -201,7 +198,6 @@ private:
     RFRowframe& m_report;
     RFInstance& m_instance;
     RFColumnTable& m_table;
-    const RFInstanceGuard m_guard;
     const RFHostObject m_object;
     const std::optional<RFTypedText> m_typed;
     int m_row;
@@ -301,11 +297,10 @@ bool rfAcceptText(RFRowframe& report) {
         return false;
     if (instance.isQueryMode)
         return acceptCriterion(report, object->column);
-    const RFInstanceGuard guard(report.instance);
     RFRowframe& asking = reportThatAsks(report, *object);
     object = rfCurrentObject(asking);
     const bool isAccepted = Acceptance(asking, *object).run(*object);
-    guard.requireAlive();
+    report.instance.stopIfEnded();
     return isAccepted;
 }
 
@@ -315,14 +310,13 @@ bool rfAcceptTypedTexts(RFInstance& instance) {
         const RFColumnTable& table = *rows->reports()[i];
         if (!table.typed)
             continue;
-        const RFInstanceGuard guard(instance);
         bool isAccepted = true;
         try {
             isAccepted = rfAcceptText(*table.instance.rowframe);
         } catch (const RFInvalidObjectException&) {
             i = size_t(-1); // that report is gone, and its text with it: the others have new places
         }
-        guard.requireAlive();
+        instance.stopIfEnded();
         if (!isAccepted)
             return false;
     }

@@ -7,13 +7,8 @@
 
 class RFRowsBeingSaved {
 public:
-    explicit RFRowsBeingSaved(RFInstance& owner) : m_owner(owner), m_guard(owner) {
-        owner.states.of<State>().isOn = true;
-    }
-    ~RFRowsBeingSaved() {
-        if (m_guard.isAlive())
-            m_owner.states.of<State>().isOn = false;
-    }
+    explicit RFRowsBeingSaved(RFInstance& owner) : m_owner(owner) { owner.states.of<State>().isOn = true; }
+    ~RFRowsBeingSaved() { m_owner.states.of<State>().isOn = false; }
     RFRowsBeingSaved(const RFRowsBeingSaved&) = delete;
 
     static bool includes(RFColumnTable& table) {
@@ -25,5 +20,4 @@ private:
         bool isOn = false;
     };
     RFInstance& m_owner;
-    RFInstanceGuard m_guard;
 };

@@ -136,10 +136,9 @@ void RFRowframe::ApplyPendingFilter() {
     if (!m_isFilterPending)
         return;
     m_isFilterPending = false;
-    const RFInstanceGuard guard(instance);
     SetFilter(std::u16string(m_ownFilter));
     ApplyFilter();
-    guard.requireAlive();
+    instance.stopIfEnded();
     RowOwner().instance.states.of<OrderBeforeSearch>().forget();
 }
 
@@ -157,11 +156,10 @@ int RFRowframe::ApplyFilter() {
     if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
         return kRefused;
     const RFCursor patience(instance);
-    const RFInstanceGuard guard(instance);
     if (RowOwner().instance.columns->filtered.condition && !rfRetrieveRemainingRows(instance))
         return kRefused;
     const bool isChanged = RowOwner().FilterRows();
-    guard.requireAlive();
+    instance.stopIfEnded();
     if (isChanged)
         rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
     return FilteredCount();

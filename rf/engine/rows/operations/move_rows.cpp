@@ -107,13 +107,12 @@ std::optional<RowMove> prepare(RFInstance& source, int first, int last, int buff
         return RowMove::check(source.columns->owner(), first, last, buffer, target.columns->owner(), before,
                               targetBuffer);
     };
-    const RFInstanceGuard sourceGuard(source), targetGuard(target);
     if (!check() || !rfAcceptTypedTexts(source))
         return std::nullopt;
-    targetGuard.requireAlive();
+    target.stopIfEnded();
     if (!rfAcceptTypedTexts(target))
         return std::nullopt;
-    sourceGuard.requireAlive();
+    source.stopIfEnded();
     return check();
 }
 

@@ -9,6 +9,5 @@ bool rfRetrieveRemainingRows(RFInstance& instance) {
     if (!owner.table || !owner.table->connection.retrieve || owner.instance.isRetrieving ||
         owner.instance.columns->rows().isInPass())
         return true;
-    const RFInstanceGuard guard(instance);
-    return instance.rowframe->RetrieveMore(true) == 1 && guard.isAlive();
+    return instance.rowframe->RetrieveMore(true) == 1 && !instance.hasEnded();
 }

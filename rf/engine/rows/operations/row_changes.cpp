@@ -59,7 +59,7 @@ void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event, const RFRow
         rfFollowRows(*shown.rowframe, event, follow);
         shown.rowframe->RowsChanged(event);
         if (before != RFCurrentItem{table.currentRow + 1, table.currentColumn})
-            m_moved.push_back({shown, RFInstanceGuard(shown), before.row, before.column});
+            m_moved.push_back({shown, before.row, before.column});
     }
 }
 
@@ -67,16 +67,15 @@ void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event, const RFRow
 void RFRowsNews::tellHosts() const {
     if (m_moved.empty())
         return;
-    const RFInstanceGuard origin(m_origin);
     for (const Moved& moved : m_moved) {
         try {
-            if (moved.guard.isAlive())
+            if (!moved.instance.hasEnded())
                 rfAnnounceCurrentItem(*moved.instance.rowframe, {moved.row, moved.column});
         } catch (const RFInvalidObjectException&) {
             // The others go on without it.
         }
     }
-    origin.requireAlive();
+    m_origin.stopIfEnded();
 }
 
 void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event, const RFRowFollower& follow) {

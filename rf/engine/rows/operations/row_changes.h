@@ -44,7 +44,6 @@ private:
     // A report with another current item than its host knows of.
     struct Moved {
         RFInstance& instance;
-        RFInstanceGuard guard;
         int row, column; // as they were
     };
     const RFInstance& m_origin;

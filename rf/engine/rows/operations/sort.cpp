@@ -119,12 +119,11 @@ int RFRowframe::Sort() {
     if (!rfAcceptTypedTexts(instance))
         return kRefused;
     const RFCursor patience(instance);
-    const RFInstanceGuard guard(instance);
     if (!RowOwner().instance.columns->sortKeys.empty() && !rfRetrieveRemainingRows(instance))
         return kRefused;
     if (!RowOwner().SortRows())
         return 0;
-    guard.requireAlive();
+    instance.stopIfEnded();
     rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
     return 1;
 }

@@ -6,11 +6,8 @@
 
 class RFObjectRows {
 public:
-    explicit RFObjectRows(RFInstance& instance) : m_instance(instance), m_guard(instance) {}
-    ~RFObjectRows() {
-        if (m_guard.isAlive()) // a function of the host may have ended the report
-            moveTo({});
-    }
+    explicit RFObjectRows(RFInstance& instance) : m_instance(instance) {}
+    ~RFObjectRows() { moveTo({}); }
     RFObjectRows(const RFObjectRows&) = delete;
 
     // Wherever they stand. The list must last until the next one, or as long as this.
@@ -18,5 +15,4 @@ public:
 
 private:
     RFInstance& m_instance;
-    const RFInstanceGuard m_guard;
 };
