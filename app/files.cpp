@@ -9,6 +9,7 @@
 #include <sys/stat.h>
 #include <system_error>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -40,49 +41,18 @@ bool writeAll(int file, std::string_view text) {
     return true;
 }
 
-// False with the reason in errno, and then no harm is done to an old file.
-bool replaceFile(const std::string& target, const std::string& text) {
-    std::string beside = target + ".XXXXXX";
-    const int file = mkstemp(beside.data());
-    if (file < 0)
-        return false;
-    struct stat old {};
-    const bool keepsOwner = stat(target.c_str(), &old) != 0 || fchown(file, old.st_uid, old.st_gid) == 0;
-    const bool isWritten = keepsOwner && writeAll(file, text) && fchmod(file, permissionsFor(target)) == 0;
-    int error = errno;
-    if (close(file) == 0 && isWritten && std::rename(beside.c_str(), target.c_str()) == 0)
-        return true;
-    if (isWritten)
-        error = errno;
-    unlink(beside.c_str());
-    errno = error;
-    return false;
-}
-
 // The folder is closed, the file is another user's, or it is mounted by itself.
 bool isOnlyFileOpen(int error) {
     return error == EACCES || error == EPERM || error == EBUSY;
 }
 
-// Its room is made first, so that a full disk leaves the old text.
-bool overwriteFile(const std::string& target, const std::string& text) {
-    const int file = open(target.c_str(), O_RDWR | O_CLOEXEC); // the C library may have to read it to make room
-    if (file < 0)
-        return false;
-    const auto size = off_t(text.size()), before = lseek(file, 0, SEEK_END);
-    const int noRoom = size > 0 ? posix_fallocate(file, 0, size) : 0;
-    const bool isWritten = noRoom == 0 && lseek(file, 0, SEEK_SET) == 0 && writeAll(file, text);
-    const bool hasLength = ftruncate(file, noRoom == 0 ? size : before) == 0;
-    const bool isDone = close(file) == 0 && isWritten && hasLength;
-    if (noRoom != 0)
-        errno = noRoom;
-    return isDone;
-}
-
-bool writeDevice(const std::string& name, const std::string& text) {
-    const int file = open(name.c_str(), O_WRONLY | O_CLOEXEC);
-    const bool isWritten = file >= 0 && writeAll(file, text);
-    return file >= 0 && close(file) == 0 && isWritten;
+bool copyAll(int from, int to) {
+    std::array<char, 1 << 16> block;
+    ssize_t length = 0;
+    while ((length = read(from, block.data(), block.size())) > 0)
+        if (!writeAll(to, {block.data(), size_t(length)}))
+            return false;
+    return length == 0;
 }
 
 } // namespace
@@ -98,19 +68,82 @@ std::string readFile(const std::string& name) {
     return text;
 }
 
-// As the library writes its files: a link stays a link, devices and pipes are written as they are, and an old file
-// keeps its owner.
-void writeFile(const std::string& name, const std::string& text) {
+OutputFile::OutputFile(std::string name) : m_name(std::move(name)) {
     std::error_code ignored;
-    constexpr int kMostLinks = 40;
-    fs::path real = name;
-    for (int links = 0; links < kMostLinks && fs::is_symlink(real, ignored); ++links)
-        real = real.parent_path() / fs::read_symlink(real, ignored);
-    const bool isDevice = fs::is_other(name, ignored);
-    const bool isWritten = isDevice ? writeDevice(name, text)
-                                    : replaceFile(real, text) || (isOnlyFileOpen(errno) && overwriteFile(real, text));
-    if (!isWritten)
-        fail(errno, "could not write " + name);
+    if (fs::is_other(m_name, ignored)) {
+        m_file = open(m_name.c_str(), O_WRONLY | O_CLOEXEC);
+    } else {
+        constexpr int kMostLinks = 40;
+        fs::path real = m_name;
+        for (int links = 0; links < kMostLinks && fs::is_symlink(real, ignored); ++links)
+            real = real.parent_path() / fs::read_symlink(real, ignored);
+        m_target = real;
+        m_beside = m_target + ".XXXXXX";
+        m_file = mkostemp(m_beside.data(), O_CLOEXEC);
+        if (m_file < 0 && isOnlyFileOpen(errno)) {
+            m_beside = fs::temp_directory_path() / "rowframe-XXXXXX";
+            m_file = mkostemp(m_beside.data(), O_CLOEXEC);
+            unlink(m_beside.c_str());
+            m_beside.clear();
+        }
+    }
+    if (m_file < 0)
+        fail();
+}
+
+OutputFile::~OutputFile() {
+    if (m_file >= 0)
+        close(m_file);
+    if (!m_beside.empty())
+        unlink(m_beside.c_str());
+}
+
+void OutputFile::fail() const {
+    ::fail(errno, "could not write " + m_name);
+}
+
+void OutputFile::write(std::string_view text) {
+    if (!writeAll(m_file, text))
+        fail();
+}
+
+void OutputFile::commit() {
+    const bool isDone = m_target.empty() || (!m_beside.empty() && takePlace()) ||
+                        ((m_beside.empty() || isOnlyFileOpen(errno)) && overwriteTarget());
+    if (!isDone || close(std::exchange(m_file, -1)) != 0)
+        fail();
+}
+
+bool OutputFile::takePlace() {
+    struct stat old {};
+    const bool keepsOwner = stat(m_target.c_str(), &old) != 0 || fchown(m_file, old.st_uid, old.st_gid) == 0;
+    if (!keepsOwner || fchmod(m_file, permissionsFor(m_target)) != 0 ||
+        std::rename(m_beside.c_str(), m_target.c_str()) != 0)
+        return false;
+    m_beside.clear();
+    return true;
+}
+
+// Its room is made first, so that a full disk leaves the old text.
+bool OutputFile::overwriteTarget() const {
+    const int file = open(m_target.c_str(), O_RDWR | O_CLOEXEC); // the C library may have to read it to make room
+    if (file < 0)
+        return false;
+    const auto size = lseek(m_file, 0, SEEK_END), before = lseek(file, 0, SEEK_END);
+    const int noRoom = size > 0 ? posix_fallocate(file, 0, size) : 0;
+    const bool isWritten =
+        noRoom == 0 && lseek(file, 0, SEEK_SET) == 0 && lseek(m_file, 0, SEEK_SET) == 0 && copyAll(m_file, file);
+    const bool hasLength = ftruncate(file, noRoom == 0 ? size : before) == 0;
+    const bool isDone = close(file) == 0 && isWritten && hasLength;
+    if (noRoom != 0)
+        errno = noRoom;
+    return isDone;
+}
+
+void writeFile(const std::string& name, std::string_view text) {
+    OutputFile file(name);
+    file.write(text);
+    file.commit();
 }
 
 void requireWritable(const std::string& name) {

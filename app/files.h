@@ -1,10 +1,33 @@
-// The text files that the program reads and writes itself. Both throw a std::runtime_error that says what went wrong.
+// The text files that the program reads and writes itself. All of it throws a std::runtime_error that says what went
+// wrong.
 #pragma once
 
 #include <string>
+#include <string_view>
 
 std::string readFile(const std::string& name);
-// The file appears only when it is complete.
-void writeFile(const std::string& name, const std::string& text);
+
+// Written piece by piece, and seen when it is complete. A link stays a link, devices and pipes are written as they are,
+// and an old file keeps its owner.
+class OutputFile {
+public:
+    explicit OutputFile(std::string name);
+    ~OutputFile();
+    OutputFile(const OutputFile&) = delete;
+
+    void write(std::string_view text);
+    void commit();
+
+private:
+    [[noreturn]] void fail() const;
+    bool takePlace();
+    bool overwriteTarget() const;
+
+    const std::string m_name;
+    std::string m_target, m_beside; // empty: what is written has no name yet
+    int m_file = -1;
+};
+
+void writeFile(const std::string& name, std::string_view text);
 // Throws with the reason when no such file can be made.
 void requireWritable(const std::string& name);

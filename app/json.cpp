@@ -36,12 +36,24 @@ std::u16string readText(const std::string& file) {
 
 } // namespace
 
-void saveJson(const Report& report, const std::string& file) {
+// Some rows at a time: each answer is an array of them, and empty behind the last one.
+void saveJson(const Report& report, const std::string& name) {
+    constexpr int kRowsAtATime = 2000;
     const auto json = interfaceOf(report);
-    const char16_t* text = json->slots->ExportJson16(json.get());
-    if (!text)
-        throw std::runtime_error("could not write " + file + ": " + kNoRows);
-    writeFile(file, *text ? toUtf8(text) : "[]");
+    OutputFile file(name);
+    file.write("[");
+    for (int first = 1;; first += kRowsAtATime) {
+        const char16_t* const text = json->slots->ExportJson6(json.get(), RF_PRIMARY, first, first + kRowsAtATime - 1);
+        if (!text)
+            throw std::runtime_error("could not write " + name + ": " + kNoRows);
+        const std::string rows = toUtf8(text);
+        if (rows.empty())
+            break;
+        file.write(first == 1 ? "" : ",");
+        file.write(std::string_view(rows).substr(1, rows.size() - 2));
+    }
+    file.write("]");
+    file.commit();
 }
 
 bool isDocument(const std::string& file) {

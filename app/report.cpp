@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <bit>
 #include <filesystem>
+#include <fstream>
 #include <rowframe/editing.h>
 #include <rowframe/services.h>
 #include <rowframe/storage.h>
@@ -156,14 +157,34 @@ RFInstance* loadReportFile(const std::string& file) {
     return report;
 }
 
+// None of them parted.
+std::u16string nextCharacters(std::istream& utf16) {
+    std::u16string text(1 << 16, u'\0');
+    const auto read = [&](size_t place, size_t count) {
+        utf16.read(reinterpret_cast<char*>(&text[place]), std::streamsize(count * sizeof(char16_t)));
+        text.resize(place + size_t(utf16.gcount()) / sizeof(char16_t));
+    };
+    read(0, text.size());
+    if (!text.empty() && (text.back() & 0xFC00) == 0xD800) {
+        text += u'\0';
+        read(text.size() - 1, 1);
+    }
+    return text;
+}
+
 // XML comes in UTF-16.
-void turnIntoUtf8(const std::string& file) {
-    constexpr std::string_view kMark = "\ufeff", kDeclared = "\"UTF-16LE\"";
-    std::string text = std::filesystem::is_regular_file(file) ? inUtf8(readFile(file)) : "";
-    const size_t declared = text.find(kDeclared);
-    if (!text.starts_with(kMark) || declared == text.npos)
+void turnIntoUtf8(const std::string& name) {
+    constexpr std::u16string_view kMark = u"\uFEFF", kDeclared = u"\"UTF-16LE\"";
+    std::ifstream in(std::filesystem::is_regular_file(name) ? name : "", std::ios::binary);
+    std::u16string piece = nextCharacters(in);
+    const size_t declared = piece.find(kDeclared);
+    if (!piece.starts_with(kMark) || declared == piece.npos)
         return;
-    writeFile(file, text.replace(declared, kDeclared.size(), "\"UTF-8\"").substr(kMark.size()));
+    piece.replace(declared, kDeclared.size(), u"\"UTF-8\"").erase(0, kMark.size());
+    OutputFile out(name);
+    for (; !piece.empty(); piece = nextCharacters(in))
+        out.write(toUtf8(piece));
+    out.commit();
 }
 
 } // namespace

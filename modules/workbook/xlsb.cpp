@@ -1,10 +1,12 @@
 // xlsb: the parts of an xlsx package, with binary records in place of XML.
 #include "modules/workbook/workbook.h"
+#include "platform/file_error.h"
 #include "platform/files.h"
 #include "runtime/storage/bytes.h"
 #include "runtime/storage/zip_file.h"
 #include "runtime/text/text.h"
 
+#include <fstream>
 #include <map>
 
 namespace {
@@ -174,13 +176,13 @@ public:
     void addText(int row, int column, std::u16string_view text) override {
         moveTo(row, column);
         const bool isHeading = m_hasHeadings && row == 0;
-        m_cells += record(kTextCell, u32(column), u32(isHeading ? m_formats.size() : 0), counted(text));
+        addCell(record(kTextCell, u32(column), u32(isHeading ? m_formats.size() : 0), counted(text)));
     }
     void addNumber(int row, int column, const ShrCellNumber& number) override {
         moveTo(row, column);
         const auto own = m_ownFormats.find(column);
         const bool isPlain = number.format == ShrCellFormat::general && own != m_ownFormats.end();
-        m_cells += record(kNumberCell, u32(column), isPlain ? own->second : u32(number.format), number.value);
+        addCell(record(kNumberCell, u32(column), isPlain ? own->second : u32(number.format), number.value));
     }
 
     bool save() override {
@@ -198,13 +200,29 @@ public:
             {"xl/styles.bin", stylesPart(m_formats)},
             {"xl/_rels/workbook.bin.rels",
              relationships({{"worksheet", "worksheets/sheet1.bin"}, {"styles", "styles.bin"}})},
-            {"xl/worksheets/sheet1.bin", list(kSheet, size + views + columns + list(kSheetData, m_cells))},
+            {"xl/worksheets/sheet1.bin", record(kSheet) + size + views + columns + record(kSheetData),
+             m_cellFile.path()},
         };
-        const std::optional<std::string> image = ShrZipImage(parts);
+        addCell(record(kSheetData + 1) + record(kSheet + 1));
+        const std::optional<std::string> image = writeCells() ? ShrZipImage(parts) : std::nullopt;
         return image && cvReplaceFile(m_file, std::as_bytes(std::span(*image)));
     }
 
 private:
+    // What comes before them is known when the last one is there: they wait in a file.
+    void addCell(const std::string& record) {
+        constexpr size_t kPiece = 1 << 16;
+        m_cells += record;
+        if (m_cells.size() >= kPiece)
+            writeCells();
+    }
+    bool writeCells() {
+        m_isSound = m_isSound && m_cellFile.isOpen() &&
+                    cvNoteTemporary(bool(m_cellsOut.write(m_cells.data(), std::streamsize(m_cells.size())).flush()));
+        m_cells.clear();
+        return m_isSound;
+    }
+
     // A row names the columns that it may use, in spans of at most 1,024.
     void moveTo(int row, int column) {
         constexpr int kSpan = 1024;
@@ -216,14 +234,17 @@ private:
         std::string spans;
         for (int first = 0; first <= m_lastColumn; first += kSpan)
             ShrAppendAll(spans, u32(first), u32(std::min(first + kSpan - 1, m_lastColumn)));
-        m_cells += record(kRow, u32(row), u32(0), kUsualHeight, zeros(3), u32(m_lastColumn / kSpan + 1), spans);
+        addCell(record(kRow, u32(row), u32(0), kUsualHeight, zeros(3), u32(m_lastColumn / kSpan + 1), spans));
     }
 
     const std::u16string m_file;
     std::vector<std::u16string> m_formats; // all that cells have, by their styles
     std::map<int, u32> m_ownFormats;       // by column
     std::map<int, int> m_widths;
-    std::string m_cells;
+    const CVTempFile m_cellFile;
+    std::ofstream m_cellsOut{m_cellFile.path(), std::ios::binary};
+    std::string m_cells; // that are not written yet
+    bool m_isSound = true;
     bool m_hasHeadings = false;
     int m_row = -1, m_lastColumn = 0;
 };

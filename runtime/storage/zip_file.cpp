@@ -14,8 +14,13 @@ bool writeEntry(GsfOutfile* archive, const ShrZipEntry& entry) {
                         g_object_unref);
     if (!output)
         return false;
-    const bool isWritten =
+    bool isWritten =
         gsf_output_write(output.get(), entry.bytes.size(), reinterpret_cast<const guint8*>(entry.bytes.data()));
+    if (isWritten && !entry.rest.empty()) {
+        const std::unique_ptr<GsfInput, void (*)(void*)> rest(gsf_input_stdio_new(entry.rest.c_str(), nullptr),
+                                                              g_object_unref);
+        isWritten = rest && gsf_input_copy(rest.get(), output.get());
+    }
     return gsf_output_close(output.get()) && isWritten;
 }
 

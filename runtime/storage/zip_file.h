@@ -8,6 +8,7 @@
 struct ShrZipEntry {
     std::string path; // with "/" behind each folder
     std::string bytes;
+    std::string rest = {}; // a file, whose content comes behind the bytes
 };
 
 std::optional<std::string> ShrZipImage(std::span<const ShrZipEntry> entries);

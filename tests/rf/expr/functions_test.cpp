@@ -112,6 +112,7 @@ TEST_F(ExprTest, BytesOfTexts) {
         {u"replacea('aäb', 2, 2, 'x')", "axb"},
         {u"posa('äb', 'b')", "3"},
         {u"filla('ä', 3)", "ä"},
+        {u"isnull(filla('a', log(-1))) or filla('a', log(-1)) = ''", "1"},
         {u"asca('A')", "65"},
         {u"chara(65)", "A"},
         {u"chara(200)", ""},

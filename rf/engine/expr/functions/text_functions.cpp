@@ -65,7 +65,7 @@ std::u16string_view replace(RFExprEvaluator& e, std::u16string_view text, double
 
 std::u16string_view fill(RFExprEvaluator& e, std::u16string_view pattern, double count) {
     constexpr int kLongest = 32000;
-    if (count <= -1 || count >= kLongest + 1)
+    if (!(count > -1 && count < kLongest + 1))
         return kNullText;
     return pattern.empty() ? u"" : filled(e, size_t(count), [=](size_t i) { return pattern[i % pattern.size()]; });
 }
@@ -192,7 +192,7 @@ std::u16string_view replaceBytes(RFExprEvaluator& e, std::u16string_view text, d
 
 std::u16string_view fillBytes(RFExprEvaluator& e, std::u16string_view pattern, double count) {
     constexpr int kLongest = 64000;
-    if (count <= -1 || count >= kLongest + 1)
+    if (!(count > -1 && count < kLongest + 1)) // nor is it a number at all
         return kNullText;
     const std::string bytes = bytesOf(pattern).value_or("");
     std::string result;
