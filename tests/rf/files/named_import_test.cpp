@@ -227,6 +227,19 @@ TEST_F(NamedImport, WhatIsPrintedNamesAColumn) {
     EXPECT_EQ(import(report, "t.csv", "Called,Family Name\nAnn,Lee\n"), "Lee|Ann\n");
 }
 
+// A long file is read in portions, which end between two rows.
+TEST_F(NamedImport, JsonOfAnyLengthIsRead) {
+    constexpr int kRows = 40'000;
+    std::string text = "[", rows;
+    for (int i = 0; i < kRows; ++i) {
+        text += R"({"a": "],[{\\", "b": )" + std::to_string(i) + "},\n";
+        rows += "],[{\\|" + std::to_string(i) + "|null\n";
+    }
+    const std::u16string table = tableOf(u"char(30) a, char(30) b, char(30) c");
+    EXPECT_EQ(import(table, "t.json", text + R"({"c": "last"}])"), rows + "null|null|last\n");
+    EXPECT_EQ(import(table, "t.json", text + "]"), "Invalid value (character " + std::to_string(text.size() + 1) + ")");
+}
+
 TEST_F(NamedImport, ManyNamesTakeNoLonger) {
     std::string attributes = "<w><r", elements = "<w>";
     for (int i = 0; i < 200000; ++i) {

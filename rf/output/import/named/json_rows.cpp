@@ -1,49 +1,34 @@
 // An array of objects, or of arrays when only places count; or one object, which is a row.
-#include "platform/files.h"
-#include "rf/json/import.h"
 #include "rf/json/values.h"
 #include "rf/output/import/import.h"
+#include "rf/output/import/named/json_portions.h"
 #include "rf/output/import/named/sparse_row.h"
 
 namespace {
 
 using Kind = RFNamedValue::Kind;
 
-// A zero would end the text early, and another encoding would spoil its letters.
-std::u16string readText(const std::u16string& file) {
-    std::optional<std::string> bytes = cvReadFile(file);
-    if (!bytes)
-        throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
-    if (bytes->starts_with("\xEF\xBB\xBF"))
-        bytes->erase(0, 3);
-    std::u16string text = ShrFromUtf8(*bytes);
-    if (bytes->find('\0') != bytes->npos || (text.find(u'\ufffd') != text.npos && ShrToUtf8(text) != *bytes))
-        throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is not a text in UTF-8");
-    return text;
-}
-
 class JsonRows final : public RFNamedRows {
 public:
-    explicit JsonRows(const RFNamedRequest& request) : m_text(readText(request.file)), m_parser(rfLoadJsonParser()) {
+    explicit JsonRows(const RFNamedRequest& request) : m_portions(request.file) {
         hasNames = request.hasNames;
-        if (!m_parser)
-            throw RFUnreadableFile(RF_IMPORT_BAD_REQUEST, u"it cannot be read without the module cvjson.so");
-        if (!m_parser->Parse(m_text.c_str()))
-            throw RFUnreadableFile(RF_IMPORT_DAMAGED, std::u16string(m_parser->GetErrorText()));
-        const JsonNode& root = m_parser->GetRoot();
-        if (!root.isContainer())
+        if (!m_portions.root().isContainer())
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is no array of rows");
-        if (root.kind == JsonKind::array)
-            open(root.begin().node, root.end().node);
-        else
-            open(&root, root.next());
+        do {
+            openPortion();
+            noteNames();
+        } while (m_portions.next());
+        m_portions.rewind();
+        openPortion();
+        m_row = 0;
+        names = m_names.names;
     }
 
     // Services put their rows into a member of one object, beside others that tell how many there are. When a column
     // takes that member, the object is a row itself.
     void findNames(const ColumnsOf& columnsOf) override {
         const JsonNode* rows = nullptr;
-        for (const JsonNode& member : m_parser->GetRoot())
+        for (const JsonNode& member : m_portions.root())
             if (isListOfRows(member) && std::exchange(rows, &member))
                 return;
         const std::u16string name(rows ? rows->GetMemberName() : u"");
@@ -51,12 +36,20 @@ public:
             return;
         unread = names;
         std::erase(unread, name);
-        open(rows->begin().node, rows->end().node);
+        m_names = {};
+        m_next = rows->begin().node;
+        m_end = rows->end().node;
+        noteNames();
+        m_row = 0;
+        names = m_names.names;
     }
 
     bool next() override {
-        if (m_next == m_end)
-            return false;
+        if (m_next == m_end) {
+            if (!m_portions.next())
+                return false;
+            openPortion();
+        }
         ++m_row;
         m_values.begin(names.size());
         size_t number = 0;
@@ -77,10 +70,14 @@ private:
         return list.kind == JsonKind::array && list.GetCount() > 0;
     }
 
-    void open(const JsonNode* first, const JsonNode* end) {
-        m_names = {};
-        m_row = 0;
-        for (const JsonNode* row = first; row != end; row = row->next()) {
+    void openPortion() {
+        const JsonNode& root = m_portions.root();
+        m_next = root.kind == JsonKind::array ? root.begin().node : &root;
+        m_end = root.next();
+    }
+
+    void noteNames() {
+        for (const JsonNode* row = m_next; row != m_end; row = row->next()) {
             ++m_row;
             if (row->kind != JsonKind::object && (hasNames || row->kind != JsonKind::array))
                 throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, place() + u" has no names");
@@ -88,10 +85,6 @@ private:
             for (const JsonNode& member : *row)
                 numberOf(member, number++);
         }
-        m_row = 0;
-        m_next = first;
-        m_end = end;
-        names = m_names.names;
     }
 
     // Most rows have the names of the first, in its order.
@@ -119,8 +112,7 @@ private:
         }
     }
 
-    const std::u16string m_text;
-    const RFJsonParser m_parser;
+    RFJsonPortions m_portions;
     const JsonNode *m_next = nullptr, *m_end = nullptr;
     RFNameList m_names;
     RFSparseRow m_values;

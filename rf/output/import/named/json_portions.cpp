@@ -1,0 +1,92 @@
+#include "rf/output/import/named/json_portions.h"
+
+#include "rf/output/import/import.h"
+#include "rf/output/import/named/named_rows.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+RFJsonPortions::RFJsonPortions(const std::u16string& file)
+    : m_file(CVInputFile::open(file)), m_parser(rfLoadJsonParser()) {
+    if (!m_file)
+        throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
+    if (!m_parser)
+        throw RFUnreadableFile(RF_IMPORT_BAD_REQUEST, u"it cannot be read without the module cvjson.so");
+    next();
+}
+
+void RFJsonPortions::rewind() {
+    if (m_portion == 1)
+        return;
+    m_rest.clear();
+    m_read = 0;
+    m_portion = m_depth = 0;
+    m_isLast = m_isInArray = m_isInString = m_isEscaped = false;
+    next();
+}
+
+bool RFJsonPortions::next() {
+    constexpr size_t kLeast = 1 << 18;
+    if (m_isLast)
+        return false;
+    std::string bytes = std::exchange(m_rest, {});
+    size_t at = 0;
+    const auto findEnd = [&] {
+        for (; at < bytes.size(); ++at)
+            if (endsElement(bytes[at]) && at >= kLeast)
+                return at;
+        return bytes.npos;
+    };
+    size_t end = findEnd();
+    while (end == bytes.npos && readOn(bytes))
+        end = findEnd();
+    m_isLast = end == bytes.npos;
+    if (!m_isLast) {
+        m_rest = bytes.substr(end + 1);
+        bytes.replace(end, bytes.npos, "]");
+    }
+    if (++m_portion > 1)
+        bytes.insert(0, "[");
+    parse(bytes);
+    return true;
+}
+
+bool RFJsonPortions::readOn(std::string& bytes) {
+    constexpr uint64_t kPiece = 1 << 18;
+    const size_t had = bytes.size(), more = std::min(kPiece, m_file->size - m_read);
+    bytes.resize(had + more);
+    if (!m_file->read(m_read, std::span(bytes).subspan(had)))
+        throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
+    m_read += more;
+    return more > 0;
+}
+
+// With the comma behind it. The parser finds out whether the brackets fit.
+bool RFJsonPortions::endsElement(char c) {
+    if (m_isInString) {
+        m_isInString = m_isEscaped || c != '"';
+        m_isEscaped = !m_isEscaped && c == '\\';
+        return false;
+    }
+    m_isInString = c == '"';
+    m_isInArray |= c == '[' && m_depth == 0;
+    m_depth += (c == '[' || c == '{') - (c == ']' || c == '}');
+    return c == ',' && m_depth == 1 && m_isInArray;
+}
+
+// A zero would end the text early, and another encoding would spoil its letters.
+void RFJsonPortions::parse(std::string_view bytes) {
+    m_text = ShrFromUtf8(bytes);
+    if (bytes.find('\0') != bytes.npos || (m_text.find(u'\ufffd') != m_text.npos && ShrToUtf8(m_text) != bytes))
+        throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is not a text in UTF-8");
+    const bool isSound = m_parser->Parse(m_text.c_str()) && (m_portion == 1 || root().GetCount() > 0);
+    if (isSound)
+        return;
+    if (m_portion > 1) { // its place counts from the beginning of the file
+        std::string all(m_file->size, '\0');
+        m_file->read(0, all);
+        m_text = ShrFromUtf8(all);
+        m_parser->Parse(m_text.c_str());
+    }
+    throw RFUnreadableFile(RF_IMPORT_DAMAGED, std::u16string(m_parser->GetErrorText()));
+}
