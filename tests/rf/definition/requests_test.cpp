@@ -242,7 +242,7 @@ TEST(CalculatedColumns, BecomeComputedFields) {
     std::u16string error;
     auto instance = rfCompile(uR"(release 25;
 table(column=(type=long name=a dbname="a") column=(compute="a * 2" name=b) column=(type=long name=c dbname="c")
-      column=(compute="b + c" name=d))
+      column=(compute="b + c" name=d) column=(compute="b * 10" name=not_shown))
 column(band=detail id=2 x="1" y="2" width="3" height="4" name=b color="5")
 column(band=detail id=4 x="1" y="2" width="3" height="4" name=d)
 column(band=detail id=3 x="1" y="2" width="3" height="4" name=c)
@@ -252,6 +252,10 @@ data(1, 10, 2, 20))",
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"b.type b.expression b.color c.id rowframe.column.count")),
               "compute\na * 2\n5\n3\n2");
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"evaluate('d', 2)")), "24");
+    EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"evaluate('not_shown + 1', 2)")), "41");
+    const auto again = rfCompile(rfSyntaxOf(*instance->rowframe), error);
+    ASSERT_TRUE(again) << ShrToUtf8(error);
+    EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*again, u"not_shown.expression")), "b * 10");
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"rowframe.syntax.data")), "data( 1, 10, 2, 20,) ");
 }
 

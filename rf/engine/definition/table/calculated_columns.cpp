@@ -2,6 +2,7 @@
 // them are computed fields and the columns are gone.
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/statements.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
@@ -48,14 +49,33 @@ void replaceObjects(RFRowframe& report, const RFColumnTable& table) {
             if (object->kind != RFObjectKind::column)
                 continue;
             auto& shown = static_cast<RFColumnGob&>(*object);
-            const RFProperty& expression = table.columns[shown.column].compute;
-            if (!expression)
+            const RFColumnDef& column = table.columns[shown.column];
+            if (!column.compute)
                 continue;
+            if (shown.name.empty() && !report.FindObjectByName(column.name))
+                shown.name = column.name;
             report.ForgetObjectName(shown);
-            object = computedFieldLike(shown, expression);
+            object = computedFieldLike(shown, column.compute);
             report.IndexObjectName(*object);
         }
     });
+}
+
+// Expressions know a column by its name, shown or not.
+void addHiddenFields(RFRowframe& report, const RFColumnTable& table) {
+    RFCompileContext context(report.instance, u"");
+    const auto constant = [&] { return *context.compileProperty(u"0", RFExprKind::longInteger); };
+    for (const RFColumnDef& column : table.columns) {
+        if (!column.compute || column.name.empty() || report.FindObjectByName(column.name))
+            continue;
+        auto field = std::make_unique<RFComputeGob>();
+        field->name = column.name;
+        field->expression = column.compute;
+        field->band = report.detail.get();
+        for (RFProperty* property : {&field->visible, &field->x, &field->y, &field->width, &field->height})
+            *property = constant();
+        rfSyntaxAddObjectToBand(context, std::move(field));
+    }
 }
 
 } // namespace
@@ -66,6 +86,7 @@ void rfConvertCalculatedColumns(RFInstance& instance) {
     if (std::none_of(table.columns.begin(), table.columns.end(), isCalculated))
         return;
     replaceObjects(*instance.rowframe, table);
+    addHiddenFields(*instance.rowframe, table);
 
     // Numbers of other columns must not shift, so only those at the end go without a trace.
     while (isCalculated(table.columns.back()))
