@@ -228,6 +228,7 @@ check "a colour that is none" says 'subtitle: color="#ff0000"' changed '/name=su
 check "a group by nothing" says 'group 1: by="regoin" does not compile' changed 's/by=("region"/by=("regoin"/'
 check "a band's colour" says 'color=.*does not compile.*"totl"' changed 's/^summary(/summary(color="0~tif(totl > 1, 1, 2)" /'
 check "a cut number" says 'amount: It is too narrow for [0-9]' changed '' --modify 'amount.width=300'
+check "a cut text" says 'subtitle: It is too small for ".*", which is cut' changed '' --modify 'subtitle.width=300'
 check "a report without objects" says 'no object in any band' "$rowframe" "$source/examples/guide/1-rows.srf" --db sales.db -o rows.pdf
 check "a band without height" says 'page_number: Its band has no height' changed '/^footer/d'
 check "a missing picture" says 'logo.png is missing' changed '$a bitmap(band=detail filename="logo.png" x="0" y="0" width="99" height="99")'

@@ -163,7 +163,9 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
         const int32_t width = GetWidth(instance, row);
         if (rfFitNumber(instance, *this, letters, text, CVRect::at(0, 0, width, INT16_MAX), textFlags))
             text = u"0"; // a number that is too wide keeps to its line
-        height = ShrMeasureText(text, width, letters, textFlags, breaks ? &*breaks : nullptr).height;
+        height = rfIsUpright(letters)
+                     ? lineWidth(text, letters)
+                     : ShrMeasureText(text, width, letters, textFlags, breaks ? &*breaks : nullptr).height;
     }
     return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance, row)) : height;
 }

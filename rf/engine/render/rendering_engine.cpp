@@ -1,5 +1,6 @@
 #include "rf/engine/render/rendering_engine.h"
 
+#include "rf/engine/objects/object_font.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/settings.h"
 
@@ -44,6 +45,17 @@ int RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
 }
 
 int RFRenderingEngine::DrawEscapedText(CVDevice& device, const Text& text) {
+    if (!rfIsSlanting(text.font) && !turnsAboutTheTop()) {
+        CVRect rect = text.rect;
+        CVTextFlags flags = text.flags;
+        const CVPoint middle{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+        if (rfIsUpright(text.font)) { // in one piece, however long the object is
+            rect = CVRect::at(middle.x - rect.height() / 2, middle.y - rect.width() / 2, rect.height(), rect.width());
+            flags.set(CVTextBit::noClip);
+            flags.set(CVTextBit::wordBreak, false);
+        }
+        return ShrDrawEscapedText(device, text.text, rect, text.font, flags, text.color, middle, text.transparency);
+    }
     return ShrDrawEscapedText(device, text.text, text.rect, text.font, text.flags, text.color,
                               rfTextRotationOrigin(text.rect, text.flags), text.transparency);
 }

@@ -68,9 +68,10 @@ TEST(Cells, ShowTextsWhereTheyBelong) {
              device.drawShape(CVShape::rectangle({19, 9, 121, 31}), CVPen::solid(kBlack), CVBrush::none());
              text(u"Box", CVTextBit::singleLine)(device);
          }},
-        {"turned about the lower left corner", R"(text="Up" font.escapement="900" alignment="0" border="0" color="0")",
+        {"upright from the lower left corner, in one piece",
+         R"(text="Up it goes" font.escapement="900" alignment="0" border="0" color="0")",
          [](CVDevice& device) {
-             ShrDrawEscapedText(device, u"Up", {20, 10, 120, 30}, usualFont(900), CVTextBit::singleLine, kBlack,
+             ShrDrawEscapedText(device, u"Up it goes", {20, 30, 120, 50}, usualFont(900), CVTextBit::singleLine, kBlack,
                                 {20, 30});
          }},
         {"a transparent one", R"(text="Pale" transparency="60" alignment="0" border="0" color="0")",

@@ -19,6 +19,7 @@
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/text/text.h"
 
 #include <unicode/ubidi.h>
 
@@ -33,8 +34,8 @@ constexpr CVTextFlags alignmentFlags(int alignment) {
 }
 
 // Turned texts turn with their ground, clockwise on the device.
-double turnOf(const CVFont& font) {
-    return -font.spec().escapement / 10.;
+double turnOfGround(const CVFont& font) {
+    return rfIsSlanting(font) ? -font.spec().escapement / 10. : 0;
 }
 
 // A theme leaves alone what depends on the row.
@@ -57,6 +58,17 @@ public:
     int32_t handle() const { return int32_t(openDevices.size()); }
 };
 
+// Blank lines may go, and so may what stands below the last line's small letters.
+bool isCut(const RFRenderingEngine::Text& text, int height) {
+    const CVSize room{text.rect.width(), text.rect.height() + text.font.metrics().descent};
+    if (!text.flags.has(CVTextBit::singleLine))
+        return height > room.height &&
+               ShrMeasureText(ShrTrim(text.text), room.width, text.font, text.flags, text.breaks).height > room.height;
+    // Few characters are wider than a "W", so most texts need no measuring.
+    return int64_t(text.text.size()) * text.font.textExtent(u"W").width > room.width &&
+           ShrMeasureText(ShrTrim(text.text), 0, text.font, text.flags).width > room.width + 1;
+}
+
 // As its letters run. In a report that is mirrored, a text in both directions is read from the right.
 bool readsFromRight(std::u16string_view text, bool isMirrored) {
     const auto isFromRight = [](char16_t c) {
@@ -75,7 +87,7 @@ const RFPaintDevice* rfPaintDevice(int32_t handle) {
 
 CVTextFlags RFPaintService::lineFlags(const CVFont& font, const CVRect& rect, bool wraps) const {
     const int line = font.metrics().height + font.metrics().externalLeading;
-    if (rect.height() >= line + line / 2)
+    if ((rfIsUpright(font) ? rect.width() : rect.height()) >= line + line / 2)
         return wraps ? CVTextFlags(CVTextBit::wordBreak) : CVTextFlags();
     CVTextFlags flags = CVTextBit::singleLine;
     if (m_instance.units.isOnPaper())
@@ -122,7 +134,7 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
         return std::nullopt;
     if (style && isPlain && isPlainValue(object.background.color))
         ground.color = style->background.value_or(ground.color);
-    const double turn = turnOf(object.GetFont(m_instance, row));
+    const double turn = turnOfGround(object.GetFont(m_instance, row));
     if (isPlain && turn == 0)
         m_device.fillRect(rect, ground.color);
     else
@@ -171,8 +183,9 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         textColor(object, lettering.formatColor), transparency, breaks ? &*breaks : nullptr};
     if (font.spec().escapement != 0)
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
-    else
-        rfRendererOf(m_instance).DrawText(m_device, text);
+    else if (const int height = rfRendererOf(m_instance).DrawText(m_device, text);
+             isOnPaper() && !number && !saved && isCut(text, height))
+        rfWarnOfCutText(m_instance, object, lettering.text);
     rfWarnOfMissingCharacter(m_instance, object,
                              ShrMissingCharacter(text.text, rect.width(), font, flags, text.breaks));
 }

@@ -16,6 +16,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/log.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -23,7 +24,7 @@
 
 namespace {
 struct Warned {
-    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofReports;
+    std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofTexts, ofReports;
     bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColors = false;
 };
 
@@ -88,6 +89,16 @@ void rfWarnOfNarrowField(RFInstance& instance, const RFGob& object, std::u16stri
         warn(instance, object,
              u"It is too narrow for " + std::u16string(ShrTrim(number)) +
                  (isReadable ? u", which has smaller letters." : u"; ### stands in its place."));
+}
+
+void rfWarnOfCutText(RFInstance& instance, const RFGob& object, std::u16string_view text) {
+    if (!instance.states.of<Warned>().ofTexts.insert(&object).second)
+        return;
+    constexpr size_t kMostShown = 60;
+    std::u16string shown(ShrTrim(text).substr(0, kMostShown));
+    std::ranges::replace_if(shown, ShrIsBlank, u' ');
+    shown += text.size() > kMostShown ? u"..." : u"";
+    warn(instance, object, u"It is too small for \"" + shown + u"\", which is cut.");
 }
 
 void rfWarnOfDefinition(RFInstance& instance) {

@@ -14,6 +14,8 @@ void rfWarnOfUnprintedColor(RFInstance&, int row, const RFBand&);
 void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
 // For a number on paper that is written in smaller letters, or not at all.
 void rfWarnOfNarrowField(RFInstance&, const RFGob&, std::u16string_view number, bool isReadable);
+// The same for a text that does not fit.
+void rfWarnOfCutText(RFInstance&, const RFGob&, std::u16string_view text);
 
 // Before a report is first painted: expressions that did not compile, objects in a band without height.
 void rfWarnOfDefinition(RFInstance&);
