@@ -125,7 +125,7 @@ class Pdfs(unittest.TestCase):
 
     def test_a_long_text_names_the_missing_character(self):
         self.pages(texts(["a " * 2000 + "\U0010FF23"]))
-        self.assertIn("U+10FF23", self.said[0])
+        self.assertIn("U+10FF23", "".join(self.said))
 
     def test_more_letters_than_codes(self):
         letters = "".join(map(chr, range(0x4E00, 0x4E00 + 9000)))

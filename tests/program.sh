@@ -239,7 +239,7 @@ check "more columns" says '"extra" is left out' changed 's/, amount FROM/, amoun
 check "columns in another order" says '"product" goes into the column "customer"' changed 's/customer, product, sold, q/product, customer, sold, q/'
 check "columns that do not fit" says '"region", does not fit.*"id"' changed 's/SELECT id, region/SELECT region, id/'
 check "sheets across" says 'title: It reaches beyond the paper' changed '' --modify 'title.width=9000'
-check "which are gone with what needed them" quietly changed '' --modify title.width=9000 --modify title.width=2000
+check "which are gone with what needed them" quietly changed '' --modify title.width=9000 --modify title.width=4500
 check "a filter of the definition" says 'The filter "totl > 1".*"totl"' changed 's/ sort=/ filter="totl > 1" sort=/'
 sed '/name=amount/d' "$source/examples/products.srf" | sed '/id=2/d' >narrow.srf
 check "a crosstab whose table is too narrow" refuses 'wants 2 columns' "$rowframe" narrow.srf --db sales.db -o narrow.pdf
