@@ -133,7 +133,7 @@ class Function:
 
     def __call__(self, *arguments):
         if len(arguments) == len(self.parameters):
-            return self.take(self.result, self.run(arguments))
+            return self.run(arguments)
         if len(arguments) != sum(not each.out for each in self.parameters):
             self.refuse([each for each in self.parameters if not each.out])
         given = iter(arguments)
@@ -150,9 +150,13 @@ class Function:
 
     def run(self, arguments):
         try:
-            return self.function(*(self.give(each.type, argument) for each, argument in zip(self.parameters, arguments)))
+            given = [self.give(each.type, argument) for each, argument in zip(self.parameters, arguments)]
+            answer = self.function(*given)
         except c.ArgumentError:
             self.refuse(self.parameters)
+        # A text in a buffer of the caller's stays theirs.
+        is_callers = any(isinstance(each, c.Array) and c.addressof(each) == answer for each in given)
+        return read_text(answer) if is_callers else self.take(self.result, answer)
 
     def refuse(self, parameters):
         wanted = [each.declaration for each in parameters if each.declaration != "void* self"]
@@ -335,12 +339,13 @@ class Library:
             day = value.type != self.RF_TYPE_TIME and datetime.date(at.year + 1900, at.month + 1, at.day)
             clock = datetime.time(at.hour, at.minute, at.second, at.microseconds) if at.hour != 255 else datetime.time()
             return day if value.type == self.RF_TYPE_DATE else datetime.datetime.combine(day, clock) if day else clock
+        if self.RF_TYPE_ENUMERATED <= value.type < self.RF_TYPE_DATA_STORE:
+            return value.long_integer
         return {
             self.RF_TYPE_INTEGER: lambda: value.integer,
             self.RF_TYPE_BOOLEAN: lambda: bool(value.integer),
             self.RF_TYPE_UNSIGNED_INTEGER: lambda: value.unsigned_integer,
             self.RF_TYPE_LONG: lambda: value.long_integer,
-            self.RF_TYPE_ENUMERATED: lambda: value.long_integer,
             self.RF_TYPE_UNSIGNED_LONG: lambda: value.unsigned_long,
             self.RF_TYPE_REAL: lambda: value.real,
             self.RF_TYPE_DOUBLE: lambda: c.c_double.from_address(value.pointer).value,

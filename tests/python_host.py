@@ -18,6 +18,7 @@ sys.path.insert(0, sys.argv[2] + "/examples")
 import rowframe
 
 rf = rowframe.Library(sys.argv[1], sys.argv[2] + "/include")
+VALUE_AXIS = 2
 BOX = 'x="0" y="0" width="300" height="70"'
 COLUMNS = """column=(type=long update=yes key=yes name=id dbname="id" initial="7")
   column=(type=char(10) update=yes name=city dbname="city") column=(type=decimal(2) update=yes name=amount dbname="amount")
@@ -245,6 +246,16 @@ class Paths(WithSales):
         self.fails(20539, lambda: setattr(self.report.title, "tag='' city.width", 1))
         self.report.city.font.weight = 700
         self.assertEqual(self.report.Describe("city.font.weight"), "700")
+
+    def test_a_chart_answers_into_a_buffer_and_with_kinds(self):
+        graph = rf.ZIV_CreateGraph(None, None, 0, 400, 300)
+        rf.ZIV_SetAxisMinMaxVal(graph, VALUE_AXIS, 2.0, 8.0)
+        buffer = rowframe.buffer(9)
+        self.assertEqual(rf.ZIV_GetAxisMinValString(graph, VALUE_AXIS, buffer, 9), "2")
+        self.assertEqual(rowframe.read_text(buffer), "2")
+        pointer = [rowframe.Value(type=rf.RF_TYPE_INTEGER) for _ in range(2)]
+        self.assertEqual(rf.call(rf.fngrObjectAtPointer, self.report, "nothing", *pointer), 0)
+        rf.ZIV_DestroyGraph(graph)
 
     def test_a_path_fails_once_its_object_is_gone(self):
         text, item = self.report.title.text, self.report.city.Primary

@@ -1,6 +1,9 @@
 #include "rf/graph/model/graph.h"
 
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "rf/graph/model/anchor.h"
 
 #include <algorithm>
@@ -91,6 +94,13 @@ void BGRGRAPH::ApplyDefaults() {
     SetSeriesSort(BGRSort::ascending);
     title = seriesAxis.title = categoryAxis.title = valueAxis.title = zivNoTitle();
     EnsureDefaultExpressions();
+}
+
+void BGRGRAPH::MarkDirty() {
+    isDirty = true;
+    ++m_version;
+    if (home.report && !home.report->columns->rows().isInPass()) // else it is being made, or painted
+        home.report->display->InvalidateAll(false);
 }
 
 int BGRGRAPH::SetGraphType(BGRGraphType type, bool withTestData) {

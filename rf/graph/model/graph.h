@@ -78,7 +78,7 @@ public:
     int32_t xIsString = 0, nullDataPlotOption = 0, transparency = 0, new3DRendering = 0; // no copy has them
 
     // Changes
-    void MarkDirty() { isDirty = true, ++m_version; }
+    void MarkDirty();                                            // a window that shows it paints it anew
     void MarkChanged() { MarkDirty(), ReleaseDirectXSession(); } // also what the 3-D module was given
     uint64_t version() const { return m_version; }
     bool isDirty = true;       // the picture must be made again

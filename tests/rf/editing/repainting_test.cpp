@@ -1,4 +1,5 @@
 // A changed value that moves nothing costs no new layout, and still shows wherever it counts.
+#include "include/rowframe/graph.h"
 #include "tests/rf/editing/form.h"
 
 #include <QImage>
@@ -47,6 +48,25 @@ TEST(Repainting, ShowsAChangedValueWhereverItCounts) {
                 EXPECT_TRUE(changed == shown()) << reader << settings << ShrToUtf8(request) << row;
             }
         }
+    }
+}
+
+TEST(Repainting, ShowsAChangedChartAndWhatNamesAChangedField) {
+    Form form(formOf({{"n", "long"}, {"s"}}, textOver("detail", R"x(expression="twice + 1")x") + R"x(
+        compute(name=twice band=detail expression="n * 2" x="300" y="1" width="50" height="18")
+        graph(name=g band=foreground x="170" y="60" width="200" height="150" graphtype="7" category="s"
+            values="sum(n for graph)") data(5, "x", 6, "y",))x"));
+    const auto shown = [&] { return form.widget(Form::kWindow)->grab().toImage(); };
+    const auto chart = [&] { return RFGraph(form.send(RFM_GETGRAPH, 0, int64_t(u"g"))); };
+    for (const auto& change : std::initializer_list<std::function<void()>>{
+             [&] { form.modify(u"twice.expression='n * 3'"); }, [&] { ZIV_SetGraphType(chart(), ZIV_PIE); },
+             [&] { ZIV_SetItemColor(chart(), 1, 1, 0x123456); }}) {
+        const QImage before = shown();
+        change();
+        const QImage changed = shown();
+        EXPECT_FALSE(changed == before);
+        form.control().window()->invalidateAll();
+        EXPECT_TRUE(changed == shown());
     }
 }
 

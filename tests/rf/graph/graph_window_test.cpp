@@ -69,6 +69,17 @@ TEST_F(GraphWindow, TheMouseFindsPointsWhereTheyAreShown) {
     rfEndCall(&call);
 }
 
+TEST_F(GraphWindow, TheMouseFindsPointsOfASummary) {
+    EXPECT_EQ(report.modify(u"destroy chart rowframe.summary.height='100'"), "");
+    EXPECT_EQ(report.modify(u"create graph(band=summary name=chart x='10' y='0' width='300' height='90' graphtype='7' "
+                            u"backcolor='16777215' category='product' values='sum(amount for graph)')"),
+              "");
+    shown();
+    const CVPoint below = inSecondColumn({10, 5 * 20}); // the rows
+    EXPECT_EQ(shown().pixel(below), BGRPalette().zivDefaultSeriesColor(1));
+    EXPECT_EQ(objectAt(below), (std::array{2, 1, 2}));
+}
+
 TEST_F(GraphWindow, AStyleShowsAtOnceAndGoesToTheClipboard) {
     shown();
     int32_t code = 0;

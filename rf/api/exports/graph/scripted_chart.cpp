@@ -1,8 +1,10 @@
 #include "rf/api/exports/graph/scripted_chart.h"
 
+#include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/graph/report/graph_object.h"
+#include "rf/output/preview/preview.h"
 
 ScriptedChart::ScriptedChart(RFRowframe* report, const char16_t* name) : m_name(rfHostText(name)) {
     try {
@@ -48,7 +50,9 @@ std::optional<int32_t> ScriptedChart::objectAtPointer(int32_t* series, int32_t* 
         const CVPoint pointer = control->window()->pointerPosition();
         place[0] = pointer.x;
         place[1] = pointer.y;
-        if (rfClientToObject(window, m_name.c_str(), place, 0) < 0)
+        // The chart of a group or of the summary stands with the last of its rows.
+        const int row = rfInstanceRowAtPoint(*m_report, RFViewPoint(*m_report, pointer).point());
+        if (rfClientToObject(window, m_name.c_str(), place, row + 1) < 0)
             return std::nullopt;
     }
     int32_t kind = 0;

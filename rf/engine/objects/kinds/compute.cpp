@@ -69,7 +69,7 @@ constexpr RFAttribute kValue[] = {
                 .member = rfattribute::memberOf<&RFComputeGob::expression>,
                 .kind = RFExprKind::any}
         .isRequired()
-        .refreshes({RFModifyEffect::regroup, RFModifyEffect::contentHeight}),
+        .refreshes({RFModifyEffect::regroup, RFModifyEffect::contentHeight, RFModifyEffect::repaint}), // others name it
     custom(u"coltype", kColumnType).answersOnly(),
     property<&RFComputeGob::alignment>(u"alignment"),
     property<&RFComputeGob::border>(u"border").refreshes(RFModifyEffect::horizontalExtent),
