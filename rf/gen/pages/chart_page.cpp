@@ -33,11 +33,6 @@ std::u16string listOf(const Texts& parts) {
     return list;
 }
 
-bool isDay(const Column& column) {
-    return column.type == RFValueType::date ||
-           (column.type == RFValueType::datetime && column.format == u"[shortdate]");
-}
-
 bool isMeasure(const Column& column) {
     return column.role == RFColumnRole::measure;
 }
@@ -46,8 +41,8 @@ class ChartPage {
 public:
     explicit ChartPage(const RFPageMaterial& request)
         : m_request(request), m_rows(request.rows.primary), m_columns(request.columns) {
-        if (m_columns.size() > 1 && isDay(m_columns[1]) && !rfIsDateTime(m_columns[0].type))
-            std::swap(m_columns[0], m_columns[1]); // time runs along the axis
+        if (m_columns.size() > 1 && !m_columns[1].isNumber() && isKeyOfRows(m_columns[0]))
+            m_columns.erase(m_columns.begin()); // what stands beside it says more
         findSeries();
         findNumbers();
         m_isMixed = std::ranges::any_of(m_numbers, isMeasure) && !std::ranges::all_of(m_numbers, isMeasure);
@@ -65,6 +60,7 @@ private:
         return values;
     }
 
+    bool isKeyOfRows(const Column&) const;
     void findSeries();
     void findNumbers();
     bool drawsEachRow() const;
@@ -80,6 +76,12 @@ private:
     bool m_isMixed = false;   // sums beside averages
     bool m_drawsRows = false; // one by one
 };
+
+bool ChartPage::isKeyOfRows(const Column& column) const {
+    const auto isKey = [](const RFColumnDef& definition) { return definition.flags.has(RFColumnFlag::key); };
+    const std::vector<RFColumnDef>& definitions = m_request.rows.columns;
+    return isKey(definitions[size_t(column.number)]) && std::ranges::count_if(definitions, isKey) == 1;
+}
 
 void ChartPage::findSeries() {
     constexpr size_t kMost = 12; // that can be told apart
@@ -168,6 +170,8 @@ std::u16string ChartPage::graph() const {
         graph += rfQuotedAttribute(name, text);
     };
     set(u"graphtype", isInOrder && isLong ? u"12" : u"7");
+    if (m_series) // a day that one of them lacks is there for another
+        set(u"plotnulldata", u"1");
     const std::u16string title = m_request.wishes.title, valuesName = nameOfValues();
     set(u"title", title);
     if (!valuesName.empty()) // a pie has no axis that could say it

@@ -64,7 +64,7 @@ public:
         const bool bridgesGaps = m_graph.nullDataPlotOption && !m_isOverBars;
         const bool drops = !series.isOverlay && (m_graph.categoryAxis.dropLines != BGRLineStyle::none ||
                                                  m_graph.valueAxis.dropLines != BGRLineStyle::none);
-        const bool isCrowded = 3 * m_places.step < m_markerSize;
+        const bool isCrowded = m_places.step < 2 * m_markerSize;
         std::optional<CVPoint> before;
         for (int position = 1; position <= series.GetItemCount(); position++) {
             const BGRITEM* point = zivShownPoint(series, position);
@@ -78,7 +78,7 @@ public:
                 extend(number, *before, at, {penOf(series.lineTypeOf(*point)), series.lineColorOf(*point)});
             // Markers that run together would hide the line. One that was given to a point is there to be seen.
             const bool hidesLine =
-                isCrowded && point->symbol == kAsSeries && (before || zivShownPoint(series, position + 1));
+                isCrowded && point->symbol == kAsSeries && (before || beginsLine(series, position, bridgesGaps));
             if (m_drawing.rules.isSmooth && (hidesLine || series.symbolOf(*point) == 0))
                 m_spots.push_back(at);
             else
@@ -99,6 +99,12 @@ private:
         uint32_t color = 0;
         bool operator==(const Look&) const = default;
     };
+
+    static bool beginsLine(const BGRSERIES& series, int position, bool bridgesGaps) {
+        while (bridgesGaps && position < series.GetItemCount() && !zivShownPoint(series, position + 1))
+            ++position;
+        return zivShownPoint(series, position + 1);
+    }
 
     int penOf(int type) const {
         const bool hasStyle = type != kAsSeries && type != kUnknownCode;
