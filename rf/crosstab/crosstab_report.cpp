@@ -19,6 +19,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <deque>
 #include <map>
 #include <numeric>
@@ -76,6 +77,35 @@ bool holds(RFValueType column, RFCrosstabShape::Type cells) {
     const RFValueType cell = cells.type;
     const auto isDate = [](RFValueType type) { return type == RFValueType::date || type == RFValueType::datetime; };
     return column == cell || (rfIsNumeric(column) && rfIsNumeric(cell)) || (isDate(column) && isDate(cell));
+}
+
+// Sums of fractions may be off by their last digits.
+bool holds(const RFColumnDef& column, const RFValue& value) {
+    constexpr double kNoise = 1e-9;
+    if (value.isNull() || value.view().type == column.type)
+        return true;
+    const std::optional<RFValue> fitting =
+        column.type == RFValueType::decimal
+            ? RFValue(RFValueView::ofDecimal(value.view().asDecimal().rounded(column.scale)))
+            : value.convertedTo(column.type);
+    if (!fitting || !rfIsNumeric(column.type))
+        return fitting && rfCompareValues(value, *fitting) == 0;
+    const double number = value.view().asNumber();
+    return std::abs(fitting->view().asNumber() - number) <= kNoise * std::max(1.0, std::abs(number));
+}
+
+template <typename Take>
+void forEachItem(const RFCrosstabGrid& grid, const RFCrosstabShape& shape, std::span<const int> placeOfGroup,
+                 Take take) {
+    auto key = grid.rowKeys.begin();
+    for (int row = 0; row < grid.rowCount; ++row)
+        for (int column = 1; column <= shape.rowColumnCount(); ++column)
+            take(row, column, *key++);
+    auto value = grid.values.begin();
+    for (const RFCrosstabGrid::Cell& cell : grid.cells)
+        for (int index = 0, place = placeOfGroup[size_t(cell.group)]; index < shape.valueCount(); ++index, ++value)
+            if (place >= 0)
+                take(cell.row, shape.columnOf(place, index), *value);
 }
 
 } // namespace
@@ -216,6 +246,15 @@ bool RFCrosstabRF::fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& 
         if (!groups.empty())
             groups.pop_front();
     }
+    bool fits = true;
+    forEachItem(grid, shape, places, [&](int, int column, const RFValue& value) {
+        fits = fits && holds(table.columns[size_t(column)], value);
+    });
+    if (!fits)
+        return false;
+    if (const auto left = std::ranges::count(places, -1); left > 0)
+        ShrLog(ShrLogSeverity::warning, u"This crosstab keeps its columns and has none for " + ShrIntegerText(left) +
+                                            u" of the keys, so their values are missing, in the totals too.");
     shape.keys = std::move(*stored);
     m_shape = std::move(shape);
     m_instance.columns->rows().reset();
@@ -226,17 +265,8 @@ bool RFCrosstabRF::fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& 
 
 void RFCrosstabRF::putRows(const RFCrosstabGrid& grid, std::span<const int> placeOfGroup) {
     RFDataBuffer& rows = m_instance.columns->primary;
-    auto key = grid.rowKeys.begin();
-    for (int row = 0; row < grid.rowCount; ++row) {
-        rows.NewRow();
-        for (int column = 1; column <= m_shape.rowColumnCount(); ++column)
-            rows.PutItem(row, column, *key++);
-    }
-    auto value = grid.values.begin();
-    for (const RFCrosstabGrid::Cell& cell : grid.cells)
-        for (int index = 0, place = placeOfGroup[size_t(cell.group)]; index < m_shape.valueCount(); ++index, ++value)
-            if (place >= 0)
-                rows.PutItem(cell.row, m_shape.columnOf(place, index), *value);
+    forEachItem(grid, m_shape, placeOfGroup,
+                [&](int row, int column, const RFValue& value) { rows.PutItem(row, column, value); });
     m_instance.totals->rowsChanged({RFRowsChange::inserted});
 }
 

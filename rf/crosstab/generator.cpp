@@ -54,6 +54,8 @@ RFDescAttributes attributesOf(const RFColumnGob& object, bool isTotal) {
     const auto own = [&](const RFProperty& property) {
         return isTotal && property ? RFDescText(designed(property)) : textOf(property);
     };
+    const RFBackground& ground = object.background;
+    const bool onlyMarksValues = isTotal && ground.color && !ground.color->isConstant();
     return {.font = fontOf(object.font),
             .isBold = isTotal,
             .y = designed(object.y),
@@ -63,8 +65,8 @@ RFDescAttributes attributesOf(const RFColumnGob& object, bool isTotal) {
             .alignment = own(object.alignment),
             .border = own(object.border),
             .color = own(object.color),
-            .backgroundMode = object.background.mode ? own(object.background.mode) : u"1",
-            .backgroundColor = own(object.background.color)};
+            .backgroundMode = ground.mode && !onlyMarksValues ? own(ground.mode) : u"1",
+            .backgroundColor = own(ground.color)};
 }
 
 const RFLetteredGob* firstOf(const RFBand& band, RFObjectKind kind) {
@@ -271,10 +273,14 @@ private:
             if (const auto made = context.compileProperty(constant, property->expected, property->axis))
                 property = *made;
         };
-        for (const RFBand* band : {m_made->rowframe->detail.get(), m_made->rowframe->summary.get()})
-            for (const auto& object : band->objects)
-                if (object->kind == RFObjectKind::compute)
-                    object->attributes().forEachProperty(*object, free);
+        m_made->rowframe->forEachObject([&](RFGob& object) {
+            if (object.kind != RFObjectKind::compute)
+                return;
+            RFBackground& ground = static_cast<RFLetteredGob&>(object).background;
+            if (ground.mode && ground.color && !ground.color->isConstant()) // it only marked some values
+                ground.mode = context.compileProperty(u"1", ground.mode->expected, ground.mode->axis).value_or(nullptr);
+            object.attributes().forEachProperty(object, free);
+        });
     }
 
     bool isGrandTotal(size_t index) const {

@@ -222,6 +222,20 @@ TEST_F(Crosstab, AStaticOneKeepsItsColumnsOrSaysThatTheyDoNotFit) {
     }
 }
 
+TEST_F(Crosstab, AStaticOneSaysWhichValuesItsColumnsCannotHold) {
+    const std::u16string_view type = u"type=number";
+    std::u16string definition = sales.crosstab({}, false);
+    definition.replace(definition.find(type), type.size(), u"type=long");
+    for (const auto& [change, message] :
+         {std::pair(u"update sales set n = n + 0", ""),
+          {u"update sales set n = n + 0.25", "Please refresh your crosstab definition."}}) {
+        database.run(change);
+        const HostedReport host(definition);
+        EXPECT_EQ(sales.retrieve(host), *message ? 0 : 3);
+        EXPECT_EQ(host.message(), message);
+    }
+}
+
 TEST_F(Crosstab, OnlyThreeHundredColumnsAreMade) {
     database.run(u"update sales set yr = 1000");
     const HostedReport late(sales.crosstab({}, false)), host(sales.crosstab({}));

@@ -163,15 +163,16 @@ TEST_F(Crosstab, ConditionsOfSingleValuesDoNotJudgeTotals) {
     EXPECT_EQ(host.modify(u"n.background.mode='0' n.background.color='255~tif(n > 9, 1, 2)' n.font.weight='400~tif(n > "
                           u"9, 700, 400)'"),
               "");
-    EXPECT_EQ(host.modify(u"rowframe.crosstab.rows='city'"), "");
+    EXPECT_EQ(host.modify(u"rowframe.crosstab.rows='region, city'"), "");
     EXPECT_EQ(host.describe(u"n.background.color"), "\"255\tif(n > 9, 1, 2)\"");
     int totals = 0;
     host.report->rowframe->forEachObject([&](RFGob& object) {
         if (object.kind != RFObjectKind::compute)
             return;
         const auto& total = dynamic_cast<const RFLetteredGob&>(object);
-        EXPECT_TRUE(total.font.weight->isConstant() && total.background.color->isConstant());
-        totals += total.background.color->source == u"255";
+        for (const RFProperty& property : {total.font.weight, total.background.color})
+            EXPECT_TRUE(!property || property->isConstant());
+        totals += total.background.color && total.background.color->source == u"255";
     });
     EXPECT_GT(totals, 2);
 }
