@@ -46,6 +46,9 @@ check "newspaper columns" bash -c "$rowframe $source/examples/catalogue.srf -o c
     pdftotext -layout catalogue.pdf - | grep -q '^ *Bindery  *[A-Z]'"
 check "a crosstab has a heading for every key" bash -c "$rowframe $source/examples/crosstab.srf --db sales.db -o crosstab.pdf &&
     pdftotext -layout crosstab.pdf - | grep -q 'Q1 *Q2 *Q3 *Q4'"
+sed "s/columns=\".*\"/columns=\"'Year ' + string(year(sold)), sold\"/" "$source/examples/crosstab.srf" >wide.srf
+check "and on every sheet the outer ones of its columns" bash -c "$rowframe wide.srf --db sales.db -o wide.pdf && pages=\$(pdfinfo wide.pdf | sed -n 's/^Pages: *//p') &&
+    [ \$pages -gt 2 ] && for ((page = 1; page <= pages; page++)); do pdftotext -f \$page -l \$page wide.pdf - | grep -q '^Year' || exit 1; done"
 cp "$source/examples/crosstab.srf" .
 echo 'release 25; rowframe(units=2 processing=5 print.orientation=1) detail(height=500 height.autosize=yes)
     table(column=(type=char(1) name=a dbname="a") unbound="yes")

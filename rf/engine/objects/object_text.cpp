@@ -11,6 +11,7 @@
 #include "rf/engine/objects/object_font.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/objects/whole_numbers.h"
+#include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
@@ -82,6 +83,12 @@ int32_t lineWidth(std::u16string_view text, const CVFont& font) {
     return ShrMeasureText(text, 0, font, CVTextBit::noPrefix).width;
 }
 
+// "@year" stands for the keys of a crosstab.
+std::u16string_view withoutKeys(std::u16string_view text) {
+    const size_t key = text.starts_with(u'@') ? 0 : text.find(u" @");
+    return text.substr(0, key);
+}
+
 } // namespace
 
 CVFontSpec rfDescribeFont(RFInstance& instance, int row, const RFFont& font) {
@@ -128,7 +135,10 @@ const CVFont& RFLetteredGob::GetFont(RFInstance& instance, int row) const {
 
 std::u16string_view RFTextGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
     buffer.formatColor = 0;
-    return rfInstanceEvalStringProperty(instance, row, text);
+    const std::u16string_view shown = rfInstanceEvalStringProperty(instance, row, text);
+    const RFDerivation* const crosstab =
+        instance.presentation == RFPresentation::crosstab ? rfDerivationOf(instance) : nullptr;
+    return crosstab && crosstab->foundNoKeys() ? withoutKeys(shown) : shown;
 }
 
 // Behind the last row, fields show the last row's values.

@@ -330,11 +330,8 @@ void CrosstabPage::writeHeaders() {
     for (size_t i = 0; i < m_rows.size(); ++i)
         m_writer.text(u"header[2]", m_columns[i].heading, placeOf(m_rows[i], 0, m_keyLines), look(true),
                       u" name=" + m_columns[i].name + u"_t");
-    // Without rows there are no keys either.
     const std::u16string key = u"@" + across().name;
-    m_writer.text(u"header[2]",
-                  key + u"\tif(rowcount() = 0, '', if('" + key + u"' = '', '" + std::u16string(kNull) + u"', '" + key +
-                      u"'))",
+    m_writer.text(u"header[2]", key + u"\tif('" + key + u"' = '', '" + std::u16string(kNull) + u"', '" + key + u"')",
                   placeOf(m_value, 0, m_keyLines), look(true, RFSide::right), u" name=" + value().name + u"_t");
     m_writer.text(u"header[2]", m_totalHeading, placeOf(m_total, 0, m_keyLines), look(true, RFSide::right));
     rules(u"header[2]", bottom + kPadding + 1, 1);

@@ -101,6 +101,8 @@ int RFSheets::sheetOfRow(int row) const {
 void RFSheets::turnTo(int down, int across) {
     RFView& view = m_instance.view;
     view.sheetAcross = across;
+    if (RFGridColumns* const grid = rfLayoutOf(m_instance).gridColumns.get())
+        grid->TurnToSheet(across);
     view.scrollX = across * usableWidth();
     view.scrollY = int32_t(std::min<int64_t>(int64_t(down) * stripPerSheet(), INT32_MAX));
     rfInstanceComputeVisibleRows(m_instance);

@@ -82,6 +82,20 @@ TEST_F(Crosstab, EveryCopyFollowsItsTemplateAndReadsItsOwnGroup) {
     EXPECT_EQ(frozen.describe(u"n_1.color"), "3");
 }
 
+TEST_F(Crosstab, WithoutRowsThereIsNothingInThePlaceOfKeys) {
+    const HostedReport host(sales.crosstab({}));
+    const auto heading = [&] {
+        RFShownText buffer;
+        return ShrToUtf8(
+            static_cast<RFTextGob*>(host.report->rowframe->FindObjectByName(u"n_t"))->GetText(*host.report, 0, buffer));
+    };
+    EXPECT_EQ(heading(), "@yr"); // whoever designs it wants to see it
+    database.run(u"delete from sales");
+    EXPECT_EQ(sales.retrieve(host), 0);
+    EXPECT_EQ(heading(), "");
+    EXPECT_EQ(host.describe(u"n_t.text"), "@yr");
+}
+
 TEST_F(Crosstab, LinesStayWithTheLastOfManyColumns) {
     database.run(u"insert into sales (yr, n) with recursive y(i) as (select 1 union all select i + 1 from y where i < "
                  u"200) select i, 1 from y");

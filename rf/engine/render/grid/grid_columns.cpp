@@ -384,6 +384,7 @@ void RFGridColumns::Forget(const RFGob& gone) {
         std::erase(column.objects, &gone);
     m_shifts.erase(&gone);
     m_onEverySheet.erase(&gone);
+    std::erase_if(m_keyHeadings, [&](const KeyHeading& heading) { return heading.text == &gone; });
 }
 
 std::span<const RFGridColumn> RFGridColumns::namesOfRows() const {
@@ -417,6 +418,8 @@ void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
     m_frame = frame;
     m_shifts.clear();
     m_onEverySheet.clear();
+    for (const KeyHeading& heading : std::exchange(m_keyHeadings, {}))
+        heading.text->gridWidth.reset();
     rfInstanceComputeContentWidth(m_instance);
     if (sheetWidth <= 0)
         return;
@@ -446,6 +449,44 @@ void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
             const int32_t end = object->GetUnitX(m_instance) + object->GetUnitWidth(m_instance) + shift;
             m_instance.contentWidth = std::max(m_instance.contentWidth, units.fromPixelsX(end));
         }
+    }
+    if (shift > 0)
+        findKeyHeadings();
+}
+
+// The first header holds titles, the last one the headings of single columns.
+void RFGridColumns::findKeyHeadings() {
+    const auto& headers = m_instance.rowframe->headers;
+    if (m_instance.presentation != RFPresentation::crosstab || m_instance.isNestedChild)
+        return;
+    for (size_t level = 1; level + 1 < headers.size(); ++level)
+        for (const auto& object : headers[level]->objects) {
+            if (object->kind != RFObjectKind::text || m_onEverySheet.contains(object.get()))
+                continue;
+            KeyHeading heading{static_cast<RFBoxGob*>(object.get()), {}};
+            const int32_t left = object->GetUnitX(m_instance), right = left + object->GetUnitWidth(m_instance);
+            for (const RFGridColumn& column : shown()) {
+                const int32_t x = column.object->GetUnitX(m_instance), width = column.object->GetUnitWidth(m_instance);
+                const int32_t onPaper = x + shiftOnPaper(*column.object);
+                if (left <= x + width / 2 && x + width / 2 < right)
+                    heading.columns.emplace_back(onPaper, onPaper + width);
+            }
+            if (heading.columns.size() > 1)
+                m_keyHeadings.push_back(std::move(heading));
+        }
+}
+
+void RFGridColumns::TurnToSheet(int across) {
+    for (const KeyHeading& heading : m_keyHeadings) {
+        const auto isOnSheet = [&](const std::pair<int32_t, int32_t>& column) {
+            return column.first / m_sheetWidth == across;
+        };
+        const auto first = std::ranges::find_if(heading.columns, isOnSheet);
+        if (first == heading.columns.end())
+            continue; // it stays on another sheet
+        const auto last = std::find_if_not(first, heading.columns.end(), isOnSheet) - 1;
+        heading.text->gridWidth = m_instance.units.fromPixelsX(last->second - first->first);
+        m_shifts[heading.text] = first->first - heading.text->GetUnitX(m_instance);
     }
 }
 

@@ -50,6 +50,8 @@ public:
     // 0 puts them side by side again. The definition does not change. A nested grid begins `origin` pixels
     // from the left of the first sheet, behind its frame. The names of a crosstab's rows stand on every sheet.
     void BreakAtSheets(int32_t sheetWidth, int32_t origin = 0, int32_t frame = 0);
+    // Keys over several columns of a crosstab stand over those of them that are on the sheet.
+    void TurnToSheet(int across);
     int32_t shiftOnPaper(const RFGob&) const;
     // How far such a nested grid has to move when its very first column would be cut.
     int32_t distanceToNextSheet(int32_t sheetWidth, int32_t origin, int32_t frame) const;
@@ -75,6 +77,13 @@ private:
     void sizeAll();
     void hideWithColumns() const;
     void renumberTabStops();
+    struct KeyHeading {
+        RFBoxGob* text;
+        std::vector<std::pair<int32_t, int32_t>> columns; // left and right edges of those under it, on paper
+    };
+    std::vector<KeyHeading> m_keyHeadings;
+    void findKeyHeadings();
+
     std::span<const RFGridColumn> namesOfRows() const;
     int32_t repeatNamesOfRows();
 };
