@@ -134,8 +134,8 @@ class Places(BrowserTest):
 
     def test_no_grid_line_cuts_a_heading_of_a_crosstab(self):
         subprocess.run([sys.executable, SOURCES / "examples/make_sales.py", FOLDER / "sales.db"], check=True, capture_output=True)
-        subprocess.run([LIBRARY.parent / "rowframe", SOURCES / "examples/crosstab.srf", "--db", FOLDER / "sales.db", "-o",
-                        FOLDER / "x.html"], check=True, capture_output=True)
+        subprocess.run([LIBRARY.parent / "rowframe", SOURCES / "examples/crosstab.srf", "--db", FOLDER / "sales.db",
+                        "--modify", "rowframe.grid.lines=0", "-o", FOLDER / "x.html"], check=True, capture_output=True)
         chromium.get((FOLDER / "x.html").as_uri())
         (heading,), lines = self.boxes("Second half")[:1], self.boxes(selector="span > div")
         edges = {left + width for left, top, width, _ in lines if top == 0}
