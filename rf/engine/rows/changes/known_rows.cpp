@@ -1,6 +1,7 @@
 #include "rf/engine/rows/changes/known_rows.h"
 
 #include "rf/engine/rows/changes/row_record.h"
+#include "rf/engine/rows/store/row_identity.h"
 
 #include <algorithm>
 
@@ -8,12 +9,11 @@ namespace {
 
 // Of the key columns; of all when there are none.
 size_t keyOf(const RFColumnTable& table, const RFKnownRows::StoredValues& valueOf) {
-    const auto isKey = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::key); };
-    const bool hasKey = std::ranges::any_of(table.columns, isKey);
+    const bool hasKey = std::ranges::any_of(table.columns, rfIsKey);
     RF_MI_DATA_BLOB stream;
     for (int column = 1; column < table.count(); column++)
         if (const RFColumnDef& definition = table.columns[size_t(column)];
-            rfTravels(definition.type) && (!hasKey || isKey(definition)))
+            rfTravels(definition.type) && (!hasKey || rfIsKey(definition)))
             rfWriteItem(stream, valueOf(column));
     const std::vector<std::byte> bytes = stream.takeBytes();
     return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
