@@ -9,7 +9,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/html/html_pages.h"
 #include "rf/output/web/markup.h"
-#include "rf/output/web/web_actions.h"
+#include "rf/output/web/posts/web_actions.h"
 #include "rf/output/xhtml/xhtml_pages.h"
 #include "runtime/text/text.h"
 

@@ -7,7 +7,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/html/html_pages.h"
-#include "rf/output/web/web_actions.h"
+#include "rf/output/web/posts/web_actions.h"
 #include "tests/fuzz/text.h"
 
 #include <cstdlib>

@@ -4,8 +4,8 @@
 #include "rf/api/entry.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/output/html/html_pages.h"
-#include "rf/output/web/client_template.h"
-#include "rf/output/web/web_actions.h"
+#include "rf/output/web/posts/web_actions.h"
+#include "rf/output/web/script/client_template.h"
 #include "rf/output/xhtml/xhtml_pages.h"
 #include "runtime/text/text.h"
 

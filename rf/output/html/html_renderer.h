@@ -6,8 +6,8 @@
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/html/html_args.h"
 #include "rf/output/html/tag_writer.h"
-#include "rf/output/web/client_script.h"
 #include "rf/output/web/page_parts.h"
+#include "rf/output/web/script/client_script.h"
 
 class RFAddedGob;
 class RFButtonGob;

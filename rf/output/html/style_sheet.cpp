@@ -4,7 +4,7 @@
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/report/instance.h"
 #include "rf/output/html/tag_writer.h"
-#include "rf/output/web/client_script.h"
+#include "rf/output/web/script/client_script.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

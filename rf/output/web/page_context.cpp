@@ -3,10 +3,10 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/row_identity.h"
-#include "rf/output/web/expr_script.h"
-#include "rf/output/web/history_seal.h"
-#include "rf/output/web/page_request.h"
-#include "rf/output/web/seen_rows.h"
+#include "rf/output/web/posts/history_seal.h"
+#include "rf/output/web/posts/page_request.h"
+#include "rf/output/web/posts/seen_rows.h"
+#include "rf/output/web/script/expr_script.h"
 
 #include <cstdio>
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "rf/output/bands/item_preparer.h"
-#include "rf/output/web/client_script.h"
+#include "rf/output/web/script/client_script.h"
 #include "rf/output/xhtml/css_writer.h"
 #include "rf/output/xhtml/export_template.h"
 #include "rf/output/xhtml/xslt_writer.h"

@@ -3,7 +3,7 @@
 #include "platform/files.h"
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/web/page_file.h"
-#include "rf/output/web/regional_formats.h"
+#include "rf/output/web/script/regional_formats.h"
 #include "runtime/export/encoded_text.h"
 #include "tests/rf/web/web_report.h"
 

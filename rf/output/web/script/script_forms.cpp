@@ -1,7 +1,7 @@
 // What the operators and functions of expressions are in the client script. Where the script's own operator would give
 // another result than the engine, a function of the library stands in.
 #include "rf/engine/expr/functions/operations.h"
-#include "rf/output/web/expr_script.h"
+#include "rf/output/web/script/expr_script.h"
 
 #include <algorithm>
 

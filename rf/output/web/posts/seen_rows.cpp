@@ -1,8 +1,8 @@
-#include "rf/output/web/seen_rows.h"
+#include "rf/output/web/posts/seen_rows.h"
 
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/row_identity.h"
-#include "rf/output/web/posted_rows.h"
+#include "rf/output/web/posts/posted_rows.h"
 
 #include <algorithm>
 

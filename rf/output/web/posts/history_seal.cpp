@@ -1,4 +1,4 @@
-#include "rf/output/web/history_seal.h"
+#include "rf/output/web/posts/history_seal.h"
 
 #include "platform/keyed_hash.h"
 #include "rf/engine/definition/rowframe.h"

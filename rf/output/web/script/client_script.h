@@ -2,8 +2,8 @@
 // alone; whoever writes the markup gives it its place.
 #pragma once
 
-#include "rf/output/web/client_template.h"
-#include "rf/output/web/expr_script.h"
+#include "rf/output/web/script/client_template.h"
+#include "rf/output/web/script/expr_script.h"
 
 #include <set>
 #include <unordered_map>

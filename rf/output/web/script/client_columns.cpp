@@ -1,5 +1,5 @@
 // Columns, the objects that show them and the fields that are computed from them, as the client script knows them.
-#include "rf/output/web/client_script.h"
+#include "rf/output/web/script/client_script.h"
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -12,7 +12,7 @@
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/item_preparer.h"
-#include "rf/output/web/regional_formats.h"
+#include "rf/output/web/script/regional_formats.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 

@@ -1,4 +1,4 @@
-#include "rf/output/web/page_offer.h"
+#include "rf/output/web/posts/page_offer.h"
 
 #include "rf/engine/definition/bands/band.h"
 #include "rf/engine/definition/rowframe.h"
@@ -10,7 +10,7 @@
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "rf/output/web/client_script.h"
+#include "rf/output/web/script/client_script.h"
 
 #include <algorithm>
 

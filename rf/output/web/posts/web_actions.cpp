@@ -1,4 +1,4 @@
-#include "rf/output/web/web_actions.h"
+#include "rf/output/web/posts/web_actions.h"
 
 #include "rf/data/database/arguments.h"
 #include "rf/data/database/connection.h"
@@ -12,8 +12,8 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "rf/output/web/page_request.h"
-#include "rf/output/web/replay.h"
+#include "rf/output/web/posts/page_request.h"
+#include "rf/output/web/posts/replay.h"
 
 #include <algorithm>
 #include <utility>

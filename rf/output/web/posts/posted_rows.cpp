@@ -1,4 +1,4 @@
-#include "rf/output/web/posted_rows.h"
+#include "rf/output/web/posts/posted_rows.h"
 
 #include "rf/engine/report/instance.h"
 #include "runtime/text/number_input.h"

@@ -1,4 +1,4 @@
-#include "rf/output/web/replay.h"
+#include "rf/output/web/posts/replay.h"
 
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
@@ -6,11 +6,11 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/items.h"
-#include "rf/output/web/history_seal.h"
-#include "rf/output/web/page_offer.h"
-#include "rf/output/web/page_request.h"
-#include "rf/output/web/posted_rows.h"
-#include "rf/output/web/seen_rows.h"
+#include "rf/output/web/posts/history_seal.h"
+#include "rf/output/web/posts/page_offer.h"
+#include "rf/output/web/posts/page_request.h"
+#include "rf/output/web/posts/posted_rows.h"
+#include "rf/output/web/posts/seen_rows.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
 

@@ -1,4 +1,4 @@
-#include "rf/output/web/expr_script.h"
+#include "rf/output/web/script/expr_script.h"
 
 #include "rf/engine/expr/functions/operations.h"
 #include "runtime/text/characters.h"

@@ -1,5 +1,5 @@
 // The client object and its rows; client_columns.cpp has the columns.
-#include "rf/output/web/client_script.h"
+#include "rf/output/web/script/client_script.h"
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -14,7 +14,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/web/page_context.h"
-#include "rf/output/web/regional_formats.h"
+#include "rf/output/web/script/regional_formats.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,4 +1,4 @@
-#include "rf/output/web/client_template.h"
+#include "rf/output/web/script/client_template.h"
 
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"

@@ -1,7 +1,7 @@
 // What the client script must know of a region to read and write values as the report does.
 #pragma once
 
-#include "rf/output/web/client_template.h"
+#include "rf/output/web/script/client_template.h"
 #include "runtime/region.h"
 #include "runtime/value/value.h"
 

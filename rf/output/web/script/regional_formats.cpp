@@ -1,4 +1,4 @@
-#include "rf/output/web/regional_formats.h"
+#include "rf/output/web/script/regional_formats.h"
 
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"

@@ -1,4 +1,4 @@
-#include "rf/output/web/page_request.h"
+#include "rf/output/web/posts/page_request.h"
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
