@@ -7,12 +7,16 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 #include <set>
 
 namespace {
 
 using Column = RFPageColumn;
 using Texts = std::vector<std::u16string>;
+
+constexpr double kManyDigits = 1e7; // of a value: nobody counts so many zeros along an axis
 
 // As a title: without the marks and lines of a heading.
 std::u16string wordsOf(const Column& column) {
@@ -37,6 +41,14 @@ bool isMeasure(const Column& column) {
     return column.role == RFColumnRole::measure;
 }
 
+bool isKey(const Column& column) {
+    return column.role == RFColumnRole::key;
+}
+
+bool isDrawn(const Column& column) {
+    return column.isNumber() && !isKey(column);
+}
+
 class ChartPage {
 public:
     explicit ChartPage(const RFPageMaterial& request)
@@ -44,9 +56,10 @@ public:
         if (m_columns.size() > 1 && !m_columns[1].isNumber() && isKeyOfRows(m_columns[0]))
             m_columns.erase(m_columns.begin()); // what stands beside it says more
         findSeries();
+        findPlaces();
         findNumbers();
         m_isMixed = std::ranges::any_of(m_numbers, isMeasure) && !std::ranges::all_of(m_numbers, isMeasure);
-        m_drawsRows = drawsEachRow();
+        m_isInMillions = largestValue() >= kManyDigits;
     }
 
     std::u16string graph() const;
@@ -63,7 +76,8 @@ private:
     bool isKeyOfRows(const Column&) const;
     void findSeries();
     void findNumbers();
-    bool drawsEachRow() const;
+    void findPlaces();
+    double largestValue() const;
     bool isInOrder() const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
@@ -73,8 +87,10 @@ private:
     std::vector<Column> m_columns, m_numbers;
     const Column* m_series = nullptr;
     size_t m_seriesCount = 1;
-    bool m_isMixed = false;   // sums beside averages
-    bool m_drawsRows = false; // one by one
+    std::vector<size_t> m_placeOfRow; // those of one place become one value
+    bool m_drawsRows = false;         // each has a place of its own
+    bool m_isMixed = false;           // sums beside averages
+    bool m_isInMillions = false;
 };
 
 bool ChartPage::isKeyOfRows(const Column& column) const {
@@ -85,7 +101,9 @@ bool ChartPage::isKeyOfRows(const Column& column) const {
 
 void ChartPage::findSeries() {
     constexpr size_t kMost = 12; // that can be told apart
-    if (m_columns.size() < 2 || (m_columns[1].isNumber() && m_columns[1].role != RFColumnRole::key))
+    const bool hasOthers =
+        std::any_of(m_columns.begin() + std::min<size_t>(m_columns.size(), 2), m_columns.end(), isDrawn);
+    if (m_columns.size() < 2 || (m_columns[1].isNumber() && !(isKey(m_columns[1]) && hasOthers)))
         return;
     const size_t count = valuesOf(m_columns[1]).size();
     if (count <= kMost) {
@@ -97,16 +115,11 @@ void ChartPage::findSeries() {
     }
 }
 
-// Keys are drawn only when there is nothing else.
+// What looks like a key may be drawn where there is nothing else, but never added up.
 void ChartPage::findNumbers() {
-    for (size_t i = 1; i < m_columns.size(); ++i)
-        if (m_columns[i].isNumber() && &m_columns[i] != m_series)
-            m_numbers.push_back(m_columns[i]);
-    const auto isKey = [](const Column& column) { return column.role == RFColumnRole::key; };
-    if (std::ranges::all_of(m_numbers, isKey))
-        m_numbers.erase(m_numbers.begin(), m_numbers.empty() ? m_numbers.end() : m_numbers.end() - 1);
-    else
-        std::erase_if(m_numbers, isKey);
+    std::copy_if(m_columns.begin() + 1, m_columns.end(), std::back_inserter(m_numbers), isDrawn);
+    if (m_numbers.empty() && m_drawsRows && m_columns.size() > 1 && isKey(m_columns.back()))
+        m_numbers.push_back(m_columns.back());
     if (!m_series) {
         m_seriesCount = std::max<size_t>(m_numbers.size(), 1);
     } else if (m_numbers.size() > 1) {
@@ -116,13 +129,27 @@ void ChartPage::findNumbers() {
     }
 }
 
-// Nothing is added up, and no average taken.
-bool ChartPage::drawsEachRow() const {
-    std::set<std::pair<std::u16string, std::u16string>> places;
-    for (int row = 0; row < m_rows.rowCount(); ++row)
-        if (!places.emplace(textAt(row, m_columns[0]), m_series ? textAt(row, *m_series) : u"").second)
-            return false;
-    return true;
+void ChartPage::findPlaces() {
+    std::map<std::pair<std::u16string, std::u16string>, size_t> places;
+    for (int row = 0; row < m_rows.rowCount(); ++row) {
+        const std::pair place(textAt(row, m_columns[0]), m_series ? textAt(row, *m_series) : u"");
+        m_placeOfRow.push_back(places.try_emplace(place, places.size()).first->second);
+    }
+    m_drawsRows = places.size() == m_placeOfRow.size();
+}
+
+double ChartPage::largestValue() const {
+    double largest = 0;
+    for (const Column& number : m_numbers) {
+        std::vector<double> values(m_placeOfRow.size());
+        for (int row = 0; row < m_rows.rowCount(); ++row) {
+            const RFValueView item = m_rows.item(row, number.number);
+            double& value = values[m_placeOfRow[size_t(row)]];
+            value = (isMeasure(number) ? 0 : value) + (item.isNull() ? 0 : item.asNumber());
+            largest = std::max(largest, std::abs(value));
+        }
+    }
+    return largest;
 }
 
 // Numbers and moments have one, and so have texts such as "2025-03" or "07".
@@ -137,7 +164,8 @@ bool ChartPage::isInOrder() const {
 }
 
 std::u16string ChartPage::totalOf(const Column& number) const {
-    const std::u16string rows = number.name + u" for graph)", average = u"avg(" + rows, sum = u"sum(" + rows;
+    const std::u16string rows = number.name + u" for graph)", unit = m_isInMillions ? u" / 1000000" : u"";
+    const std::u16string average = u"avg(" + rows + unit, sum = u"sum(" + rows + unit;
     if (isMeasure(number))
         return average;
     for (int row = 0; row < m_rows.rowCount(); ++row)
@@ -155,9 +183,14 @@ std::u16string saidOf(const Column& number) {
 std::u16string ChartPage::nameOfValues() const {
     if (m_numbers.empty())
         return u"Number of rows";
+    std::u16string name;
     if (m_numbers.size() == 1)
-        return m_drawsRows ? wordsOf(m_numbers[0]) : saidOf(m_numbers[0]);
-    return m_drawsRows || m_isMixed ? u"" : isMeasure(m_numbers[0]) ? u"Averages" : u"Sums";
+        name = m_drawsRows ? wordsOf(m_numbers[0]) : saidOf(m_numbers[0]);
+    else if (!m_drawsRows && !m_isMixed)
+        name = isMeasure(m_numbers[0]) ? u"Averages" : u"Sums";
+    if (m_isInMillions)
+        name += name.empty() ? u"In millions" : u", in millions";
+    return name;
 }
 
 std::u16string ChartPage::graph() const {
