@@ -21,7 +21,7 @@ public:
     Arranger(const BGRGRAPH& graph, CVSize margin, CVSize text, int top, bool cuts)
         : m_graph(graph), m_size(graph.size), m_margin(margin), m_across(margin.width / 3), m_down(margin.height / 3),
           m_text(text), m_row(text.height + text.height / 10), m_top(top), m_count(zivLegendEntryCount(graph)),
-          m_isSmooth(zivPaintRulesOf(graph).isSmooth), m_cuts(cuts) {}
+          m_isModernLook(zivPaintRulesOf(graph).isModernLook), m_cuts(cuts) {}
 
     BGRLegendGrid arrange() && {
         sizeSymbol();
@@ -58,17 +58,17 @@ private:
     }
 
     int air() const { return m_text.height / 4; } // behind a text
-    int indentOf(int symbol) const { return symbol + (m_isSmooth ? m_across / 4 : m_across); }
+    int indentOf(int symbol) const { return symbol + (m_isModernLook ? m_across / 4 : m_across); }
     int entryWidth(int symbol, int text) const { return std::max(1, indentOf(symbol) + text + air()); }
     int rowsIn(int height) const { return std::max(1, height / std::max(m_row, 1)); }
 
     void sizeSymbol() {
         const bool isLine = m_graph.graphType() == BGRGraphType::line;
         const int height = std::min(m_size.height / 25, BGRLettering(m_graph.legend.text).lineHeight() * 3 / 4);
-        const int width = m_isSmooth && !isLine ? height : m_size.width / 25;
+        const int width = m_isModernLook && !isLine ? height : m_size.width / 25;
         m_grid.symbol = !isLine && m_graph.baseType() != BGRBaseType::scatter ? CVSize{width, height}
-                        : m_isSmooth ? CVSize{width, std::max(4, height / 4 * 4)}
-                                     : CVSize{width * 7 / 8, height * 7 / 8};
+                        : m_isModernLook ? CVSize{width, std::max(4, height / 4 * 4)}
+                                         : CVSize{width * 7 / 8, height * 7 / 8};
     }
 
     void arrangeList(bool isLeft) {
@@ -93,7 +93,7 @@ private:
     void arrangeLine(bool isAbove) {
         const int room = m_size.width - 7 * m_across, share = room / m_count;
         const int symbol = m_grid.symbol.width;
-        const int squeezed = symbol > share / (m_isSmooth ? 2 : 4) ? share / (m_isSmooth ? 3 : 12) : symbol;
+        const int squeezed = symbol > share / (m_isModernLook ? 2 : 4) ? share / (m_isModernLook ? 3 : 12) : symbol;
         m_grid.columns = m_count;
         if (entryWidth(squeezed, m_text.width) <= share)
             m_grid.symbol.width = squeezed;
@@ -127,7 +127,7 @@ private:
     const int m_across, m_down;
     const CVSize m_text;
     const int m_row, m_top, m_count;
-    const bool m_isSmooth, m_cuts;
+    const bool m_isModernLook, m_cuts;
     BGRLegendGrid m_grid;
 };
 

@@ -54,7 +54,7 @@ TEST(GraphLayout, TheLegendTakesItsRoomFromTheBody) {
 
 TEST(GraphLayout, NamesOfTwoLinesStayInTheLegendAndHideNoOthers) {
     for (const auto place : {BGRLegendPlace::right, BGRLegendPlace::bottom, BGRLegendPlace::top})
-        for (const int count : {3, 14}) {
+        for (const int count : {3, 24}) {
             DrawnChart chart(Type::solidColumn, std::vector<std::vector<double>>(size_t(count), {1}));
             chart.graph.legend.position = place;
             for (int number = 1; number <= count; number++)

@@ -33,7 +33,7 @@ private:
         std::swap(colors.color, colors.background);
         if (colors.color & kTransparentColor)
             colors.color = m_graph.colors.background;
-        m_scene.addRectangle({{Kind::legend}, colors, kBackLayer}, m_grid.box);
+        m_scene.addRectangle({{Kind::legend}, colors, kBackLayer, m_drawing.rules.isModernLook}, m_grid.box);
     }
 
     CVRect swatch() const { return CVRect::at(m_at.x, m_at.y - m_symbol.height, m_symbol.width, m_symbol.height); }
