@@ -72,10 +72,13 @@ Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
         const double left = block.isRightToLeft ? end - begun - width : places.left + begun;
         const auto padding = [&](std::optional<int> own) { return pixels(own.value_or(block.cellGap)); };
         std::vector<Line>& lines = row.cells.emplace_back();
+        std::vector<CVHangingPicture> pictures;
         double y = std::max(rim, pixels(cell.paddingTop.value_or(0)));
         for (const CVParagraph& paragraph : cell.paragraphs)
             y = cvSetParagraph(paragraph, look, left + padding(cell.paddingLeft),
-                               left + width - padding(cell.paddingRight), y, lines);
+                               left + width - padding(cell.paddingRight), y, lines, pictures);
+        for (const CVHangingPicture& picture : pictures)
+            y = std::max(y, picture.bottom);
         row.height = std::max(row.height, y + std::max(rim, pixels(cell.paddingBottom.value_or(0))));
         if (cell.ground)
             row.pieces.push_back({.kind = Kind::ground, .x = left, .width = width, .style = {*cell.ground}});
@@ -140,14 +143,17 @@ void forEachLine(const std::vector<Line>& lines, double origin, const auto& visi
 } // namespace
 
 CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std::move(text)) {
+    std::vector<CVHangingPicture> pictures;
     for (const CVRichBlock& block : m_text.blocks) {
         if (block.cells.empty())
-            m_height = cvSetParagraph(block.paragraph, look, 0, look.width, m_height, m_lines);
+            m_height = cvSetParagraph(block.paragraph, look, 0, look.width, m_height, m_lines, pictures);
         else
             m_height += m_lines.emplace_back(rowOf(block, look, m_height)).height;
     }
     if (!m_text.blocks.empty() && !m_text.blocks.back().cells.empty())
         ++m_height; // for the border
+    for (const CVHangingPicture& picture : pictures)
+        m_height = std::max(m_height, picture.bottom);
     rememberPlaces(m_lines);
     m_heightInOnePiece = m_height;
 }

@@ -95,10 +95,11 @@ std::vector<Atom> joined(std::span<const Atom> atoms) {
 class Setter {
 public:
     Setter(const CVParagraph& paragraph, const CVRichLook& look, double left, double right,
-           std::vector<CVRichLayout::Line>& lines)
+           std::vector<CVRichLayout::Line>& lines, std::vector<CVHangingPicture>& pictures)
         : m_paragraph(paragraph), m_format(paragraph.format), m_look(look), m_origin(left),
           m_left(std::max(0., pixels(m_format.leftIndent))), m_width(right - left),
-          m_right(std::max(m_left + 1, m_width - pixels(m_format.rightIndent))), m_lines(lines) {}
+          m_end(std::max(m_left + 1, m_width - pixels(m_format.rightIndent))), m_right(m_end), m_lines(lines),
+          m_pictures(pictures) {}
 
     double set(double top) {
         if (!m_paragraph.marker.empty()) {
@@ -114,12 +115,20 @@ public:
             levels = levels.subspan(std::min(levels.size(), run.text.size() + (run.picture ? 1 : 0)));
         }
         top += std::max(0., pixels(m_format.seenBefore()));
+        for (const CVRichRun* run : m_hanging) {
+            const CVRichPicture& picture = *run->picture;
+            const double x = m_origin + pixels(picture.place->x), y = top + pixels(picture.place->y);
+            m_pictures.push_back({x, y, x + pixels(picture.size.width), y + pixels(picture.size.height)});
+        }
+        const double paragraphTop = top;
         size_t first = 0;
         do {
-            const size_t end =
-                fillLine(first, first == 0 ? std::max(0., m_left + pixels(m_format.firstIndent)) : m_left);
+            const double begin = first == 0 ? std::max(0., m_left + pixels(m_format.firstIndent)) : m_left;
+            const size_t end = fillLine(first, besidePictures(begin, top, first));
             top += addLine(std::span(m_atoms).subspan(first, end - first), top, end == m_atoms.size());
             m_lines.back().startsPage = first == 0 && m_format.startsPage;
+            if (first == 0)
+                addHangingPictures(m_lines.back(), paragraphTop);
             first = end;
         } while (first < m_atoms.size());
         return top + std::max(0., pixels(m_format.seenAfter()));
@@ -158,6 +167,8 @@ private:
             atom.level = levels.empty() ? m_format.isRightToLeft : levels.front();
             m_atoms.push_back(std::move(atom));
         };
+        if (run.picture && run.picture->place && !run.kept)
+            return m_hanging.push_back(&run);
         if (run.picture)
             return add({Atom::Kind::picture, &run, font, {}, pixels(run.picture->size.width)});
         std::u16string_view rest = run.text;
@@ -188,6 +199,41 @@ private:
     static Atom word(const CVRichRun& run, const CVFont& font, std::u16string_view text, bool mayBeginLine) {
         const double blanks = widthOf(text.substr(text.find_last_not_of(u' ') + 1), font);
         return {Atom::Kind::word, &run, font, text, widthOf(text, font), blanks, mayBeginLine};
+    }
+
+    // Where a line begins. It ends at m_right. Pictures that leave too little room lie over or under the text.
+    double besidePictures(double begin, double top, size_t first) {
+        constexpr int kLeastRoom = 1440, kGap = 120;
+        const CVFont font = first < m_atoms.size() ? m_atoms[first].font : fontOf(m_paragraph.endFormat);
+        const double usual = begin;
+        m_right = m_end;
+        for (const CVHangingPicture& picture : m_pictures) {
+            if (!m_look.wraps || picture.bottom <= top || picture.top >= top + font.metrics().height)
+                continue;
+            double left = picture.left - m_origin, right = picture.right - m_origin;
+            if (m_format.isRightToLeft)
+                left = m_width - std::exchange(right, m_width - left);
+            if (left - begin > m_right - right)
+                m_right = std::min(m_right, left - pixels(kGap));
+            else
+                begin = std::max(begin, right + pixels(kGap));
+        }
+        if (m_right - begin >= pixels(kLeastRoom))
+            return begin;
+        m_right = m_end;
+        return usual;
+    }
+
+    void addHangingPictures(CVRichLayout::Line& line, double paragraphTop) const {
+        for (const CVRichRun* run : m_hanging) {
+            const CVRichPicture& picture = *run->picture;
+            line.pieces.push_back({.kind = Kind::picture,
+                                   .x = m_origin + pixels(picture.place->x),
+                                   .top = paragraphTop + pixels(picture.place->y) - line.top,
+                                   .width = pixels(picture.size.width),
+                                   .height = pixels(picture.size.height),
+                                   .run = run});
+        }
     }
 
     // Gives the atom that begins the next line.
@@ -379,8 +425,11 @@ private:
     const CVParagraph& m_paragraph;
     const CVParagraphFormat& m_format;
     const CVRichLook& m_look;
-    const double m_origin, m_left, m_width, m_right;
+    const double m_origin, m_left, m_width, m_end;
+    double m_right; // of the present line
     std::vector<CVRichLayout::Line>& m_lines;
+    std::vector<CVHangingPicture>& m_pictures;
+    std::vector<const CVRichRun*> m_hanging; // on this paragraph
     CVRichRun m_marker;
     std::vector<Atom> m_atoms;
 };
@@ -388,6 +437,6 @@ private:
 } // namespace
 
 double cvSetParagraph(const CVParagraph& paragraph, const CVRichLook& look, double left, double right, double top,
-                      std::vector<CVRichLayout::Line>& lines) {
-    return Setter(paragraph, look, left, right, lines).set(top);
+                      std::vector<CVRichLayout::Line>& lines, std::vector<CVHangingPicture>& pictures) {
+    return Setter(paragraph, look, left, right, lines, pictures).set(top);
 }

@@ -40,6 +40,8 @@ struct CVRichPicture {
     std::string file; // PNG or JPEG, as it came
     CVPicture picture;
     CVSize size;
+    // Of one that hangs on its paragraph: from the left of the text and the top of the paragraph. Lines go beside it.
+    std::optional<CVPoint> place = {};
 };
 
 struct CVRichRun {

@@ -365,7 +365,7 @@ static std::string pngOf(const CVPicture& picture) {
 }
 
 void CVRtfReader::endPicture() {
-    if (!isShown())
+    if (!isShown() || (m_now.isInShape && m_shape.hasPicture))
         return;
     if (m_picture.file.starts_with("\x89PNG") || m_picture.file.starts_with("\xFF\xD8"))
         m_picture.picture = CVPicture::load(std::as_bytes(std::span(m_picture.file)));
@@ -381,6 +381,13 @@ void CVRtfReader::endPicture() {
     };
     m_picture.size = {side(m_picture.size.width, m_picture.picture.size().width, m_pictureScale.width),
                       side(m_picture.size.height, m_picture.picture.size().height, m_pictureScale.height)};
+    if (m_now.isInShape) {
+        m_shape.hasPicture = true;
+        if (const CVRect& edges = m_shape.edges; !edges.isEmpty() && !m_shape.countsFromSheet) {
+            m_picture.size = {edges.width(), edges.height()};
+            m_picture.place = {edges.left, edges.top};
+        }
+    }
     auto picture = std::make_shared<CVRichPicture>(std::move(m_picture));
     if (isEdited() && !m_aside)
         return keepGroup(m_now.begin, {}, std::move(picture));

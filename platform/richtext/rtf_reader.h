@@ -46,6 +46,7 @@ private:
         bool hasOwnFont = false, isInTable = false, isHidden = false, isWanted = true;
         bool joinsItsLike = false; // without a space between paragraphs of its style
         bool isInCapitals = false; // whatever letters the text has
+        bool isInShape = false;
         // Scripts that run from the right may have a look of their own, which goes before the other.
         bool runsFromTheRight = false;
         std::optional<bool> isBoldFromTheRight, isItalicFromTheRight;
@@ -196,6 +197,11 @@ private:
     CVRichPicture m_picture;
     CVSize m_pictureScale;
     bool m_isMetafile = false;
+    // A picture that a word processor lets hang on a paragraph. It comes once more as the ground of the shape.
+    struct Shape {
+        CVRect edges;
+        bool countsFromSheet = false, hasPicture = false;
+    } m_shape;
     int m_highDigit = -1;
 
     CVRichBlock m_row; // its measures

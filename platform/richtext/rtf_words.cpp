@@ -109,6 +109,7 @@ struct CVRtfActions {
     }
     template <Reader::Aside::Kind kKind>
     static void stepAside(Reader& r, int) {
+        r.m_now.isInShape = false; // a picture in the text of a box is none that hangs
         r.beginAside(r.isEdited() ? Reader::Aside::Kind::kept : kKind, r.m_now.begin);
     }
     template <char16_t kCharacter>
@@ -155,6 +156,11 @@ struct CVRtfActions {
     static void pageEdge(Reader& r, int twips) {
         if (r.isInHead())
             r.m_text.page.*kEdge = length(std::max(twips, 0));
+    }
+
+    template <auto kEdge>
+    static void shapeEdge(Reader& r, int twips) {
+        r.m_shape.edges.*kEdge = length(twips);
     }
 
     // Lists
@@ -253,7 +259,16 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"fonttbl", enter<Target::fonts>}, {u"colortbl", enter<Target::colors>}, {u"stylesheet", enter<Target::styles>},
         {u"pntext", beginMarker}, {u"listtext", beginMarker},
         {u"sn", enter<Target::other>}, {u"sv", enter<Target::other>}, {u"shppict", nothing}, {u"shpinst", nothing},
-        {u"shp", [](Reader& r, int) { if (r.isEdited()) r.beginAside(Aside::kept, r.m_now.begin); }},
+        {u"shp", [](Reader& r, int) {
+             r.m_now.isInShape = true;
+             r.m_shape = {};
+             if (r.isEdited())
+                 r.beginAside(Aside::kept, r.m_now.begin);
+         }},
+        {u"shpleft", shapeEdge<&CVRect::left>}, {u"shptop", shapeEdge<&CVRect::top>},
+        {u"shpright", shapeEdge<&CVRect::right>}, {u"shpbottom", shapeEdge<&CVRect::bottom>},
+        {u"shpbypage", [](Reader& r, int) { r.m_shape.countsFromSheet = true; }},
+        {u"shpbymargin", [](Reader& r, int) { r.m_shape.countsFromSheet = true; }},
         {u"do", [](Reader& r, int) { if (r.isEdited()) r.beginAside(Aside::kept, r.m_now.begin); }},
         {u"object", [](Reader& r, int) { if (r.isEdited()) r.beginAside(Aside::kept, r.m_now.begin); }},
         {u"shptxt", stepAside<Aside::box>}, {u"dptxbxtext", stepAside<Aside::box>},

@@ -282,12 +282,21 @@ private:
     }
 
     void writePicture(const CVRichPicture& picture) {
+        if (picture.place) {
+            m_rtf += "{\\shp{\\*\\shpinst";
+            word("shpleft", picture.place->x);
+            word("shptop", picture.place->y);
+            word("shpright", picture.place->x + picture.size.width);
+            word("shpbottom", picture.place->y + picture.size.height);
+            m_rtf += "\\shpbxcolumn\\shpbypara\\shpwr2{\\sp{\\sn shapeType}{\\sv 75}}{\\sp{\\sn pib}{\\sv ";
+        }
         m_rtf += picture.file.starts_with("\x89") ? "{\\pict\\pngblip" : "{\\pict\\jpegblip";
         word("picw", picture.picture.size().width);
         word("pich", picture.picture.size().height);
         word("picwgoal", picture.size.width);
         word("pichgoal", picture.size.height);
         m_rtf += ' ' + QByteArray::fromStdString(picture.file).toHex().toStdString() + '}';
+        m_rtf += picture.place ? "}}}}" : "";
     }
 
     const CVRichText& m_text;

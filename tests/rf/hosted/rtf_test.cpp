@@ -290,6 +290,38 @@ TEST(RichLayout, CellsHaveTheBordersThatTheyName) {
     EXPECT_TRUE(drawn.picture().png() == expected.picture().png());
 }
 
+TEST(RichLayout, APictureHangsWhereTheWordProcessorPutItAndLinesGoBesideIt) {
+    const std::vector<std::byte> png = CVPictureDevice({4, 2}, 96, cvRgb(0, 0, 255)).picture().png();
+    const std::string picture = R"({\pict\pngblip )" +
+                                ShrToUtf8(ShrHexFromBytes({reinterpret_cast<const char*>(png.data()), png.size()})) +
+                                "}";
+    // Its ground has the picture once more.
+    const std::string rtf =
+        R"({\rtf1{\shp{\*\shpinst\shpleft3000\shptop0\shpright4500\shpbottom1500{\sp{\sn pib}{\sv )" + picture +
+        R"(}}{\sp{\sn fillBlip}{\sv )" + picture + "}}}}";
+    const auto draw = [](const std::string& text) {
+        CVPictureDevice drawn({300, 200});
+        CVRichLayout(cvReadRtfFile(text), {.width = 300}).draw(drawn, {0, 0}, 0, 200);
+        return drawn.picture();
+    };
+    const CVPicture one = draw(rtf + "Ann}");
+    EXPECT_EQ(one.pixel({199, 50}), kWhite);
+    EXPECT_EQ(one.pixel({201, 1}), cvRgb(0, 0, 255));
+    EXPECT_EQ(one.pixel({299, 99}), cvRgb(0, 0, 255));
+    EXPECT_EQ(one.pixel({250, 101}), kWhite);
+    EXPECT_TRUE(draw(cvWriteRtf(cvReadRtfFile(rtf + "Ann}"))).png() == one.png());
+
+    const auto heightOf = [](const std::string& text, int width) {
+        return CVRichLayout(cvReadRtfFile(text), {.width = width}).height();
+    };
+    std::string words;
+    for (int i = 0; i < 40; ++i)
+        words += "words ";
+    const std::string few = words.substr(0, 60) + "}";
+    EXPECT_EQ(heightOf(rtf + few, 300), 100) << "the picture is higher than its text";
+    EXPECT_GT(heightOf(rtf + words + "}", 300), heightOf("{\\rtf1 " + words + "}", 300));
+}
+
 TEST(RichLayout, ParagraphsOfOneStyleJoinWhenTheyAskForIt) {
     const std::string item = R"(\pard\plain\s1\sb720\sa720\contextualspace item\par)",
                       other = R"(\pard\plain\s2 other\par)";
