@@ -80,6 +80,8 @@ struct Contents {
     }
 
     void addNumber(double number) {
+        constexpr int kFirstYear = 1800, kLastYear = 2099;
+        areYears = areYears && number >= kFirstYear && number <= kLastYear;
         widest = std::max(widest, std::abs(number));
         least = std::min(least, number);
         most = std::max(most, number);
@@ -89,7 +91,7 @@ struct Contents {
             ++decimals;
     }
 
-    bool isEmpty = true, areMidnights = true;
+    bool isEmpty = true, areMidnights = true, areYears = true;
     std::vector<std::u16string> longest;
     double least = 0, most = 0, total = 0, scale = 1;
     double widest = 0; // that is shown, whatever its sign
@@ -102,7 +104,8 @@ std::u16string numberFormat(const RFPageColumn& column, const Contents& seen) {
         return column.format; // as declared
     // Four digits need no comma; they may be a year.
     constexpr double kLong = 10'000;
-    const bool isPlain = column.role == RFColumnRole::key || (seen.decimals == 0 && seen.widest < kLong);
+    const bool isPlain =
+        column.role == RFColumnRole::key || column.holdsYears || (seen.decimals == 0 && seen.widest < kLong);
     const std::u16string whole = isPlain ? u"0" : u"#,##0";
     int decimals = seen.decimals == 0 ? 0 : std::max(seen.decimals, kUsualDecimals);
     if (column.isComputed && decimals == kMostDecimals)
@@ -247,6 +250,8 @@ void rfLookAtRows(std::vector<RFPageColumn>& columns, const RFColumnTable& rows,
         for (int row = 0; row < rows.primary.rowCount(); ++row)
             if (const RFValueView value = rows.primary.item(row, column.number); !value.isNull())
                 seen.add(value);
+        const bool isWhole = column.isNumber() && seen.decimals == 0 && column.format.find(u'.') == column.format.npos;
+        column.holdsYears = isWhole && !column.isChosen && !seen.isEmpty && seen.areYears;
         const bool showsTotal = showsTotals && column.hasTotal();
         if (showsTotal)
             seen.widest = std::max(std::abs(seen.total), seen.widest);

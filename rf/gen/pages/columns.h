@@ -30,15 +30,17 @@ struct RFPageColumn {
     int alignment = 0;
     double ownWidth = 0; // points that the database keeps for it; 0: what its values need
     RFColumnRole role = RFColumnRole::label;
-    int groupLevel = 0; // of the group that it heads; 0 for a column of the rows
+    bool isChosen = false; // to be added up, whatever it holds
+    int groupLevel = 0;    // of the group that it heads; 0 for a column of the rows
 
     // Once the rows are there
+    bool holdsYears = false;                 // like "founded", whose name does not say so
     std::vector<std::u16string> widestTexts; // that it shows
     std::u16string total;                    // of all rows; empty when none is shown
     bool isFromRight = false;                // written in such a language
 
     bool isNumber() const { return role != RFColumnRole::label; }
-    bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0; }
+    bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0 && !holdsYears; }
     std::u16string shown() const;          // an expression for the text that it shows
     std::u16string formatWithNull() const; // for what heads a group, which would look like none without a name
 };

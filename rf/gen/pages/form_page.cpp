@@ -12,13 +12,18 @@ constexpr std::u16string_view kGrows = u" height.autosize=yes slideup=allabove";
 } // namespace
 
 void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
-    constexpr double kLine = 1.2 * kUsualPoints + 4, kGap = 10, kWidestLabel = 160;
+    constexpr double kLine = 1.2 * kUsualPoints + 4, kGap = 10, kWidestLabel = 160, kLeastValue = 200, kMostRoom = 0.85;
     const RFLettering bold = writer.letters(kUsualPoints, true);
-    const double room = writer.room(), line = bold.lineHeight();
-    double labels = 0, y = kLine / 2;
-    for (const RFPageColumn& column : request.columns)
+    const double line = bold.lineHeight();
+    double labels = 0, values = kLeastValue, y = kLine / 2;
+    for (const RFPageColumn& column : request.columns) {
         labels = std::max(labels, bold.widthOf(column.label) + 2);
+        for (const std::u16string& text : column.widestTexts)
+            values = std::max(values, writer.letters(kUsualPoints).widthOf(text) + 2);
+    }
     labels = std::min(labels, kWidestLabel);
+    // No wider than it must be: then wider margins need no second sheet.
+    const double room = std::min(labels + kGap + values, writer.room() * kMostRoom);
 
     if (const double height = writer.title(u"header", request.wishes.title); height > 0)
         writer.band(u"header", height);
@@ -27,7 +32,7 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
     for (const RFPageColumn& column : request.columns) {
         const double lines = bold.linesOf(column.label, labels);
         writer.text(u"detail", column.label, {0, y, labels, lines * line}, {kUsualPoints, true},
-                    u" slideup=allabove name=" + column.name + u"_t");
+                    std::u16string(kGrows) + u" name=" + column.name + u"_t"); // so that both lines stand at one height
         const std::u16string tab = column.isEdited ? u" tabsequence=" + ShrIntegerText(stop += 10) : u"";
         writer.column(u"detail", column, {labels + kGap, y, room - labels - kGap, line}, {},
                       u" name=" + column.name + std::u16string(kGrows) + tab);

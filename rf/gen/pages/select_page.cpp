@@ -161,6 +161,7 @@ bool Select::markGroupsAndTotals(RFSyntaxGenContext& run) {
         if (!run.columns[size_t(number) - 1].isNumeric())
             return run.fail(u"--total " + name + u": this column holds no numbers");
         column.role = RFColumnRole::amount;
+        column.isChosen = true;
     }
     return true;
 }
@@ -186,6 +187,7 @@ std::u16string Select::page() const {
         return m_table;
     RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source};
     const bool isCrosstab = request.presentation == RFPresentation::crosstab;
+    request.columns.back().isChosen |= isCrosstab;
     if (isCrosstab) // only its last column is a value
         for (RFPageColumn& column : std::span(request.columns).first(request.columns.size() - 1))
             column.role = column.isNumber() ? RFColumnRole::key : column.role;

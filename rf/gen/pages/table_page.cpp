@@ -173,6 +173,13 @@ void TablePage::placeColumns() {
             column.x -= more;
             column.width += more;
         }
+        // A heading that nearly fits might have one line or two, as the paper rounds it: it takes from the gap.
+        constexpr double kNearly = 3;
+        const double lacking = letters(true).widthOf(column.heading) + 1 - column.width;
+        if (!m_isGrid && lacking > 0 && lacking < kNearly) {
+            column.x -= column.alignment == 1 ? lacking : 0;
+            column.width += lacking;
+        }
     }
 }
 

@@ -91,8 +91,8 @@ TEST_P(SelectPage, AddsUpWhatTheManualSays) {
             found += text.find("sum(" + name + " for all)") == text.npos ? "" : name + " ";
         return found;
     };
-    EXPECT_EQ(totals(u""), "vintage amount twice ");
-    EXPECT_EQ(totals(u"AMOUNT, 7"), "amount twice ");
+    EXPECT_EQ(totals(u""), "amount twice ");
+    EXPECT_EQ(totals(u"AMOUNT, vintage, 7"), "vintage amount twice ");
     EXPECT_EQ(totals(u"none"), "");
 }
 

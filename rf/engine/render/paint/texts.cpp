@@ -64,6 +64,8 @@ bool isCut(const RFRenderingEngine::Text& text, int height) {
     if (!text.flags.has(CVTextBit::singleLine))
         return height > room.height &&
                ShrMeasureText(ShrTrim(text.text), room.width, text.font, text.flags, text.breaks).height > room.height;
+    if (height > room.height + text.font.metrics().descent) // it stands in the middle of a low object
+        return true;
     // Few characters are wider than a "W", so most texts need no measuring.
     return int64_t(text.text.size()) * text.font.textExtent(u"W").width > room.width &&
            ShrMeasureText(ShrTrim(text.text), 0, text.font, text.flags).width > room.width + 1;
