@@ -183,9 +183,12 @@ void BGRAnchor::addUp() {
     m_totalsVersion = m_graph.version();
     m_total = 0;
     m_seriesTotals.assign(1, 0);
+    m_wholes.assign(1, 0);
     m_categorySums.assign(size_t(m_graph.GetPointCount()) + 1, 0);
     for (const auto& series : m_graph.allSeries()) {
         m_total += m_seriesTotals.emplace_back(series->GetTotal());
+        const bool isRing = m_graph.baseType() == BGRBaseType::pie; // values below 0 take nothing of it
+        m_wholes[0] += m_wholes.emplace_back(isRing ? zivSeriesPositiveSum(*series) : m_seriesTotals.back());
         for (int point = 1; point <= series->GetItemCount(); point++)
             m_categorySums[size_t(point)] += series->GetTerm(point);
     }
@@ -255,8 +258,8 @@ int BGRAnchor::LoadAnchorDataPoint(int series, int position) {
         WriteAnchorValue(Column::category, point ? point->x.view() : RFValueView());
     const double sum = !isScatter && LoadAnchorCategory(position) == kGraphDone ? categorySum(position) : 0;
     const double number = value.type == RFValueType::number ? value.number : 0;
-    writeShare(Column::percentOfGraph, number, m_total, true);
-    writeShare(Column::percentOfSeries, number, m_seriesTotals[size_t(series)], true);
+    writeShare(Column::percentOfGraph, number, m_wholes[0], true);
+    writeShare(Column::percentOfSeries, number, m_wholes[size_t(series)], true);
     writeShare(Column::percentOfCategory, number, sum, sum > 0);
     return kGraphDone;
 }

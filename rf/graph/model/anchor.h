@@ -90,6 +90,7 @@ private:
     std::optional<uint64_t> m_totalsVersion;
     double m_total = 0;
     std::vector<double> m_seriesTotals, m_categorySums; // from 1
+    std::vector<double> m_wholes;                       // that the points of each series are shares of; 0: of the chart
 };
 
 bool zivAnchorColumnIncluded(const BGRGRAPH&, BGRText columnsFor, BGRAnchorColumn);

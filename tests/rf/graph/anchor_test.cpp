@@ -48,6 +48,17 @@ TEST(Anchor, AllTwentyColumnsDescribeThePoint) {
     EXPECT_EQ(labelOf(*report.chart(), u"value", 2, 1, u"0.0\" kg\""), "12.0 kg");
 }
 
+TEST(Anchor, SlicesOfAPieAreSharesOfAllSlices) {
+    const auto chart = emptyChart();
+    chart->SetGraphType(BGRGraphType::pie);
+    BGRSERIES& series = *chart->GetSeries(chart->AppendSeries(u"s"));
+    for (const double value : {30, -50, 10})
+        series.InsertItem(0, std::u16string(1, char16_t(u'a' + series.GetItemCount())), value);
+    EXPECT_EQ(labelOf(*chart, u"percentofseries", 1, 1), "0.75");
+    EXPECT_EQ(labelOf(*chart, u"percentofgraph", 1, 3), "0.25");
+    EXPECT_EQ(labelOf(*chart, u"sumforgraph", 1, 1), "-10");
+}
+
 TEST(Anchor, ALabelNeverShowsThePointBefore) {
     const auto chart = emptyChart();
     chart->CreateSampleData(BGRSampleData::oneSeries);
