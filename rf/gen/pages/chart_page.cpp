@@ -78,7 +78,7 @@ private:
     void findNumbers();
     void findPlaces();
     double largestValue() const;
-    bool isInOrder() const;
+    bool areTextsInOrder(const Column&) const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
 
@@ -152,15 +152,13 @@ double ChartPage::largestValue() const {
     return largest;
 }
 
-// Numbers and moments have one, and so have texts such as "2025-03" or "07".
-bool ChartPage::isInOrder() const {
-    const Column& category = m_columns[0];
-    if (!rfIsText(category.type))
-        return category.words.empty();
-    const std::set<std::u16string> values = valuesOf(category);
-    return std::ranges::all_of(values, [&](const std::u16string& value) {
-        return value.empty() || (value[0] >= u'0' && value[0] <= u'9' && value.size() == values.rbegin()->size());
-    });
+// As "2025-03" and "07" have it.
+bool ChartPage::areTextsInOrder(const Column& column) const {
+    const std::set<std::u16string> values = valuesOf(column);
+    return column.words.empty() && std::ranges::all_of(values, [&](const std::u16string& value) {
+               return value.empty() ||
+                      (value[0] >= u'0' && value[0] <= u'9' && value.size() == values.rbegin()->size());
+           });
 }
 
 std::u16string ChartPage::totalOf(const Column& number) const {
@@ -195,7 +193,7 @@ std::u16string ChartPage::nameOfValues() const {
 
 std::u16string ChartPage::graph() const {
     constexpr size_t kMostColumns = 60; // what is longer is read as a line
-    const bool isInOrder = this->isInOrder();
+    const bool isInOrder = rfIsText(m_columns[0].type) ? areTextsInOrder(m_columns[0]) : m_columns[0].words.empty();
     const bool isLong = valuesOf(m_columns[0]).size() * m_seriesCount > kMostColumns;
     std::u16string graph = u"graph(name=gr_1 band=background x=\"1\" y=\"1\" width=\"1\" height=\"1\" sizetodisplay=1 "
                            u"border=\"0\" backcolor=\"16777215\" values.majorgridline=\"2\"";
@@ -227,6 +225,8 @@ std::u16string ChartPage::graph() const {
         set(u"series", m_series->words.empty() ? m_series->name : m_series->shown());
     else if (m_numbers.size() > 1)
         set(u"series", listOf(names));
+    if (m_series && !rfIsDateTime(m_series->type) && areTextsInOrder(*m_series)) // sorted by their names
+        set(u"series.sort", u"1");
     return graph + u")";
 }
 

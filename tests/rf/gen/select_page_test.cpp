@@ -115,6 +115,7 @@ TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
                  {u"select kind, sold, amount from sale", "series", "sold"},
                  {u"select vintage, amount from sale", "category.sort", "1"},
                  {u"select invoice_number % 2 as odd, id, amount from sale", "series", "id"},
+                 {u"select kind, vintage as year, amount from sale", "series.sort", "1"},
                  {numbers + u"61) select i, i * 2 as amount from n", "graphtype", "12"},
                  {numbers + u"60) select i, i * 2 as amount from n", "graphtype", "7"}};
     for (const auto& test : cases) {
