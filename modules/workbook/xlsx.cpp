@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
 #include <cctype>
 #include <map>
 #include <utility>
@@ -25,6 +26,22 @@ std::string escaped(std::string text) {
     return text;
 }
 
+// How many lines a text takes in a column of so many digits, about.
+int linesOf(std::u16string_view text, size_t width) {
+    int lines = 0;
+    for (size_t begin = 0; begin <= text.size();) {
+        const size_t end = std::min(text.find(u'\n', begin), text.size());
+        ++lines;
+        while (end - begin > width) {
+            const size_t blank = text.rfind(u' ', begin + width);
+            begin = blank == text.npos || blank <= begin ? begin + width : blank + 1;
+            ++lines;
+        }
+        begin = end + 1;
+    }
+    return lines;
+}
+
 class Xlsx final : public Workbook {
 public:
     explicit Xlsx(std::u16string_view file) : m_file(file) {}
@@ -40,16 +57,16 @@ public:
         const bool hasRoom = CVScratchFile().isOpen(); // the library needs some, and would complain in words of its own
         m_book = hasRoom && m_file.isOpen() ? workbook_new_opt(m_file.path().c_str(), &options) : nullptr;
         m_sheet = m_book ? workbook_add_worksheet(m_book, nullptr) : nullptr;
-        for (size_t i = 1; m_sheet && i < std::size(m_formats); ++i) {
-            if (!(m_formats[i] = workbook_add_format(m_book)))
+        for (size_t i = 0; m_sheet && i < std::size(m_formats); ++i) {
+            if (!(m_formats[i] = newLook()))
                 return false;
-            format_set_num_format(m_formats[i], std::string(kShrCellFormats[i]).c_str());
+            if (i > 0)
+                format_set_num_format(m_formats[i], std::string(kShrCellFormats[i]).c_str());
         }
-        m_wrapped = m_sheet ? workbook_add_format(m_book) : nullptr;
+        m_wrapped = m_sheet ? newLook() : nullptr;
         if (!m_wrapped)
             return false;
         format_set_text_wrap(m_wrapped);
-        format_set_align(m_wrapped, LXW_ALIGN_VERTICAL_TOP);
         return true;
     }
 
@@ -58,9 +75,10 @@ public:
         if (m_headings)
             format_set_bold(m_headings);
         worksheet_freeze_panes(m_sheet, 1, 0);
+        worksheet_repeat_rows(m_sheet, 0, 0); // on each sheet of paper
     }
     void setFormat(int column, std::u16string_view format) override {
-        lxw_format* const look = workbook_add_format(m_book);
+        lxw_format* const look = newLook();
         if (look)
             format_set_num_format(look, ShrToUtf8(format).c_str());
         m_ownFormats[column] = look;
@@ -69,14 +87,17 @@ public:
         m_widths[column] = size_t(characters);
         check(worksheet_set_column(m_sheet, lxw_col_t(column), lxw_col_t(column), characters, nullptr));
     }
-    // A text that is longer than its column goes on below; programs make the row as high as it needs.
+    // A text that is longer than its column goes on below.
     void addText(int row, int column, std::u16string_view text) override {
         const auto width = m_widths.find(column);
-        const bool isLong = width != m_widths.end() && text.size() > width->second;
+        const int lines = row == 0 || width == m_widths.end() ? 1 : linesOf(text, std::max<size_t>(width->second, 1));
+        const bool isLong = lines > 1;
+        if (isLong)
+            makeRoom(row, lines);
         check(worksheet_write_string(m_sheet, lxw_row_t(row), lxw_col_t(column), escaped(ShrToUtf8(text)).c_str(),
                                      row == 0 ? m_headings
                                      : isLong ? m_wrapped
-                                              : nullptr));
+                                              : m_formats[0]));
     }
     void addNumber(int row, int column, const ShrCellNumber& number) override {
         const auto own = m_ownFormats.find(column);
@@ -85,6 +106,7 @@ public:
                                      isPlain ? own->second : m_formats[size_t(number.format)]));
     }
     bool save() override {
+        fitToPaper();
         // The library does not look whether its rows reached the temporary file.
         m_isSound = m_isSound && cvNoteTemporary(std::fflush(m_sheet->optimize_tmpfile) == 0 &&
                                                  !std::ferror(m_sheet->optimize_tmpfile));
@@ -93,6 +115,37 @@ public:
     }
 
 private:
+    // Beside a text of many lines, all begins with its first one.
+    lxw_format* newLook() {
+        lxw_format* const look = workbook_add_format(m_book);
+        if (look)
+            format_set_align(look, LXW_ALIGN_VERTICAL_TOP);
+        return look;
+    }
+
+    // Excel would find the height by itself; others take a row without one to be as low as all.
+    void makeRoom(int row, int lines) {
+        constexpr double kHighest = 409;
+        if (std::exchange(m_highRow, row) != row)
+            m_linesOfRow = 1;
+        if (lines <= m_linesOfRow)
+            return;
+        m_linesOfRow = lines;
+        check(worksheet_set_row(m_sheet, lxw_row_t(row), std::min(lines * LXW_DEF_ROW_HEIGHT, kHighest), nullptr));
+    }
+
+    // Columns stand side by side on a sheet as long as their letters can be read.
+    void fitToPaper() {
+        constexpr size_t kUpright = 90, kMost = 200; // digits
+        size_t width = 0;
+        for (const auto& [column, own] : m_widths)
+            width += own;
+        if (width > kUpright)
+            worksheet_set_landscape(m_sheet);
+        if (width <= kMost)
+            worksheet_fit_to_pages(m_sheet, 1, 0);
+    }
+
     void check(lxw_error error) { m_isSound = m_isSound && error == LXW_NO_ERROR; }
 
     CVOutputFile m_file;
@@ -102,6 +155,7 @@ private:
     lxw_format *m_headings = nullptr, *m_wrapped = nullptr;
     std::map<int, size_t> m_widths;          // in characters, by column
     std::map<int, lxw_format*> m_ownFormats; // by column
+    int m_highRow = -1, m_linesOfRow = 1;
     bool m_isSound = true;
 };
 

@@ -83,6 +83,24 @@ assert zipfile.ZipFile(sys.argv[1]).read('xl/worksheets/sheet1.xml').count(b'pos
     EXPECT_EQ(std::system((count + folder.path + "/g.xlsx").c_str()), 0);
 }
 
+TEST_F(Files, RowsOfAWorkbookAreAsHighAsTheirTextsAndFitTheirPaper) {
+    SavedReport report(tableOf(u"char(0) note, char(9) name"));
+    std::u16string text;
+    for (int i = 0; i < 60; ++i)
+        text += u"words ";
+    report.add({text.c_str(), u"Ann"});
+    report.add({u"one line", u"Bob"});
+    report.add({u"two\r\nlines", u"Cid"});
+    ASSERT_EQ(report.save(folder / "high.xlsx", -RF_SAVE_XLSX), 1);
+    const std::string judge = "cd " + folder.path + R"( && /usr/bin/python3 -c "import openpyxl
+sheet = openpyxl.load_workbook('high.xlsx').active
+high, usual, two = [sheet.row_dimensions[row].height for row in (2, 3, 4)]
+assert 6 * 15 <= high <= 12 * 15 and usual in (None, 15) and two == 30, (high, usual, two)
+assert sheet['A4'].alignment.wrap_text and sheet['B2'].alignment.vertical == 'top'
+assert sheet.sheet_properties.pageSetUpPr.fitToPage and sheet.page_setup.fitToHeight == 0" )";
+    EXPECT_EQ(std::system(judge.c_str()), 0);
+}
+
 TEST_F(Files, WorkbooksOpenWithFormatsWidthsAndHeadingsThatStay) {
     SavedReport report(u"release 25; detail(height=9) table(column=(type=decimal(2) name=price dbname=\"price\") "
                        u"column=(type=char(200) name=note dbname=\"note\") column=(type=long name=ok dbname=\"ok\")) "
