@@ -10,12 +10,15 @@ bool isPie(const BGRGRAPH& chart) {
     return chart.baseType() == BGRBaseType::pie;
 }
 
+int countOf(const BGRGRAPH& chart) {
+    return isPie(chart) ? chart.categories.GetCount() : chart.GetSeriesCount();
+}
+
 std::vector<std::u16string> namesOf(const BGRGRAPH& chart) {
     std::vector<std::u16string> names;
-    for (int number = 1; isPie(chart) && number <= chart.categories.GetCount(); ++number)
-        names.push_back(chart.categories.GetAt(number)->view().asText());
-    for (int number = 1; !isPie(chart) && number <= chart.GetSeriesCount(); ++number)
-        names.push_back(chart.GetSeries(number)->name());
+    for (int number = 1; number <= countOf(chart); ++number)
+        names.push_back(isPie(chart) ? chart.categories.GetAt(number)->view().asText()
+                                     : chart.GetSeries(number)->name());
     return names;
 }
 
@@ -73,19 +76,22 @@ void RFDocumentColors::give(BGRGRAPH& chart, const std::u16string& expression) {
         if (turns[i] == 0)
             known.try_emplace(names[i], Thing{turns[i] = take(int(known.size()) + 1)});
 
-    for (size_t i = 0; i < names.size(); ++i) {
-        const int number = int(i) + 1;
-        if (turns[i] != number) // else it is coloured already
+    for (size_t i = 0; i < names.size(); ++i)
+        if (const int number = int(i) + 1; turns[i] != number) // else it is coloured already
             paint(chart, number, turns[i]);
-        if (const auto& ofHost = known[names[i]].ofHost)
-            paint(chart, number, *ofHost);
-    }
     chart.MarkChanged();
+}
+
+void RFDocumentColors::giveThoseOfHost(BGRGRAPH& chart, const std::u16string& expression) {
+    const std::vector<std::u16string> names = namesOf(chart);
+    for (size_t i = 0; i < names.size(); ++i)
+        if (const auto& ofHost = m_known[expression][names[i]].ofHost)
+            paint(chart, int(i) + 1, *ofHost);
 }
 
 std::vector<uint32_t> RFDocumentColors::shownBy(const BGRGRAPH& chart) {
     std::vector<uint32_t> colors;
-    for (int number = 1; number <= int(namesOf(chart).size()); ++number)
+    for (int number = 1; number <= countOf(chart); ++number)
         colors.push_back(shownColor(chart, number));
     return colors;
 }
@@ -93,10 +99,16 @@ std::vector<uint32_t> RFDocumentColors::shownBy(const BGRGRAPH& chart) {
 void RFDocumentColors::learn(const BGRGRAPH& chart, const std::u16string& expression,
                              const std::vector<uint32_t>& before) {
     const std::vector<std::u16string> names = namesOf(chart);
+    Things& known = m_known[expression];
+    for (auto& [name, thing] : known)
+        thing.ofHost.reset();
     for (size_t i = 0; i < std::min(names.size(), before.size()); ++i) {
         const int number = int(i) + 1;
-        if (shownColor(chart, number) != before[i])
-            m_known[expression][names[i]].ofHost =
-                isPie(chart) ? *sliceOf(chart, number)->colors : chart.GetSeries(number)->colors;
+        if (shownColor(chart, number) == before[i])
+            continue;
+        if (!isPie(chart))
+            known[names[i]].ofHost = chart.GetSeries(number)->colors;
+        else if (const BGRITEM* const slice = sliceOf(chart, number))
+            known[names[i]].ofHost = slice->colors;
     }
 }

@@ -21,8 +21,9 @@ public:
     // What is new takes the next colours, in the order of the chart.
     void give(BGRGRAPH&, const std::u16string& expression);
 
-    // Keeps those that the host has changed since.
+    // A host that has heard of a chart may have coloured it. It does not hear of those that follow in its place.
     void learn(const BGRGRAPH&, const std::u16string& expression, const std::vector<uint32_t>& shownBefore);
+    void giveThoseOfHost(BGRGRAPH&, const std::u16string& expression);
     static std::vector<uint32_t> shownBy(const BGRGRAPH&);
 
 private:

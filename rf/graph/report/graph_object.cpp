@@ -196,11 +196,12 @@ void RFGraphGob::build(RFInstance& instance, int row, CVSize size, bool reuses) 
         graph->CreateSampleData(series ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
     else
         giveColors(instance, row, *graph);
+    RFDocumentColors& ofDocument = rfNestedOwner(instance).states.of<RFDocumentColors>();
     if (reuses)
-        return;
+        return ofDocument.giveThoseOfHost(*graph, thingsIn(*graph));
     const std::vector<uint32_t> colors = RFDocumentColors::shownBy(*graph);
     instance.rowframe->FireEvent(RFEventCode::graphMade, {std::u16string_view(std::u16string(name))});
-    rfNestedOwner(instance).states.of<RFDocumentColors>().learn(*graph, thingsIn(*graph), colors);
+    ofDocument.learn(*graph, thingsIn(*graph), colors);
 }
 
 void RFGraphGob::fill(RFInstance& instance, int row, BGRGRAPH& graph, RFRowRange rows) const {
