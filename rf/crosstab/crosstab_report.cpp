@@ -79,6 +79,14 @@ bool holds(RFValueType column, RFCrosstabShape::Type cells) {
     return column == cell || (rfIsNumeric(column) && rfIsNumeric(cell)) || (isDate(column) && isDate(cell));
 }
 
+// The message does not say what becomes of the totals.
+void warnOfMissingKeys(RFInstance& instance, const RFCrosstabGrid& grid) {
+    ShrLog(ShrLogSeverity::warning, u"This crosstab shows the first " + ShrIntegerText(int64_t(grid.keys.size())) +
+                                        u" of " + ShrIntegerText(grid.keyCount) +
+                                        u" keys, and its totals are of these alone.");
+    warn(instance, kTooManyColumns);
+}
+
 // Sums of fractions may be off by their last digits.
 bool holds(const RFColumnDef& column, const RFValue& value) {
     constexpr double kNoise = 1e-9;
@@ -164,8 +172,8 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
                                            u" columns: one for each of its rows= and of its values=."
                                      : u"The columns that this crosstab keeps do not fit its rows and values; "
                                        u"crosstab.dynamic=yes makes them anew.");
-    else if (grid.isTruncated)
-        warn(m_instance, kTooManyColumns);
+    else if (grid.isTruncated())
+        warnOfMissingKeys(m_instance, grid);
 }
 
 bool RFCrosstabRF::fitsTemplates(const RFCrosstabShape& shape) const {

@@ -146,10 +146,10 @@ void RFCrosstabGrid::CollectColumnKeys(bool isLimited) {
     const RFRowPass pass(*m_source.columns);
     Ranking ranking(m_source, m_sourceRowCount, m_lists.columns, false);
     const size_t levels = m_lists.columns.size(), width = m_lists.values.size();
+    keyCount = int(ranking.keys.size());
     for (size_t group = 0; group < ranking.keys.size(); ++group) {
         // Every group must leave room for subtotals at all levels.
-        isTruncated = isLimited && m_lists.rows.size() + (group + levels) * width > kMostCrosstabColumns;
-        if (isTruncated)
+        if (isLimited && m_lists.rows.size() + (group + levels) * width > kMostCrosstabColumns)
             break;
         if (group > 0)
             keys.back().closedLevels = int(levels - 1 - ranking.keys[group].differsAt(ranking.keys[group - 1]));

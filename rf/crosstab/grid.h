@@ -18,7 +18,8 @@ public:
     };
 
     RFCrosstabKeys keys;
-    bool isTruncated = false;
+    int keyCount = 0; // of columns, with those that there is no room for
+    bool isTruncated() const { return keyCount > int(keys.size()); }
     int rowCount = 0;
     std::vector<RFValue> rowKeys; // row by row, one for each level
     std::vector<Cell> cells;      // those that have source rows

@@ -57,7 +57,7 @@ std::unique_ptr<RFInstance> generate(RFInstance& report, const Request& request,
     if (!request.isDynamic)
         grid.CollectColumnKeys(true);
     stopIfEnded();
-    isTruncated = grid.isTruncated;
+    isTruncated = grid.isTruncated();
     const RFInstance* old = request.model ? &request.model->old : RFCrosstabRF::of(report) ? &report : nullptr;
     if (old && rfDesignCopyOf(*old))
         old = &RFCrosstabRF::of(*old)->looks();

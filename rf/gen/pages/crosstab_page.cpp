@@ -15,7 +15,7 @@
 namespace {
 
 // The report puts its columns side by side, whatever room there was between them: a column has its gap inside.
-constexpr double kPadding = 2, kGap = 6, kLine = 1.5, kBetween = kGap + kLine + 0.5; // half a point for rounding
+constexpr double kPadding = 2, kGap = 7, kLine = 1.5, kBetween = kGap + kLine + 0.5; // half a point for rounding
 constexpr std::u16string_view kGrows = u" height.autosize=yes", kNull = u"–";
 
 struct Column {
@@ -50,6 +50,8 @@ private:
     void placeColumns();
     double measure(double widestName, double room);
     void measureValues(double share);
+    double withHeadingsApart(double least, double most) const;
+    void countHeadingLines();
     void spreadOverSheets();
     RFLettering letters(bool isBold) const { return m_writer.letters(m_points, isBold); }
     double line() const { return letters(false).lineHeight(); }
@@ -85,6 +87,30 @@ private:
     int m_points = kUsualPoints, m_keyLines = 1;
 };
 
+std::u16string literal(std::u16string_view text) {
+    return u"'" + rfSyntaxEscapeText(text) + u"'";
+}
+
+// Its words in the place of codes, also in files.
+std::u16string keyOf(const RFPageColumn& column) {
+    if (column.words.empty())
+        return column.name;
+    const std::u16string code = u"string(" + column.name + u")";
+    std::u16string key = u"case(" + code;
+    for (const RFCodeTableEntry& word : rfReadCodeTable(column.words))
+        key += u" when " + literal(word.value) + u" then " + literal(word.display);
+    return key + u" else " + code + u")";
+}
+
+// As it stands in the crosstab.
+RFPageColumn asKey(RFPageColumn column) {
+    if (!column.words.empty()) {
+        column.type = RFValueType::string;
+        column.words = column.editing = column.format = {};
+    }
+    return column;
+}
+
 Cells cellsOf(const RFPageColumn& value) {
     return value.role == RFColumnRole::amount    ? Cells::sums
            : value.role == RFColumnRole::measure ? Cells::averages
@@ -97,10 +123,6 @@ std::u16string onOneLine(const RFPageColumn& column) {
     std::erase(heading, u'\r');
     std::ranges::replace(heading, u'\n', u' ');
     return heading;
-}
-
-std::u16string literal(std::u16string_view text) {
-    return u"'" + rfSyntaxEscapeText(text) + u"'";
 }
 
 CrosstabPage::CrosstabPage(RFPageWriter& writer, const RFPageMaterial& request)
@@ -209,9 +231,27 @@ void CrosstabPage::measureValues(double share) {
     while (lines < kMostLines && widthFor(lines) > std::max(share, cells))
         ++lines;
     m_value.width = widthFor(lines);
-    m_keyLines = 1;
+    m_value.width = withHeadingsApart(m_value.width, m_value.width + kGap);
+}
+
+// The lines of a heading may fill the gap that is in its column, too. Gives the width where they do so least.
+double CrosstabPage::withHeadingsApart(double least, double most) const {
+    const RFLettering bold = m_writer.letters(kUsualPoints, true);
+    double best = most, smallest = kGap;
+    for (double width = most; width >= least; --width) {
+        double overrun = kGap / 3;
+        for (const std::u16string& key : m_keys)
+            overrun = std::max(overrun, bold.widestLineOf(key, (width + kGap) * RFLettering::kRoomy) - width);
+        if (overrun <= smallest)
+            smallest = overrun, best = width;
+    }
+    return best;
+}
+
+void CrosstabPage::countHeadingLines() {
+    const RFLettering bold = m_writer.letters(kUsualPoints, true);
     for (const std::u16string& key : m_keys)
-        m_keyLines = std::max(m_keyLines, bold.linesOf(key, m_value.width));
+        m_keyLines = std::max(m_keyLines, bold.linesOf(key, m_value.width + kGap));
     for (size_t i = 0; i < m_rows.size(); ++i)
         m_keyLines = std::max(m_keyLines, bold.linesOf(m_columns[i].heading, m_rows[i].width + kGap));
 }
@@ -237,18 +277,23 @@ double CrosstabPage::measure(double widestName, double room) {
     return others + count * (m_value.width + kBetween);
 }
 
-// Each of them has as many columns, so that the total does not stand there alone.
+// Each of them has as many columns, so that the total does not stand there alone. It may be wider than the values, but
+// not by so much that one more of these would fit where it is not.
 void CrosstabPage::spreadOverSheets() {
     double room = m_writer.room();
     for (const Column& name : m_rows)
         room -= name.width + kBetween;
-    const double width = std::max(m_value.width, m_total.width) + kBetween;
-    const int count = int(m_keys.size()) + 1, most = std::max(int(room / width), 1);
+    const double total = m_total.width + kBetween, width = std::max(m_value.width + kBetween, total / 2 + 1);
+    const int count = int(m_keys.size()) + 1, most = std::max(int((room - total) / width), 0) + 1;
     const int sheets = (count + most - 1) / most;
     int onEach = (count + sheets - 1) / sheets;
     while (onEach > 2 && count % onEach == 1)
         --onEach;
-    m_value.width = m_total.width = std::max(room / onEach, width) - kBetween;
+    const double widest = onEach > 1 ? std::min(room / onEach, (room - total) / (onEach - 1)) : room;
+    constexpr double kSpare = 4; // a little narrower, no further one fits either
+    m_value.width = std::max(widest, width) - kBetween;
+    m_value.width = withHeadingsApart(m_value.width - kSpare, m_value.width);
+    m_total.width = std::max(m_total.width, m_value.width);
     m_hasSeveralSheets = true;
 }
 
@@ -256,7 +301,10 @@ void CrosstabPage::placeColumns() {
     constexpr int kFewestPoints = 7;
     constexpr double kWideName = 300, kNarrowName = 150;
     double width = measure(kWideName, m_writer.room(false));
-    m_writer.turn(width > m_writer.room(false));
+    if (width > m_writer.room(false)) {
+        m_writer.turn(true);
+        width = measure(kWideName, m_writer.room());
+    }
     if (width > m_writer.room())
         width = measure(kNarrowName, m_writer.room());
     const int fitting = int(kUsualPoints * m_writer.room() / width);
@@ -264,6 +312,7 @@ void CrosstabPage::placeColumns() {
         m_points = std::min(fitting, kUsualPoints);
     else
         spreadOverSheets();
+    countHeadingLines();
 
     const double scale = double(m_points) / kUsualPoints;
     double x = 0;
@@ -340,7 +389,7 @@ void CrosstabPage::writeHeaders() {
 
 void CrosstabPage::writeRows() {
     for (size_t i = 0; i < m_rows.size(); ++i) {
-        RFPageColumn column = m_columns[i];
+        RFPageColumn column = asKey(m_columns[i]);
         column.number = int(i) + 1;
         column.format = column.formatWithNull();
         m_writer.column(u"detail", column, placeOf(m_rows[i], kPadding), look(false),
@@ -372,18 +421,11 @@ void CrosstabPage::writeFooter() {
 }
 
 void CrosstabPage::writeCrosstab() {
-    std::u16string rows, source, key = across().name;
+    std::u16string rows, source;
     for (const RFPageColumn& column : names())
-        rows += (rows.empty() ? u"" : u", ") + column.name;
+        rows += (rows.empty() ? u"" : u", ") + keyOf(column);
     for (const RFPageColumn& column : m_request.columns)
         source += (source.empty() ? u"" : u", ") + column.name;
-    if (const RFCodeTable words(across().words); !words.entries.empty()) {
-        const std::u16string own = u"string(" + key + u")";
-        key = u"case(" + own;
-        for (const RFCodeTableEntry& word : words.entries)
-            key += u" when " + literal(word.value) + u" then " + literal(word.display);
-        key += u" else " + own + u")";
-    }
     const auto of = [&](std::u16string_view function, std::u16string_view more = {}) {
         return std::u16string(function) + u"(" + value().name + std::u16string(more) + u" for crosstab)";
     };
@@ -395,27 +437,25 @@ void CrosstabPage::writeCrosstab() {
                                   : m_hasNulls               ? shown({of(u"sum"), of(u"count")})
                                                              : of(u"sum");
     m_writer.statement(u"crosstab(band=foreground crosstabonly=yes" + rfQuotedAttribute(u"sourcenames", source) +
-                       rfQuotedAttribute(u"rows", rows) + rfQuotedAttribute(u"columns", key) +
+                       rfQuotedAttribute(u"rows", rows) + rfQuotedAttribute(u"columns", keyOf(across())) +
                        rfQuotedAttribute(u"values", values) + u")");
 }
 
 // Its own columns: one for each that names the rows, and one for each value.
 std::u16string CrosstabPage::table() const {
+    constexpr int64_t kWord = 41; // characters of a word for a code, and its end
     std::u16string text = u"\r\ntable(", sort;
     const auto add = [&](const std::u16string& name, RFValueType type, const RFPageColumn& column) {
         const RFColumnDef& source = m_request.rows.columns[size_t(column.number)];
         const std::u16string size = type == RFValueType::string
-                                        ? u"(" + ShrIntegerText(int64_t(source.length) - 1) + u")"
+                                        ? u"(" + ShrIntegerText(std::max<int64_t>(source.length, kWord) - 1) + u")"
                                     : type == RFValueType::decimal ? u"(" + ShrIntegerText(source.scale) + u")"
                                                                    : u"";
         text += u"\r\n\tcolumn=(type=" + std::u16string(rfColumnTypeWord(type)) + size + u" name=" + name +
                 u" dbname=\"" + name + u"\")";
     };
     for (const RFPageColumn& column : names()) {
-        add(column.name, column.type, column);
-        if (!column.words.empty())
-            text.insert(text.size() - 1,
-                        rfQuotedAttribute(u"values", column.words + std::u16string(kNull) + u"\tnull!/"));
+        add(column.name, asKey(column).type, column);
         sort += (sort.empty() ? u"" : u", ") + column.name + u" A";
     }
     const bool isExact = value().type == RFValueType::decimal && m_cells == Cells::sums;
@@ -435,7 +475,7 @@ void CrosstabPage::write() {
     writeHeaders();
     std::u16string sparse;
     for (size_t i = 0; i + 1 < m_rows.size(); ++i) {
-        const RFPageColumn& column = m_columns[i];
+        const RFPageColumn column = asKey(m_columns[i]);
         const std::u16string number = ShrIntegerText(int64_t(i) + 1);
         writeTotals(u"trailer." + number,
                     u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")", m_rows[i],

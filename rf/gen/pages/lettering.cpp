@@ -5,8 +5,7 @@
 
 namespace {
 
-constexpr int kMeasured = 500;  // pixels: large enough for exact widths
-constexpr double kRoomy = 1.03; // other devices set the letters a little wider
+constexpr int kMeasured = 500; // pixels: large enough for exact widths
 
 // Calls back with each word and whether it begins a line of its own.
 template <typename Take>
@@ -42,15 +41,16 @@ double RFLettering::widestWordOf(std::u16string_view text) const {
     return widest;
 }
 
-int RFLettering::linesOf(std::u16string_view text, double width) const {
-    int lines = 1;
+RFLettering::Lines RFLettering::broken(std::u16string_view text, double width) const {
+    Lines lines;
     double used = 0;
     const double blank = widthOf(u" ");
     forEachWord(text, [&](std::u16string_view word, bool beginsLine) {
         const double room = widthOf(word);
         const bool breaks = beginsLine || (used > 0 && used + blank + room > width);
-        lines += breaks;
+        lines.count += breaks;
         used = breaks || used == 0 ? room : used + blank + room;
+        lines.widest = std::max(lines.widest, used);
     });
     return lines;
 }

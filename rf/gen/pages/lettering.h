@@ -5,15 +5,24 @@
 
 class RFLettering {
 public:
+    static constexpr double kRoomy = 1.03; // in all widths: other devices set the letters a little wider
+
     RFLettering(std::u16string_view face, double points, bool isBold = false);
 
     double points() const { return m_points; }
     double lineHeight() const { return m_points * 1.2; }
     double widthOf(std::u16string_view text) const; // of its widest line
     double widestWordOf(std::u16string_view text) const;
-    int linesOf(std::u16string_view text, double width) const; // when it is broken between its words
+    int linesOf(std::u16string_view text, double width) const { return broken(text, width).count; }
+    double widestLineOf(std::u16string_view text, double width) const { return broken(text, width).widest; }
 
 private:
+    struct Lines {
+        int count = 1;
+        double widest = 0;
+    };
+    Lines broken(std::u16string_view text, double width) const; // between its words
+
     double m_points;
     CVFont m_font;
 };
