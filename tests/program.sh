@@ -340,6 +340,8 @@ check "with axes that bear the headings" prints '^Sum of Gross & Net$' "$rowfram
     --select 'select sold, amount as "gross & net" from sales' --describe gr_1.values.label
 check "with a series for each column of numbers" prints "^'Quantity', 'Amount'$" "$rowframe" --db sales.db --style graph \
     --select 'select region, id, quantity, amount from sales' --describe gr_1.series
+check "or of those that are named" prints '^sum(quantity for graph)$' "$rowframe" --db sales.db --style graph --total quantity \
+    --select 'select region, id, quantity, amount from sales' --describe gr_1.values
 check "with the average of measures" prints '^avg(price for graph)$' "$rowframe" --db sales.db --style graph \
     --select 'select region, amount / quantity as price from sales' --describe gr_1.values
 check "in the program's colours" bash -c "qpdf --qdf graph.pdf - | grep -qax '0.231 0.435 0.69 rg'"

@@ -59,7 +59,7 @@ public:
         findPlaces();
         findNumbers();
         m_isMixed = std::ranges::any_of(m_numbers, isMeasure) && !std::ranges::all_of(m_numbers, isMeasure);
-        m_isInMillions = largestValue() >= kManyDigits;
+        measureValues();
     }
 
     std::u16string graph() const;
@@ -77,7 +77,8 @@ private:
     void findSeries();
     void findNumbers();
     void findPlaces();
-    double largestValue() const;
+    void measureValues();
+    double largestOf(const Column& number) const;
     bool areTextsInOrder(const Column&) const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
@@ -118,6 +119,8 @@ void ChartPage::findSeries() {
 // What looks like a key may be drawn where there is nothing else, but never added up.
 void ChartPage::findNumbers() {
     std::copy_if(m_columns.begin() + 1, m_columns.end(), std::back_inserter(m_numbers), isDrawn);
+    if (!m_request.wishes.totals.empty() && !std::ranges::all_of(m_numbers, isMeasure)) // some were named
+        std::erase_if(m_numbers, isMeasure);
     if (m_numbers.empty() && m_drawsRows && m_columns.size() > 1 && isKey(m_columns.back()))
         m_numbers.push_back(m_columns.back());
     if (!m_series) {
@@ -138,16 +141,28 @@ void ChartPage::findPlaces() {
     m_drawsRows = places.size() == m_placeOfRow.size();
 }
 
-double ChartPage::largestValue() const {
+void ChartPage::measureValues() {
+    constexpr double kSeen = 1. / 150; // of the height
+    std::vector<double> sizes;
+    for (const Column& number : m_numbers)
+        sizes.push_back(largestOf(number));
+    const double largest = sizes.empty() ? 0 : std::ranges::max(sizes);
+    m_isInMillions = largest >= kManyDigits;
+    for (size_t i = 0; i < sizes.size(); ++i)
+        if (sizes[i] > 0 && sizes[i] < largest * kSeen)
+            ShrLog(ShrLogSeverity::warning, wordsOf(m_numbers[i]) +
+                                                u" is too small to be seen beside the others: --total " +
+                                                m_numbers[i].name + u" draws it alone.");
+}
+
+double ChartPage::largestOf(const Column& number) const {
     double largest = 0;
-    for (const Column& number : m_numbers) {
-        std::vector<double> values(m_placeOfRow.size());
-        for (int row = 0; row < m_rows.rowCount(); ++row) {
-            const RFValueView item = m_rows.item(row, number.number);
-            double& value = values[m_placeOfRow[size_t(row)]];
-            value = (isMeasure(number) ? 0 : value) + (item.isNull() ? 0 : item.asNumber());
-            largest = std::max(largest, std::abs(value));
-        }
+    std::vector<double> values(m_placeOfRow.size());
+    for (int row = 0; row < m_rows.rowCount(); ++row) {
+        const RFValueView item = m_rows.item(row, number.number);
+        double& value = values[m_placeOfRow[size_t(row)]];
+        value = (isMeasure(number) ? 0 : value) + (item.isNull() ? 0 : item.asNumber());
+        largest = std::max(largest, std::abs(value));
     }
     return largest;
 }
