@@ -65,15 +65,26 @@ ShrDbParameters withFile(ShrDbParameters parameters) {
     return parameters;
 }
 
-// The options that the login or its data source asks for, and that one.
-std::u16string countingFoundRows(const ShrDbLogin& login, const ShrDbParameters& parameters) {
+// What the configured data source has for a setting; empty when it, or the login, has none.
+std::string sourceSetting(const ShrDbLogin& login, const ShrDbParameters& parameters, const char* name) {
     const std::u16string server = namesSource(parameters) ? u"" : login.server.value_or(u"");
     const std::string source = ShrToUtf8(parameters.text(u"DSN").value_or(server));
     char configured[12] = "";
     if (!source.empty())
-        SQLGetPrivateProfileString(source.c_str(), "Option", "", configured, sizeof configured, "odbc.ini");
-    const int options = parameters.number(u"Option", std::atoi(configured));
+        SQLGetPrivateProfileString(source.c_str(), name, "", configured, sizeof configured, "odbc.ini");
+    return configured;
+}
+
+// The options that the login or its data source asks for, and that one.
+std::u16string countingFoundRows(const ShrDbLogin& login, const ShrDbParameters& parameters) {
+    const int options = parameters.number(u"Option", std::atoi(sourceSetting(login, parameters, "Option").c_str()));
     return u"Option=" + ShrIntegerText(options | kCountsFoundRows) + u";";
+}
+
+// Whether the user has decided about cursors. The second is the driver's short name for the same.
+bool choosesCursors(const ShrDbLogin& login, const ShrDbParameters& parameters) {
+    return parameters.text(u"UseDeclareFetch") || parameters.text(u"B6") ||
+           !sourceSetting(login, parameters, "UseDeclareFetch").empty();
 }
 
 std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& parameters) {
@@ -101,6 +112,10 @@ std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& pa
     add(u"PWD", firstOf(login.logPassword, login.databasePassword));
     return text;
 }
+
+// Attributes of PostgreSQL's driver, and how many rows are quickly sent, also over a slow line.
+constexpr SQLINTEGER kUsesCursors = 65539, kRowsOfPortion = 65541;
+constexpr SQLULEN kPortion = 5000;
 
 locale_t plainLanguage() {
     static const locale_t utf8 = newlocale(LC_ALL_MASK, "C.UTF-8", nullptr);
@@ -202,6 +217,8 @@ bool OdbcConnection::open(CVTransaction& transaction) {
         if (m_quotes.size() == 2 && m_quotes != u"  ")
             m_dialect.quotes = m_quotes;
     }
+    m_mayUseCursors = m_dialect.keepsWholeResults && !choosesCursors(transaction.login, parameters) &&
+                      SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, kRowsOfPortion, SQLPOINTER(kPortion), 0));
     // MariaDB learnt it with version 10.5, MySQL never.
     if (m_dialect.returning == ShrSqlDialect::Returning::withValues &&
         (m_dialect.product != u"MariaDB" || version() < 1005))
@@ -291,6 +308,11 @@ bool OdbcConnection::end(SQLSMALLINT how) {
         commitEachStatement(true);
     }
     return isDone;
+}
+
+void OdbcConnection::useCursors(bool isOn) {
+    if (m_mayUseCursors)
+        SQLSetConnectAttrW(m_handle, kUsesCursors, SQLPOINTER(SQLULEN(isOn)), 0);
 }
 
 bool OdbcConnection::isAlive() {

@@ -77,6 +77,9 @@ public:
     const ShrSqlWriter& writer() const override { return *m_writer; }
 
     SQLHANDLE handle() const { return m_handle; }
+    // A result can come in portions, from a cursor that lasts without a transaction.
+    bool mayUseCursors() const { return m_mayUseCursors && !m_isWorking; }
+    void useCursors(bool isOn); // of statements that are planned or run meanwhile
     // A call that may wait for the server. Whoever waits at a window can cancel it.
     template <typename Call>
     SQLRETURN wait(SQLHANDLE statement, Call call) {
@@ -104,7 +107,7 @@ private:
     OdbcHandle<SQL_HANDLE_DBC> m_handle;
     ShrSqlDialect m_dialect;
     std::u16string m_quotes; // of a product that is not known
-    bool m_isWorking = false;
+    bool m_isWorking = false, m_mayUseCursors = false;
     std::optional<ShrSqlWriter> m_writer;
 };
 
@@ -140,6 +143,10 @@ private:
         std::vector<SQLLEN> lengths;
     };
 
+    class Cursors;
+    bool plan(std::u16string_view sql);
+    SQLRETURN execute();
+    bool keepCursor();
     bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || odbcFail(*this, SQL_HANDLE_STMT, m_handle); }
     bool checkWork(SQLRETURN result); // of the server
     bool hasColumns();
@@ -169,6 +176,7 @@ private:
     OdbcHandle<SQL_HANDLE_STMT> m_handle; // goes before the connection does
     const bool m_speaksUtf8;
     std::u16string m_select; // empty when it may do more than read
+    bool m_hasCursor = false, m_hasRun = false;
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0, m_waitingBytes = 0;
     std::vector<ShrDbColumnType> m_fetchedTypes;

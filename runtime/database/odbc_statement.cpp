@@ -82,6 +82,23 @@ std::string digitsOf(const SQL_NUMERIC_STRUCT& amount) {
 
 } // namespace
 
+// While it lives, statements get one.
+class OdbcStatement::Cursors {
+public:
+    Cursors(OdbcConnection& connection, bool areWanted) : m_connection(areWanted ? &connection : nullptr) {
+        if (m_connection)
+            m_connection->useCursors(true);
+    }
+    ~Cursors() {
+        if (m_connection)
+            m_connection->useCursors(false);
+    }
+    Cursors(const Cursors&) = delete;
+
+private:
+    OdbcConnection* const m_connection;
+};
+
 std::string OdbcStatement::encoded(std::u16string_view text) const {
     if (m_speaksUtf8)
         return ShrToUtf8(text);
@@ -94,18 +111,21 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
         return odbcFail(*this, SQL_HANDLE_DBC, m_connection->handle());
     if (ShrTrim(sql).empty())
         return fail(-1, u"There is no statement to run.");
-    std::u16string text(sql);
-    if (m_speaksUtf8)
-        text += u' '; // a driver that miscounts steps over this, not over the end
     SQLSMALLINT count = 0;
-    const auto prepare = [&] {
-        return SQLPrepareW(m_handle, odbcText(text), m_speaksUtf8 ? SQL_NTS : SQLINTEGER(text.size()));
-    };
-    if (!check(m_connection->wait(m_handle, prepare)) || !check(SQLNumParams(m_handle, &count)))
+    if (!plan(sql) || !check(SQLNumParams(m_handle, &count)))
         return false;
     m_parameters.resize(size_t(count));
     m_select = ShrSqlOnlyReads(sql) ? sql : u"";
     return true;
+}
+
+bool OdbcStatement::plan(std::u16string_view sql) {
+    std::u16string text(sql);
+    if (m_speaksUtf8)
+        text += u' '; // a driver that miscounts steps over this, not over the end
+    return check(m_connection->wait(m_handle, [&] {
+        return SQLPrepareW(m_handle, odbcText(text), m_speaksUtf8 ? SQL_NTS : SQLINTEGER(text.size()));
+    }));
 }
 
 const ShrDbColumnType& OdbcStatement::typeOf(SQLUSMALLINT column) const {
@@ -124,8 +144,11 @@ const ShrDbColumnType& OdbcStatement::typeOf(SQLUSMALLINT column) const {
     return standard == std::end(kStandardNames) ? kNoColumnType : *ShrDbFindColumnType(u"", standard->second);
 }
 
+// Who asks for the columns of a select before it runs will keep its rows, and there may be many.
 std::vector<ShrDbColumn> OdbcStatement::describe() {
     clear();
+    m_hasCursor = m_hasCursor || (!m_hasRun && !m_select.empty() && m_connection->mayUseCursors());
+    const Cursors cursors(*m_connection, m_hasCursor);
     SQLSMALLINT count = 0;
     if (!check(m_connection->wait(m_handle, [&] { return SQLNumResultCols(m_handle, &count); })))
         return {};
@@ -331,6 +354,14 @@ bool OdbcStatement::run(size_t first, size_t count) {
     clear();
     if (m_select.empty() && !m_connection->begin())
         return fail(m_connection->status, m_connection->errorText);
+    m_hasRun = true;
+    // With a cursor the driver writes the values into the statement, and those of money as other numbers.
+    const bool hasMoney = std::ranges::any_of(m_parameters, &Parameter::isMoney);
+    if (m_hasCursor && (hasMoney || !m_connection->mayUseCursors())) {
+        m_hasCursor = false;
+        if (!plan(m_select))
+            return false;
+    }
     std::vector<SQLUSMALLINT> states(count, SQL_PARAM_SUCCESS);
     SQLFreeStmt(m_handle, SQL_RESET_PARAMS); // or a driver that ran one row reads several from its old buffers
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAMSET_SIZE, SQLPOINTER(count), 0);
@@ -340,9 +371,8 @@ bool OdbcStatement::run(size_t first, size_t count) {
         isBound = bindParameter(SQLUSMALLINT(i + 1), m_parameters[i], first, count);
 
     // No data means that nothing was there to be changed. A warning may hide that some rows of a batch failed.
-    const SQLRETURN result =
-        isBound ? m_connection->wait(m_handle, [&] { return SQLExecute(m_handle); }) : SQLRETURN(SQL_ERROR);
-    const bool isDone = isBound && (result == SQL_NO_DATA || checkWork(result));
+    const SQLRETURN result = isBound ? execute() : SQLRETURN(SQL_ERROR);
+    const bool isDone = isBound && (result == SQL_NO_DATA || checkWork(result)) && (!m_hasCursor || keepCursor());
     if (isDone && std::count(states.begin(), states.end(), SQL_PARAM_ERROR) > 0)
         odbcFail(*this, SQL_HANDLE_STMT, m_handle);
     else if (isDone && result == SQL_SUCCESS_WITH_INFO)
@@ -356,6 +386,21 @@ bool OdbcStatement::run(size_t first, size_t count) {
         affectedRows = rows;
     m_fetchedTypes.clear();
     return succeeded();
+}
+
+SQLRETURN OdbcStatement::execute() {
+    const Cursors cursors(*m_connection, m_hasCursor);
+    return m_connection->wait(m_handle, [&] { return SQLExecute(m_handle); });
+}
+
+// The driver has begun a transaction for it, and would commit that in silence with the next statement. The server
+// works out all rows now, and says what is wrong with them.
+bool OdbcStatement::keepCursor() {
+    const OdbcHandle<SQL_HANDLE_STMT> commit(m_connection->handle());
+    std::u16string text = u"commit";
+    const SQLRETURN result =
+        m_connection->wait(commit, [&] { return SQLExecDirectW(commit, odbcText(text), SQL_NTS); });
+    return SQL_SUCCEEDED(result) || odbcFail(*this, SQL_HANDLE_STMT, commit);
 }
 
 // A driver may call it a success with a warning when the server refuses a statement, if only the state of the error is

@@ -168,6 +168,7 @@ constexpr Dialect kDialects[] = {
      .hasLimit = true,
      .refusesStrangeTexts = true,
      .sendsSingleRows = true,
+     .keepsWholeResults = true,
      .emptyStatement = u";",
      .lockTimeout = u"set lock_timeout = '{}s'",
      .reservedWords = kReservedByPostgres,

@@ -59,6 +59,7 @@ struct ShrSqlDialect {
     bool hasLimit = false;                   // "select ... limit 5"
     bool refusesStrangeTexts = false;        // also in a comparison: 'x' must be a value of the enumeration there
     bool sendsSingleRows = false;            // the driver asks the server for each row of a batch
+    bool keepsWholeResults = false;          // the driver does, unless a cursor gives it a portion at a time
     bool endsWithCount = false;              // nothing comes behind the number of changed rows
     bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
     std::u16string_view firstStatement = {}; // of every connection

@@ -6,6 +6,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/host/host_text.h"
+#include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/settings.h"
@@ -460,6 +461,47 @@ TEST_P(ProcedureRows, ComeWithArguments) {
     const RFRetrieveArgList null = {two[0], {RFValueType::string, false, {RFValueView(RFValueType::string)}}};
     EXPECT_EQ(report().Retrieve(false, &null), 2);
     EXPECT_EQ(rows(), "2|null\n3|null\n");
+}
+
+// PostgreSQL's driver fetches them in portions.
+class ManyRows : public ReportTest {
+protected:
+    void SetUp() override {
+        database.run(u"create table many (id integer primary key);"
+                     u"insert into many select * from generate_series(1, 12000)");
+        compile(u"column=(type=long name=id dbname=\"id\") column=(type=long name=n dbname=\"n\") "
+                u"arguments=((\"a\", number)) retrieve.asneeded=yes "
+                u"retrieve=\"select id, 100 / (:a - id) as n from many order by id\"",
+                u"DisableBind=0");
+    }
+    static RFRetrieveArgList argument(double value) {
+        return {{RFValueType::number, false, {RFValueView::ofNumber(value)}}};
+    }
+};
+INSTANTIATE_TEST_SUITE_P(Database, ManyRows, testing::Values(TestDatabaseKind::postgres), testDatabaseName);
+
+TEST_P(ManyRows, AreWorkedOutWhole) {
+    const RFRetrieveArgList failsLate = argument(11'000);
+    EXPECT_EQ(report().Retrieve(false, &failsLate), -1);
+    EXPECT_THAT(messages.back(), HasSubstr("division by zero"));
+}
+
+TEST_P(ManyRows, ArriveWhateverHappensMeanwhile) {
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    report().detail->height = report().settings.viewHeight = 100;
+    const RFRetrieveArgList sound = argument(20'000);
+    EXPECT_LT(report().Retrieve(false, &sound), 12'000) << messages.back();
+    EXPECT_EQ(database.query(u"select count(*) from pg_stat_activity where state like 'idle in%' and datname = "
+                             u"current_database()"),
+              "0\n");
+    EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from many"));
+    EXPECT_TRUE(transaction->connection->rollback());
+    EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from many"));
+    EXPECT_TRUE(transaction->connection->commit());
+    EXPECT_TRUE(rfRetrieveRemainingRows(report().instance));
+    EXPECT_EQ(report().RowCount(), 12'000);
+    report().SetTransaction(nullptr);
 }
 
 // As those of a "call": its columns are known only while it runs, and it may change something.
