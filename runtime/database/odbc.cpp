@@ -113,9 +113,8 @@ std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& pa
     return text;
 }
 
-// Attributes of PostgreSQL's driver, and how many rows are quickly sent, also over a slow line.
+// Attributes of PostgreSQL's driver
 constexpr SQLINTEGER kUsesCursors = 65539, kRowsOfPortion = 65541;
-constexpr SQLULEN kPortion = 5000;
 
 locale_t plainLanguage() {
     static const locale_t utf8 = newlocale(LC_ALL_MASK, "C.UTF-8", nullptr);

@@ -79,7 +79,9 @@ public:
     SQLHANDLE handle() const { return m_handle; }
     // A result can come in portions, from a cursor that lasts without a transaction.
     bool mayUseCursors() const { return m_mayUseCursors && !m_isWorking; }
-    void useCursors(bool isOn); // of statements that are planned or run meanwhile
+    void useCursors(bool isOn);               // of statements that are planned or run meanwhile
+    static constexpr int64_t kPortion = 5000; // rows, which are quickly sent, also over a slow line
+    std::u16string selectOfFewRows;           // of the last results, one that needed no cursor; it may come again
     // A call that may wait for the server. Whoever waits at a window can cancel it.
     template <typename Call>
     SQLRETURN wait(SQLHANDLE statement, Call call) {

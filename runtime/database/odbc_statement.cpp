@@ -144,10 +144,12 @@ const ShrDbColumnType& OdbcStatement::typeOf(SQLUSMALLINT column) const {
     return standard == std::end(kStandardNames) ? kNoColumnType : *ShrDbFindColumnType(u"", standard->second);
 }
 
-// Who asks for the columns of a select before it runs will keep its rows, and there may be many.
+// Who asks for the columns of a select before it runs will keep its rows, and there may be many. Nested reports send
+// the same select for each row, and a cursor would take longer than the few rows that it gives.
 std::vector<ShrDbColumn> OdbcStatement::describe() {
     clear();
-    m_hasCursor = m_hasCursor || (!m_hasRun && !m_select.empty() && m_connection->mayUseCursors());
+    m_hasCursor = m_hasCursor || (!m_hasRun && !m_select.empty() && m_connection->mayUseCursors() &&
+                                  m_select != m_connection->selectOfFewRows);
     const Cursors cursors(*m_connection, m_hasCursor);
     SQLSMALLINT count = 0;
     if (!check(m_connection->wait(m_handle, [&] { return SQLNumResultCols(m_handle, &count); })))
@@ -480,6 +482,8 @@ bool OdbcStatement::fetch() {
     const OdbcLanguage language;
     const SQLRETURN result = SQLFetch(m_handle);
     if (result == SQL_NO_DATA) {
+        if (!m_select.empty())
+            m_connection->selectOfFewRows = m_rowsFetched < OdbcConnection::kPortion ? m_select : u"";
         if (finish())
             status = kNoRow;
         return false;
