@@ -195,6 +195,27 @@ TEST(Growing, ThePageEndCutsNoLineOfATextInAnyBand) {
         }
 }
 
+TEST(Growing, ATextThatNoPageHoldsBeginsWhereItStands) {
+    const auto pageOfText = [](int linesBefore, int lines) {
+        const auto text = [](int count) {
+            std::string words = "E";
+            while (--count > 0)
+                words += "\nE";
+            return words;
+        };
+        PaintedReport report(
+            "header(height=0) detail(height=0 height.autosize=yes) footer(height=0) summary(height=0) " +
+                column("id=1 x=\"0\" y=\"0\" width=\"40\" height=\"14\" height.autosize=yes"),
+            {{text(linesBefore)}, {text(lines)}});
+        report.beginPrinting();
+        report.layOut(40, 100);
+        return report.row(1).page;
+    };
+    EXPECT_EQ(pageOfText(3, 15), 1);
+    EXPECT_EQ(pageOfText(3, 5), 2) << "a page holds it whole";
+    EXPECT_EQ(pageOfText(6, 15), 2) << "one line would stand alone";
+}
+
 TEST(Growing, ObjectsThatThePageEndWouldCutGoToTheNextPage) {
     for (const bool isAskedFor : {false, true}) {
         PaintedReport report("header(height=0) detail(height=300) footer(height=0) summary(height=0) " +

@@ -220,13 +220,13 @@ void RFLayoutPass::measureSummary(Line& line, int32_t top) {
 }
 
 RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::optional<int32_t> top) {
+    const bool isOnPages = top && m_hasPages && m_instance.units.isOnPaper();
+    if (isOnPages && hasLongTexts(band) && !hasGrowingReport(m_instance, band))
+        return measureLongTexts(band, row, *top);
     if (!m_goesOverPages || !top) {
         const int32_t height = rfBandHeightForRow(m_instance, band, row);
         return {limited(height, heightOfLongTexts(band, row, height))};
     }
-    const bool isWithRow = band.kind != RFBandKind::detail;
-    if (m_hasPages && isWithRow && hasLongTexts(band) && !hasGrowingReport(m_instance, band))
-        return measureLongTexts(band, row, *top);
     rfLayoutOf(m_instance).measuredBandTop = top;
     const int32_t height = rfBandHeightForRow(m_instance, band, row);
     const RFNestedBreaks breaks = rfNestedBreaksOf(m_instance, band, row, *top);
@@ -234,22 +234,21 @@ RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::op
     return {limited(height, breaks.height + heightOfLongTexts(band, row, height)), breaks.mayBeBroken};
 }
 
-// Texts that one page can hold stay together. Longer ones begin where they stand, unless the end of the page would cut
-// another object.
+// What one page can hold stays together. Longer texts begin where they stand, and leave no page half empty.
 RFLayoutPass::Measure RFLayoutPass::measureLongTexts(const RFBand& band, int row, int32_t top) {
     int32_t& bandTop = rfLayoutOf(m_instance).measuredBandTop.emplace(top);
     int32_t height = rfBandHeightForRow(m_instance, band, row);
-    const bool isCut = height > roomBelow(top), cutsObject = isCut && rfPageEndCutsObject(m_instance, band, row, top);
+    const bool isCut = height > roomBelow(top), isDisturbed = isCut && rfPageEndDisturbs(m_instance, band, row, top);
     bool isLong = false;
     if (isCut) {
         bandTop = top + roomBelow(top) % m_pageHeight;
         const int32_t onNextPage = rfBandHeightForRow(m_instance, band, row);
         isLong = onNextPage > m_pageHeight;
-        height = isLong && !cutsObject ? height : onNextPage;
+        height = isLong && !isDisturbed ? height : onNextPage;
     }
     height = limited(height, heightOfLongTexts(band, row, height));
     rfLayoutOf(m_instance).measuredBandTop.reset();
-    return {height, isLong && !cutsObject};
+    return {height, isLong && !isDisturbed};
 }
 
 // Behind a nested report or a long text the page may end anywhere. A band that it would cut begins the next one: the

@@ -103,10 +103,10 @@ void RFStrip::addTrailers(int row, const RFRowLayout& layout) {
 }
 
 std::optional<int32_t> rfBandTopOnStrip(const RFInstance& instance, const RFBand& band, int row) {
-    if (band.kind == RFBandKind::detail)
-        return instance.columns->primary.layout(row).top;
     if (const std::optional<int32_t> measured = rfLayoutOf(instance).measuredBandTop)
         return measured;
+    if (band.kind == RFBandKind::detail)
+        return instance.columns->primary.layout(row).top;
     RFStrip strip(instance);
     const std::vector<RFStripBand>& bands = strip.bandsOfLine(strip.lineOf(row));
     const auto found = std::ranges::find(bands, &band, &RFStripBand::band);

@@ -17,14 +17,23 @@ bool rfMayGoOverPages(const RFGob& object) {
            !object.labelOriginal && (band == detail || band == groupHeader || band == groupTrailer || band == summary);
 }
 
-bool rfPageEndCutsObject(RFInstance& instance, const RFBand& band, int row, int32_t top) {
+bool rfPageEndDisturbs(RFInstance& instance, const RFBand& band, int row, int32_t top) {
+    constexpr int kLeastLines = 2;
     const int32_t room = instance.pages.pageHeight - top % instance.pages.pageHeight;
-    return std::ranges::any_of(band.objects, [&](const auto& object) {
-        if (rfMayGoOverPages(*object) || !rfIsVisibleInLine(instance, *object, row))
-            return false;
+    int32_t firstLines = INT32_MAX;
+    for (const auto& object : band.objects) {
+        if (!rfIsVisibleInLine(instance, *object, row))
+            continue;
         const RFRect rect = rfObjectRowRect(instance, *object, row);
-        return rect.top < room && rect.bottom > room;
-    });
+        if (!rfMayGoOverPages(*object)) {
+            if (rect.top < room && rect.bottom > room)
+                return true;
+        } else if (object->kind != RFObjectKind::tableBlob) {
+            const int32_t line = static_cast<const RFTextualGob&>(*object).GetLineHeight(instance, row);
+            firstLines = std::min(firstLines, rect.top + std::min(rect.height(), kLeastLines * line));
+        }
+    }
+    return firstLines != INT32_MAX && firstLines > room;
 }
 
 namespace {

@@ -13,8 +13,9 @@ struct RFInstance;
 
 // It grows in a band that grows and stands among the rows.
 bool rfMayGoOverPages(const RFGob&);
-// In a band that begins so far down the strip, another object than such a text runs over the end of the page.
-bool rfPageEndCutsObject(RFInstance&, const RFBand&, int row, int32_t top);
+// Whether a band that begins so far down the strip is better off on the next page: the end of this one would cut
+// another object than such a text, or leave a heading without the first lines of its text.
+bool rfPageEndDisturbs(RFInstance&, const RFBand&, int row, int32_t top);
 
 class RFTextOverPages {
 public:

@@ -68,7 +68,7 @@ bool isCut(const RFRenderingEngine::Text& text, int height) {
         return true;
     // Few characters are wider than a "W", so most texts need no measuring.
     return int64_t(text.text.size()) * text.font.textExtent(u"W").width > room.width &&
-           ShrMeasureText(ShrTrim(text.text), 0, text.font, text.flags).width > room.width + 1;
+           text.font.textExtent(ShrTrim(text.text)).width > room.width + 1;
 }
 
 // As its letters run. In a report that is mirrored, a text in both directions is read from the right.
