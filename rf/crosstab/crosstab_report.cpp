@@ -165,6 +165,7 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     if (!SetDerivedMessage(kPopulating, rebuild) || (isDynamic && !SetDerivedMessage(kBuilding, rebuild)))
         return;
     RFCrosstabShape shape = shapeOf(*source, *lists, grid.keys);
+    shape.keyCount = grid.keyCount;
     const int wantedColumns = shape.columnOf(1, 0) - 1;
     if (!grid.keys.empty() &&
         !(isDynamic ? fillDynamicTable(std::move(shape), grid) : fillStaticTable(std::move(shape), grid)))

@@ -90,6 +90,8 @@ public:
             if (isOfAllColumns(object))
                 copyObject({&object, rfStatementTextOf(m_design, object)}, object.name, 0, {});
         });
+        if (m_shape.keyCount > int(m_shape.keys.size()))
+            tellOfMissingKeys();
         rfCompileFinish(m_context);
         for (const Heading& heading : m_headings)
             rfCrosstabSpanHeaderText(m_instance, *heading.text,
@@ -102,6 +104,17 @@ private:
         RFBoxGob* text;
         size_t first, count;
     };
+
+    // Paper has no message boxes, and the totals are of the keys that it shows.
+    void tellOfMissingKeys() {
+        const std::vector<RFTextGob*>& titles = m_titlesOfKeys.empty() ? m_titles : m_titlesOfKeys;
+        if (titles.empty() || !titles.front()->text->isConstant())
+            return;
+        RFTextGob& title = *titles.front();
+        set(title.text, title.text->source + u" (the first " + ShrIntegerText(int64_t(m_shape.keys.size())) + u" of " +
+                            ShrIntegerText(m_shape.keyCount) + u")");
+        rfCrosstabSpanHeaderText(m_instance, title, m_heads);
+    }
 
     // Through other computed fields too.
     bool readsValues(const RFGob* object, std::unordered_set<const RFGob*>& seen) const {
@@ -323,6 +336,8 @@ private:
                            shift, placeholdersOf(original, column));
             if (&original == column.head)
                 m_heads.back() = static_cast<RFDataGob*>(copy);
+            if (copy && copy->kind == RFObjectKind::text && isTitleOfAllKeys(original))
+                (column.isRepeated() ? m_titlesOfKeys : m_titles).push_back(static_cast<RFTextGob*>(copy));
             if (copy && isSpanning) {
                 m_openHeadings[size_t(keyLevelOf(original) + 1)].push_back(m_headings.size());
                 m_headings.push_back({static_cast<RFBoxGob*>(copy), m_heads.size() - 1, 1});
@@ -387,7 +402,8 @@ private:
     int32_t m_left = kGridGap; // of the next column, in pixels
     std::vector<RFDataGob*> m_heads;
     std::vector<Heading> m_headings;
-    std::vector<std::vector<size_t>> m_openHeadings; // by header: those that the next value will stand under
+    std::vector<RFTextGob*> m_titles, m_titlesOfKeys; // those over what is repeated
+    std::vector<std::vector<size_t>> m_openHeadings;  // by header: those that the next value will stand under
 };
 
 } // namespace

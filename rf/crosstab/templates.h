@@ -17,6 +17,7 @@ struct RFCrosstabShape {
 
     std::vector<Type> rowTypes, valueTypes;
     RFCrosstabKeys keys;
+    int keyCount = 0; // with those that there is no room for
 
     int rowColumnCount() const { return int(rowTypes.size()); }
     int valueCount() const { return int(valueTypes.size()); }

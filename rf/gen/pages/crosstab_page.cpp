@@ -16,7 +16,7 @@ namespace {
 
 // The report puts its columns side by side, whatever room there was between them: a column has its gap inside.
 constexpr double kPadding = 2, kGap = 7, kLine = 1.5, kBetween = kGap + kLine + 0.5; // half a point for rounding
-constexpr std::u16string_view kGrows = u" height.autosize=yes", kNull = u"–";
+constexpr std::u16string_view kGrows = u" height.autosize=yes", kNull = u"–", kGrandTotal = u"Grand Total";
 
 struct Column {
     double x = 0, width = 0;
@@ -80,7 +80,6 @@ private:
     const std::u16string m_sum, m_count; // columns of the crosstab that averages have besides
     std::set<std::u16string> m_keys;
     std::u16string m_widestCell, m_widestTotal;
-    std::u16string m_acrossHeading, m_totalHeading = u"Grand Total";
     bool m_hasNulls = false, m_hasSeveralSheets = false;
     std::vector<Column> m_rows;
     Column m_value, m_total;
@@ -170,7 +169,6 @@ size_t CrosstabPage::roomForKeys() const {
 // What has more keys than there can be columns names rows, and the last of the others that has fewer makes the columns.
 void CrosstabPage::turn() {
     m_keys = keysOf(across());
-    m_acrossHeading = onOneLine(across());
     const size_t room = roomForKeys(), count = m_keys.size();
     if (count <= room)
         return;
@@ -184,12 +182,8 @@ void CrosstabPage::turn() {
                tooMany + u" columns. They name rows now, and " + m_columns[i].name + u" makes the columns.");
         std::swap(m_columns[i], m_columns.end()[-2]);
         m_keys = std::move(keys);
-        m_acrossHeading = onOneLine(across());
         return;
     }
-    m_acrossHeading +=
-        u" (the first " + ShrIntegerText(int64_t(room)) + u" of " + ShrIntegerText(int64_t(count)) + u")";
-    m_totalHeading = u"Total of these";
 }
 
 // The sums tell how wide the columns must be.
@@ -260,7 +254,7 @@ void CrosstabPage::countHeadingLines() {
 double CrosstabPage::measure(double widestName, double room) {
     const RFLettering bold = m_writer.letters(kUsualPoints, true), plain = m_writer.letters(kUsualPoints);
     m_rows.clear();
-    m_total.width = std::max(bold.widthOf(m_widestTotal), bold.widthOf(m_totalHeading));
+    m_total.width = std::max(bold.widthOf(m_widestTotal), bold.widthOf(kGrandTotal));
     double others = m_total.width + kBetween;
     for (const RFPageColumn& column : names()) {
         const bool hasTotals = &column != &names().back();
@@ -268,7 +262,7 @@ double CrosstabPage::measure(double widestName, double room) {
         for (const std::u16string& text : column.widestTexts)
             width = std::max(width, hasTotals ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
         if (m_rows.empty())
-            width = std::max({width, bold.widthOf(what()), bold.widthOf(m_totalHeading)});
+            width = std::max({width, bold.widthOf(what()), bold.widthOf(kGrandTotal)});
         m_rows.push_back({0, std::min(width, widestName)});
         others += m_rows.back().width + kBetween;
     }
@@ -371,8 +365,8 @@ void CrosstabPage::writeHeaders() {
     const double top = std::max(m_writer.title(u"header[1]", m_request.wishes.title), RFPageWriter::kEdge);
     m_writer.text(u"header[1]", what(), placeOf(m_rows[0], top), look(true));
     RFPlace heading = placeOf(m_value, top);
-    heading.width = std::max(heading.width, letters(true).widthOf(m_acrossHeading));
-    m_writer.text(u"header[1]", m_acrossHeading, heading, look(true));
+    heading.width = std::max(heading.width, letters(true).widthOf(onOneLine(across())));
+    m_writer.text(u"header[1]", onOneLine(across()), heading, look(true));
     m_writer.band(u"header[1]", top + line() + kPadding);
 
     const double bottom = m_keyLines * line();
@@ -382,7 +376,7 @@ void CrosstabPage::writeHeaders() {
     const std::u16string key = u"@" + across().name;
     m_writer.text(u"header[2]", key + u"\tif('" + key + u"' = '', '" + std::u16string(kNull) + u"', '" + key + u"')",
                   placeOf(m_value, 0, m_keyLines), look(true, RFSide::right), u" name=" + value().name + u"_t");
-    m_writer.text(u"header[2]", m_totalHeading, placeOf(m_total, 0, m_keyLines), look(true, RFSide::right));
+    m_writer.text(u"header[2]", kGrandTotal, placeOf(m_total, 0, m_keyLines), look(true, RFSide::right));
     rules(u"header[2]", bottom + kPadding + 1, 1);
     m_writer.band(u"header[2]", bottom + kPadding + 2);
 }
@@ -484,7 +478,7 @@ void CrosstabPage::write() {
         sparse += (i == 0 ? u"" : u"~t") + column.name;
     }
     writeRows();
-    writeTotals(u"summary", literal(m_totalHeading), m_rows[0], u"all");
+    writeTotals(u"summary", literal(kGrandTotal), m_rows[0], u"all");
     m_writer.band(u"summary", line() + 2 * kPadding);
     writeFooter();
     if (!sparse.empty())

@@ -246,6 +246,7 @@ TEST_F(Crosstab, OnlyThreeHundredColumnsAreMade) {
         sales.retrieve(host);
         EXPECT_EQ(host.report->columns->count() - 1, 300);
         EXPECT_EQ(host.message(), years == 298 ? "" : "Warning: Crosstab can hold only up to 300 columns.");
+        EXPECT_EQ(headingsOf(host, 0), years == 298 ? "Sum Of N|Yr" : "Sum Of N|Yr (the first 299 of 300)*300");
     }
     sales.retrieve(late);
     EXPECT_EQ(cellsOf(late), "|64|64\nNorth|39|39\nSouth|24|24\n");
