@@ -94,6 +94,18 @@ TEST(GraphDrawing, HundredsOfPointsKeepTheirColours) {
     EXPECT_EQ(line.click({marker.x, marker.y + 3}), "2 1 452");
 }
 
+TEST(GraphDrawing, AreasShowWhatLiesBehindThemAndHaveTheirOwnColoursBelow) {
+    DrawnChart flat(Type::area, {{9, 9, 9}, {4, 2, 4}});
+    flat.draw();
+    EXPECT_GT(flat.count(flat.colorOf(2)), 200);
+
+    DrawnChart solid(Type::area3D, {{5, -4, 3}});
+    solid.graph.valueAxis.primaryLine = solid.graph.categoryAxis.primaryLine = BGRLineStyle::none; // and so no labels
+    solid.graph.border = 0;
+    solid.draw();
+    EXPECT_LT(solid.count(kBlack), 10);
+}
+
 TEST(GraphDrawing, BarsThinnerThanAPixelAreToldApart) {
     for (const Type type : {Type::column, Type::bar, Type::solidColumn}) {
         DrawnChart chart(type, std::vector<std::vector<double>>(8, std::vector<double>(24, 50)));
