@@ -218,6 +218,16 @@ TEST(Text, StaysInItsRectangle) {
     EXPECT_NEAR(inkOf(draw(text, CVTextBit::endEllipsis, rect)).right, rect.right, 9);
 }
 
+TEST(Text, KeepsItsAccentsInTheMiddleOfALowPlace) {
+    const CVTextMetrics metrics = fontOf(u"DejaVu Sans").metrics();
+    const int whole = inkOf(draw(u"ÄÄÄ", {})).height();
+    for (int height = metrics.ascent; height < metrics.height; ++height)
+        EXPECT_EQ(inkOf(draw(u"ÄÄÄ", {CVTextBit::singleLine, CVTextBit::verticalCenter}, {20, 20, 120, 20 + height}))
+                      .height(),
+                  whole)
+            << height;
+}
+
 TEST(Text, MarksTheCharacterBehindAPrefix) {
     const CVRect plain = inkOf(draw(u"Name", {})), marked = inkOf(draw(u"&Name", {}));
     EXPECT_NEAR(marked.width(), plain.width(), 1);

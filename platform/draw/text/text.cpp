@@ -35,9 +35,11 @@ private:
         const int height = lineHeight(m_font, m_flags);
         const int total = height * int(lines.size());
         int top = m_rect.top;
-        if (m_flags.has(CVTextBit::verticalCenter))
-            top += (m_rect.height() - total) / 2;
-        else if (m_flags.has(CVTextBit::bottom))
+        if (m_flags.has(CVTextBit::verticalCenter)) {
+            // Where there is too little room, letters keep their accents as long as only descenders are lost.
+            const int baseline = m_rect.bottom - (total - m_font.metrics().descent);
+            top = std::max(top + (m_rect.height() - total) / 2, std::min(top, baseline));
+        } else if (m_flags.has(CVTextBit::bottom))
             top = m_rect.bottom - total;
 
         bool isClipped = !m_flags.has(CVTextBit::noClip) && (top < m_rect.top || top + total > m_rect.bottom);
