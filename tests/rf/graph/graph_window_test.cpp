@@ -33,12 +33,14 @@ protected:
     }
 
     // Nobody moves the pointer here, but the window can be moved under it. Gives the kind, the series and the point.
-    std::array<int32_t, 3> objectAt(CVPoint point) const {
-        window().move({0, 0});
-        const CVPoint now = window().pointerPosition();
-        window().move({now.x - point.x, now.y - point.y});
+    std::array<int32_t, 3> objectAt(CVPoint point) const { return objectAt(point, report); }
+    std::array<int32_t, 3> objectAt(CVPoint point, const ChartedReport& shown) const {
+        CVWindow& around = *rfWindowGetRowframeCtrl(shown.window)->window();
+        around.move({0, 0});
+        const CVPoint now = around.pointerPosition();
+        around.move({now.x - point.x, now.y - point.y});
         std::array<int32_t, 3> found = {};
-        functions->slots->ObjectAtPointer(functions, report.report, u"chart", &found[1], &found[2], &found[0]);
+        functions->slots->ObjectAtPointer(functions, shown.report, u"chart", &found[1], &found[2], &found[0]);
         return found;
     }
 
@@ -78,6 +80,22 @@ TEST_F(GraphWindow, TheMouseFindsPointsOfASummary) {
     const CVPoint below = inSecondColumn({10, 5 * 20}); // the rows
     EXPECT_EQ(shown().pixel(below), BGRPalette().zivDefaultSeriesColor(1));
     EXPECT_EQ(objectAt(below), (std::array{2, 1, 2}));
+}
+
+// One of them has one column, the other two.
+TEST_F(GraphWindow, TheMouseFindsPointsOfEachGroup) {
+    const std::string graph = R"x(create graph(band=trailer.1 name=chart range=1 x='10' y='0' width='300' height='80'
+        graphtype='7' backcolor='16777215' category='product' values='1'))x";
+    ChartedReport groups("",
+                         R"(table(column=(type=char(9) name=g dbname="g") column=(type=char(9) name=product dbname="p"))
+        data("1", "a", "2", "b", "2", "c",) group(level=1 header.height=0 trailer.height=80 by=("g")))",
+                         0);
+    EXPECT_EQ(groups.modify(u"destroy chart rowframe.detail.height='10'"), "");
+    EXPECT_EQ(groups.modify(ShrFromUtf8(graph).c_str()), "");
+    rfSendMessage(groups.window, RF_WM_PAINT, 0, 0);
+    EXPECT_EQ(objectAt({160, 60}, groups), (std::array{2, 1, 1}));
+    EXPECT_EQ(objectAt({220, 160}, groups), (std::array{2, 1, 2}));
+    EXPECT_EQ(objectAt({160, 60}, groups), (std::array{2, 1, 1}));
 }
 
 TEST_F(GraphWindow, AStyleShowsAtOnceAndGoesToTheClipboard) {

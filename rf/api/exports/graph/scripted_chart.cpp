@@ -54,10 +54,20 @@ std::optional<int32_t> ScriptedChart::objectAtPointer(int32_t* series, int32_t* 
         const int row = rfInstanceRowAtPoint(*m_report, RFViewPoint(*m_report, pointer).point());
         if (rfClientToObject(window, m_name.c_str(), place, row + 1) < 0)
             return std::nullopt;
+        showGroupOf(row);
     }
     int32_t kind = 0;
     ZIV_GetClickedObject(m_graph, place, &kind, series, point);
     return kind;
+}
+
+// The groups take turns in one chart, and another one may have been painted last.
+void ScriptedChart::showGroupOf(int row) const {
+    RFGraphGob* const object = rfFindGraphObject(*m_report->rowframe, m_name);
+    const std::shared_ptr<BGRGRAPH> chart = zivFindGraph(handleOf(m_graph));
+    if (object && chart && object->range == 1 && object->BuildGraph(*m_report, row, chart->size) == handleOf(m_graph) &&
+        chart->isDirty)
+        chart->RenderToCache();
 }
 
 int32_t ScriptedChart::saveAs(const char16_t* file, int32_t format, bool withHeadings, int32_t encoding) const {

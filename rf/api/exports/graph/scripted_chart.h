@@ -33,6 +33,8 @@ public:
     int32_t saveAs(const char16_t* file, int32_t format, bool withHeadings, int32_t encoding) const;
 
 private:
+    void showGroupOf(int row) const; // counted from 0
+
     RFGraph m_graph = nullptr;
     std::optional<RFGraphControl> m_control;
     RFInstance* m_report = nullptr; // host code may end it
