@@ -18,9 +18,13 @@
 #include <QKeyEvent>
 #include <QWidget>
 
+#include <filesystem>
 #include <random>
+#include <spawn.h>
 #include <sqlite3.h>
 #include <stdexcept>
+#include <sys/resource.h>
+#include <sys/wait.h>
 
 namespace {
 
@@ -219,6 +223,63 @@ BENCHMARK(insertionsAndDeletions)
     ->Arg(1'000'000)
     ->Iterations(5)
     ->Unit(benchmark::kMillisecond);
+
+// The most memory that the program takes for a file of a million rows, beside the rows alone. A process counts only its
+// own peak, so each is one.
+struct Sales {
+    Sales() {
+        sqlite3* made = nullptr;
+        sqlite3_open(database.path().c_str(), &made);
+        sqlite3_exec(
+            made,
+            "create table sales as with recursive n(i) as (select 1 union all select i + 1 from n where i < "
+            "1000000) select i id, 'Customer number ' || i name, date('2000-01-01', (i % 9000) || ' days') day, "
+            "i * 0.37 amount from n; create table copy as select * from sales limit 0",
+            nullptr, nullptr, nullptr);
+        sqlite3_close(made);
+    }
+
+    double peakOf(std::vector<std::string> arguments) const {
+        const std::string program = std::filesystem::canonical("/proc/self/exe").parent_path() / "rowframe";
+        arguments.insert(arguments.begin(), {program, "--db", database.path()});
+        std::vector<char*> pointers;
+        for (std::string& argument : arguments)
+            pointers.push_back(argument.data());
+        pointers.push_back(nullptr);
+        pid_t process = 0;
+        int status = 0;
+        rusage used = {};
+        posix_spawn(&process, program.c_str(), nullptr, nullptr, pointers.data(), environ);
+        if (wait4(process, &status, 0, &used) != process || status != 0)
+            throw std::runtime_error("the program failed");
+        return double(used.ru_maxrss);
+    }
+
+    const CVTempFile database;
+};
+
+void memoryOfFiles(benchmark::State& state, const std::string& ending, bool canBeRead) {
+    static const Sales sales;
+    const CVTempFile file(ShrFromUtf8("." + ending)), empty(u".csv");
+    const std::vector<std::string> all = {"--select", "select * from sales"},
+                                   none = {"--filter", "1=2", "-o", empty.path()};
+    const auto peakOf = [&](std::vector<std::string> arguments, const std::vector<std::string>& others) {
+        arguments.insert(arguments.end(), others.begin(), others.end());
+        return sales.peakOf(arguments);
+    };
+    for (auto _ : state) {
+        const double rows = peakOf(all, none);
+        state.counters["written"] = peakOf(all, {"-o", file.path()}) / rows;
+        if (canBeRead)
+            state.counters["read"] = peakOf({"--select", "select * from copy", "--import", file.path()}, none) / rows;
+        state.counters["rows_MB"] = rows / 1024;
+    }
+}
+BENCHMARK_CAPTURE(memoryOfFiles, csv, "csv", true)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(memoryOfFiles, json, "json", true)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(memoryOfFiles, xml, "xml", true)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(memoryOfFiles, xlsx, "xlsx", false)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(memoryOfFiles, xlsb, "xlsb", false)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // Computed fields that use each other in a chain, beside as many that use the column.
 void fieldsInAChain(benchmark::State& state) {
