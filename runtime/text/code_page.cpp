@@ -1,6 +1,7 @@
 #include "runtime/text/code_page.h"
 
 #include "platform/encoding.h"
+#include "platform/files.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 
@@ -88,9 +89,45 @@ ShrTextPieces::ShrTextPieces(std::string bytes)
     : m_bytes(std::move(bytes)), m_read(m_bytes.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0),
       m_isUtf8(!hasUtf16Mark(m_bytes) && isUtf8(m_bytes)) {}
 
+std::optional<ShrTextPieces> ShrTextPieces::ofFile(std::u16string_view name) {
+    ShrTextPieces pieces;
+    pieces.m_file = CVInputFile::open(name);
+    pieces.m_isUtf8 = true;
+    const auto hasOnlyLetters = [&] {
+        constexpr size_t kPiece = 1 << 16;
+        for (std::u16string text = pieces.next(kPiece); !text.empty(); text = pieces.next(kPiece))
+            if (text.find(kReplacement) != text.npos)
+                return false;
+        return true;
+    };
+    if (!pieces.m_file || !hasOnlyLetters()) {
+        std::optional<std::string> bytes = cvReadFile(name);
+        return bytes ? std::optional(ShrTextPieces(std::move(*bytes))) : std::nullopt;
+    }
+    pieces.m_fileRead = pieces.m_read = 0;
+    pieces.m_bytes.clear();
+    pieces.readOn(kUtf8Mark.size());
+    pieces.m_read = pieces.m_bytes.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0;
+    return pieces;
+}
+
+void ShrTextPieces::readOn(size_t count) {
+    const size_t left = m_bytes.size() - m_read;
+    if (!m_file || left >= count)
+        return;
+    m_bytes.erase(0, std::exchange(m_read, 0));
+    m_bytes.resize(left + std::min<uint64_t>(count - left, m_file->size - m_fileRead));
+    if (m_file->read(m_fileRead, std::span(m_bytes).subspan(left)))
+        m_fileRead += m_bytes.size() - left;
+    else
+        m_bytes.resize(left);
+}
+
 std::u16string ShrTextPieces::next(size_t length) {
+    constexpr size_t kLongestLetter = 4;
     if (!m_isUtf8)
         return ShrDecodeText(std::exchange(m_bytes, {}));
+    readOn(length + kLongestLetter);
     std::string_view rest = std::string_view(m_bytes).substr(m_read);
     const std::string_view piece = takeUtf8(rest, length);
     m_read += piece.size();

@@ -1,6 +1,9 @@
 // Texts as bytes: in code pages, as older files and byte-counting functions want them, and in files of any encoding.
 #pragma once
 
+#include "platform/input_file.h"
+
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -22,10 +25,16 @@ class ShrTextPieces {
 public:
     ShrTextPieces() = default;
     explicit ShrTextPieces(std::string bytes);
+    // Of which no more is in memory than the next piece. Nothing when it cannot be read.
+    static std::optional<ShrTextPieces> ofFile(std::u16string_view name);
     // Some characters more, of so many bytes where they can be parted; nothing at the end.
     std::u16string next(size_t length);
 
 private:
+    void readOn(size_t count);
+
+    std::shared_ptr<const CVInputFile> m_file; // none when all of it is here:
+    uint64_t m_fileRead = 0;
     std::string m_bytes;
     size_t m_read = 0;
     bool m_isUtf8 = false; // other texts come whole

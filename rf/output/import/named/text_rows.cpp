@@ -1,6 +1,5 @@
 // Lines of fields with tabs, commas or semicolons between them, read strictly: where a quote leaves open what belongs
 // to a field, the file is refused.
-#include "platform/files.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/long_text.h"
 #include "rf/output/import/named/named_rows.h"
@@ -13,8 +12,7 @@ namespace {
 
 class TextRows final : public RFNamedRows {
 public:
-    TextRows(const RFNamedRequest& request, std::string bytes, bool hasTabs)
-        : m_region(request.region), m_text(ShrTextPieces(std::move(bytes))) {
+    TextRows(const RFNamedRequest& request, bool hasTabs) : m_region(request.region), m_text(open(request.file)) {
         hasNames = request.hasNames;
         hasPlainNumbers = false;
         m_tellsSeparator = hasTabs || readSeparator();
@@ -88,6 +86,11 @@ private:
 
     std::u16string_view textOf(const Field& field) const {
         return std::u16string_view(m_texts).substr(field.at, field.size);
+    }
+
+    static ShrTextPieces open(const std::u16string& file) {
+        std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
+        return pieces ? std::move(*pieces) : throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
     }
 
     // Spreadsheets read it from a line of its own: sep=;
@@ -221,19 +224,12 @@ private:
     int m_blankRows = 0;
 };
 
-std::string readFile(const std::u16string& name) {
-    std::optional<std::string> bytes = cvReadFile(name);
-    if (!bytes)
-        throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
-    return std::move(*bytes);
-}
-
 } // namespace
 
 std::unique_ptr<RFNamedRows> rfOpenCsvRows(const RFNamedRequest& request) {
-    return std::make_unique<TextRows>(request, readFile(request.file), false);
+    return std::make_unique<TextRows>(request, false);
 }
 
 std::unique_ptr<RFNamedRows> rfOpenTabbedRows(const RFNamedRequest& request) {
-    return std::make_unique<TextRows>(request, readFile(request.file), true);
+    return std::make_unique<TextRows>(request, true);
 }

@@ -13,7 +13,7 @@ namespace {
 
 using Kind = RFNamedValue::Kind;
 
-constexpr size_t kNone = SIZE_MAX;
+constexpr uint32_t kNone = UINT32_MAX;
 
 // Only what the names of elements cannot say stands in such attributes.
 bool isAboutXml(std::string_view attribute) {
@@ -22,15 +22,17 @@ bool isAboutXml(std::string_view attribute) {
 
 class RowsByName final : public RFXMLRowListener {
 public:
+    // There are millions of both.
     struct Field {
-        size_t name;
-        size_t at = 0, size = 0; // in the texts
-        bool isNull = false;
+        Field(size_t name, size_t at, size_t size) : name(uint32_t(name)), size(uint32_t(size)), at(at) {}
+        uint32_t name;
+        uint32_t size : 31, isNull : 1 = false;
+        uint64_t at; // in the texts
     };
     // The fields of a row or group itself. Many rows share those of their groups.
     struct Record {
-        size_t around = kNone; // its group
-        size_t firstField = 0, fieldsEnd = 0;
+        uint32_t around = kNone; // its group
+        uint32_t firstField = 0, fieldsEnd = 0;
     };
 
     void finish() {
@@ -45,9 +47,9 @@ public:
             m_rows.clear();
     }
 
-    const std::vector<size_t>& rows() const { return m_rows; } // their records
-    std::vector<Record> records;
-    std::vector<Field> fields;
+    const std::deque<uint32_t>& rows() const { return m_rows; } // their records
+    std::deque<Record> records;
+    std::deque<Field> fields;
     std::string texts; // UTF-8
     RFNameList names, unread;
     bool tellsNulls = false; // what is empty elsewhere is an empty text
@@ -119,7 +121,8 @@ private:
             !(isCalled(element.field, u"field") || isCalled(element.field, u"column")))
             return;
         const Field& name = m_elements[index + 1].field;
-        element.field.name = m_elementNames.numberOf(ShrFromUtf8(std::string_view(texts).substr(name.at, name.size)));
+        element.field.name =
+            uint32_t(m_elementNames.numberOf(ShrFromUtf8(std::string_view(texts).substr(name.at, name.size))));
         element.attributes = 0;
         element.end = index + 1;
         m_elements.pop_back();
@@ -149,10 +152,11 @@ private:
         return name != kNone;
     }
 
-    void addRowsOf(size_t index, size_t around) {
-        const size_t end = m_elements[index].end, record = records.size();
+    void addRowsOf(size_t index, uint32_t around) {
+        const size_t end = m_elements[index].end;
+        const auto record = uint32_t(records.size());
         const bool isGroup = holdsRows(index);
-        records.push_back({around, fields.size()});
+        records.push_back({around, uint32_t(fields.size())});
         if (isField(index)) // with attributes
             keep(m_elements[index].field);
         for (size_t child = index + 1; child < end;) {
@@ -161,7 +165,7 @@ private:
                 addField(child);
             child = isOne || isGroup ? m_elements[child].end : child + 1;
         }
-        records[record].fieldsEnd = fields.size();
+        records[record].fieldsEnd = uint32_t(fields.size());
         if (!isGroup)
             m_rows.push_back(record);
         for (size_t child = index + 1; isGroup && child < end; child = m_elements[child].end)
@@ -181,7 +185,8 @@ private:
         size_t& name = m_fieldNames[field.name];
         if (name == kNone)
             name = names.numberOf(m_elementNames.names[field.name]);
-        fields.push_back({name, field.at, field.size, field.isNull});
+        fields.push_back(field);
+        fields.back().name = uint32_t(name);
     }
 
     // Children of the root that hold only a text are rows when they have one name, else the fields of one row.
@@ -190,11 +195,11 @@ private:
             std::ranges::all_of(m_singles, [&](const Field& field) { return field.name == m_singles.front().name; });
         for (const Field& field : m_singles) {
             if (areRows || records.empty()) {
-                m_rows.push_back(records.size());
-                records.push_back({kNone, fields.size()});
+                m_rows.push_back(uint32_t(records.size()));
+                records.push_back({kNone, uint32_t(fields.size())});
             }
             keep(field);
-            records.back().fieldsEnd = fields.size();
+            records.back().fieldsEnd = uint32_t(fields.size());
         }
     }
 
@@ -202,7 +207,8 @@ private:
     RFNameList m_elementNames;
     std::vector<size_t> m_fieldNames; // by the number of the element's name
     std::vector<Element> m_elements;  // below one child of the root
-    std::vector<size_t> m_open, m_rows;
+    std::vector<size_t> m_open;
+    std::deque<uint32_t> m_rows;
     std::vector<Field> m_singles;
 };
 
@@ -213,6 +219,7 @@ public:
         const std::optional<std::string> bytes = cvReadFile(request.file);
         if (!bytes)
             throw RFUnreadableFile(RF_IMPORT_BAD_XML, u"it cannot be read");
+        m_found.texts.reserve(bytes->size()); // or they would be copied as they grow; what stays unused costs nothing
         if (const std::optional<ShrXmlError> error = ShrReadXml(ShrXmlInput::ofBytes(*bytes), m_found))
             throw RFUnreadableFile(RF_IMPORT_BAD_XML, error->text());
         m_found.finish();
@@ -225,7 +232,7 @@ public:
             return false;
         m_texts.clear();
         m_values.begin(names.size());
-        for (size_t record = m_found.rows()[m_row++]; record != kNone; record = m_found.records[record].around)
+        for (uint32_t record = m_found.rows()[m_row++]; record != kNone; record = m_found.records[record].around)
             addFields(m_found.records[record]);
         values = m_values.values();
         return true;
