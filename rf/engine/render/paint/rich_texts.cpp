@@ -1,9 +1,11 @@
 #include "rf/engine/render/paint/rich_texts.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/report/colors.h"
 
 namespace {
@@ -23,7 +25,12 @@ void draw(CVDevice& device, const CVRichLayout& text, CVPoint corner, const CVRe
 
 void rfPaintRichText(RFInstance& instance, CVDevice& device, const RFGob& object, int row, const CVRect& place,
                      std::optional<CVColor> color) {
-    draw(device, *rfRichTextOverPages(instance, object, row), {place.left, place.top}, place, color);
+    const std::shared_ptr<CVRichLayout> text = rfRichTextOverPages(instance, object, row);
+    draw(device, *text, {place.left, place.top}, place, color);
+    const int belowLetters = instance.units.printerY / 24; // three points
+    if (instance.units.isOnPaper() && !object.flags.has(RFObjectFlag::heightAutosize) &&
+        text->height() > place.height() + belowLetters)
+        rfWarnOfCutText(instance, object, rfRichTextOf(instance, object, row).plainText());
 }
 
 void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& band, int row, CVPoint origin,

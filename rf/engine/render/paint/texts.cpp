@@ -1,4 +1,5 @@
 // Texts and computed fields, and the one way in which all objects show their lettering.
+#include "platform/draw/text/lines.h"
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/shared_fields.h"
@@ -58,17 +59,20 @@ public:
     int32_t handle() const { return int32_t(openDevices.size()); }
 };
 
-// Blank lines may go, and so may what stands below the last line's small letters.
+// Blank lines may go, and so may what stands below the last line's small letters, or a hair of the last one.
 bool isCut(const RFRenderingEngine::Text& text, int height) {
-    const CVSize room{text.rect.width(), text.rect.height() + text.font.metrics().descent};
+    const CVTextMetrics& metrics = text.font.metrics();
+    const CVSize room{text.rect.width(), text.rect.height() + metrics.descent};
     if (!text.flags.has(CVTextBit::singleLine))
         return height > room.height &&
                ShrMeasureText(ShrTrim(text.text), room.width, text.font, text.flags, text.breaks).height > room.height;
-    if (height > room.height + text.font.metrics().descent) // it stands in the middle of a low object
+    if (height > room.height + metrics.descent) // it stands in the middle of a low object
         return true;
     // Few characters are wider than a "W", so most texts need no measuring.
-    return int64_t(text.text.size()) * text.font.textExtent(u"W").width > room.width &&
-           text.font.textExtent(ShrTrim(text.text)).width > room.width + 1;
+    const std::u16string_view seen = ShrTrim(text.text);
+    return int64_t(seen.size()) * text.font.textExtent(u"W").width > room.width &&
+           text.font.textExtent(seen).width > room.width + metrics.averageCharWidth / 4 &&
+           !CVLineBreaker(text.font, text.flags, text.breaks).fitsElsewhere(seen, room.width);
 }
 
 // As its letters run. In a report that is mirrored, a text in both directions is read from the right.
