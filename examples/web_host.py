@@ -30,7 +30,7 @@ NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
 
 # A click on the heading "price_t" sorts by the price, and the next one the other way round.
 # A screen reader reads the title of a new page first: so it tells what became of the last one.
-FRAME = """<!doctype html><meta charset=utf-8><title>%s Orders</title><p role=alert>%s</p>%s<script>
+FRAME = """<!doctype html><html lang=en><meta charset=utf-8><title>%s Orders</title><p role=alert>%s</p><main>%s</main><script>
 function htmlrf_Clicked(row, name) {
     var column = row == 0 && name.endsWith("_t") && name.slice(0, -2);
     if (column) {

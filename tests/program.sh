@@ -227,7 +227,7 @@ check "the place of a mistake" says '^                   ^$' changed 's/^summary
 check "and its file" says '^rowframe: changed.srf:5:16: incorrect syntax. "height" takes a whole number without quotes, not "450".$' changed 's/^summary(height=450/summary(height="450"/'
 check "in a request too" says '^    title.x=1 nope.text=1$' changed '' --modify 'title.x=1 nope.text=1'
 check "an expression that does not compile" says 'total: expression="totl.2" does not compile.*"totl"' changed 's/sum(amount for all)/totl*2/'
-check "a colour that is none" says 'subtitle: color="#ff0000"' changed '/name=subtitle/,+1s/color="8421504"/color="#ff0000"/'
+check "a colour that is none" says 'subtitle: color="#ff0000"' changed '/name=subtitle/,+1s/color="7303023"/color="#ff0000"/'
 check "a group by nothing" says 'group 1: by="regoin" does not compile' changed 's/by=("region"/by=("regoin"/'
 check "a band's colour" says 'color=.*does not compile.*"totl"' changed 's/^summary(/summary(color="0~tif(totl > 1, 1, 2)" /'
 check "a cut number" says 'amount: It is too narrow for [0-9]' changed '' --modify 'amount.width=300'

@@ -101,11 +101,6 @@ $N.gobs[$G] = new HTRF_GobClass($G, {band: $1, computeFunction: $B, color: "$A",
 $N.cols[$C].objects.push($N.gobs[$G]);
 #es
 
-// What people hear and see of a field besides its value: a label $A, and a hint $D.
-#s GobWords
-$N.gobs[$G].words = {"aria-label": $A, title: $D};
-#es
-
 #s DependentCompute
 $N.cols[$C].computes.push($N.gobs[$G]);
 #es

@@ -27,10 +27,6 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (this.currentRow < firstRow || this.currentRow >= endRow)
             this.currentRow = endRow > firstRow ? firstRow : -1;
         this.moveIndicator();
-        for (var gob of Object.values(this.gobs).filter(each => each.words))
-            for (var element of this.elementsOf(gob))
-                for (var [name, text] of Object.entries(gob.words).filter(each => each[1]))
-                    element.setAttribute(name, text);
     },
     // Elements that name no report belong to the one whose form or box they stand in.
     hookElementsEvent() {

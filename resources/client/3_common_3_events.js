@@ -4,11 +4,15 @@ var RF_Page = window.RF_Page || {
     reports: new Map(),
     popUp: null, // the list or calendar that is open: {field, close}
     posting: null, // the post that is to bring the next page: {rf, action, hasBegun}
+    lastField: null, // that had the focus
+    hasAlt: false, // held with the last key: a button's own key takes the focus along
 
     add(rf) {
         if (this.reports.size == 0) {
             for (var type of Object.keys(this.on))
                 document.addEventListener(type, event => this.dispatch(event));
+            document.addEventListener("keydown", event => this.hasAlt = event.altKey, true);
+            document.addEventListener("mousedown", () => this.hasAlt = false, true);
             addEventListener("pageshow", event => this.arrive(event.persisted));
             addEventListener("pagehide", () => this.leave());
             addEventListener("beforeunload", event => this.beforeLeaving(event));
@@ -21,6 +25,10 @@ var RF_Page = window.RF_Page || {
         var target = event.target instanceof Element ? event.target : document.documentElement;
         if (event.type == "mousedown" && this.popUp && target != this.popUp.field && !target.closest("[rflist],[ddrfid]"))
             this.closePopUp();
+        // The words of a box stand behind it.
+        var box = event.type == "click" && !target.closest("label,[gobname]") && target.previousElementSibling;
+        if (box && box.hasAttribute("gobname") && (box.type == "radio" || box.type == "checkbox"))
+            return box.click();
         var element = target.closest("[rf][rowno]"), rf = element && this.reports.get(element.getAttribute("rf"));
         if (rf)
             this.on[event.type].call(this, event, element, rf, rf.gobs[element.getAttribute("gobname")], this.number(element, "rowno"));
@@ -63,6 +71,7 @@ var RF_Page = window.RF_Page || {
                 return;
             if (!rf.goTo(row, gob.column))
                 return element.blur();
+            this.lastField = element;
             if (this.isTextField(element) && rf.typed != element && rf.rows[row] && !element.readOnly) {
                 rf.showValue(element, gob, rf.rows[row][gob.column], rf.contextOf(row));
                 if (element.hasAttribute("autoselect"))
@@ -165,6 +174,8 @@ var RF_Page = window.RF_Page || {
     press(event, button, rf, name, row) {
         var action = button.getAttribute("rfaction");
         event.preventDefault();
+        if (this.hasAlt && document.activeElement == button && this.lastField && this.lastField.isConnected)
+            this.lastField.focus({preventScroll: true});
         if (!rf.acceptTyped() || rf.fire("ButtonClicking", row + 1, name) == 1)
             return;
         if (button.hasAttribute("rfclientpaging") && rf.xmlRenderer)

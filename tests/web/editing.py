@@ -7,6 +7,7 @@ import urllib.request
 
 from browser import *
 from selenium.common.exceptions import UnexpectedAlertPresentException
+from selenium.webdriver.common.action_chains import ActionChains
 from selenium.webdriver.support.ui import Select
 
 
@@ -559,6 +560,41 @@ class Habits(WithOrders):
         self.field("name_1").click()
         with self.assertRaisesRegex(UnexpectedAlertPresentException, "The row in which you typed this has changed or gone: 5"):
             self.posting(lambda: self.type_after("delete", amount_1="5"))
+
+    def heard(self, *roles):
+        """What a screen reader is told of the first such elements."""
+        nodes = chromium.execute_cdp_cmd("Accessibility.getFullAXTree", {})["nodes"]
+        all = [(each["role"]["value"], each["name"]["value"]) for each in nodes if not each["ignored"] and each.get("name")]
+        return [name for role, name in all if role in roles]
+
+    def test_boxes_are_called_by_their_words_and_take_clicks_on_them(self):
+        for self.browser in CHROMIUM, "":
+            self.open(ORDERS)
+            self.assertEqual(sorted(self.heard("radio", "checkbox")), ["Large"] * 3 + ["Paid"] * 3 + ["Small"] * 3)
+            for words in "Large", "Paid":
+                chromium.find_elements(By.XPATH, f"//*[text()='{words}']")[1].click()
+            self.assertEqual(self.press("update"), 1)
+            self.assertEqual(self.select("select id from orders where size = 'L' and paid = 'Y'"), [(2,)])
+            self.database.execute("update orders set size = 'S', paid = 'N'")
+
+    def test_a_button_that_is_pressed_by_its_key_leaves_the_focus_where_it_was(self):
+        self.open(ORDERS.replace('text="update"', 'text="&Save"'))
+        self.type("price_1", "3", then="")
+        self.posting(lambda: ActionChains(chromium).key_down(Keys.ALT).send_keys("s").key_up(Keys.ALT).perform())
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js("return document.activeElement.name") == "price_1")
+        self.assertEqual(self.select("select price from orders where id = 2"), [(3,)])
+        chromium.switch_to.active_element.send_keys(Keys.TAB)
+        self.assertEqual(self.js("return document.activeElement.name"), "amount_1")
+
+    def test_the_tab_key_goes_the_way_of_the_definition(self):
+        for change, way in ("", "id_0 name_0 price_0"), (("tabsequence=20", "tabsequence=35"), "id_0 price_0 name_0"):
+            self.open(ORDERS.replace(*change) if change else ORDERS)
+            self.field("id_0").click()
+            names = []
+            for _ in range(3):
+                names.append(self.js("return document.activeElement.name"))
+                chromium.switch_to.active_element.send_keys(Keys.TAB)
+            self.assertEqual(" ".join(names), way)
 
     def test_fields_have_labels_and_buttons_have_keys(self):
         self.open(ORDERS.replace('text="Orders"', 'text="R&D orders"').replace('text="update"', 'text="&Save"')

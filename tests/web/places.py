@@ -196,6 +196,26 @@ class Places(BrowserTest):
         chromium.get((FOLDER / "r.html").as_uri())
         self.assertEqual((self.boxes("Zürich"), self.boxes(selector="img")), ([[70, 5, 90, 18]], [[0, 0, 60, 50]]))
 
+    def test_the_program_writes_a_table_that_can_be_read_aloud(self):
+        (FOLDER / "t.srf").write_text(f"""release 25; rowframe(units=1) header(height=60) detail(height=20) summary(height=20) {TABLE}
+            group(level=1 header.height=20 trailer.height=0 by=("land"))
+            column(band=detail id=3 {at(200, 0, 50, 18)}) column(band=detail id=2 {at(100, 0, 90, 18)}) column(band=header.1 id=1 {at(0, 0, 90, 18)})
+            line(band=header x1="0" y1="58" x2="250" y2="58")
+            text(band=header text="Size" {at(200, 40, 50, 18)}) text(band=header text="Land" {at(0, 40, 90, 18)}) text(band=header text="Name" {at(100, 40, 90, 18)})
+            compute(band=summary expression="sum(n for all)" {at(200, 0, 50, 18)})
+            text(band=header text="Lands" x="0" y="0" width="200" height="30" font.face="DejaVu Sans" font.height="-14") data("A", "one", 1, "B", "two", 2)""")
+        subprocess.run([LIBRARY.parent / "rowframe", FOLDER / "t.srf", "-o", FOLDER / "t.html"], check=True, capture_output=True)
+        chromium.get((FOLDER / "t.html").as_uri())
+        nodes = chromium.execute_cdp_cmd("Accessibility.getFullAXTree", {})["nodes"]
+        heard = [(each["role"]["value"], each["name"]["value"]) for each in nodes if not each["ignored"] and each.get("name")]
+        self.assertIn(("heading", "Lands"), heard)
+        self.assertEqual([name for role, name in heard if role == "columnheader"], ["Land", "Name", "Size"])
+        self.assertEqual(self.js("return [document.documentElement.lang, document.title, document.querySelectorAll('[role=main]').length]"), ["en", "t", 1])
+        self.assertEqual(self.js("return [...document.querySelectorAll('tr')].map(row => [...row.cells].map(cell => cell.textContent.trim() + cell.colSpan).join())"),
+                         ["Land1,Name1,Size1", "A1,1,1", "1,one1,11", "B1,1,1", "1,two1,21", "1,1,31"])
+        self.assertEqual(self.js("return document.body.innerText.split(/\\s+/).slice(0, 4)"), ["Lands", "Land", "Name", "Size"])
+        self.assertEqual([self.boxes(text) for text in ("Size", "two", "3")], [[[200, 40, 50, 18]], [[100, 120, 90, 18]], [[200, 140, 50, 18]]])
+
     def test_the_program_keeps_the_rows_and_the_letters_of_a_grid(self):
         (FOLDER / "g.srf").write_text(f"""release 25; rowframe(units=1 processing=1) detail(height=40) {TABLE}
             column(band=detail id=2 x="0" y="5" width="90" height="18") data("A", "one", 1, "A", "two", 2)""")

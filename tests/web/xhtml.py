@@ -223,7 +223,7 @@ class Documents(Published):
               column=(type=char(1) name=size dbname="size" values="Small\tS/Large\tL/")
               column=(type=char(1) name=state dbname="state" values="Open\to/It's\t'/"))
         text(band=header name=title text="Staff" html.link="top?x=Staff&y=1" {at(0, 50)})
-        column(band=detail id=1 tabsequence=10 {at(0, 50)}) column(band=detail id=2 tabsequence=20 checkbox.text="" checkbox.on="Y" checkbox.off="N" {at(60, 50)})
+        column(band=detail id=1 tabsequence=50 {at(0, 50)}) column(band=detail id=2 tabsequence=20 checkbox.text="" checkbox.on="Y" checkbox.off="N" {at(60, 50)})
         column(band=detail id=3 tabsequence=30 radiobuttons.columns=2 {at(120, 50)}) column(band=detail id=4 tabsequence=40 ddlb.limit=0 {at(180, 50)})
         rectangle(band=detail name=box x="300" y="0" width="9" height="9") htmlgen(pageSize="2")
         data("Ann", "Y", "S", "o", "<&>", "N", "", "?", "Cy", "N", "L", "'")"""
@@ -257,7 +257,7 @@ class Documents(Published):
             "htmlrf": ["apply-templates *[not(self::detail)]", "apply-templates detail", "sort @row"],
             "htmlrf_title_a": ["attribute href top?x=", "value-of text()", "value-of text()"],
             "detail": ["variable pagerow position()-1", "apply-templates", "with-param pagerow $pagerow"],
-            "htmlrf_name": value + row_tests("pagerow", 1),
+            "htmlrf_name": value + row_tests("pagerow", 5),
             "htmlrf_paid": value + row_tests("pagerow", 2) + ["if text()='Y'", "attribute checked checked"],
             "htmlrf_size_tabindex": ["param tabrow"] + row_tests("tabrow", 3),
             "htmlrf_state_option": ["param elect", "param notinoption", "if $elect='o'", "attribute selected selected", 'if $elect="\'"',

@@ -190,7 +190,7 @@ RFWebItem RFItemPreparer::prepare(const RFGob& object) {
     RFWebItem item{own.style, text(object), m_row + rfPlaceInLine(object)};
     if (m_shown.formatColor)
         item.style.textColor = rfResolveColor(m_shown.formatColor);
-    if (object.kind == RFObjectKind::column && rfIsTabStop(object)) {
+    if (m_rules.hasTabIndexes && object.kind == RFObjectKind::column && rfIsTabStop(object)) {
         const int64_t line = item.row - item.row % std::max(m_instance.rowsPerDetail, 1);
         const int64_t index = (own.tabRank + line * m_instance.columns->count() + m_rules.tabIndexBase) & INT16_MAX;
         // The highest numbers mark elements that are no tab stops.

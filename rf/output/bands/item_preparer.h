@@ -29,6 +29,7 @@ struct RFItemRules {
     bool hasDocumentModel = true; // false: a column that is no tab stop is read-only
     bool clipsText = true;        // false: computed fields have no height
     int tabIndexBase = 0;
+    bool hasTabIndexes = true; // false: the tab key takes the fields as they come
 };
 
 struct RFWebItem {

@@ -10,6 +10,8 @@ struct RFHTMLGenArgs : RFWebGenArgs {
     bool isLive = false; // the page mirrors the report in its script, and posts changes back
     bool hasStyleSheet = false;
     bool isLevel4 = false; // objects have ids and places
+    std::u16string title;  // of a page that is a file of its own
+    bool isSpoken = true;  // elements say what they are; the table for hosts keeps its letter
 
     // Of a table
     bool noWrap = false;

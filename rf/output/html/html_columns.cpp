@@ -9,6 +9,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/bands/reading.h"
 
 namespace {
 
@@ -75,8 +76,20 @@ std::u16string_view RFHTMLRenderer::cellId(const RFColumnGob& column, int row) {
     return (m_id.clear() << args.objectName << u'_' << row << u'_' << int(column.column)).view();
 }
 
+const std::u16string& RFHTMLRenderer::wordsOf(const RFDataGob& field) {
+    const auto [words, isNew] = m_words.try_emplace(&field);
+    const auto varies = [](const RFProperty& property) { return property && !property->isConstant(); };
+    if (!args.isSpoken || (!isNew && !varies(field.accessibility.name) && !varies(field.tooltip.tip)))
+        return words->second;
+    const std::u16string name = rfSpokenName(m_instance, field, rowOf(field));
+    words->second = rfJoined(u" ARIA-LABEL=\"", RFAttributeText{name}, u'"');
+    if (const std::u16string_view hint = evaluated(field.tooltip.tip, field); !hint.empty())
+        words->second += rfJoined(u" TITLE=\"", RFAttributeText{hint}, u'"');
+    return words->second;
+}
+
 RFControlTag RFHTMLRenderer::controlTag(const RFColumnGob& column, RFWebItem& item, std::u16string_view section,
-                                        RFHTMLTemplateArgs of, std::u16string_view hookAttributes) {
+                                        RFHTMLTemplateArgs of, std::u16string_view hookAttributes, bool hasName) {
     std::u16string marks;
     if (args.hooksEvents()) {
         marks = rfJoined(u" colno=", int(column.column), hookAttributes);
@@ -89,6 +102,8 @@ RFControlTag RFHTMLRenderer::controlTag(const RFColumnGob& column, RFWebItem& it
         {&item.style, events(column, item.row, section, of, marks), evaluated(column.appendedHtml, column)},
         GetElementName(column, item.row),
         item.text};
+    if (hasName)
+        tag.spoken = wordsOf(column);
     tag.isReadOnly = m_instance.rowframe->settings.isReadOnly;
     if (args.hasEvents() && args.shareDataRendering)
         tag.id = cellId(column, item.row);
@@ -125,7 +140,8 @@ void RFHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item)
     form.close();
 }
 
-RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& item, bool isRadioButton) {
+// Who has words of its own is called by them.
+RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& item, bool isRadioButton, bool hasWords) {
     std::u16string marks;
     if (const auto* box = column.editAs<RFCheckBoxSettings>(); box && args.hasEvents())
         marks = rfJoined(u" checkvalue=\"", RFAttributeText{box->on}, u"\" uncheckvalue=\"", RFAttributeText{box->off},
@@ -138,7 +154,8 @@ RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& ite
                                                         : u"InputEventsCheckbox";
     RFControlTag tag = controlTag(column, item, section, {.s = marks},
                                   rfJoined(marks, std::u16string_view(isGuarded ? u" cvnetreadonly=1 " : u""),
-                                           std::u16string_view(args.hasResourceCallback ? u" HIDEFOCUS " : u"")));
+                                           std::u16string_view(args.hasResourceCallback ? u" HIDEFOCUS " : u"")),
+                                  !hasWords);
     tag.isReadOnly = isReadOnly;
     tag.guard = isGuarded ? tag.attributes : u"";
     return tag;
@@ -156,17 +173,19 @@ void RFHTMLRenderer::writeChoice(RFControlTag tag, const RFWebStyle& item, const
         m_writer->WriteElement(u"SPAN", {.style = m_placesObjects && !text.empty() ? &label : nullptr, .id = id});
         m_out << RFElementText{caption, RFElementText::Blanks::neverBreak} << u"</SPAN>";
     };
+    const bool isLabelled = args.isSpoken && !caption.empty(); // a click on the words counts
+    m_out << (isLabelled ? u"<LABEL>" : u"");
     if (isTextLeft)
         writeLabel();
     m_writer->WriteChoiceBox(tag, isRadioButton, item.tabIndex == kNotInTabOrder ? kUnset : item.tabIndex);
     if (!isTextLeft)
         writeLabel();
-    m_out << u"\r\n";
+    m_out << (isLabelled ? u"</LABEL>\r\n" : u"\r\n");
 }
 
 void RFHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& item) {
     const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
-    RFControlTag tag = choiceTag(column, item, false);
+    RFControlTag tag = choiceTag(column, item, false, !box.text.empty());
     tag.isChecked = rfItemHolds(m_instance, column, item.row, box.on);
     tag.value = args.isLive ? item.text : box.on; // a plain form sends it when the box is ticked
     tag.id = cellId(column, item.row);
@@ -186,9 +205,10 @@ void RFHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebIte
     const bool isTextLeft = column.edit.has(RFEditOption::leftText);
     const bool isInLayer = m_placesObjects && args.browser.isOldNetscape();
     const std::u16string baseId(cellId(column, item.row));
-    RFControlTag tag = choiceTag(column, item, true);
+    RFControlTag tag = choiceTag(column, item, true, true);
 
-    LayeredForm form(*this, item.style, true);
+    const std::u16string group = args.isSpoken ? u" ROLE=radiogroup" + wordsOf(column) : u"";
+    LayeredForm form(*this, item.style, true, group);
     for (int index = 0; index < count; ++index) {
         const RFCodeTableEntry& entry = entries[size_t(index)];
         tag.isChecked = rfItemHolds(m_instance, column, item.row, entry.value);

@@ -16,6 +16,7 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/bands/reading.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/web_pictures.h"
 
@@ -171,6 +172,8 @@ RFTag RFHTMLRenderer::staticCellTag(const RFGob& object, const RFWebItem& item) 
         if (isShared)
             tag.id = cellId(*column, item.row);
     }
+    if (&object == m_title && m_placesObjects)
+        tag.attributes = (m_marks.clear() << tag.attributes << u" ROLE=heading ARIA-LEVEL=1").view();
     if (object.kind != RFObjectKind::button)
         tag.appended = evaluated(static_cast<const RFTextualGob&>(object).appendedHtml, object);
     return tag;
@@ -236,7 +239,9 @@ void RFHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
         item.text,
         style.width / style.averageCharWidth,
         0,
-        !args.isLevel4}; // the other writer says so with the style
+        !args.isLevel4, // the other writer says so with the style
+        false,
+        wordsOf(field)};
     LayeredForm form(*this, style);
     if (style.height <= 2 * style.fontHeight) {
         m_writer->WriteTextInput(tag);
@@ -247,15 +252,18 @@ void RFHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
     form.close();
 }
 
-void RFHTMLRenderer::writeImage(std::u16string_view source, const RFWebStyle& style, RFTag tag) {
+void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source, const RFWebStyle& style, RFTag tag) {
     // Without a style sheet only the attributes give a picture its size.
     const bool hasSize = args.browser.isNetscape() || !args.isLevel4;
     const bool hasSpan = args.browser.isNetscape() && m_placesObjects;
-    std::u16string attributes;
-    if (hasSpan) { // where it stands as a letter of a line would, and a small one at the line's foot
+    m_marks.clear();
+    if (hasSpan) { // where it would stand as a letter of a line does, a small one at the line's foot
         m_writer->WriteElement(u"SPAN", {&style});
-        tag.attributes = attributes = rfJoined(u" STYLE=\"display:block\"", tag.attributes);
+        m_marks << u" STYLE=\"display:block\"";
     }
+    if (args.isSpoken)
+        m_marks << u" ALT=\"" << RFAttributeText{rfPictureWords(m_instance, object, rowOf(object))} << u'"';
+    tag.attributes = (m_marks << tag.attributes).view();
     tag.style = hasSpan ? nullptr : &style;
     const auto size = [&](int32_t length) { return hasSize && length != kUnset ? m_items.toPixels(length) : kUnset; };
     m_writer->WriteImage(source, tag, size(style.width), size(style.height));
@@ -275,7 +283,7 @@ void RFHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item, const RF
         m_writer->WriteAnchor(GetElementName(object, item.row), *address, evaluated(link.target, object), tag);
     item.style.tabIndex = kUnset;
     item.style.isReadOnly = false;
-    writeImage(source, item.style, address ? RFTag{} : tag);
+    writeImage(object, source, item.style, address ? RFTag{} : tag);
     if (address)
         m_out << u"</A>";
 }
@@ -283,7 +291,7 @@ void RFHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item, const RF
 void RFHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
     const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
     const std::u16string address = rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row);
-    writeImage(address, item.style,
+    writeImage(graph, address, item.style,
                {.attributes = args.cvNetButtonRendering ? events(graph, item.row, u"ImgEvents") : u""});
 }
 

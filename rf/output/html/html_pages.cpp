@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
+#include "platform/locale.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -19,9 +20,11 @@
 #include "rf/output/html/table_renderer.h"
 #include "rf/output/web/page_file.h"
 #include "runtime/log.h"
+
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace {
 
@@ -115,8 +118,13 @@ int render(RFHTMLGenArgs args, std::u16string& output, const RFSGMLTableRenderer
     if (RFWebPaging::of(instance)) // an expression asks for the page that it stands in
         return 0;
     warnOfWhatIsLeftOut(args);
-    if (!canBeLaidOut(args))
-        return rfHtmlWriteColumnNameRow(instance, output), 0;
+    if (!canBeLaidOut(args)) {
+        if (!args.title.empty())
+            output += rfJoined(u"<DIV ROLE=main><H1>", RFElementText{args.title}, u"</H1>\r\n");
+        rfHtmlWriteColumnNameRow(instance, output);
+        output += args.title.empty() ? u"" : u"</DIV>";
+        return 0;
+    }
     rfArrangeObjects(*instance.rowframe);
     const int rowsPerPage = args.isLive ? rfWebPageStep(instance) : 0;
     const std::unique_ptr<RFHTMLRenderer> renderer = rendererFor(std::move(args), columns);
@@ -127,16 +135,19 @@ int render(RFHTMLGenArgs args, std::u16string& output, const RFSGMLTableRenderer
 }
 
 void WriteHTMLPage(RFInstance& instance, bool isTable, bool mayHaveTitle, std::u16string& output,
-                   RFPageFile* file = nullptr) {
+                   RFPageFile* file = nullptr, std::u16string_view titleOfFile = {}) {
     RFHTMLGenArgs args(instance);
     args.file = file;
     if (isTable)
-        args.isLive = args.inputForm = false;
+        args.isLive = args.inputForm = args.isSpoken = false;
     if (!rfRetrieveRemainingRows(instance))
         return;
+    const std::u16string_view title =
+        titleOfFile.empty() ? instance.rowframe->settings.print.documentName : titleOfFile;
     if (!args.isLive && mayHaveTitle)
-        output +=
-            rfJoined(u"<title>", RFAttributeText{instance.rowframe->settings.print.documentName}, u"</title>\r\n");
+        output += rfJoined(u"<title>", RFAttributeText{title}, u"</title>\r\n");
+    if (!args.isLive)
+        args.title = titleOfFile;
     render(std::move(args), output);
 }
 
@@ -168,11 +179,19 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
     CVOutputFile file(info.file);
     if (!file.isOpen())
         return RF_FAILED;
-    std::u16string text = isPage ? u"<HTML>\n<BODY>\n" : u"";
+    std::u16string text = isPage ? u"<HTML>\n<BODY>\n" : u"", title;
+    // Hosts go on with the others.
+    if (isPage && report.output->htmlGen->runtime.displayOnly) {
+        const std::string language = cvUserLanguage(); // else that of our own words
+        text = rfJoined(u"<HTML LANG=\"", ShrFromUtf8(language.empty() ? "en" : language), u"\">\n<BODY>\n");
+        title = report.settings.print.documentName;
+        if (title.empty())
+            title = ShrFromUtf8(std::filesystem::path(ShrToUtf8(info.file)).stem().string());
+    }
     if (isPage && info.encoding == ShrEncoding::utf8) // browsers would take it for a code page
         text += u"<meta charset=\"utf-8\">\n";
     RFPageFile page(file, info.encoding);
-    WriteHTMLPage(report.instance, !isPage, isPage, text, &page);
+    WriteHTMLPage(report.instance, !isPage, isPage, text, &page, title);
     text += isPage ? u"\n</BODY>\n</HTML>\n" : u"";
     page.write(text);
     return page.isSound() && file.commit() ? report.RowCount() : RF_FAILED;

@@ -8,6 +8,7 @@
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/bands/reading.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/page_file.h"
 #include "rf/output/web/web_pictures.h"
@@ -33,6 +34,14 @@ std::unique_ptr<RFHTML32> writerFor(const RFHTMLGenArgs& args) {
     return args.hasStyleSheet ? std::make_unique<RFHTML32WithStyleSheet>(args) : std::make_unique<RFHTML32>(args);
 }
 
+// A page with other things than the report keeps its own order, unless the definition wants another way.
+bool hasTabIndexes(const RFHTMLGenArgs& args) {
+    const RFRowframe& report = *args.instance->rowframe;
+    if (!args.isSpoken || args.tabIndexBase != 0)
+        return true;
+    return args.inputForm && !rfTabKeyFollows(report, rfReadingOrder(*args.instance, *report.detail));
+}
+
 bool clipsText(bool placesObjects) {
     return placesObjects || rfWebEngineSwitch(u"HTMLClipText");
 }
@@ -48,8 +57,10 @@ RFHTMLRenderer::RFHTMLRenderer(RFHTMLGenArgs given, bool placesObjects)
                            .isStandardCompliant = args.standardCompliant,
                            .hasDocumentModel = args.hasDocumentModel(),
                            .clipsText = clipsText(placesObjects),
-                           .tabIndexBase = args.tabIndexBase}),
-      m_placesObjects(placesObjects), m_clipsText(clipsText(placesObjects)), m_script(args),
+                           .tabIndexBase = args.tabIndexBase,
+                           .hasTabIndexes = hasTabIndexes(args)}),
+      m_placesObjects(placesObjects), m_clipsText(clipsText(placesObjects)),
+      m_title(args.isSpoken ? rfTitleOf(m_instance) : nullptr), m_script(args),
       m_filtersKeys(rfWebEngineSwitch(u"HTMLGenOnKeyPress", true)) {}
 
 std::unique_ptr<RFTextRegion> RFHTMLRenderer::CreateRegion(const RFBand& band) {
@@ -266,11 +277,12 @@ void RFHTMLRenderer::highlight(const RFGob& object, RFWebStyle& style) const {
     style.backgroundColor = GetSysColor(CVSystemColor::highlight);
 }
 
-RFHTMLRenderer::LayeredForm::LayeredForm(RFHTMLRenderer& renderer, const RFWebStyle& style, bool hasSpanAnyway)
+RFHTMLRenderer::LayeredForm::LayeredForm(RFHTMLRenderer& renderer, const RFWebStyle& style, bool hasSpanAnyway,
+                                         std::u16string_view ofSpan)
     : m_renderer(renderer), m_hasForm(renderer.m_placesObjects && renderer.args.browser.isOldNetscape()),
       m_hasSpan(m_hasForm || (hasSpanAnyway && renderer.m_placesObjects)) {
     if (m_hasSpan)
-        renderer.m_writer->WriteElement(u"SPAN", {&style});
+        renderer.m_writer->WriteElement(u"SPAN", {&style, ofSpan});
     if (m_hasForm)
         renderer.m_writer->WriteForm(renderer.args.objectName + u"_dataForm", u"", u"");
 }

@@ -50,8 +50,9 @@ protected:
     RFItemPreparer m_items;
     const bool m_placesObjects;
     const bool m_clipsText;
-    RFRenderedRows m_range; // of the page
-    int m_row = -1;         // the first of the line; -1 in a report without rows
+    const RFGob* const m_title; // heard as such
+    RFRenderedRows m_range;     // of the page
+    int m_row = -1;             // the first of the line; -1 in a report without rows
     bool m_isHeading = false;
 
 private:
@@ -83,7 +84,7 @@ private:
     bool isClientCompute(const RFComputeGob&);
     bool isValueHtml(const RFTextualGob&);
     void WritePicture(const RFGob&, RFWebItem&, const RFHtmlLink&, const RFProperty& appendedHtml);
-    void writeImage(std::u16string_view source, const RFWebStyle&, RFTag);
+    void writeImage(const RFGob&, std::u16string_view source, const RFWebStyle&, RFTag);
     void WriteGraph(const RFAddedGob&, RFWebItem&);
     void WriteButton(const RFButtonGob&, RFWebItem&);
     void writePostBackLink(const RFButtonGob&, const RFWebItem&, std::u16string_view action);
@@ -94,11 +95,12 @@ private:
     enum class Control { text, picture, field, checkBox, radioButtons, list, querySort };
     Control controlOf(const RFColumnGob&, const RFWebItem&);
     RFControlTag controlTag(const RFColumnGob&, RFWebItem&, std::u16string_view section, RFHTMLTemplateArgs = {},
-                            std::u16string_view hookAttributes = {});
+                            std::u16string_view hookAttributes = {}, bool hasName = true);
     std::u16string_view cellId(const RFColumnGob&, int row);
+    const std::u16string& wordsOf(const RFDataGob&); // as attributes: its name and its hint, for who hears the page
     void WriteColumn(const RFColumnGob&, RFWebItem&);
     void WriteEditColumn(const RFColumnGob&, RFWebItem&);
-    RFControlTag choiceTag(const RFColumnGob&, RFWebItem&, bool isRadioButton);
+    RFControlTag choiceTag(const RFColumnGob&, RFWebItem&, bool isRadioButton, bool hasWords);
     void writeChoice(RFControlTag, const RFWebStyle& item, const CVRect& cell, std::u16string_view label,
                      bool isRadioButton, bool isTextLeft);
     void WriteCheckBoxColumn(const RFColumnGob&, RFWebItem&);
@@ -120,7 +122,8 @@ private:
         std::u16string before = {}, after = {};
     };
     std::array<KeptEvents, 127> m_keptEvents;
-    RFMarkup m_name, m_id, m_events, m_guard, m_bandId, m_bandEvents, m_scratch;
+    std::unordered_map<const RFDataGob*, std::u16string> m_words;
+    RFMarkup m_name, m_id, m_events, m_marks, m_guard, m_bandId, m_bandEvents, m_scratch;
     std::u16string m_frames; // of lists and the calendar: they follow the page
     RFMarkup m_frameScript;  // it stands in them
     std::set<std::u16string> m_listsWritten;
@@ -133,7 +136,7 @@ private:
 // In old Netscape browsers every layer is a document of its own, so each control needs a form around it.
 class RFHTMLRenderer::LayeredForm {
 public:
-    LayeredForm(RFHTMLRenderer&, const RFWebStyle&, bool hasSpanAnyway = false);
+    LayeredForm(RFHTMLRenderer&, const RFWebStyle&, bool hasSpanAnyway = false, std::u16string_view ofSpan = {});
     void close();
 
 private:

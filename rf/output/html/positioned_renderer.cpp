@@ -6,6 +6,7 @@
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/output/bands/reading.h"
 
 namespace {
 
@@ -16,6 +17,12 @@ bool isRealColor(uint32_t color) {
 }
 
 } // namespace
+
+RFHTMLAbsPositionRenderer::RFHTMLAbsPositionRenderer(RFHTMLGenArgs given)
+    : RFHTMLRenderer(std::move(given), true),
+      m_table(args.isSpoken && !args.isLive && !args.inputForm && !args.childRendering
+                  ? std::optional(RFReadTable(m_instance))
+                  : std::nullopt) {}
 
 // What a graph fills that is the whole report.
 CVSize RFHTMLAbsPositionRenderer::viewSize() const {
@@ -107,6 +114,61 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
     m_out << u"\r\n";
 }
 
+std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& band) {
+    const auto [order, isNew] = m_orders.try_emplace(&band);
+    if (isNew && args.isSpoken)
+        order->second = rfReadingOrder(m_instance, band);
+    else if (isNew)
+        for (const auto& object : band.objects)
+            order->second.push_back(object.get());
+    return order->second;
+}
+
+// What says nothing goes along with the cell before it, or else with the next one.
+void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& style,
+                                          std::span<const RFGob* const> objects, bool isHeading) {
+    if (!std::exchange(m_isInTable, true))
+        m_out << u"<TABLE CLASS=rfrows>\r\n";
+    m_writer->WriteElement(u"TR", bandTag(band, style));
+    const std::u16string_view end = isHeading ? u"</TH>" : u"</TD>";
+    std::vector<const RFGob*> waiting;
+    int column = 0;
+    bool isOpen = false;
+    for (const RFGob* object : objects) {
+        const std::optional<RFReadTable::Cells> cells = m_table->cellsOf(*object);
+        if (rfIsRead(*object) && m_items.isVisible(*object) && (!isOpen || !cells || cells->first >= column)) {
+            m_out << (isOpen ? end : u"");
+            for (; cells && column < cells->first; ++column)
+                m_out << u"<TD></TD>";
+            const int span = cells ? cells->end - cells->first : 1;
+            m_out << (isHeading ? u"<TH SCOPE=col" : u"<TD");
+            if (span > 1)
+                m_out << u" COLSPAN=" << span;
+            m_out << u'>';
+            column += span;
+            isOpen = true;
+            for (const RFGob* earlier : std::exchange(waiting, {}))
+                RenderObject(*earlier, style.height);
+        }
+        if (isOpen)
+            RenderObject(*object, style.height);
+        else
+            waiting.push_back(object);
+    }
+    m_out << (isOpen ? end : u"<TD>");
+    for (const RFGob* object : waiting)
+        RenderObject(*object, style.height);
+    m_out << (isOpen ? u"" : u"</TD>");
+    for (; column < m_table->columnCount(); ++column)
+        m_out << u"<TD></TD>";
+    m_out << u"</TR>";
+}
+
+void RFHTMLAbsPositionRenderer::endTable() {
+    if (std::exchange(m_isInTable, false))
+        m_out << u"</TABLE>";
+}
+
 // The layout has measured what grows, so the height of a band is known before its objects are written.
 void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isHeading, int rowLimit) {
     RFWebStyle style = beginBand(band, row, rowLimit);
@@ -127,17 +189,34 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
     style.isHidden = isFlat;
     m_contentHeight += height;
 
+    std::span<const RFGob* const> objects = orderOf(band);
+    std::vector<const RFGob*> headings, others;
+    if (m_table && m_table->isTable() && !isLayer && band.kind != RFBandKind::footer) {
+        if (m_isInTable || band.kind != RFBandKind::header)
+            return writeLine(band, style, objects, band.kind == RFBandKind::header);
+        std::ranges::partition_copy(objects, std::back_inserter(headings), std::back_inserter(others),
+                                    [&](const RFGob* object) { return m_table->isHeading(*object); });
+        objects = others;
+    }
+    endTable();
     m_writer->WriteElement(u"SPAN", bandTag(band, style));
     if (height > 0 && band.kind != RFBandKind::footer)
         writeGridLines(band, height);
     if (m_instance.presentation == RFPresentation::label && band.kind == RFBandKind::detail)
         WriteLabelOutlines();
-    for (size_t index = 0; index < band.objects.size(); ++index)
-        RenderObject(*band.objects[index], height);
+    for (const RFGob* object : objects)
+        RenderObject(*object, height);
     m_out << u"</SPAN>";
+    if (headings.empty())
+        return;
+    style.isTransparent = true;
+    style.height = 0; // or it would hide the rest from the mouse
+    style.overflow = RFWebOverflow::unset;
+    writeLine(band, style, headings, true);
 }
 
 void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
+    endTable();
     output += u"\r\n";
     if (args.browser.isOldNetscape()) {
         m_writer->tail << u"</ILAYER>\r\n";
@@ -151,6 +230,8 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
         head << u"<STYLE TYPE=\"text/css\">@media print{#" << rowframeElementId()
              << u" [bandid]:not([gobname],[style*=\"height:0px\"],[style*=\"height:0.000in\"])"
                 u"{position:relative!important;top:auto!important;display:block;break-inside:avoid}}</STYLE>\r\n";
+    if (m_table && m_table->isTable())
+        head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}</STYLE>\r\n";
     // As it is painted, a word that is longer than its line is broken.
     head << u"<DIV STYLE=\"overflow-wrap:break-word; position:relative; height:"
          << length(std::max(m_contentHeight, m_layerHeight)) << u"; width:";
@@ -165,7 +246,10 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
     head << u'"';
     if (args.isLive)
         head << u" ID=\"" << rowframeElementId() << u'"';
-    head << u" >\r\n";
+    head << (args.title.empty() ? u" >\r\n" : u" ROLE=main>\r\n");
+    if (!args.title.empty() && !m_title)
+        head << u"<H1 STYLE=\"position:absolute; margin:0px; clip-path:inset(50%)\">" << RFElementText{args.title}
+             << u"</H1>\r\n";
     m_writer->tail << u"</DIV>\r\n";
     RFHTMLRenderer::EndDocument(output);
 }

@@ -1,11 +1,12 @@
 // A page that looks like the painted report: every band is a box, and every object stands at its own place in it.
 #pragma once
 
+#include "rf/output/bands/reading.h"
 #include "rf/output/html/html_renderer.h"
 
 class RFHTMLAbsPositionRenderer final : public RFHTMLRenderer {
 public:
-    explicit RFHTMLAbsPositionRenderer(RFHTMLGenArgs args) : RFHTMLRenderer(std::move(args), true) {}
+    explicit RFHTMLAbsPositionRenderer(RFHTMLGenArgs);
 
     void BeginDocument() override;
     void RenderLine(const RFBand&, int row, bool isHeading, int rowLimit) override;
@@ -21,6 +22,15 @@ private:
     void WriteLabelOutlines();
     void RenderObject(const RFGob&, int32_t bandHeight);
 
+    std::span<const RFGob* const> orderOf(const RFBand&);
+    // Of a page to look at: bands with rows and headings are lines of a table, whose cells have no places of their own.
+    void writeLine(const RFBand&, const RFWebStyle&, std::span<const RFGob* const> objects, bool isHeading);
+    void endTable();
+
+    const std::optional<RFReadTable> m_table;
+    bool m_isInTable = false;
+
+    std::unordered_map<const RFBand*, std::vector<const RFGob*>> m_orders;
     int32_t m_contentHeight = 0, m_contentWidth = 0;
     int32_t m_layerHeight = 0;        // of what stands behind and before the bands
     std::vector<int32_t> m_gridEdges; // right ones

@@ -163,6 +163,7 @@ void RFHTML32::writeControlHead(std::u16string_view start, const RFControlTag& t
     body << start << u" NAME=\"" << RFAttributeText{tag.name} << u"\" ";
     if (!tag.id.empty())
         body << u" ID=\"" << tag.id << u"\" ";
+    body << tag.spoken;
 }
 
 // A lowered field on the window's colour is what a browser shows of its own accord.

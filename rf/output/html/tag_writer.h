@@ -22,7 +22,8 @@ struct RFControlTag : RFTag {
     std::u16string_view name = {}, value = {};
     int size = 0, limit = 0; // in characters
     bool isReadOnly = false, isChecked = false;
-    std::u16string_view guard = {}; // of a box that is read-only: in the place of its attributes
+    std::u16string_view spoken = {}; // attributes for who hears the page
+    std::u16string_view guard = {};  // of a box that is read-only: in the place of its attributes
 };
 
 struct RFTableTag {

@@ -9,6 +9,7 @@
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/bands/reading.h"
 #include "rf/output/web/page_parts.h"
 
 #include <algorithm>
@@ -60,6 +61,20 @@ void RFXHTMLRenderer::WriteColumn(const RFColumnGob& column, RFWebItem& item) {
     WriteText(column, item);
 }
 
+// A style sheet has one name for all rows.
+void RFXHTMLRenderer::nameElement(ShrXmlNode& element, const RFDataGob& field) {
+    if (args.buildingTemplate)
+        return;
+    const int row = args.xmlWeb ? kFirstRow : rowOf(field);
+    const auto [name, isNew] = m_spokenNames.try_emplace(&field);
+    if (isNew || (!args.xmlWeb && field.accessibility.name && !field.accessibility.name->isConstant()))
+        name->second = rfSpokenName(m_instance, field, row);
+    element.setAttribute(u"aria-label", name->second);
+    if (const std::u16string_view hint = rfInstanceEvalStringProperty(m_instance, row, field.tooltip.tip);
+        !hint.empty())
+        element.setAttribute(u"title", hint);
+}
+
 // What differs by row stays out of an export template: it would be merged into all rows.
 void RFXHTMLRenderer::finishControl(ShrXmlNode& control, const RFColumnGob& column, const RFWebStyle& style,
                                     std::u16string_view section, RFHTMLTemplateArgs of) {
@@ -71,6 +86,8 @@ void RFXHTMLRenderer::finishControl(ShrXmlNode& control, const RFColumnGob& colu
     if (args.controlDisable)
         control.setAttribute(u"disabled", u"disabled");
     of.column = column.column;
+    if (!control.attribute(u"aria-label"))
+        nameElement(control, column);
     addEvents(control, column, section, of);
     addAppended(control, column, column.appendedHtml);
 }
@@ -151,6 +168,8 @@ ShrXmlNode& RFXHTMLRenderer::addChoice(ShrXmlNode& box, const RFColumnGob& colum
     SetCommonAttributes(input, places.box, u"_css" + number);
     input.setAttribute(u"type", isRadioButton ? u"radio" : u"checkbox");
     input.setAttribute(u"name", GetElementName(isReadOnly ? index : -1));
+    if (!label.empty() && !args.buildingTemplate)
+        input.setAttribute(u"aria-label", rfCaptionText(label));
     RFWebStyle stop = item;
     stop.tabIndex = item.tabIndex == kNotInTabOrder ? kUnset : item.tabIndex;
     if (isRadioButton)
@@ -193,6 +212,7 @@ void RFXHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebIt
     const bool isTextLeft = column.edit.has(RFEditOption::leftText);
     ShrXmlNode& box = addField(u"div");
     SetCommonAttributes(box, item.style);
+    nameElement(box.setAttribute(u"role", u"radiogroup"), column);
     for (int index = 0; index < count; ++index) {
         const RFWebListEntry& entry = entries[size_t(index)];
         const CVRect cell = CVRect::at(index / lines * width, index % lines * height, width, height);

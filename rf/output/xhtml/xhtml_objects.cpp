@@ -1,4 +1,5 @@
 // The elements of every kind of object but columns.
+#include "rf/output/bands/reading.h"
 #include "rf/output/xhtml/xhtml_renderer.h"
 
 #include "rf/engine/definition/rowframe.h"
@@ -239,6 +240,8 @@ void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCap
     if (!addSortEvents(box, object, style))
         addEvents(box, object, u"TextEvents");
     SetCommonAttributes(box, style, {}, style.breaksAnywhere ? u"" : u"white-space:pre-wrap;");
+    if (&object == m_title && !args.nestedGeneration && !args.buildingTemplate)
+        box.setAttribute(u"role", u"heading").setAttribute(u"aria-level", u"1");
     addAppended(box, textual, textual.appendedHtml);
 
     ShrXmlNode* holder = &box;
@@ -279,6 +282,7 @@ void RFXHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
     }
     SetCommonAttributes(input, item.style, {}, isArea ? u"resize:none;" : u"");
     input.setAttribute(u"tabindex", rfJoined(1 - kNotInTabOrder)).setAttribute(u"readonly", u"readonly");
+    nameElement(input, field);
     addEvents(input, field, u"ComputeEvents");
     addAppended(input, field, field.appendedHtml);
 }
@@ -293,7 +297,8 @@ void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, 
     if (!isLinked)
         outer.name = u"img", outer.removeAttribute(u"name");
     ShrXmlNode& image = isLinked ? outer.addElement(u"img") : outer;
-    SetCommonAttributes(image.setAttribute(u"src", source).setAttribute(u"alt", u""), item.style);
+    const std::u16string words = rfPictureWords(m_instance, object, args.xmlWeb ? kFirstRow : rowOf(object));
+    SetCommonAttributes(image.setAttribute(u"src", source).setAttribute(u"alt", words), item.style);
     // The pictures that a tree's style sheet has for each row
     if (args.xmlWeb && args.treeView && object.kind == RFObjectKind::column)
         image.setAttribute(u"colsrc", u"colsrc");
@@ -306,7 +311,8 @@ void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, 
 void RFXHTMLRenderer::WriteGraph(const RFAddedGob& graph, const RFWebItem& item) {
     const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
     const std::u16string address = rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row);
-    SetCommonAttributes(addField(u"img").setAttribute(u"src", address).setAttribute(u"alt", u""), item.style);
+    const std::u16string words = rfPictureWords(m_instance, graph, rowOf(graph));
+    SetCommonAttributes(addField(u"img").setAttribute(u"src", address).setAttribute(u"alt", words), item.style);
 }
 
 void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {

@@ -18,6 +18,7 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/output/bands/reading.h"
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/web/page_context.h"
 #include "rf/output/web/page_parts.h"
@@ -73,6 +74,15 @@ std::u16string bandKey(const RFBand& band) {
     return std::u16string(id.view().substr(1, id.view().size() - (isRepeated(band) ? 3 : 1)));
 }
 
+// See RFHTMLRenderer's.
+bool hasTabIndexes(const RFXHTMLGenArgs& args) {
+    const RFRowframe& report = *args.instance->rowframe;
+    std::vector<const RFGob*> written;
+    for (const auto& object : report.detail->objects)
+        written.push_back(object.get());
+    return args.buildingTemplate || args.tabIndexBase != 0 || !rfTabKeyFollows(report, written);
+}
+
 } // namespace
 
 RFXHTMLRenderer::RFXHTMLRenderer(const RFXHTMLGenArgs& given, RFCSSWriter& css, BandTaker takeBand)
@@ -84,9 +94,10 @@ RFXHTMLRenderer::RFXHTMLRenderer(const RFXHTMLGenArgs& given, RFCSSWriter& css, 
                            .isNetscape = args.browser.isNetscape(),
                            .isStandardCompliant = args.standardCompliant,
                            .hasDocumentModel = args.hasDocumentModel(),
-                           .tabIndexBase = args.tabIndexBase}),
-      m_filtersKeys(rfWebEngineSwitch(u"HTMLGenOnKeyPress", true)), m_isRightToLeft(isRightToLeft(m_instance)),
-      m_nodeCount(int(m_instance.rowframe->headers.size())) {}
+                           .tabIndexBase = args.tabIndexBase,
+                           .hasTabIndexes = hasTabIndexes(args)}),
+      m_title(rfTitleOf(m_instance)), m_filtersKeys(rfWebEngineSwitch(u"HTMLGenOnKeyPress", true)),
+      m_isRightToLeft(isRightToLeft(m_instance)), m_nodeCount(int(m_instance.rowframe->headers.size())) {}
 
 void rfRenderXHTML(RFXHTMLRenderer& renderer) {
     const RFXHTMLGenArgs& args = renderer.args;

@@ -109,6 +109,7 @@ private:
 
     // Columns (xhtml_columns.cpp)
     void WriteColumn(const RFColumnGob&, RFWebItem&);
+    void nameElement(ShrXmlNode&, const RFDataGob&); // for who hears the page
     void finishControl(ShrXmlNode&, const RFColumnGob&, const RFWebStyle&, std::u16string_view section,
                        RFHTMLTemplateArgs = {});
     void WriteEditColumn(const RFColumnGob&, RFWebItem&);
@@ -123,6 +124,8 @@ private:
     const BandTaker m_takeBand;
     const std::unique_ptr<RFXHTMLTemplateParser> m_template;
     RFItemPreparer m_items;
+    const RFGob* const m_title; // heard as such
+    std::unordered_map<const RFDataGob*, std::u16string> m_spokenNames;
     const bool m_filtersKeys, m_isRightToLeft;
 
     // Where a line between a grid's columns is interrupted: its edge, the top and the bottom of the header band

@@ -59,27 +59,6 @@ bool isGeneral(std::u16string_view quotedFormat) {
     return quotedFormat == kNull || ShrEqualsIgnoringCase(quotedFormat, u"\"[general]\"");
 }
 
-// The lowest text of the header that stands over the object, at least by half of the smaller one's width.
-const RFTextGob* headingOf(const RFRowframe& report, const RFColumnGob& object) {
-    const auto edges = [](const RFBoxGob& each) {
-        const int64_t left = rfDesignedValue(each.x);
-        return std::pair(left, left + rfDesignedValue(each.width));
-    };
-    const auto [left, right] = edges(object);
-    const RFTextGob* heading = nullptr;
-    for (const auto& each : report.headers.front()->objects) {
-        if (each->kind != RFObjectKind::text || object.band->kind != RFBandKind::detail)
-            continue;
-        const auto& text = static_cast<const RFTextGob&>(*each);
-        const auto [start, end] = edges(text);
-        const int64_t shared = std::min(right, end) - std::max(left, start);
-        if (shared > 0 && shared * 2 >= std::min(right - left, end - start) &&
-            (!heading || rfDesignedValue(text.y) > rfDesignedValue(heading->y)))
-            heading = &text;
-    }
-    return heading;
-}
-
 // What a computed field reads, also through other ones. Those come before it.
 struct Sources {
     std::set<int> columns;
@@ -202,23 +181,7 @@ void RFClientScript::DefineClientColumnObject(RFMarkup& out, const RFColumnGob& 
     }
     writeCodeTable(out, object, args);
     sections.ExpandSection(out, u"DependentColumn", args);
-    writeWords(out, object);
     m_defined.insert(&object);
-}
-
-void RFClientScript::writeWords(RFMarkup& out, const RFColumnGob& object) {
-    const auto textOf = [&](const RFProperty& property) {
-        return property ? rfInstanceEvalStringProperty(m_instance, kFirstRow, property) : std::u16string_view();
-    };
-    std::u16string label(textOf(object.accessibility.name));
-    if (const RFTextGob* const heading = headingOf(*m_instance.rowframe, object); label.empty() && heading)
-        label = rfPrintedCaption(m_instance, textOf(heading->text));
-    std::ranges::replace_if(label, ShrIsBlank, u' ');
-    const std::u16string hint(textOf(object.tooltip.tip));
-    if (!label.empty() || !hint.empty())
-        sections.ExpandSection(
-            out, u"GobWords",
-            {.object = rfScriptString(nameOf(object)), .a = rfScriptString(label), .d = rfScriptString(hint)});
 }
 
 void RFClientScript::DefineClientCompute(RFMarkup& out, const RFComputeGob& field) {

@@ -63,7 +63,6 @@ private:
     void DefineClientColumnObject(RFMarkup&, const RFColumnGob&);
     void DefineClientCompute(RFMarkup&, const RFComputeGob&);
     void writeCodeTable(RFMarkup&, const RFColumnGob&, RFHTMLTemplateArgs);
-    void writeWords(RFMarkup&, const RFColumnGob&); // for those who do not see where it stands
     Formats formatsOf(RFMarkup&, const RFDataGob&, RFValueType);
     std::u16string formatOf(RFMarkup&, const RFDataGob&, const RFProperty&, std::u16string_view purpose);
     // Gives the function's name, or "null".

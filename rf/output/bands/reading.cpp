@@ -1,0 +1,236 @@
+#include "rf/output/bands/reading.h"
+
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/captions.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "runtime/database/describe/describe.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+struct Span {
+    int64_t start = 0, end = 0;
+
+    int64_t size() const { return end - start; }
+    bool shares(const Span& other) const { // half of the smaller one
+        const int64_t shared = std::min(end, other.end) - std::max(start, other.start);
+        return shared > 0 && shared * 2 >= std::min(size(), other.size());
+    }
+};
+
+Span across(const RFBoxGob& box) {
+    const int64_t left = rfDesignedValue(box.x);
+    return {left, left + rfDesignedValue(box.width)};
+}
+
+Span down(const RFBoxGob& box) {
+    const int64_t top = rfDesignedValue(box.y);
+    return {top, top + rfDesignedValue(box.height)};
+}
+
+// The last text before the object in its line, unless another field stands between them.
+const RFTextGob* labelBefore(const RFDataGob& object) {
+    const RFBoxGob* nearest = nullptr;
+    for (const auto& each : object.band->objects) {
+        const auto* box = dynamic_cast<const RFBoxGob*>(each.get());
+        const bool isWords = each->kind == RFObjectKind::text || each->kind == RFObjectKind::column;
+        if (!box || box == &object || !isWords || !down(*box).shares(down(object)) ||
+            across(*box).start >= across(object).start)
+            continue;
+        if (!nearest || across(*box).start > across(*nearest).start)
+            nearest = box;
+    }
+    return nearest && nearest->kind == RFObjectKind::text ? static_cast<const RFTextGob*>(nearest) : nullptr;
+}
+
+struct Place {
+    const RFGob* object;
+    CVRect box;
+    int line = 0;
+
+    bool comesBefore(const Place& other) const {
+        return line != other.line ? line < other.line : box.left < other.box.left;
+    }
+    bool touches(const Place& other) const {
+        return box.left < other.box.right && other.box.left < box.right && box.top < other.box.bottom &&
+               other.box.top < box.bottom;
+    }
+};
+
+// A line ends with the middle of its lowest object: others may reach further down. Lines and frames make none.
+void findLines(std::vector<Place>& places) {
+    std::vector<Place*> fromTop;
+    for (Place& place : places)
+        fromTop.push_back(&place);
+    std::ranges::stable_sort(fromTop, {}, [](const Place* place) { return place->box.top; });
+    int line = 0, end = INT32_MAX;
+    for (Place* place : fromTop) {
+        if (rfIsRead(*place->object)) {
+            const int middle = place->box.top + std::max(place->box.bottom - place->box.top, 2) / 2;
+            line += place->box.top >= end;
+            end = place->box.top >= end ? middle : std::min(end, middle);
+        }
+        place->line = line;
+    }
+}
+
+} // namespace
+
+bool rfIsRead(const RFGob& object) {
+    using enum RFObjectKind;
+    return object.kind == text || object.kind == column || object.kind == compute || object.kind == button ||
+           object.kind == bitmap || object.kind == graph || object.kind == report;
+}
+
+const RFTextGob* rfHeadingOver(const RFRowframe& report, const RFGob& object) {
+    const auto* field = dynamic_cast<const RFBoxGob*>(&object);
+    if (!field || object.band->kind != RFBandKind::detail)
+        return nullptr;
+    for (size_t header = report.headers.size(); header-- > 0;) {
+        const RFTextGob* heading = nullptr;
+        for (const auto& each : report.headers[header]->objects) {
+            if (each->kind != RFObjectKind::text)
+                continue;
+            const auto& text = static_cast<const RFTextGob&>(*each);
+            if (across(*field).shares(across(text)) && (!heading || down(text).start > down(*heading).start))
+                heading = &text;
+        }
+        if (heading)
+            return heading;
+    }
+    return nullptr;
+}
+
+std::u16string rfSpokenName(RFInstance& instance, const RFDataGob& column, int row) {
+    const auto textOf = [&](const RFProperty& property) {
+        return property ? rfInstanceEvalStringProperty(instance, row, property) : std::u16string_view();
+    };
+    std::u16string name(textOf(column.accessibility.name));
+    for (const RFTextGob* words : {rfHeadingOver(*instance.rowframe, column), labelBefore(column)})
+        if (name.empty() && words)
+            name = rfPrintedCaption(instance, textOf(words->text));
+    std::ranges::replace_if(name, ShrIsBlank, u' ');
+    name = ShrTrim(name);
+    while (name.ends_with(u':'))
+        name.pop_back();
+    return name.empty() ? ShrNameNormalize(column.name) : name;
+}
+
+std::u16string rfPictureWords(RFInstance& instance, const RFGob& object, int row) {
+    if (const auto* field = dynamic_cast<const RFDataGob*>(&object))
+        return rfSpokenName(instance, *field, row);
+    if (const auto* picture = dynamic_cast<const RFBitmapGob*>(&object))
+        return std::u16string(rfInstanceEvalStringProperty(instance, row, picture->accessibility.name));
+    const std::u16string title = rfInstanceDescribe(instance, object.name + u".title");
+    return title.size() > 1 ? title : u"Chart";
+}
+
+const RFGob* rfTitleOf(RFInstance& instance) {
+    const RFRowframe& report = *instance.rowframe;
+    const RFReadTable table(instance);
+    const RFTextGob* title = nullptr;
+    const auto size = [](const RFTextGob& text) { return std::abs(rfDesignedValue(text.font.height)); };
+    const auto look = [&](const RFBand& band) {
+        for (const auto& object : band.objects) {
+            if (object->kind != RFObjectKind::text || table.isHeading(*object))
+                continue;
+            const auto& text = static_cast<const RFTextGob&>(*object);
+            if (text.text && !text.text->source.empty() && (!title || size(text) > size(*title)))
+                title = &text;
+        }
+    };
+    for (const auto& header : report.headers)
+        look(*header);
+    if (report.foreground)
+        look(*report.foreground);
+    return title;
+}
+
+std::vector<const RFGob*> rfReadingOrder(RFInstance& instance, const RFBand& band) {
+    std::vector<Place> places;
+    for (const auto& object : band.objects) {
+        const RFRect rect = rfDefinedRect(instance, *object, 0);
+        places.push_back({object.get(), {rect.left, rect.top, rect.right, rect.bottom}});
+    }
+    findLines(places);
+    std::vector<const RFGob*> order;
+    while (!places.empty()) {
+        size_t next = 0;
+        for (size_t i = 1; i < places.size(); ++i) {
+            const auto below = std::span(places).first(i);
+            if (places[i].comesBefore(places[next]) &&
+                std::ranges::none_of(below, [&](const Place& other) { return other.touches(places[i]); }))
+                next = i;
+        }
+        order.push_back(places[next].object);
+        places.erase(places.begin() + ptrdiff_t(next));
+    }
+    return order;
+}
+
+RFReadTable::RFReadTable(RFInstance& instance) {
+    const RFRowframe& report = *instance.rowframe;
+    const auto add = [&](const RFGob& object) {
+        const auto* box = dynamic_cast<const RFBoxGob*>(&object);
+        const auto isBeside = [&](const RFBoxGob* other) { return !across(*box).shares(across(*other)); };
+        const bool hasRoom = box && std::ranges::all_of(m_columns, isBeside);
+        if (hasRoom)
+            m_columns.push_back(box);
+        return hasRoom;
+    };
+    for (const auto& field : report.detail->objects)
+        if (rfIsRead(*field) && !field->isInHiddenColumn && !add(*field)) {
+            m_columns.clear(); // it has more than one line
+            return;
+        }
+    for (const RFBoxGob* column : m_columns)
+        if (const RFTextGob* heading = rfHeadingOver(report, *column))
+            m_headings.push_back(heading);
+    if (instance.rowsPerDetail > 1 || m_columns.size() < 2 || m_headings.size() * 2 < m_columns.size()) {
+        m_columns.clear();
+        return;
+    }
+    // What heads a group has a heading, too, but nothing under it in the rows.
+    for (const auto& object : m_headings.front()->band->objects)
+        if (isHeading(*object) && add(*object))
+            m_headings.push_back(static_cast<const RFTextGob*>(object.get()));
+    std::ranges::sort(m_columns, {}, [](const RFBoxGob* column) { return across(*column).start; });
+}
+
+// Or in one line with them: a heading of several columns.
+bool RFReadTable::isHeading(const RFGob& object) const {
+    if (object.kind != RFObjectKind::text)
+        return false;
+    return std::ranges::any_of(m_headings, [&](const RFTextGob* heading) {
+        return heading->band == object.band && down(*heading).shares(down(static_cast<const RFTextGob&>(object)));
+    });
+}
+
+std::optional<RFReadTable::Cells> RFReadTable::cellsOf(const RFGob& object) const {
+    const auto* box = dynamic_cast<const RFBoxGob*>(&object);
+    std::optional<Cells> cells;
+    for (int column = 0; box && column < int(m_columns.size()); ++column)
+        if (across(*box).shares(across(*m_columns[size_t(column)])))
+            cells = {cells ? cells->first : column, column + 1};
+    return cells;
+}
+
+bool rfTabKeyFollows(const RFRowframe& report, std::span<const RFGob* const> objectsOfRow) {
+    std::vector<const RFGob*> written, stops;
+    const auto isStop = [](const RFGob* object) {
+        return object->kind == RFObjectKind::column && rfIsTabStop(*object);
+    };
+    std::ranges::copy_if(objectsOfRow, std::back_inserter(written), isStop);
+    std::ranges::copy_if(rfTabStops(report), std::back_inserter(stops), isStop);
+    return report.instance.rowsPerDetail <= 1 && written == stops;
+}

@@ -1,0 +1,51 @@
+// How a report is read aloud: what a field is called, and what comes after what. People who see it read the same words
+// in the same order.
+#pragma once
+
+#include "rf/engine/objects/gob.h"
+
+#include <optional>
+#include <span>
+#include <vector>
+
+class RFBand;
+class RFRowframe;
+class RFTextGob;
+
+bool rfIsRead(const RFGob&); // not a line or a frame
+
+// The lowest text of the headers that stands over an object of the rows, at least by half of the smaller one's width.
+const RFTextGob* rfHeadingOver(const RFRowframe&, const RFGob& object);
+
+// What a field is called in a row: by its author, else by the heading over it or the label before it, else by its own
+// name.
+std::u16string rfSpokenName(RFInstance&, const RFDataGob&, int row);
+
+// What a picture tells who does not see it: its author's words, the title of a graph, the heading over a column.
+std::u16string rfPictureWords(RFInstance&, const RFGob&, int row);
+
+// The largest text of the headers or the foreground that is no heading; none in a report without a title.
+const RFGob* rfTitleOf(RFInstance&);
+
+// The objects of a band line by line. What lies over another object stays behind it.
+std::vector<const RFGob*> rfReadingOrder(RFInstance&, const RFBand&);
+// The table that a report is to those who read it: fields side by side, under headings.
+class RFReadTable {
+public:
+    explicit RFReadTable(RFInstance&);
+
+    bool isTable() const { return !m_columns.empty(); }
+    int columnCount() const { return int(m_columns.size()); }
+    bool isHeading(const RFGob& object) const;
+    struct Cells {
+        int first, end; // columns, from 0
+    };
+    std::optional<Cells> cellsOf(const RFGob& object) const; // that it stands over or under
+
+private:
+    std::vector<const RFBoxGob*> m_columns;
+    std::vector<const RFTextGob*> m_headings;
+};
+
+// The tab key stops at columns of the rows alone, and takes them as they come in that order.
+bool rfTabKeyFollows(const RFRowframe&, std::span<const RFGob* const> objectsOfRow);
