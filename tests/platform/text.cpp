@@ -135,7 +135,7 @@ TEST(Text, WrapsToTheWidth) {
         EXPECT_EQ(size.height, test.lines * font.metrics().height)
             << QString::fromUtf16(test.text.data()).toStdString();
         CVPictureDevice device({10, 10});
-        EXPECT_EQ(ShrDrawText(device, test.text, CVRect::at(0, 0, width, 1), font, CVTextBit::wordBreak, kBlack),
+        EXPECT_EQ(ShrDrawText(device, test.text, CVRect::at(0, 0, width, 1), font, CVTextBit::wordBreak, kBlack).height,
                   size.height);
     }
     EXPECT_EQ(ShrMeasureText(u"one\ntwo", 5, font, CVTextBit::singleLine).height, font.metrics().height);

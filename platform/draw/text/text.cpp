@@ -20,7 +20,7 @@ public:
         : m_device(device), m_rect(rect), m_font(font), m_flags(flags), m_style(style), m_breaks(breaks),
           m_layout(font, flags, breaks) {}
 
-    int draw(std::u16string_view text) {
+    CVSize draw(std::u16string_view text) {
         // Most texts are one line that stays as it is.
         const CVTextLine whole{text};
         if (m_flags.has(CVTextBit::singleLine) &&
@@ -31,7 +31,7 @@ public:
     }
 
 private:
-    int drawLines(std::span<const CVTextLine> lines, std::size_t underlined = std::u16string::npos) {
+    CVSize drawLines(std::span<const CVTextLine> lines, std::size_t underlined = std::u16string::npos) {
         const int height = lineHeight(m_font, m_flags);
         const int total = height * int(lines.size());
         int top = m_rect.top;
@@ -55,7 +55,7 @@ private:
             underline(underlined, lines.front().text, top);
         if (isClipped)
             m_device.restore();
-        return total;
+        return {cvWholePixels(m_widest), total};
     }
 
     // Lines that belong to other pages must not be found in this one's text.
@@ -83,6 +83,7 @@ private:
     // Tells whether it had to clip.
     bool drawLine(CVTextLine line, int y, bool isLastSeen, bool isClipped) {
         double width = m_layout.width(line.text);
+        m_widest = std::max(m_widest, width);
         const bool isSqueezed = width > m_rect.width() && m_layout.fitsElsewhere(line.text, m_rect.width());
         std::u16string shortened;
         if (m_flags.has(CVTextBit::endEllipsis) && ((width > m_rect.width() && !isSqueezed) || isLastSeen)) {
@@ -144,11 +145,12 @@ private:
     CVLineStyle m_style;
     const CVLineBreaks* m_breaks;
     CVLineBreaker m_layout;
+    double m_widest = 0;
 };
 } // namespace
 
-int ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font, CVTextFlags flags,
-                CVColor color, int transparency, const CVLineBreaks* breaks) {
+CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
+                   CVTextFlags flags, CVColor color, int transparency, const CVLineBreaks* breaks) {
     const CVLineStyle style{color, transparency, 0, flags.has(CVTextBit::rightToLeft)};
     return Drawing(device, rect, font, flags, style, breaks).draw(text);
 }
@@ -166,8 +168,8 @@ std::optional<char32_t> ShrMissingCharacter(std::u16string_view text, int width,
                                      : cvBreakText(text, width, font, flags, breaks)->missingCharacter(font);
 }
 
-int ShrDrawEscapedText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
-                       CVTextFlags flags, CVColor color, CVPoint about, int transparency) {
+CVSize ShrDrawEscapedText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
+                          CVTextFlags flags, CVColor color, CVPoint about, int transparency) {
     CVSavedState saved(device);
     device.rotate(-font.spec().escapement / 10.0, about);
     return ShrDrawText(device, text, rect, font, flags, color, transparency);

@@ -40,9 +40,10 @@ constexpr std::size_t kCVLongText = 4096;
 // To be called before a long text goes that was drawn or measured as kept.
 void cvKeptTextGoes();
 
-// Gives the height of the text as wrapped to the rectangle's width, however much of it could be seen.
-int ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font, CVTextFlags flags,
-                CVColor color, int transparency = 0, const CVLineBreaks* breaks = nullptr);
+// Gives the height of the text as wrapped to the rectangle's width, however much of it could be seen, and the width of
+// the widest line that was.
+CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
+                   CVTextFlags flags, CVColor color, int transparency = 0, const CVLineBreaks* breaks = nullptr);
 
 // The same height without drawing, and the width of the widest line. Without wordBreak the width does not matter.
 CVSize ShrMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
@@ -53,5 +54,5 @@ std::optional<char32_t> ShrMissingCharacter(std::u16string_view text, int width,
                                             const CVLineBreaks* breaks = nullptr);
 
 // The text is laid out in the rectangle, then both are turned by the font's escapement about a point.
-int ShrDrawEscapedText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
-                       CVTextFlags flags, CVColor color, CVPoint about, int transparency = 0);
+CVSize ShrDrawEscapedText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
+                          CVTextFlags flags, CVColor color, CVPoint about, int transparency = 0);

@@ -40,11 +40,11 @@ void RFRenderingEngine::ReopenTheme() {
     InvalidateAll();
 }
 
-int RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
+CVSize RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
     return ShrDrawText(device, text.text, text.rect, text.font, text.flags, text.color, text.transparency, text.breaks);
 }
 
-int RFRenderingEngine::DrawEscapedText(CVDevice& device, const Text& text) {
+CVSize RFRenderingEngine::DrawEscapedText(CVDevice& device, const Text& text) {
     if (!rfIsSlanting(text.font) && !turnsAboutTheTop()) {
         CVRect rect = text.rect;
         CVTextFlags flags = text.flags;

@@ -40,7 +40,7 @@ public:
     // For users who have named no theme.
     void PreferFlatControls();
 
-    // Text in a cell. The transparency runs from 0 to 100. All give the height that the whole text takes.
+    // Text in a cell. The transparency runs from 0 to 100. All give the size that the text takes.
     struct Text {
         std::u16string_view text;
         CVRect rect;
@@ -50,9 +50,9 @@ public:
         int transparency = 0;
         const CVLineBreaks* breaks = nullptr;
     };
-    virtual int DrawText(CVDevice& device, const Text& text);
+    virtual CVSize DrawText(CVDevice& device, const Text& text);
     // Turned by the font's escapement, about the point that belongs to the alignment.
-    int DrawEscapedText(CVDevice& device, const Text& text);
+    CVSize DrawEscapedText(CVDevice& device, const Text& text);
 
     void Invalidate(const CVRect& area, bool erases = true);
     void InvalidateAll(bool erases = true) override;

@@ -60,18 +60,17 @@ public:
 };
 
 // Blank lines may go, and so may what stands below the last line's small letters, or a hair of the last one.
-bool isCut(const RFRenderingEngine::Text& text, int height) {
+bool isCut(const RFRenderingEngine::Text& text, CVSize drawn) {
     const CVTextMetrics& metrics = text.font.metrics();
     const CVSize room{text.rect.width(), text.rect.height() + metrics.descent};
     if (!text.flags.has(CVTextBit::singleLine))
-        return height > room.height &&
+        return drawn.height > room.height &&
                ShrMeasureText(ShrTrim(text.text), room.width, text.font, text.flags, text.breaks).height > room.height;
-    if (height > room.height + metrics.descent) // it stands in the middle of a low object
+    if (drawn.height > room.height + metrics.descent) // it stands in the middle of a low object
         return true;
-    // Few characters are wider than a "W", so most texts need no measuring.
+    const int widest = room.width + metrics.averageCharWidth / 4;
     const std::u16string_view seen = ShrTrim(text.text);
-    return int64_t(seen.size()) * text.font.textExtent(u"W").width > room.width &&
-           text.font.textExtent(seen).width > room.width + metrics.averageCharWidth / 4 &&
+    return drawn.width > widest && text.font.textExtent(seen).width > widest &&
            !CVLineBreaker(text.font, text.flags, text.breaks).fitsElsewhere(seen, room.width);
 }
 
@@ -189,8 +188,8 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         textColor(object, lettering.formatColor), transparency, breaks ? &*breaks : nullptr};
     if (font.spec().escapement != 0)
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
-    else if (const int height = rfRendererOf(m_instance).DrawText(m_device, text);
-             isOnPaper() && !number && !saved && isCut(text, height))
+    else if (const CVSize drawn = rfRendererOf(m_instance).DrawText(m_device, text);
+             isOnPaper() && !number && !saved && isCut(text, drawn))
         rfWarnOfCutText(m_instance, object, lettering.text);
     rfWarnOfMissingCharacter(m_instance, object,
                              ShrMissingCharacter(text.text, rect.width(), font, flags, text.breaks));
