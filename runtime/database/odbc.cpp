@@ -81,10 +81,11 @@ std::u16string countingFoundRows(const ShrDbLogin& login, const ShrDbParameters&
     return u"Option=" + ShrIntegerText(options | kCountsFoundRows) + u";";
 }
 
-// Whether the user has decided about cursors. The second is the driver's short name for the same.
-bool choosesCursors(const ShrDbLogin& login, const ShrDbParameters& parameters) {
-    return parameters.text(u"UseDeclareFetch") || parameters.text(u"B6") ||
-           !sourceSetting(login, parameters, "UseDeclareFetch").empty();
+// What the login has for a setting of PostgreSQL's driver, which also knows it by a short name; else its data source.
+std::string chosen(const ShrDbLogin& login, const ShrDbParameters& parameters, std::u16string_view name,
+                   std::u16string_view shortName) {
+    const auto own = parameters.text(name) ? parameters.text(name) : parameters.text(shortName);
+    return own ? ShrToUtf8(*own) : sourceSetting(login, parameters, ShrToUtf8(name).c_str());
 }
 
 std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& parameters) {
@@ -216,8 +217,11 @@ bool OdbcConnection::open(CVTransaction& transaction) {
         if (m_quotes.size() == 2 && m_quotes != u"  ")
             m_dialect.quotes = m_quotes;
     }
-    m_mayUseCursors = m_dialect.keepsWholeResults && !choosesCursors(transaction.login, parameters) &&
-                      SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, kRowsOfPortion, SQLPOINTER(kPortion), 0));
+    m_mayUseCursors =
+        m_dialect.keepsWholeResults && chosen(transaction.login, parameters, u"UseDeclareFetch", u"B6") != "0";
+    useCursors(false); // but for results with many rows
+    if (m_mayUseCursors && chosen(transaction.login, parameters, u"Fetch", u"A7").empty())
+        SQLSetConnectAttrW(m_handle, kRowsOfPortion, SQLPOINTER(kPortion), 0);
     // MariaDB learnt it with version 10.5, MySQL never.
     if (m_dialect.returning == ShrSqlDialect::Returning::withValues &&
         (m_dialect.product != u"MariaDB" || version() < 1005))
