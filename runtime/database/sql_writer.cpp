@@ -116,9 +116,10 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .parametersQuery = u"select parameter_name from information_schema.parameters where specific_name = {'table'} "
                            u"and specific_schema = coalesce(nullif({'schema'}, ''), database()) and "
                            u"ordinal_position > 0 order by ordinal_position",
-        .looseNumbersQuery = u"select min(numeric_precision is not null) from information_schema.columns where "
-                             u"table_schema = database() and column_name = {'column'} and instr(lower(?), "
-                             u"lower(table_name)) > 0"};
+        .looseTypesQuery = u"select case when min(numeric_precision is not null) then 1 when min(data_type in ('date', "
+                           u"'datetime', 'timestamp')) then 2 else 0 end from information_schema.columns where "
+                           u"table_schema = database() and column_name = {'column'} and instr(lower(?), "
+                           u"lower(table_name)) > 0"};
 }
 
 constexpr Dialect kDialects[] = {
@@ -150,9 +151,10 @@ constexpr Dialect kDialects[] = {
          u"\"from\" from pragma_foreign_key_list({'table'}, nullif({'schema'}, '')) union select c.name from "
          u"pragma_index_list({'table'}, nullif({'schema'}, '')) i, pragma_index_info(i.name, nullif({'schema'}, "
          u"'')) c where i.\"unique\"",
-     .looseNumbersQuery =
-         u"select min(type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or type like "
-         u"'%floa%' or type like '%doub%') from (select name as owner from sqlite_master where type in ('table', "
+     .looseTypesQuery =
+         u"select case when min(type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
+         u"type like '%floa%' or type like '%doub%') then 1 when min(type like 'date%' or type like 'timestamp%') then "
+         u"2 else 0 end from (select name as owner from sqlite_master where type in ('table', "
          u"'view') and instr(lower(?), lower(name))), pragma_table_xinfo(owner) where name = {'column'} collate "
          u"nocase"},
     {.product = u"PostgreSQL",

@@ -101,8 +101,8 @@ struct ShrSqlDialect {
                                               // only procedures can be called
     std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
     // With {'column'}, and a place for a select: 1 when all columns of the name in the tables that the select may mean
-    // hold numbers. Empty: the database refuses to compare those with a text.
-    std::u16string_view looseNumbersQuery = {};
+    // hold numbers, 2 when they hold dates. Empty: the database refuses to compare those with any other text.
+    std::u16string_view looseTypesQuery = {};
 };
 
 // The dialect of a database product; for one that is not known, quotes and capabilities of standard SQL.

@@ -237,8 +237,8 @@ TEST_P(ColumnTypes, WhatAFileDoesNotHaveIsTheDatabasesToFill) {
 
 TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
     database.run(
-        u"create table t (id integer primary key, name varchar(9)); insert into t values (7, '2026'), (8, '07'), "
-        u"(501, 'five')");
+        u"create table t (id integer primary key, name varchar(9), born date); insert into t values (7, '2026', "
+        u"'2026-03-01'), (8, '07', null), (501, 'five', '1999-12-31')");
     const struct {
         const char *condition, *value, *rows;
     } cases[] = {
@@ -251,6 +251,8 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
         {"name = :x", "7", "name\n"},
         {"substr(name, 1, 2) = :x", "20", "name\n2026\n"},
         {"id * 2 = :x", "14", "name\n2026\n"},
+        {"born > :x", "2026-01-31", "name\n2026\n"},
+        {"born > :x", "31.01.2026", ""},
     };
     for (const auto& [condition, value, rows] : cases) {
         const std::string printed =

@@ -4,8 +4,10 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
 #include <regex>
 
 namespace {
@@ -23,30 +25,40 @@ std::u16string comparedColumn(std::u16string_view before) {
     return std::regex_search(text, found, kComparison) ? ShrFromUtf8(found[1].str()) : std::u16string();
 }
 
-bool holdsNumbers(CVTransaction& transaction, std::u16string_view select, std::u16string_view column) {
+enum class Held { unknown, numbers, dates };
+
+Held heldIn(CVTransaction& transaction, std::u16string_view select, std::u16string_view column) {
     const ShrSqlWriter& writer = transaction.connection->writer();
-    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().looseNumbersQuery, u"", column));
+    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().looseTypesQuery, u"", column));
     const ShrDbBind text{RFValueView::ofText(select)};
     if (!statement || !statement->execute({&text, 1}))
-        return false;
+        return Held::unknown;
     constexpr ShrDbWanted kAnswer = {RFValueType::longInteger};
     statement->fetchAs({&kAnswer, 1});
-    return statement->fetch() && statement->row()[0].longInteger == 1;
+    return statement->fetch() ? Held(statement->row()[0].longInteger) : Held::unknown;
+}
+
+// A part of a date may be meant, such as its year.
+bool fits(std::u16string_view text, Held held) {
+    if (held == Held::numbers)
+        return RFValue::parse(text, RFValueType::number).has_value();
+    constexpr size_t kYear = 4;
+    return held != Held::dates || (text.size() >= kYear && std::ranges::all_of(text.substr(0, kYear), ShrIsDigit));
 }
 
 } // namespace
 
-int rfFindTextAmongNumbers(const RFInstance& report, CVTransaction& transaction, std::u16string_view select) {
+int rfFindMistypedArgument(const RFInstance& report, CVTransaction& transaction, std::u16string_view select) {
     const auto references = rfFindArgumentRefs(select, report.rowframe->table->arguments);
-    if (!references || transaction.connection->writer().dialect().looseNumbersQuery.empty())
+    if (!references || transaction.connection->writer().dialect().looseTypesQuery.empty())
         return 0;
     for (const RFArgumentRef& reference : *references) {
         const RFRetrievalArgument& argument = report.columns->arguments[size_t(reference.argument)];
         const RFValueView value = argument.values.empty() ? RFValueView() : argument.values.front().view();
-        if (value.isNull() || value.type != RFValueType::string || RFValue::parse(value.text, RFValueType::number))
+        if (value.isNull() || value.type != RFValueType::string)
             continue;
         const std::u16string column = comparedColumn(select.substr(0, reference.position));
-        if (!column.empty() && holdsNumbers(transaction, select, column))
+        if (!column.empty() && !fits(value.text, heldIn(transaction, select, column)))
             return reference.argument + 1;
     }
     return 0;

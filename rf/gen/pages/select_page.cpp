@@ -219,7 +219,7 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     report->states.of<RFOpenColumns>().learn = [&](CVTransaction& transaction,
                                                    ShrDbStatement& statement) -> RFColumnTable* {
         constexpr int kMessageWrongType = 86;
-        if (const int argument = rfFindTextAmongNumbers(instance, transaction, select.sql))
+        if (const int argument = rfFindMistypedArgument(instance, transaction, select.sql))
             return transaction.fail(-1, rfLoadMessage(kMessageWrongType, argument)), nullptr;
         return select.learn(extensions, transaction, statement);
     };
