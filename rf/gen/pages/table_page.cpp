@@ -237,7 +237,8 @@ void TablePage::writeTotals(std::u16string_view band, std::u16string_view range,
         if (column.hasTotal())
             m_writer.compute(band, u"sum(" + column.name + u" for " + std::u16string(range) + u")",
                              {column.x, y, column.width, line()}, look(true, RFSide::right),
-                             rfQuotedAttribute(u"format", column.format) + std::u16string(kGrows));
+                             rfQuotedAttribute(u"format", column.format) + std::u16string(kGrows) +
+                                 (y > kPadding ? u" slideup=allabove" : u""));
 }
 
 double TablePage::firstTotal() const {
@@ -258,21 +259,27 @@ void TablePage::writeTotalsWithLabel(std::u16string_view band, std::u16string_vi
 
 void TablePage::writeGroup(const Column& column) {
     const std::u16string number = ShrIntegerText(column.groupLevel), header = u"header." + number;
-    const double right = m_isTree && m_hasTotals ? firstTotal() - 2 : std::min(m_width, m_writer.room());
+    double widest = 0;
+    for (const std::u16string& text : column.widestTexts)
+        widest = std::max(widest, letters(true).widthOf(text));
+    // The totals of a tree stand beside what heads them, or below it.
+    const bool hasTotalsBeside = m_isTree && m_hasTotals && (m_isGrid || column.x + widest < firstTotal());
+    const double right = hasTotalsBeside ? firstTotal() - 2 : std::min(m_width, m_writer.room());
     Column heading = column;
     heading.format = column.formatWithNull();
     m_writer.column(header, heading, {column.x, kPadding, std::max(right - column.x, 40.0), line()}, look(true),
                     u" name=" + column.name + std::u16string(kGrows).append(focusOf(column)));
-    double trailer = 0;
+    double trailer = 0, below = 0;
     if (m_hasTotals && m_isTree) {
-        writeTotals(header, u"group " + number, kPadding);
+        below = hasTotalsBeside ? 0 : line();
+        writeTotals(header, u"group " + number, kPadding + below);
     } else if (m_hasTotals) {
         writeTotalsWithLabel(u"trailer." + number, u"group " + number,
                              u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")",
                              column.x);
         trailer = kPadding + 2 * line();
     }
-    m_writer.group(column.groupLevel, column.name, line() + 2 * kPadding, trailer);
+    m_writer.group(column.groupLevel, column.name, line() + below + 2 * kPadding, trailer);
 }
 
 void TablePage::writeSummary() {
