@@ -264,7 +264,9 @@ void TablePage::writeGroup(const Column& column) {
         widest = std::max(widest, letters(true).widthOf(text));
     // The totals of a tree stand beside what heads them, or below it.
     const bool hasTotalsBeside = m_isTree && m_hasTotals && (m_isGrid || column.x + widest < firstTotal());
-    const double right = hasTotalsBeside ? firstTotal() - 2 : std::min(m_width, m_writer.room());
+    const double right = hasTotalsBeside ? firstTotal() - 2
+                         : m_isGrid      ? std::min(m_width, m_writer.room())
+                                         : std::min(std::max(m_width, column.x + widest + 2), m_writer.room());
     Column heading = column;
     heading.format = column.formatWithNull();
     m_writer.column(header, heading, {column.x, kPadding, std::max(right - column.x, 40.0), line()}, look(true),
