@@ -108,6 +108,11 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())",
         .keysQuery = u"select column_name from information_schema.key_column_usage where table_name = {'table'} and "
                      u"table_schema = coalesce(nullif({'schema'}, ''), database())",
+        .jsonColumnsQuery =
+            u"select column_name from information_schema.columns c join information_schema.check_constraints k on "
+            u"k.constraint_schema = c.table_schema and k.table_name = c.table_name where check_clause = "
+            u"concat('json_valid(`', column_name, '`)') and c.table_name = {'table'} and c.table_schema = "
+            u"coalesce(nullif({'schema'}, ''), database())",
         .beginsShortWork = u"set @usual_time = @@max_statement_time, max_statement_time = 1",
         .endsShortWork = u"set max_statement_time = @usual_time",
         .longTimeQuery = u"select 1 from {table} where {column} not between '00:00:00' and '23:59:59.999999' limit 1",
@@ -151,6 +156,8 @@ constexpr Dialect kDialects[] = {
          u"\"from\" from pragma_foreign_key_list({'table'}, nullif({'schema'}, '')) union select c.name from "
          u"pragma_index_list({'table'}, nullif({'schema'}, '')) i, pragma_index_info(i.name, nullif({'schema'}, "
          u"'')) c where i.\"unique\"",
+     .jsonColumnsQuery =
+         u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where type like 'json%'",
      .looseTypesQuery =
          u"select case when min(type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
          u"type like '%floa%' or type like '%doub%') then 1 when min(type like 'date%' or type like 'timestamp%') then "
@@ -207,6 +214,9 @@ constexpr Dialect kDialects[] = {
      .keysQuery =
          u"select attname from pg_constraint join pg_attribute on attrelid = conrelid and attnum = any(conkey) "
          u"where conrelid = to_regclass({'table name'}) and contype in ('p', 'u', 'f')",
+     .jsonColumnsQuery =
+         u"select attname from pg_attribute where attrelid = to_regclass({'table name'}) and atttypid in "
+         u"('json'::regtype, 'jsonb'::regtype)",
      .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
                           u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
                           u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",

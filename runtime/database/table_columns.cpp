@@ -16,6 +16,19 @@ ShrDbOddity oddityOf(std::u16string_view product, std::u16string_view type) {
     return !isList || oddity == ShrDbOddity::withoutEquality ? oddity : ShrDbOddity::none;
 }
 
+std::vector<std::u16string> namesFrom(CVTransaction& transaction, std::u16string_view query,
+                                      std::u16string_view table) {
+    const auto statement = ShrDbPrepare(transaction, transaction.connection->writer().fill(query, table));
+    std::vector<std::u16string> names;
+    if (!statement || !statement->execute({}))
+        return names;
+    const ShrDbWanted wanted[] = {{RFValueType::string}};
+    statement->fetchAs(wanted);
+    while (statement->fetch())
+        names.emplace_back(statement->row()[0].text);
+    return names;
+}
+
 } // namespace
 
 std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std::u16string_view table) {
@@ -38,17 +51,11 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std:
 }
 
 std::vector<std::u16string> ShrDbNamingColumns(CVTransaction& transaction, std::u16string_view table) {
-    const ShrSqlWriter& writer = transaction.connection->writer();
-    const std::u16string_view query = writer.dialect().keysQuery;
-    if (query.empty())
-        return ShrDbGetKeyColumns(transaction, table);
-    const auto statement = ShrDbPrepare(transaction, writer.fill(query, table));
-    std::vector<std::u16string> names;
-    if (!statement || !statement->execute({}))
-        return names;
-    const ShrDbWanted wanted[] = {{RFValueType::string}};
-    statement->fetchAs(wanted);
-    while (statement->fetch())
-        names.emplace_back(statement->row()[0].text);
-    return names;
+    const std::u16string_view query = transaction.connection->writer().dialect().keysQuery;
+    return query.empty() ? ShrDbGetKeyColumns(transaction, table) : namesFrom(transaction, query, table);
+}
+
+std::vector<std::u16string> ShrDbJsonColumns(CVTransaction& transaction, std::u16string_view table) {
+    const std::u16string_view query = transaction.connection->writer().dialect().jsonColumnsQuery;
+    return query.empty() ? std::vector<std::u16string>() : namesFrom(transaction, query, table);
 }

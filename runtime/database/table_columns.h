@@ -21,3 +21,5 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_v
 
 // Those whose values name something: a row of this table or of another. As the database stores their names.
 std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_view table);
+// Those that hold JSON.
+std::vector<std::u16string> ShrDbJsonColumns(CVTransaction&, std::u16string_view table);

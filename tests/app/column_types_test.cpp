@@ -264,6 +264,16 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
     }
 }
 
+TEST_P(ColumnTypes, ListsAndGroupsGoIntoColumnsOfJson) {
+    database.run(u"create table t (id integer primary key, tags json, note varchar(40))");
+    std::ofstream(folder / "t.json") << R"([{"id": 1, "tags": {"a": [1.50, null, "x\"y"], "b": true}}])";
+    std::ofstream(folder / "other.json") << R"([{"id": 2, "note": [1]}])";
+    const std::string answer = run("--select 'select * from t' --update --import t.json");
+    EXPECT_EQ(database.query(u"select id, tags from t"), "1|{\"a\":[1.50,null,\"x\\\"y\"],\"b\":true}\n") << answer;
+    EXPECT_NE(run("--select 'select * from t' --update --import other.json").find("several values for note"),
+              std::string::npos);
+}
+
 // Files do not tell an empty text from none: what the column can hold decides.
 TEST_P(ColumnTypes, EmptyTextsComeBack) {
     database.run(u"create table t (id integer primary key, a varchar(9) not null, b varchar(9) default 'x' not null,"

@@ -1,8 +1,11 @@
 // An array of objects, or of arrays when only places count; or one object, which is a row.
 #include "rf/json/values.h"
+#include "rf/json/writer.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/json_portions.h"
 #include "rf/output/import/named/sparse_row.h"
+
+#include <deque>
 
 namespace {
 
@@ -52,6 +55,7 @@ public:
         }
         ++m_row;
         m_values.begin(names.size());
+        m_texts.clear();
         size_t number = 0;
         for (const JsonNode& member : *m_next)
             m_values.add(numberOf(member, number++), valueOf(member));
@@ -95,7 +99,35 @@ private:
         return place < m_names.names.size() && m_names.names[place] == name ? place : m_names.numberOf(name);
     }
 
-    RFNamedValue valueOf(const JsonNode& member) const {
+    // The nodes stand in the order of the text, and may be nested deeper than calls can be.
+    static std::u16string textOf(const JsonNode& container) {
+        CJsonSaxGenerator out;
+        std::vector<const JsonNode*> open;
+        const auto closeUpTo = [&](const JsonNode* node) {
+            for (; !open.empty() && open.back()->next() == node; open.pop_back())
+                open.back()->kind == JsonKind::object ? out.EndObject() : out.EndArray();
+        };
+        for (const JsonNode* node = &container; node != container.next(); ++node) {
+            closeUpTo(node);
+            if (!open.empty() && open.back()->kind == JsonKind::object)
+                out.WriteKey(node->GetMemberName());
+            if (node->isContainer()) {
+                node->kind == JsonKind::object ? out.StartObject() : out.StartArray();
+                open.push_back(node);
+            } else if (node->kind == JsonKind::string) {
+                out.WriteString(node->text());
+            } else {
+                out.WriteRaw(node->kind == JsonKind::number ? node->text()
+                             : node->kind == JsonKind::null ? u"null"
+                             : node->GetBool()              ? u"true"
+                                                            : u"false");
+            }
+        }
+        closeUpTo(container.next());
+        return out.GetText();
+    }
+
+    RFNamedValue valueOf(const JsonNode& member) {
         switch (member.kind) {
         case JsonKind::null:
             return {Kind::null};
@@ -108,7 +140,7 @@ private:
                 throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");
             return {Kind::text, member.text()};
         default:
-            return {Kind::several};
+            return {Kind::json, m_texts.emplace_back(textOf(member))};
         }
     }
 
@@ -116,6 +148,7 @@ private:
     const JsonNode *m_next = nullptr, *m_end = nullptr;
     RFNameList m_names;
     RFSparseRow m_values;
+    std::deque<std::u16string> m_texts; // of the row's lists and groups
     int m_row = 0;
 };
 

@@ -1,8 +1,10 @@
 #include "rf/output/import/named/named_import.h"
 
+#include "rf/data/database/connection.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/output/import/import.h"
@@ -10,6 +12,8 @@
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/column_names.h"
 #include "rf/output/import/named/named_rows.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/database/table_columns.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/text/datetime_input.h"
@@ -133,6 +137,10 @@ private:
         case Kind::null:
             m_items.putNull(column);
             return true;
+        case Kind::json:
+            if (keepsJson(column))
+                break;
+            [[fallthrough]];
         case Kind::several:
             throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " +
                                                            m_items.table().columns[size_t(column)].name);
@@ -149,6 +157,21 @@ private:
         return m_items.put(column, value.text);
     }
 
+    // The report knows them as texts. Only the database can tell.
+    bool keepsJson(int column) {
+        const RFTable& table = *m_report.RowOwner().table;
+        const bool isConnected = table.connection.transaction || table.connection.login.isComplete();
+        if (!m_jsonColumns && isConnected && !table.updateTable.empty())
+            if (const RFDbContext context = RFDbContext::open(m_report.RowOwner()))
+                m_jsonColumns = ShrDbJsonColumns(*context, table.updateTable);
+        if (!m_jsonColumns)
+            m_jsonColumns.emplace();
+        return std::ranges::any_of(*m_jsonColumns, [&](const std::u16string& name) {
+            return ShrEqualsIgnoringCase(
+                ShrSqlSplitName(m_items.table().columns[size_t(column)].databaseName).back().text, name);
+        });
+    }
+
     static std::u16string momentOf(std::u16string_view seconds) {
         const std::optional<RFValue> number = RFValue::parse(seconds, RFValueType::number);
         constexpr double kBeyondTimes = 1e12;
@@ -161,7 +184,8 @@ private:
     RFNamedRows& m_rows;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    std::vector<int> m_absent; // columns that the file does not have
+    std::vector<int> m_absent;                                // columns that the file does not have
+    std::optional<std::vector<std::u16string>> m_jsonColumns; // of the database; asked for when it matters
 };
 
 // Its texts and attributes name the columns.

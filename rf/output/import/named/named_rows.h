@@ -17,6 +17,7 @@ struct RFNamedValue {
         null,
         text,
         seconds, // a number in the text, which stands for a moment since 1970 where a date is wanted
+        json,    // a list or a group of values, as the text that a column of JSON keeps
         several, // a list or a group of values, which fits no item
     };
     Kind kind = Kind::missing;
