@@ -1,5 +1,7 @@
 #include "platform/richtext/rtf_words.h"
 
+#include <utility>
+
 namespace {
 
 constexpr size_t kMostTabs = 64, kMostLevels = 9;
