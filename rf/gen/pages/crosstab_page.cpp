@@ -9,6 +9,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <limits>
 #include <map>
 #include <set>
 
@@ -86,18 +87,14 @@ private:
     int m_points = kUsualPoints, m_keyLines = 1;
 };
 
-std::u16string literal(std::u16string_view text) {
-    return u"'" + rfSyntaxEscapeText(text) + u"'";
-}
-
-// Its words in the place of codes, also in files.
+// What makes a key of its values: words in the place of codes, also in files.
 std::u16string keyOf(const RFPageColumn& column) {
-    if (column.words.empty())
-        return column.name;
+    if (column.words.empty()) // days have no time
+        return column.format == u"[shortdate]" ? u"date(" + column.name + u")" : column.name;
     const std::u16string code = u"string(" + column.name + u")";
     std::u16string key = u"case(" + code;
     for (const RFCodeTableEntry& word : rfReadCodeTable(column.words))
-        key += u" when " + literal(word.value) + u" then " + literal(word.display);
+        key += u" when " + rfTextLiteral(word.value) + u" then " + rfTextLiteral(word.display);
     return key + u" else " + code + u")";
 }
 
@@ -106,6 +103,8 @@ RFPageColumn asKey(RFPageColumn column) {
     if (!column.words.empty()) {
         column.type = RFValueType::string;
         column.words = column.editing = column.format = {};
+    } else if (column.format == u"[shortdate]") {
+        column.type = RFValueType::date;
     }
     return column;
 }
@@ -216,7 +215,8 @@ void CrosstabPage::measureValues(double share) {
         double width = cells;
         for (const std::u16string& key : m_keys) {
             width = std::max(width, lines == 1 ? bold.widthOf(key) : bold.widestWordOf(key));
-            while (bold.linesOf(key, width) > lines)
+            const int own = bold.linesOf(key, std::numeric_limits<double>::max()); // a key may have several
+            while (bold.linesOf(key, width) > std::max(lines, own))
                 ++width;
         }
         return width;
@@ -478,7 +478,7 @@ void CrosstabPage::write() {
         sparse += (i == 0 ? u"" : u"~t") + column.name;
     }
     writeRows();
-    writeTotals(u"summary", literal(kGrandTotal), m_rows[0], u"all");
+    writeTotals(u"summary", rfTextLiteral(kGrandTotal), m_rows[0], u"all");
     m_writer.band(u"summary", line() + 2 * kPadding);
     writeFooter();
     if (!sparse.empty())

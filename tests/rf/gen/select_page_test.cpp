@@ -191,6 +191,8 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
         {u"person, done, price", "Average of Price|Done",
          "Person|–|No|Yes|Grand Total\nAnn||25.00|10.00|20.00\nBob|100.00|||100.00\n"
          "Grand Total|100.00|25.00|10.00|40.00\n"},
+        {u"person, 'two\nlines' as note, hours", "Sum of Hours|Note",
+         "Person|two\nlines|Grand Total\nAnn|3.50|3.50\nBob||\nGrand Total|3.50|3.50\n"},
         {u"done, day, month", "Count of Month|Day",
          "Done|–|1/31/2024|2/29/2024|Grand Total\n–|0|||0\nNo||2||2\nYes|||1|1\nGrand Total|0|2|1|3\n"}};
     for (const auto& [columns, what, rows] : cases)
