@@ -306,6 +306,9 @@ check "an & stays in texts on paper and in files" bash -c "$rowframe and.srf -o 
     grep -l 'Salt&Pepper & R&D, Name' and.txt and.html | grep -c and | grep -qx 2"
 check "the totals of a tree leave its long headings whole" bash -c "$rowframe --db sales.db --style tree --group-by area -o tree.pdf \
     --select \"select region || ' and all the places around it' as area, quantity, amount from sales\" && pdftotext tree.pdf - | grep -q '^North and all the places around it$'"
+check "nor does a total repeat them" bash -c "$rowframe --db sales.db --group-by area -o group.pdf \
+    --select \"select region || ' and all the places around it, as far as people from there go shopping' as area, sold, amount from sales\" && pdftotext -layout group.pdf - |
+    grep -c '^ *Total *[0-9]\|^ *Grand total *[0-9]' | grep -qx 4"
 check "columns stand apart under whole names" bash -c "$rowframe --db sales.db --select 'select amount, sold as \"R&D\" from sales' --style tabular \
     --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | head -n 3 | tr '\\n' '|' | grep -q '^Q&A| *Amount R&D| *1,743.00 11/2/2026|'"
 check "a crosstab from a select has its title and whole headings" bash -c "$rowframe --db sales.db \

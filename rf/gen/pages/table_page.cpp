@@ -69,9 +69,9 @@ private:
     const RFPageMaterial& m_request;
     const bool m_isGrid, m_isTree;
     std::vector<Column> m_columns;
-    std::vector<Column> m_repeated; // what names the rows, on each further sheet
-    int m_levels = 0;               // of groups
-    bool m_hasTotals = false;
+    std::vector<Column> m_repeated;                     // what names the rows, on each further sheet
+    int m_levels = 0;                                   // of groups
+    bool m_hasTotals = false, m_hasPlainTotals = false; // the second: of groups, without their names
     Fit m_fit = kFits[0];
     double m_width = 0;
 };
@@ -276,9 +276,16 @@ void TablePage::writeGroup(const Column& column) {
         below = hasTotalsBeside ? 0 : line();
         writeTotals(header, u"group " + number, kPadding + below);
     } else if (m_hasTotals) {
-        writeTotalsWithLabel(u"trailer." + number, u"group " + number,
-                             u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")",
-                             column.x);
+        // A long name is not said twice.
+        const double room = firstTotal() - column.x - 2;
+        const bool isLong = std::ranges::any_of(column.widestTexts, [&](const std::u16string& text) {
+            return letters(true).linesOf(u"Total " + text, room) > 2;
+        });
+        m_hasPlainTotals |= isLong;
+        writeTotalsWithLabel(
+            u"trailer." + number, u"group " + number,
+            isLong ? u"'Total'" : u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")",
+            column.x);
         trailer = kPadding + 2 * line();
     }
     m_writer.group(column.groupLevel, column.name, line() + below + 2 * kPadding, trailer);
@@ -287,7 +294,7 @@ void TablePage::writeGroup(const Column& column) {
 void TablePage::writeSummary() {
     if (!m_hasTotals || (m_levels == 0 && m_request.wishes.totals.empty()))
         return;
-    writeTotalsWithLabel(u"summary", u"all", m_levels > 1 ? u"'Grand total'" : u"'Total'", 0);
+    writeTotalsWithLabel(u"summary", u"all", m_levels > 1 || m_hasPlainTotals ? u"'Grand total'" : u"'Total'", 0);
     m_writer.band(u"summary", kPadding + 2 * line());
 }
 
