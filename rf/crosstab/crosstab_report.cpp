@@ -140,6 +140,8 @@ void RFCrosstabRF::tellOfNewColumns() {
 
 void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
     const uint32_t rebuild = ++m_rebuilds;
+    if (m_source != source) // from a retrieve that another report made for it
+        m_sourceSelect = m_instance.rowframe->table->source;
     m_source = source;
     if (source->columns->primary.rowCount() == 0 || m_instance.columns->rows().isInPass())
         return;

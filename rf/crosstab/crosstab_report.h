@@ -29,7 +29,7 @@ public:
     // Columns and rows
     void RebuildDerivedData(std::shared_ptr<RFInstance> source) override;
     int rowKeyCount() const override { return m_shape.rowColumnCount(); }
-    bool foundNoKeys() const override { return m_source && m_shape.keys.empty(); }
+    bool foundNoKeys() const override { return m_source && m_source->columns->primary.rowCount() == 0; }
     bool IsDerivedColumn(int column, int value) const override;
     bool MatchDerivedColumn(int column, int value, int level, std::u16string_view key) const override;
     // It is a dynamic crosstab of these lists afterwards. False, and nothing has changed, when they do not compile.

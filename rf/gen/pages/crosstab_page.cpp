@@ -10,8 +10,9 @@
 
 #include <algorithm>
 #include <limits>
-#include <map>
 #include <set>
+#include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -150,8 +151,11 @@ std::set<std::u16string> CrosstabPage::keysOf(const RFPageColumn& column) const 
     const RFCodeTable words(column.words);
     const std::u16string format = column.isNumber() ? u"[general]" : column.format;
     std::set<std::u16string> keys;
+    std::unordered_set<std::u16string> seen; // formatting takes its time
     for (int row = 0; row < rows.rowCount(); ++row) {
         const RFValueView key = rows.item(row, column.number);
+        if (!key.isNull() && !seen.insert(std::u16string(key.asText())).second)
+            continue;
         const int word = key.isNull() ? -1 : words.findValue(key.asText());
         keys.insert(key.isNull() ? std::u16string(kNull)
                     : word >= 0  ? words.entries[size_t(word)].display
@@ -187,7 +191,7 @@ void CrosstabPage::turn() {
 
 // The sums tell how wide the columns must be.
 void CrosstabPage::lookAtCells() {
-    std::map<std::u16string, double> sums;
+    std::unordered_map<std::u16string, double> sums;
     const RFDataBuffer& rows = m_request.rows.primary;
     double total = 0, widest = 0;
     const auto add = [&](double& sum, double number) {
@@ -197,7 +201,8 @@ void CrosstabPage::lookAtCells() {
         const RFValueView cell = rows.item(row, value().number);
         m_hasNulls |= cell.isNull();
         const double number = cell.isNull() ? 0 : m_cells == Cells::counts ? 1 : cell.asNumber();
-        add(sums[rfFormatted(across().format, rows.item(row, across().number))], number);
+        const RFValueView key = rows.item(row, across().number);
+        add(sums[key.isNull() ? u"" : std::u16string(key.asText())], number);
         add(total, number);
     }
     for (const auto& [key, sum] : sums)

@@ -195,8 +195,9 @@ std::u16string Select::page() const {
     rfLookAtRows(request.columns, request.rows, showsTotals || isCrosstab);
     const auto begins =
         std::ranges::count_if(m_columns, [](const RFPageColumn& column) { return rfIsFromRight(column.heading); });
-    RFPageWriter writer(m_face, uloc_isRightToLeft(uloc_getDefault()) || size_t(begins) * 2 > m_columns.size(),
-                        m_table);
+    const bool isFromRight = uloc_isRightToLeft(uloc_getDefault()) || size_t(begins) * 2 > m_columns.size();
+    RFPageWriter writer(m_face, isFromRight && !isCrosstab,
+                        m_table); // which puts its columns to the right of the names
     style()->write(writer, request);
     return writer.page(request.presentation, wishes.title);
 }

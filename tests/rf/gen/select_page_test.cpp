@@ -199,6 +199,9 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
         if (!isMariaDb() || columns.find(u"done") == columns.npos) // it has no booleans
             EXPECT_EQ(textOf(show(u"select " + columns + u" from job", {u"crosstab"}).compiled()),
                       "\n" + what + "\n" + rows + "\nPage 1 of 1\n");
+    Generated turned = show(u"select person, month, hours from job", {u"crosstab"});
+    EXPECT_EQ(rfInstanceModify(turned.compiled(), u"rowframe.crosstab.rows='month'"), std::nullopt);
+    EXPECT_EQ(turned.compiled().columns->primary.rowCount(), 3); // those of its one retrieve
     const std::string empty =
         textOf(show(u"select person, day, hours from job where month = 1", {u"crosstab"}).compiled());
     EXPECT_THAT(empty, Not(HasSubstr("@")));

@@ -35,7 +35,7 @@ public:
     virtual void catchUp() = 0;
 
     virtual int rowKeyCount() const = 0;  // the first columns, which name the rows
-    virtual bool foundNoKeys() const = 0; // for columns: none of its retrieves brought rows
+    virtual bool foundNoKeys() const = 0; // for columns: the retrieve brought no rows
     // The column shows this value, from 1; and has this key at a level that counts from the innermost, from 1.
     virtual bool IsDerivedColumn(int column, int value) const = 0;
     virtual bool MatchDerivedColumn(int column, int value, int level, std::u16string_view key) const = 0;
