@@ -27,6 +27,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (this.currentRow < firstRow || this.currentRow >= endRow)
             this.currentRow = endRow > firstRow ? firstRow : -1;
         this.moveIndicator();
+        RF_Page.tellLists();
     },
     // Elements that name no report belong to the one whose form or box they stand in.
     hookElementsEvent() {

@@ -5,6 +5,7 @@ var RF_Page = window.RF_Page || {
     popUp: null, // the list or calendar that is open: {field, close}
     posting: null, // the post that is to bring the next page: {rf, action, hasBegun}
     lastField: null, // that had the focus
+    telling: 0, // a timer
     hasAlt: false, // held with the last key: a button's own key takes the focus along
 
     add(rf) {
@@ -51,6 +52,17 @@ var RF_Page = window.RF_Page || {
             this.popUp.element.style.display = "none";
         this.popUp = null;
     },
+    // A screen reader that hears of hundreds of lists at once says nothing for half a minute. Those far down a page come
+    // without their chosen entry for it, and are told a few at a time, long before anybody reads as far.
+    tellLists() {
+        var waiting = Array.from(document.querySelectorAll("[rf] > option[aria-selected]"));
+        var next = () => {
+            waiting.splice(0, 4).forEach(option => option.removeAttribute("aria-selected"));
+            this.telling = waiting.length && setTimeout(next, 400);
+        };
+        clearTimeout(this.telling);
+        this.telling = waiting.length && setTimeout(next, 8000);
+    },
     choose(list, value) {
         var option = Array.from(list.options).find(each => RF_IsCodeOf(each.value, value) || (value == null && each.value == ""));
         (option || list.appendChild(new Option(RF_PlainText(value), RF_PlainText(value)))).selected = true;
@@ -65,6 +77,8 @@ var RF_Page = window.RF_Page || {
 
     on: {
         focusin(event, element, rf, gob, row) {
+            for (var option of element.options || [])
+                option.removeAttribute("aria-selected");
             if (this.popUp && this.popUp.field != element)
                 this.closePopUp();
             if (!gob || !gob.column || element != event.target || (rf.typed && rf.typed != element))

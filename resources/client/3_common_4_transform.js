@@ -61,10 +61,13 @@ Object.assign(XMLRF_RendererClass.prototype, {
         var fragment = null;
         if (processor && this.rfXML && this.bands())
             fragment = processor.transformToFragment(this.maxGroup ? this.openBands() : this.rfXML, document);
+        for (var option of fragment && rf ? Array.from(fragment.querySelectorAll("option[selected]")).slice(10) : [])
+            option.setAttribute("aria-selected", "false");
         place.replaceChildren(fragment || (window.XSLTProcessor ? "The report could not be loaded." :
                                            "This browser cannot show the report: it does not transform XML."));
         if (!fragment || !rf)
             return;
+        RF_Page.tellLists();
         // Some browsers have skipped a first line feed.
         for (var area of place.querySelectorAll("textarea[gobname]")) {
             var row = +area.getAttribute("rowno"), gob = rf.gobs[area.getAttribute("gobname")];

@@ -577,6 +577,17 @@ class Habits(WithOrders):
             self.assertEqual(self.select("select id from orders where size = 'L' and paid = 'Y'"), [(2,)])
             self.database.execute("update orders set size = 'S', paid = 'N'")
 
+    def test_lists_far_down_a_page_are_told_to_a_reader_later(self):
+        self.database.executemany("insert into orders(id, state, town) values (?, 'rd', 2)", [(id,) for id in range(8, 11)])
+        self.open(ORDERS.replace('pageSize="3"', ""))
+        quiet = lambda row="": len(chromium.find_elements(By.CSS_SELECTOR, f"[rowno{row}] > option[aria-selected]"))
+        self.assertEqual((quiet("='4'"), quiet("='9'"), Select(self.field("state_9")).first_selected_option.text), (0, 2, "R&D"))
+        Select(self.field("state_9")).select_by_visible_text("Done")
+        self.assertEqual(quiet("='9'"), 1)
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: quiet() == 0)
+        self.press("update")
+        self.assertEqual(self.select("select id from orders where state = 'do'"), [(10,)])
+
     def test_a_button_that_is_pressed_by_its_key_leaves_the_focus_where_it_was(self):
         self.open(ORDERS.replace('text="update"', 'text="&Save"'))
         self.type("price_1", "3", then="")

@@ -22,7 +22,7 @@ def judged(*command, text=None):
 
 class Fields(html.parser.HTMLParser):
     """All elements and texts of each band, by its id, without what only says how they look. XML has a page's rows behind
-    its other bands, its style sheet counts the tab stops from the page's first, and its lists offer an empty choice."""
+    its other bands, its style sheet counts the tab stops from the page's first, its lists offer an empty choice, and its script marks them."""
 
     def __init__(self, markup):
         super().__init__()
@@ -39,7 +39,7 @@ class Fields(html.parser.HTMLParser):
 
     def handle_starttag(self, tag, attributes):
         kept = {name: value or (name if name in ("checked", "selected", "readonly", "disabled") else "")
-                for name, value in sorted(attributes) if name not in ("class", "style", "rfsort", "rfsorttype")}
+                for name, value in sorted(attributes) if name not in ("class", "style", "rfsort", "rfsorttype", "aria-selected")}
         if "href" in kept:
             kept["href"] = urllib.parse.unquote(kept["href"])
         self.found.append((tag, kept))

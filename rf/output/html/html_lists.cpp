@@ -40,8 +40,9 @@ void RFHTMLRenderer::WriteListColumn(const RFColumnGob& column, RFWebItem& item)
     const bool hasEmpty = std::ranges::any_of(entries, [](const ListEntry& entry) { return entry.display.empty(); });
     if (item.text.empty() ? !isListed : mayBeEmptied && !hasEmpty)
         m_writer->WriteOption(u"", u"", item.text.empty());
+    const bool isQuiet = args.hasEvents() && item.row >= m_range.first + kRowsToldAtOnce;
     for (const ListEntry& entry : entries)
-        m_writer->WriteOption(entry.data, entry.display, &entry == selected);
+        m_writer->WriteOption(entry.data, entry.display, &entry == selected, isQuiet);
     if (!isListed && !item.text.empty())
         m_writer->WriteOption(item.text, item.text, true);
     m_out << u"</SELECT>";

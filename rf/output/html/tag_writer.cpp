@@ -234,10 +234,10 @@ void RFHTML32::WriteSelect(const RFControlTag& tag) {
     writeEnd(tag);
 }
 
-void RFHTML32::WriteOption(std::u16string_view value, std::u16string_view text, bool isSelected) {
+void RFHTML32::WriteOption(std::u16string_view value, std::u16string_view text, bool isSelected, bool isQuiet) {
     body << u"<OPTION VALUE=\"" << RFAttributeText{value} << u'"';
     if (isSelected)
-        body << u" SELECTED";
+        body << (isQuiet ? u" SELECTED ARIA-SELECTED=false" : u" SELECTED");
     body << u'>' << RFElementText{.text = text, .keepsLineEnds = true} << u"\r\n";
 }
 

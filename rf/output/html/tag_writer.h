@@ -69,7 +69,8 @@ public:
     void WriteTextArea(const RFControlTag&, int rows, bool wraps);
     void WriteChoiceBox(const RFControlTag&, bool isRadioButton, int tabIndex);
     void WriteSelect(const RFControlTag&);
-    void WriteOption(std::u16string_view value, std::u16string_view text, bool isSelected);
+    // The script tells a screen reader of a quiet one later.
+    void WriteOption(std::u16string_view value, std::u16string_view text, bool isSelected, bool isQuiet = false);
     void WriteInputButton(std::u16string_view type, const RFControlTag&);
     virtual void WriteButton(const RFControlTag& tag, std::u16string_view /*picture*/, int32_t /*pixel*/) {
         WriteInputButton(u"button", tag);

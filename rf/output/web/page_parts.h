@@ -41,6 +41,8 @@ struct RFWebListEntry {
 };
 // Of a column's drop-down report, else of its code table.
 std::vector<RFWebListEntry> rfWebListEntries(RFInstance&, const RFColumnGob&);
+// Screen readers are told of the lists in further rows once the page is there (tellLists in the client script).
+inline constexpr int kRowsToldAtOnce = 5;
 // Null for a value that is not listed.
 const RFWebListEntry* rfWebChosenEntry(RFInstance&, const RFColumnGob&, const RFWebItem&,
                                        std::span<const RFWebListEntry>);

@@ -146,6 +146,8 @@ void RFXHTMLRenderer::WriteListColumn(const RFColumnGob& column, const RFWebItem
     const auto addOption = [&](const RFWebListEntry& entry, bool isSelected) -> ShrXmlNode& {
         ShrXmlNode& option = list.addElement(u"option").setAttribute(u"value", entry.data);
         option.addText(entry.display);
+        if (isSelected && !args.xmlWeb && args.hasEvents() && item.row >= args.rows.first + kRowsToldAtOnce)
+            option.setAttribute(u"aria-selected", u"false");
         return isSelected ? option.setAttribute(u"selected", u"selected") : option;
     };
     for (const RFWebListEntry& entry : entries)
