@@ -58,7 +58,7 @@ Object.assign(XMLRF_RendererClass.prototype, {
         if (!this.expanded)
             this.restoreTreeContext();
         var place = document.getElementById(this.rfName), processor = this.rfXSLT = this.rfXSLT || this.createXSLT(), rf = this.parentRF;
-        var fragment = null;
+        var fragment = null, focus = place.contains(document.activeElement) && document.activeElement.name;
         if (processor && this.rfXML && this.bands())
             fragment = processor.transformToFragment(this.maxGroup ? this.openBands() : this.rfXML, document);
         for (var option of fragment && rf ? Array.from(fragment.querySelectorAll("option[selected]")).slice(10) : [])
@@ -84,6 +84,8 @@ Object.assign(XMLRF_RendererClass.prototype, {
                 rf.bandOf(row).style.backgroundColor = isSelected ? rf.selectedRowColor : rf.rows[row][0].color || "";
         this.selectNode(this.selectedNode);
         rf.moveIndicator();
+        if (focus && document.getElementsByName(focus).length)
+            document.getElementsByName(focus)[0].focus({preventScroll: true});
     },
 
     // Sorting and paging. A band's "row" is its number for the server, "at" its place here.

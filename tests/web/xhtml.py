@@ -22,7 +22,8 @@ def judged(*command, text=None):
 
 class Fields(html.parser.HTMLParser):
     """All elements and texts of each band, by its id, without what only says how they look. XML has a page's rows behind
-    its other bands, its style sheet counts the tab stops from the page's first, its lists offer an empty choice, and its script marks them."""
+    its other bands, its style sheet counts the tab stops from the page's first, its lists offer an empty choice, and its
+    script marks them."""
 
     def __init__(self, markup):
         super().__init__()
@@ -377,8 +378,10 @@ class Paging(Published):
         self.settings += "rowframe.htmlgen.pagingmethod=2"
         self.open(ORDERS.replace("units=1", "units=1 processing=1"))
         self.type("name_1", "Changed")
+        self.field("price_1").click()
         self.field("next_0").click()
         self.shows("4 5 6")
+        self.assertEqual(self.js("return document.activeElement.name"), "htmlrf_price_1")
         for _ in range(2):
             chromium.find_element(By.CSS_SELECTOR, "[rfsort]").click()
         self.shows("4 3 1")  # by name, downwards
