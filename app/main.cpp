@@ -81,8 +81,11 @@ void saveAll(Report& report, const Options& options) {
 
 // What is edited in the window belongs to the files, above all when the database did not take it.
 void showBeforeSaving(Report& report, const Options& options) {
+    const bool areKept = options.database.empty() && !options.outputs.empty();
     try {
-        report.show(options.updates);
+        report.show(options.updates ? Report::AtClosing::save
+                    : areKept       ? Report::AtClosing::keep
+                                    : Report::AtClosing::ask);
     } catch (const std::exception&) {
         saveAll(report, options);
         throw;

@@ -12,6 +12,7 @@
 #include <bit>
 #include <filesystem>
 #include <fstream>
+#include <rowframe/dialogs.h>
 #include <rowframe/editing.h>
 #include <rowframe/services.h>
 #include <rowframe/storage.h>
@@ -32,8 +33,10 @@ std::string databaseError;
 int64_t refusedRow = 0; // that an update could not write
 int64_t pageCount = 0;
 int mostRowsWanted = 0; // of a retrieve; 0: all
-bool isShowing = false; // somebody looks at the window, so errors belong in boxes
+bool isShowing = false; // somebody looks at the window, so errors belong in boxes,
+bool isTold = false;    // what they say, because the user has read it
 bool wasEdited = false; // since the window was opened
+int64_t savedRows = 0;
 bool entersBeginLines = true;
 bool leavesPreview = false; // by Esc: the buttons that led there are hidden
 
@@ -46,10 +49,11 @@ bool leavePreview(RFWindow window) {
     return isPreview;
 }
 
-// Enter in an editor goes to the next row, with Shift to the one before.
+// Enter in an editor of several lines goes to the next row, with Shift to the one before.
 void leaveRow(RFWindow window, RFInstance* report, int64_t held) {
     constexpr int64_t kShift = 1;
-    if (rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0) == 0)
+    const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
+    if (rfSendMessage(editor, RF_EM_ISMULTILINE, 0, 0) == 0)
         return;
     rfSendMessage(window, held == kShift ? RFM_SCROLLPRIORROW : RFM_SCROLLNEXTROW, 0, 0);
     rfSetRC(window, kIsDone, report);
@@ -74,17 +78,23 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
     case RF_DB_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
         refusedRow = arguments[4];
-        if (!isShowing)
+        if (!isShowing || isTold)
             rfSetRC(window, kNoMessageBox, report);
         break;
     case RF_WEB_SERVICE_ERROR:
         databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[5]));
-        if (!isShowing)
+        if (!isShowing || isTold)
             rfSetRC(window, kNoMessageBox, report);
         break;
     case RF_ITEM_REFUSED:
-        if (isImporting())
+        if (isImporting() || isTold)
             rfSetRC(window, kNoMessageBox, report);
+        break;
+    case RF_UPDATE_START:
+        databaseError.clear();
+        break;
+    case RF_UPDATE_END:
+        savedRows += arguments[0] + arguments[1] + arguments[2];
         break;
     case RF_RETRIEVE_ROW:
         Progress::tell(std::to_string(arguments[0]) + " rows");
@@ -128,6 +138,10 @@ bool hasRequiredValues(RFWindow window) {
 
 int64_t countChanges(RFWindow window) {
     return rfSendMessage(window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(window, RFM_DELETEDCOUNT, 0, 0);
+}
+
+std::string counted(int64_t rows, const std::string& kind = "") {
+    return std::to_string(rows) + kind + (rows == 1 ? " row" : " rows");
 }
 
 std::string withDatabaseError(const std::string& what) {
@@ -206,8 +220,8 @@ Report::Report(RFInstance* made, const std::string& name, bool isSeen) : m_repor
     rfSetLibrary(m_report.get(), libraries, 1);
     DS_SetNotifyFunc(m_report.get(), onEvent);
     const uint32_t style = isSeen ? RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING : RF_DATA_STORE;
-    m_window =
-        rfCreateWindowEx(RF_EX_FLAT_CONTROLS, nullptr, nullptr, style, 0, 0, 0, 0, 0, nullptr, nullptr, m_report.get());
+    m_window = rfCreateWindowEx(RF_EX_FLAT_CONTROLS | RF_EX_FORM_HABITS, nullptr, nullptr, style, 0, 0, 0, 0, 0,
+                                nullptr, nullptr, m_report.get());
     if (m_window == 0)
         throw std::runtime_error(name + ": this report cannot be opened");
     rfSetEventFlags(m_window, ~0u, ~0u, nullptr);
@@ -322,13 +336,14 @@ void Report::writeKeysOfNewRows() {
 void Report::update(std::optional<int> rowsBeforeImport) {
     const Progress progress("Saving changes");
     const int64_t count = countChanges(m_window);
+    savedRows = 0;
     const int result = rfUpdate(m_window);
     if (result == RF_SERVICE_FAILED) { // it has taken them one by one
         const int64_t saved = count - countChanges(m_window);
-        const std::string all = std::to_string(count) + (count == 1 ? " row" : " rows");
-        throw std::runtime_error(withDatabaseError(saved == 0 ? "none of " + all + " could be saved"
-                                                              : "only the first " + std::to_string(saved) + " of " +
-                                                                    all + " are saved: send the others alone"));
+        throw std::runtime_error(withDatabaseError(saved == 0
+                                                       ? "none of " + counted(count) + " could be saved"
+                                                       : "only the first " + std::to_string(saved) + " of " +
+                                                             counted(count) + " are saved: send the others alone"));
     }
     if (result < 0) {
         databaseError.resize(std::min(databaseError.find("No changes made"), databaseError.size())); // as we say
@@ -341,7 +356,7 @@ void Report::update(std::optional<int> rowsBeforeImport) {
         throw std::runtime_error(
             withDatabaseError("the changes could not be saved" + row + "; the database is as it was"));
     }
-    Progress::sayDone("Saved " + std::to_string(count) + (count == 1 ? " row" : " rows"));
+    Progress::sayDone("Saved " + counted(savedRows));
 }
 
 std::string Report::answerTo(const std::string& request) const {
@@ -384,37 +399,55 @@ void Report::sort(const std::string& keys) {
         throw std::runtime_error("cannot sort by " + keys);
 }
 
-// Nothing that was typed gets lost with the window: it comes back when a text is refused or the changes cannot be
-// saved. Who closes it again as it is gives them up, as the title of the message said.
-void Report::show(bool saves) {
-    const auto nameMessages = [&](const std::string& title) { modify("rowframe.message.title=" + inQuotes(title)); };
-    const std::string answer = answerTo("rowframe.message.title"), usualTitle = answer == "?" ? "" : answer;
+// The good rows are saved without those that are refused.
+std::string Report::saveChanges() {
+    if (countChanges(m_window) == 0)
+        return {};
+    if (hasService() && !hasRequiredValues(m_window))
+        return "a required value is missing, so the changes were not saved";
+    try {
+        update();
+    } catch (const std::runtime_error& error) {
+        return error.what();
+    }
+    const int64_t refused = countChanges(m_window);
+    return refused == 0 ? "" : withDatabaseError("not saved: " + counted(refused, " changed"));
+}
+
+bool Report::mayLose(int64_t changes) const {
+    const std::string text =
+        withDatabaseError(counted(changes, " changed") + (changes == 1 ? " is not saved" : " are not saved"));
+    return rfAskUser(m_window, toUtf16(text + ".\n\nClose the window all the same?").c_str(),
+                     u"Close &Without Saving") != 0;
+}
+
+// The window comes back when a text is refused or changes cannot be saved. Who closes it again as it is, or has nobody
+// who would save them, is asked whether to give them up.
+void Report::show(AtClosing aim) {
     isShowing = true;
     leavesPreview = answerTo("rowframe.print.preview") != "yes";
-    for (bool hasFailed = false;;) {
+    std::string failure;
+    for (bool wasEverEdited = false;;) {
         wasEdited = false;
         if (rfShowWindow(m_window) < 0)
             throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
+        wasEverEdited |= wasEdited;
         if (!takesTypedText(m_window))
             continue;
-        if (!saves || countChanges(m_window) == 0)
+        isTold = !failure.empty() && !wasEdited;
+        if (aim == AtClosing::save)
+            failure = saveChanges();
+        const bool isNews = !std::exchange(isTold, false) && !failure.empty();
+        const int64_t changes =
+            aim == AtClosing::save || (aim == AtClosing::ask && wasEverEdited) ? countChanges(m_window) : 0;
+        if (changes == 0)
             break;
-        const bool isLastTry = hasFailed && !wasEdited;
-        try {
-            nameMessages(isLastTry ? usualTitle : "Not saved. Closing again gives the changes up");
-            if (!hasRequiredValues(m_window))
-                throw std::runtime_error("a required value is missing, so the changes were not saved");
-            update();
-            nameMessages(usualTitle);
+        if (!isNews && mayLose(changes))
             break;
-        } catch (const std::runtime_error&) {
-            if (isLastTry)
-                throw;
-            hasFailed = true;
-            nameMessages(usualTitle);
-        }
     }
     isShowing = false;
+    if (!failure.empty())
+        throw std::runtime_error(failure);
 }
 
 std::string Report::definition() const {

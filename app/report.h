@@ -53,7 +53,9 @@ public:
 
     // Output
     std::string definition() const; // with the rows that come from no database
-    void show(bool saves);          // until the user closes the window, and its changes are in the database
+    // What becomes of changes when the window closes: the database takes them, -o does, or the user is asked.
+    enum class AtClosing { save, keep, ask };
+    void show(AtClosing aim); // until the user has closed the window, and no change gets lost unasked
     void saveAs(const std::string& file, int type) const;
     int savePictures(const std::string& file) const; // gives the number of pages
 
@@ -62,6 +64,8 @@ private:
         std::string name, type;
     };
     std::vector<Argument> declaredArguments() const;
+    std::string saveChanges(); // gives what kept some from being saved
+    bool mayLose(int64_t changes) const;
 
     std::unique_ptr<RFInstance, decltype(&rfFree)> m_report{nullptr, rfFree};
     RFWindow m_window = 0;

@@ -26,9 +26,11 @@ enum { RFM_3DVIEWREFRESH = 1372 };
 /* Gives how many rows the nested reports of a report have got so far. */
 enum { RFM_GETTABLEVALUE = 1358 };
 
-/* An extended style: buttons and boxes are flat and light up under the mouse, and charts have softer colours, unless
- * the user has named a theme. */
-enum { RF_EX_FLAT_CONTROLS = 0x1000000 };
+/* Extended styles. With flat controls, buttons and boxes light up under the mouse, and charts have softer colours,
+ * unless the user has named a theme.
+ * With the habits of forms, lists take the keys only while they are open: Enter takes an entry and stays at its item,
+ * Up and Down go from row to row past a closed list. A date without edit.format is edited as its item shows it. */
+enum { RF_EX_FLAT_CONTROLS = 0x1000000, RF_EX_FORM_HABITS = 0x4000000 };
 
 enum { RF_QT_WIDGET = 1, RF_X11_WINDOW = 2 };
 /* Gives a QWidget*, or the id of an X11 window, a handle that can be the parent of reports. Without a procedure their

@@ -61,17 +61,17 @@ void centre(QWidget& dialog, const QRect& around) {
                 std::max(room.top(), std::min(wanted.y(), room.bottom() - dialog.frameGeometry().height())));
 }
 
-// True for the other button than OK.
+// True for the other button than the usual one.
 bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u16string_view button,
-                    const CVParent& owner) {
+                    const CVParent& owner, QMessageBox::StandardButton usual = QMessageBox::Ok) {
     QString shown = cvQtText(text.substr(0, kLongestMessage)).remove(QLatin1Char('\r'));
     if (text.size() > kLongestMessage)
         shown += QChar(u'…');
-    QMessageBox box(QMessageBox::Warning, cvQtText(title), shown, QMessageBox::Ok);
+    QMessageBox box(QMessageBox::Warning, cvQtText(title), shown, usual);
     box.setTextFormat(Qt::PlainText);
     const QAbstractButton* const other =
         button.empty() ? nullptr : box.addButton(cvQtText(button), QMessageBox::ActionRole);
-    box.setEscapeButton(QMessageBox::Ok);
+    box.setEscapeButton(usual);
     makeRoomForTitle(box);
     cvRunModal(box, owner);
     return other && box.clickedButton() == other;
@@ -123,6 +123,11 @@ bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const
 bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title, std::u16string_view text,
                           const CVParent& owner) {
     return cvIsUserPresent() && showMessageBox(title, text, button, owner);
+}
+
+bool cvAskBefore(std::u16string_view button, std::u16string_view title, std::u16string_view question,
+                 const CVParent& owner) {
+    return cvIsUserPresent() && showMessageBox(title, question, button, owner, QMessageBox::Cancel);
 }
 
 bool cvCloseMessageBox() {

@@ -15,6 +15,9 @@ bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const
 // The same with a button beside OK. True for that one.
 bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title, std::u16string_view text,
                           const CVParent& owner = {});
+// A question about what the button would do, beside Cancel. True for that button.
+bool cvAskBefore(std::u16string_view button, std::u16string_view title, std::u16string_view question,
+                 const CVParent& owner = {});
 // False for No, too, and when nobody is there.
 bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const CVParent& owner = {});
 // As OK would. False when no box is open.

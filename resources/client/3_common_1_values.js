@@ -158,6 +158,14 @@ Object.assign(HTRF_GobClass.prototype, {
     textPattern(pattern, value, isEdited) {
         return isEdited && value && (value.year < 50 || value.year > 149) ? pattern.replace(/y+/i, "yyyy") : pattern;
     },
+    // A day that the item shows in another order than the region is edited like that, if nothing of it is left out.
+    textAsShown(value, exprCtx) {
+        if (!value || !value.hasDate || !value.hasDate() || !this.format || !this.displayFormat || this.bMasked)
+            return null;
+        var write = day => this.format(this.textPattern(this.patternOf(this.displayFormat, exprCtx), day, true), day);
+        var order = RF_DateInput.orderOf(write), read = order && order != RF_shortDateFormat && RF_DateInput.read(write(value), order);
+        return read && new RF_DatetimeClass(...read).toContext() == new RF_DatetimeClass(value, value).toContext() ? write(value) : null;
+    },
     textOf(value, exprCtx, isEdited) {
         RF_formatColor = null;
         var word = RF_WordOf(this.codes || this.options, value);
@@ -170,6 +178,9 @@ Object.assign(HTRF_GobClass.prototype, {
             value = String(value);
         if (isEdited && this.maskKind >= "3" && this.maskKind <= "5")
             format = this.typingMask;
+        var shown = isEdited && !format && this.textAsShown(value, exprCtx);
+        if (shown)
+            return shown;
         if (this.format && (format || !isEdited))
             return isEdited && value == null ? "" : this.format(this.textPattern(this.patternOf(format, exprCtx), value, isEdited), value);
         return value == null ? "" : value.toEditText ? value.toEditText() :

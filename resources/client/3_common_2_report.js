@@ -131,16 +131,17 @@ Object.assign(HTRF_RowframeClass.prototype, {
             plain = plain.replace(/\p{Nd}/gu, RF_PlainDigit).replace(/\u2212/g, "-");
         var typingMask = !isCode && !entry && gob.bMasked && plain.trim() && plain.toLowerCase() != "null!" &&
             gob.patternOf(gob.typingMask || gob.editFormat, this.contextOf(row));
+        var ownFormat = isNumeric && !isCode && !entry && (typingMask || (gob.editFormat && !column.test(plain) && gob.patternOf(gob.editFormat, this.contextOf(row))));
         if (typingMask && /Date|Time/.test(testName))
             plain = RF_DateInput.fromMask(typingMask, plain, picked || this.rows[row][gob.column], column.test);
-        else if (typingMask && isNumeric) { // the mask's own letters may stand there or not
+        else if (ownFormat) { // its letters may stand there or not
             var own = /^(\D*)[^]*?(\D*)$$/.exec(gob.textOf(1, this.contextOf(row), true));
             plain = own[2] && plain.endsWith(own[2]) ? plain.slice(0, -own[2].length) : plain;
             plain = plain.slice(own[1] && plain.startsWith(own[1]) ? own[1].length : 0);
-            if (typingMask.includes("%") && !plain.includes("%"))
+            if (ownFormat.includes("%") && !plain.includes("%"))
                 plain += "%";
         }
-        var order = !isCode && !entry && !gob.bMasked && gob.editFormat && /Date/.test(testName) ?
+        var order = !isCode && !entry && !gob.bMasked && gob.displayFormat && /Date/.test(testName) ?
             RF_DateInput.orderOf(day => gob.textOf(day, this.contextOf(row), true)) : undefined;
         var isNull = plain.toLowerCase() == "null!" || (isText ? plain == "" && gob.bNilIsNull : plain.trim() == "");
         if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))

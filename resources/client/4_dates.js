@@ -115,11 +115,18 @@ var RF_DateInput = {
         var time = [parts.h, parts.i, parts.s].map(part => RF_Padded(part, 2)).join(":") + (parts.f ? "." + RF_Padded(parts.f, 6) : "");
         return rest.trim() && rest.trim() != mask.replace(/^[^]*[a-z]/i, "").trim() ? "?" : test == RF_IsDate ? date : test == RF_IsTime ? time : date + " " + time;
     },
+    // In the place of a name that is more than letters: Japanese months have a number, those of Thailand full stops.
+    withEnglishMonth(text) {
+        var names = [...RF_dateNames.months, ...RF_dateNames.shortMonths], ends = "[^\\p{L}\\d]";
+        var found = names.findIndex(name => /[\d.]/.test(name) && /\p{L}/u.test(name) && new RegExp("(^|" + ends + ")" + name.replace(/\./g, "\\.") + "(" + ends + "|$$)", "iu").test(text));
+        return found < 0 ? text : text.replace(new RegExp(names[found].replace(/\./g, "\\."), "i"), this.english.months[found % 12]);
+    },
     // [date, time], the time null when there is none; or null.
     read(typed, order = RF_shortDateFormat) {
         var text = typed.trim(), weekday = /^([^\d\s\/.,:-]+)[\s\/.,-]*/.exec(text), item = "(\\d+|[^\\d\\s/.,:-]+)", gap = "[\\s/.,-]+";
         if (weekday && this.numberOf(weekday[1], RF_dateNames.days, RF_dateNames.shortDays, this.english.days))
             text = text.slice(weekday[0].length);
+        text = this.withEnglishMonth(text);
         var behind = RF_shortDateFormat.replace(/^.*[dmy]/i, ""); // each date, as " г." in Bulgaria
         text = behind ? text.replace(behind, ".") : text;
         var parts = /^(\d{4})(\d\d)(\d\d)(?:(?:T|\s+)(.+))?$$/.exec(text) || new RegExp("^" + [item, item, item].join(gap) + "\\.?(?:(?:T|\\s+)(.+))?$$").exec(text);
@@ -129,6 +136,7 @@ var RF_DateInput = {
     // That in which a column's own text for a day is that day again.
     orderOf(write) {
         var day = new RF_DatetimeClass(101, 1, 3, 4, 5, 6), text = write(day);
+        text = text.replace(RF_dateNames.months[1], "2").replace(RF_dateNames.shortMonths[1], "2"); // a name tells no order
         return [RF_shortDateFormat, "dmy", "mdy", "ymd", "ydm"].find(order => {
             var read = this.read(text, order);
             return read && read[0].dayNumber() == day.dayNumber();

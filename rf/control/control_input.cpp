@@ -1,5 +1,5 @@
 // Keys and the wheel: the host hears of keys first; what it leaves moves the current item or the view.
-#include "include/rowframe.h"
+#include "include/rowframe/editing.h"
 #include "platform/windows/accessible.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
@@ -94,6 +94,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
         return RFKeyResult::used;
     if (held.control && (key == CVKey::add || key == CVKey::subtract))
         return zoomBy(key == CVKey::add ? kZoomStep : -kZoomStep), RFKeyResult::used;
+    const bool takesEntry = key == CVKey::enter && m_editor->isListOpen() && (m_extendedStyle & RF_EX_FORM_HABITS);
     if (key == CVKey::tab || key == CVKey::enter) {
         m_editor->closeList();
         m_editor->endSearch();
@@ -101,7 +102,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     if (key == CVKey::enter) {
         if (report.FireEvent(RFEventCode::enterPressed) != 0)
             return RFKeyResult::stopped;
-        if (pushFocusedButton())
+        if (takesEntry || pushFocusedButton())
             return RFKeyResult::used;
     }
     // Up and down are needed for the rows, unless there is only one.

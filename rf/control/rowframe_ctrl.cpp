@@ -12,6 +12,7 @@
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/shown_changes.h"
@@ -89,6 +90,7 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
         m_instance.states.of<RFDocumentColors>().areCalm = true;
     if (m_window && (extendedStyle & RF_EX_FLAT_CONTROLS))
         rfRendererOf(m_instance).PreferFlatControls();
+    m_instance.states.of<RFFormHabits>().areOn = m_window && (extendedStyle & RF_EX_FORM_HABITS);
     if (m_style & RF_DROP_DOWN)
         m_style |= RF_SELECTS_CURRENT_ROW;
     if (m_style & (RF_SELECTS_CURRENT_ROW | RF_PASSIVE))

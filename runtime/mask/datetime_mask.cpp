@@ -247,9 +247,12 @@ private:
         leave(field);
     }
 
+    // The first digit begins a new number: nothing of the old one may stay behind it.
     bool putDigit(const Field& field, size_t at, char16_t digit) {
         const char16_t before = std::exchange(m_now.text[at], digit);
         const bool isLast = at + 1 == field.end();
+        if (at == field.start)
+            std::fill(m_now.text.begin() + long(at) + 1, m_now.text.begin() + long(field.end()), kEmpty);
         if (field.width == 2 && !isLast && (digit - u'0') * 10 > field.highest) {
             write(m_now.text, field, digit - u'0'); // no second digit could follow
             leave(field);
@@ -260,8 +263,6 @@ private:
             m_now.text[at] = before;
             return false;
         }
-        if (!fits && field.width == 2)
-            m_now.text[at + 1] = kEmpty;
         if (isLast || (hasWholeShortYear(field, at + 1) && fieldFrom(field.end())))
             finish(field);
         else

@@ -77,6 +77,7 @@ private:
         return item;
     }
     std::optional<Item> dateItem();
+    int wholeMonthName();
     std::optional<RFDateTime> arranged(std::span<const Item, 3> items) const;
     bool acceptTimeSeparator();
     bool accept(std::u16string_view word);
@@ -96,9 +97,25 @@ void Reader::skipWeekday() {
         m_text = before;
 }
 
+// Takes a name that is more than letters, such as "5月" or "ก.พ.". Gives its number, 0 when there is none.
+int Reader::wholeMonthName() {
+    for (const auto* names : {&m_region.months, &m_region.shortMonths})
+        for (size_t i = 0; i < names->size(); ++i) {
+            const std::u16string_view name = (*names)[i], behind = m_text.substr(std::min(name.size(), m_text.size()));
+            if (name.empty() || ShrLower(name[0]) != ShrLower(m_text[0]))
+                continue;
+            const bool isEnded = behind.empty() || (!ShrIsDigit(behind[0]) && !isWordCharacter(behind[0]));
+            if (isEnded && std::ranges::any_of(name, isWordCharacter) && accept(name))
+                return int(i + 1);
+        }
+    return 0;
+}
+
 std::optional<Reader::Item> Reader::dateItem() {
     if (m_text.empty())
         return std::nullopt;
+    if (const int month = wholeMonthName())
+        return Item{.month = month};
     if (ShrIsDigit(m_text[0]))
         return number(4);
     static const ShrRegion english;

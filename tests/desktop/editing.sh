@@ -25,6 +25,38 @@ print(*sqlite3.connect(sys.argv[1]).execute("SELECT * FROM orders WHERE id = 513
 grep -q "Monitor.*2026-12-24" "$work/edited.csv" || { echo "the file is older than the window"; exit 1; }
 [ "$saved" = "513 6 Monitor 2026-12-24 7 19.5 E Y" ] || { echo "saved: $saved"; exit 1; }
 
+echo "Closing saves the good rows, and asks before the others are lost"
+query() { /usr/bin/python3 -c 'import sqlite3, sys
+with sqlite3.connect(sys.argv[1]) as database: print(*(row[0] for row in database.execute(sys.argv[2])))' "$work/sales.db" "$1"; }
+query "CREATE TRIGGER few BEFORE UPDATE ON orders WHEN NEW.quantity > 99 BEGIN SELECT RAISE(ABORT, 'too many'); END"
+start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update
+xdotool key Tab F4 Down Return Tab Tab type --delay 1 $'11\r12\r999'
+sleep 1
+xdotool key alt+F4
+until_true "the refusal is shown" is_active "Rowframe Error"
+[ "$(query "SELECT quantity FROM orders WHERE id < 504")" = "11 12 4" ] || { echo "good rows are not saved"; exit 1; }
+xdotool key Return
+until_true "the window is back" is_active Orders
+xdotool key alt+F4
+until_true "it asks" is_active "Rowframe Error"
+xdotool key alt+w
+until_true "it ends" is_gone $pid
+wait $pid && { echo "it counts as saved"; exit 1; }
+grep -q "1 changed row: too many" "$work/said" || { cat "$work/said"; exit 1; }
+
+start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show
+xdotool key Down Up Down Tab Tab Tab 7
+sleep 1
+xdotool key alt+F4
+until_true "it asks without --update, too" is_active "Rowframe Error"
+xdotool key Escape
+until_true "the window is back" is_active Orders
+xdotool key alt+s
+sleep 1
+xdotool key alt+F4
+end
+[ "$(query "SELECT quantity FROM orders WHERE id < 504")" = "11 7 4" ] || { echo "the button has not saved"; exit 1; }
+
 echo "On a dense screen the whole window can be seen"
 QT_SCALE_FACTOR=2 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show
 eval "$(xdotool getactivewindow getwindowgeometry --shell)"

@@ -9,6 +9,8 @@
 #include "rf/control/dialogs/criteria_dialog.h"
 #include "rf/control/message_table.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 
 #include <map>
 
@@ -123,6 +125,16 @@ bool runPage(RFWindow window, uint32_t message, RFParameter first, RFParameter p
 }
 
 } // namespace
+
+int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* button) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        constexpr int kMessageTitle = 160;
+        const std::u16string& title = report.instance.messageTitle;
+        if (!rfMayAskUser(report.instance) || rfHostText(button).empty())
+            return RF_NOT_AVAILABLE;
+        return cvAskBefore(rfHostText(button), title.empty() ? rfLoadMessage(kMessageTitle) : title, rfHostText(text));
+    });
+}
 
 int32_t rfCanChangeQryMode(RFWindow window, RFInstance* report) {
     return rfWithReport<int32_t>(report ? report : rfControlReport(window), RF_UNKNOWN,

@@ -46,6 +46,18 @@ std::u16string keyOf(const RFColumnTable& table, const RFDataBuffer& rows, int i
     return text;
 }
 
+std::u16string countedRows(int count) {
+    return count == 1 ? u"1 other row" : rfFormatMessage(u"%d other rows", {count});
+}
+
+std::u16string whatBecameOfOthers(int saved, int refused) {
+    const std::u16string text = saved > 0 ? countedRows(saved) + (saved == 1 ? u" is saved." : u" are saved.") : u"";
+    if (refused == 0)
+        return text;
+    return text + (text.empty() ? u"" : u" ") + countedRows(refused) +
+           (refused == 1 ? u" is refused, too." : u" are refused, too.");
+}
+
 } // namespace
 
 bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
@@ -58,13 +70,18 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
 
     std::u16string text = isShown ? rfFormatMessage(u"Row %ld", {index + 1}) : isDeleted ? u"A row" : u"A hidden row";
     text += (key.empty() ? u"" : u" (" + key + u")") + (isDeleted ? u" cannot be deleted" : u" cannot be saved");
-    text += u":\n\n" + refused.reason + u"\n\nNothing was saved yet. ";
+    text += u":\n\n" + refused.reason + u"\n\n";
     const std::u16string_view button = isNew ? u"&Remove the Row" : isDeleted ? u"&Keep the Row" : u"&Undo Its Changes";
-    text += isNew       ? u"Without this row the others can be saved."
-            : isDeleted ? u"If it is kept, the others can be saved."
-                        : u"If this row is read anew without its changes, the others can be saved.";
+    if (refused.othersSaved)
+        text += whatBecameOfOthers(*refused.othersSaved, refused.othersRefused);
+    else
+        text += isNew       ? u"Nothing was saved yet. Without this row the others can be saved."
+                : isDeleted ? u"Nothing was saved yet. If it is kept, the others can be saved."
+                            : u"Nothing was saved yet. If this row is read anew without its changes, the others can be "
+                              u"saved.";
     if (isShown) {
-        rfSetCurrentItem(*instance.rowframe, index + 1, columnToMend(table, rows.row(index), refused.reason));
+        rfSetCurrentItem(*instance.rowframe, index + 1,
+                         refused.column > 0 ? refused.column : columnToMend(table, rows.row(index), refused.reason));
         instance.stopIfEnded();
         instance.display->ScrollToCurrentItem();
         instance.stopIfEnded();

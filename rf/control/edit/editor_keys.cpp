@@ -1,4 +1,5 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
+#include "include/rowframe/editing.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
@@ -87,7 +88,8 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     const bool selectsCells = stroke.held.shift && !stroke.held.alt && m_instance.rowframe->selectsByMouse();
     if ((m_list || m_mask) && selectsCells)
         return forward(stroke);
-    if (m_list) {
+    const bool passesList = !isListOpen() && (m_control.extendedStyle() & RF_EX_FORM_HABITS);
+    if (m_list && (stroke.held.alt || !passesList)) {
         stroke.held.alt ? toggleList() : stepList(direction);
         return true;
     }

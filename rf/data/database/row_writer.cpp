@@ -38,7 +38,7 @@ RFUpdateFailure RFRowWriter::forModifiedRows(RFUpdateFailure (RFRowWriter::*step
     for (RFDataBuffer* rows : {&m_work.columns.primary, static_cast<RFDataBuffer*>(&m_work.columns.filtered)}) {
         for (int index = 0; index < rows->rowCount(); ++index) {
             const Row row = {*rows, index};
-            if (!row.row().isModified())
+            if (!row.row().isModified() || m_work.leftOut.contains(row.row().id))
                 continue;
             if (RFUpdateFailure failure = (this->*step)(row))
                 return failure->at(row);
@@ -64,6 +64,8 @@ RFUpdateFailure RFRowWriter::deleteRows() {
     RFDataBuffer& rows = m_work.columns.deleted;
     for (int index = 0; index < rows.rowCount(); ++index) {
         const Row row = {rows, index};
+        if (m_work.leftOut.contains(row.row().id))
+            continue;
         // The database never saw rows that were inserted and deleted again.
         const bool isKnown = !row.row().isNew();
         if (RFUpdateFailure failure = isKnown ? write(row, Kind::remove) : std::nullopt)

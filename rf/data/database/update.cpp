@@ -1,14 +1,17 @@
 #include "rf/data/database/update.h"
 
 #include "rf/data/patience.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/rows/operations/required_item.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 namespace {
 
-constexpr int kMessageUpdateFailed = 55;
+constexpr int kMessageValueRequired = 34, kMessageUpdateFailed = 55;
+constexpr size_t kMostLeftOut = 20; // with more it is hardly the rows' fault
 
 } // namespace
 
@@ -16,26 +19,79 @@ bool RFUpdateDbi::Prepare() {
     m_context = RFDbContext::open(m_rowframe);
     if (!m_context)
         return false;
+    if (begin())
+        return true;
+    RFUpdateError error = RFUpdateError::of(*m_context);
+    const std::optional<RFRefusedRow> refused = undo(error);
+    tell(error, refused);
+    return false;
+}
+
+bool RFUpdateDbi::begin() {
     m_work.emplace(m_rowframe, *m_context);
     // A host's transaction goes on whatever happens here: only our part of it is taken back.
-    if (!(m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context))) {
-        undo(RFUpdateError::of(*m_context));
+    if (!(m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context)))
         return false;
-    }
     m_saving.emplace(m_rowframe.instance);
     return true;
 }
 
 bool RFUpdateDbi::Run() {
-    RFUpdateFailure failure = writeRows();
-    if (!failure)
-        failure = commit();
-    if (failure)
-        undo(*failure);
-    return !failure;
+    if (savesOthers())
+        leaveOutIncompleteRows();
+    for (;;) {
+        RFUpdateFailure failure = writeRows();
+        if (!failure)
+            failure = commit();
+        if (!failure)
+            break;
+        const std::optional<RFRefusedRow> refused = undo(*failure);
+        const bool goesOn = savesOthers() && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
+        if (!goesOn || !begin()) {
+            m_leftOut.clear();
+            tell(*failure, refused);
+            return false;
+        }
+        m_leftOut.emplace_back(*refused, *failure);
+    }
+    if (!m_leftOut.empty())
+        tellLeftOut();
+    return true;
+}
+
+// A host with a transaction of its own decides alone what becomes of a part.
+bool RFUpdateDbi::savesOthers() const {
+    return m_context.isOwn() && m_rowframe.instance.states.of<RFFormHabits>().areOn;
+}
+
+void RFUpdateDbi::leaveOutIncompleteRows() {
+    for (const RFDataBuffer* rows : m_rowframe.instance.columns->buffers()) {
+        const int kind = int(rows->GetKind());
+        for (int row = 1; const auto missing = m_rowframe.FindRequired(kind, row, 1, true); row = missing->row + 1) {
+            RFUpdateError error = RFUpdateError::refused(rfLoadMessage(kMessageValueRequired));
+            error.buffer = kind;
+            error.row = missing->row;
+            m_leftOut.push_back(
+                {{rows->GetKind(), rows->row(missing->row - 1).id, error.text, missing->column}, error});
+        }
+    }
+}
+
+void RFUpdateDbi::resetSavedRows() {
+    if (m_leftOut.empty())
+        return;
+    std::unordered_set<const RFRow*> unsaved;
+    for (const auto& [refused, error] : m_leftOut) {
+        const RFDataBuffer& rows = m_rowframe.instance.columns->buffer(refused.buffer);
+        if (const int index = rows.FindRowById(refused.id); index >= 0)
+            unsaved.insert(&rows.row(index));
+    }
+    m_rowframe.ResetUpdate(unsaved);
 }
 
 RFUpdateFailure RFUpdateDbi::writeRows() {
+    for (const auto& [refused, error] : m_leftOut)
+        m_work->leftOut.insert(refused.id);
     RFRowWriter writer(*m_work);
     RFUpdateFailure failure = writer.writeAll();
     m_counts = writer.counts();
@@ -52,13 +108,13 @@ RFUpdateFailure RFUpdateDbi::commit() {
 }
 
 // The rows are what they were, so that the next try does the same again.
-void RFUpdateDbi::undo(RFUpdateError error) {
+std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
     RFPatience::requireReport();
     m_saving.reset();
     m_counts = {};
     m_work->journal.undo();
     m_work.reset();
-    const std::optional<RFRefusedRow> refused = refusedRow(error);
+    std::optional<RFRefusedRow> refused = refusedRow(error);
     if (m_context.isOwn())
         ShrDbRollback(*m_context);
     else if (!ShrDbRollbackToSavepoint(*m_context)) {
@@ -70,11 +126,26 @@ void RFUpdateDbi::undo(RFUpdateError error) {
                       u"you save again.";
         error.tellsEverything = true;
     }
-    m_pass.reset(); // the host may want to retrieve now
-    tell(error, refused);
+    return refused;
+}
+
+// One row at a time: after the first one is mended or given up, the next is told when it is still refused.
+void RFUpdateDbi::tellLeftOut() {
+    m_saving.reset();
+    m_pass.reset();
+    auto [refused, error] = m_leftOut.front();
+    refused.othersSaved = m_counts.inserted + m_counts.updated + m_counts.deleted;
+    refused.othersRefused = int(m_leftOut.size()) - 1;
+    const auto ask = [&, &row = refused] {
+        if (m_rowframe.instance.extensions.ask.givesUpRow(m_rowframe.instance, row))
+            m_givenUp = row;
+    };
+    rfReportDbError(m_rowframe, m_context.get(),
+                    {error.code, error.text, error.sql, error.buffer, error.row, false, 0, ask});
 }
 
 void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {
+    m_pass.reset(); // the host may want to retrieve now
     RFInstance& instance = m_rowframe.instance;
     const std::u16string message =
         error.tellsEverything ? error.text : rfLoadMessage(kMessageUpdateFailed, error.text, error.sql);

@@ -1,5 +1,5 @@
 // Writes the changed rows of a report back to its database. All of it succeeds, or the database and the rows are as
-// they were.
+// they were. Only in a window with the habits of forms the good rows are saved without those that are refused.
 #pragma once
 
 #include "rf/data/database/row_writer.h"
@@ -17,12 +17,19 @@ public:
     const RFUpdateCounts& counts() const override { return m_counts; }
     bool hasChangedItems() const override { return m_work && m_work->journal.hasReplaced(); }
     const RFRefusedRow* givenUp() const override { return m_givenUp ? &*m_givenUp : nullptr; }
+    bool savesRowByRow() const override { return !m_leftOut.empty(); }
+    void resetSavedRows() override;
 
 private:
+    bool begin();
     RFUpdateFailure writeRows();
     RFUpdateFailure commit();
-    void undo(RFUpdateError error);
+    void leaveOutIncompleteRows();
+    bool savesOthers() const;
+    // Gives the row that is to blame.
+    std::optional<RFRefusedRow> undo(RFUpdateError& error);
     void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
+    void tellLeftOut();
     std::optional<RFRefusedRow> refusedRow(const RFUpdateError& error) const; // none when it is not the row's fault
     bool keepsAllChanges() const;
 
@@ -33,4 +40,5 @@ private:
     std::optional<RFUpdateWork> m_work;
     RFUpdateCounts m_counts;
     std::optional<RFRefusedRow> m_givenUp;
+    std::vector<std::pair<RFRefusedRow, RFUpdateError>> m_leftOut;
 };

@@ -8,6 +8,8 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/given_item.h"
 
+#include <unordered_set>
+
 // What has changed in the rows themselves, so that a failure can take it back.
 class RFUpdateJournal {
 public:
@@ -70,4 +72,5 @@ struct RFUpdateWork {
     const RFStatementBuilder builder;
     RFStatementRunner runner;
     RFUpdateJournal journal;
+    std::unordered_set<int32_t> leftOut; // the ids of rows that stay unsaved
 };

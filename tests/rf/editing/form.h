@@ -45,8 +45,8 @@ inline CVPoint cell(int row, int column, int x = 30) {
 }
 
 struct Form : ScriptedUser, HostedReport {
-    explicit Form(std::u16string_view definition, uint32_t style = 0)
-        : HostedReport(definition, style | RF_VERTICAL_BAR) {
+    explicit Form(std::u16string_view definition, uint32_t style = 0, uint32_t extendedStyle = 0)
+        : HostedReport(definition, style | RF_VERTICAL_BAR, extendedStyle) {
         send(RF_WM_SHOWWINDOW, 1);
         press("Shift");
         heard.clear();

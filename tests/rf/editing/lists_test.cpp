@@ -33,6 +33,26 @@ TEST(DropDownList, IsChosenFromByKeys) {
     }
 }
 
+TEST(DropDownList, TakesKeysOnlyWhileItIsOpenWhereTheHostWantsThat) {
+    struct {
+        const char *keys, *stored;
+        At at;
+    } cases[] = {
+        {"Down, Down", "E D E", {3, 1}},          {"Down, Up", "E D E", {1, 1}},
+        {"F4, Down, Return", "G D E", {1, 1}},    {"F4, Down, Return, Return", "G D E", {2, 1}},
+        {"Alt+Down, Down, Tab", "G D E", {1, 2}}, {"Alt+Down, Alt+Up, Down", "E D E", {2, 1}},
+    };
+    for (const char* style : {"ddlb.allowedit=no", "ddlb.allowedit=yes"})
+        for (const auto& [keys, stored, at] : cases) {
+            Form form(formOf({{"land", "char(20)", style, kCountries}, {"b"}}, R"(data("E", "", "D", "", "E", "",))"),
+                      0, RF_EX_FORM_HABITS);
+            form.press(keys);
+            EXPECT_EQ(form.rows(), stored) << style << ": " << keys;
+            EXPECT_EQ(form.at(), at) << style << ": " << keys;
+            EXPECT_FALSE(form.isListOpen());
+        }
+}
+
 TEST(DropDownList, EscapeTakesBackWhatWasNotConfirmed) {
     for (const auto& [keys, stored] : {std::pair{"F4, Down, Down, Escape", "E"},
                                        {"F4, Down, Escape, Tab", "E"},

@@ -13,13 +13,16 @@ protected:
                      u"insert into t values (1, 'one', 'x'), (2, 'two', 'x'), (3, 'three', 'x'); "
                      u"insert into line values (3)");
         transaction = database.connect();
+        open(0);
+        rfSetTrans(form->window, transaction.get());
+        ASSERT_EQ(form->report->rowframe->Retrieve(), 3);
+    }
+    void open(uint32_t extendedStyle) {
         std::u16string definition =
             formOf({{"id", "long", "", "key=yes"}, {"a"}, {"b"}}, button("save", 13, "header", 180));
         definition.insert(definition.find(u") column(band"),
                           uR"(retrieve="select id, a, b from t order by id" update="t" updatewhere=1)");
-        form.emplace(definition);
-        rfSetTrans(form->window, transaction.get());
-        ASSERT_EQ(form->report->rowframe->Retrieve(), 3);
+        form.emplace(definition, 0, extendedStyle);
     }
     void fill(int row, int column, std::u16string_view text) {
         form->click(cell(row, column));
@@ -65,6 +68,38 @@ TEST_P(RefusedRows, ArePutRightOrGivenUpAlone) {
     EXPECT_EQ(form->item(1, 2), "zwei");
     EXPECT_EQ(form->item(1, 3), "x");
     EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 0);
+}
+
+// Nobody has to give up what was typed into one row to save the rest.
+TEST_P(RefusedRows, LeaveTheOthersToBeSavedInAWindowWithTheHabitsOfForms) {
+    database.run(u"insert into t values (4, 'four', 'x'), (5, 'five', 'x')");
+    open(RF_EX_FORM_HABITS);
+    form->report->rowframe->table->connection.login = database.login();
+    ASSERT_EQ(form->report->rowframe->Retrieve(), 5);
+    fill(1, 3, u"mine");
+    fill(2, 2, u"one");
+    fill(4, 2, u"five");
+    fill(5, 3, u"mine");
+    rfDeleteRow(form->window, 3); // a line still needs it
+    form->press("Alt+S");
+    ASSERT_EQ(form->messages.size(), 1u);
+    EXPECT_THAT(form->messages[0], testing::StartsWith("A row (id 3) cannot be deleted:\n\n"));
+    EXPECT_THAT(form->messages[0], testing::EndsWith("\n\n2 other rows are saved. 2 other rows are refused, too."));
+    EXPECT_EQ(stored(), "1|one|mine\n2|two|x\n3|three|x\n4|four|x\n5|five|mine\n");
+    EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT) + form->send(RFM_DELETEDCOUNT), 3);
+
+    form->inNextMessageBox([&] { form->press("Alt+K"); });
+    form->press("Alt+S");
+    ASSERT_EQ(form->messages.size(), 3u);
+    EXPECT_THAT(form->messages[2], testing::StartsWith("Row 2 (id 2) cannot be saved:\n\n"));
+    EXPECT_THAT(form->messages[2], testing::EndsWith("\n\n1 other row is refused, too."));
+    form->press("Ctrl+A");
+    form->type(u"TWO");
+    form->press("Alt+S, Ctrl+A");
+    form->type(u"FOUR");
+    form->press("Alt+S");
+    EXPECT_EQ(stored(), "1|one|mine\n2|TWO|x\n3|three|x\n4|FOUR|x\n5|five|mine\n");
+    EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT) + form->send(RFM_DELETEDCOUNT), 0);
 }
 
 TEST_P(RefusedRows, ComeBackWhenTheyCannotBeDeleted) {

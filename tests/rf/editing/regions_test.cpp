@@ -5,7 +5,7 @@
 namespace {
 
 struct Kind {
-    const char *name, *type, *value, *other, *mask;
+    const char *name, *type, *value, *other, *mask, *editFormat = nullptr;
 };
 constexpr Kind kKinds[] = {
     {"day", "date", "1926-03-05", "2020-10-11", "[date]"},
@@ -15,6 +15,10 @@ constexpr Kind kKinds[] = {
     {"price", "decimal(2)", "1234567.5", "1", "#,##0.00"},
     {"debt", "decimal(2)", "-12.25", "1", "#,##0.00"},
     {"weight", "number", "0.125", "1", "#,##0.000"},
+    {"dollars", "decimal(2)", "-1234.5", "1", nullptr, "$#,##0.00"},
+    {"tons", "number", "1234.5", "1", nullptr, "#,##0.0 t"},
+    {"may", "date", "2026-05-10", "2020-10-11", nullptr, "d mmm yyyy"},
+    {"november", "date", "2026-11-10", "2020-10-11", nullptr, "mmmm d, yyyy"},
 };
 
 constexpr const char16_t* kRegions[] = {u"en_US", u"en_GB", u"en_IN", u"hi_IN", u"de_DE", u"de_CH", u"fr_FR", u"fr_CA",
@@ -32,8 +36,10 @@ std::u16string definition() {
             if (isMasked && !kind.mask)
                 continue;
             const std::string name = kind.name + std::string(isMasked ? "_masked" : "");
-            columns.push_back(
-                {name, kind.type, isMasked ? std::string("editmask.mask=\"") + kind.mask + "\"" : std::string()});
+            columns.push_back({name, kind.type,
+                               isMasked          ? std::string("editmask.mask=\"") + kind.mask + "\""
+                               : kind.editFormat ? std::string("edit.format=\"") + kind.editFormat + "\""
+                                                 : std::string()});
             values += kind.value + std::string(", ");
             others += kind.other + std::string(", ");
         }
@@ -50,7 +56,12 @@ TEST(Regions, TakeTheirOwnTextsBack) {
         form.press("Down");
         for (int16_t column = 1; form.describe((u"#" + ShrIntegerText(column) + u".name").c_str()) != "!"; ++column) {
             const std::string name = form.describe((u"#" + ShrIntegerText(column) + u".name").c_str());
-            const std::string shown = form.describe(ShrFromUtf8("evaluate(\"string(" + name + ")\", 1)").c_str());
+            std::string shown = form.describe(ShrFromUtf8("evaluate(\"string(" + name + ")\", 1)").c_str());
+            if (form.describe(ShrFromUtf8(name + ".edit.format").c_str()) != "?") {
+                form.press("Up");
+                shown = form.edited();
+                form.press("Down");
+            }
             form.type(ShrFromUtf8(shown) + u"\t");
             EXPECT_EQ(form.item(2, column), form.item(1, column)) << ShrToUtf8(region) << " " << name << ": " << shown;
             if (::testing::Test::HasFailure())

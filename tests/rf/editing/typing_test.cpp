@@ -57,6 +57,36 @@ TEST(Typing, ADateIsReadInTheOrderInWhichItIsShown) {
     }
 }
 
+TEST(Typing, ADateMayBeTypedAsItsItemShowsIt) {
+    const uint32_t ofControl = 0, ofForms = RF_EX_FORM_HABITS;
+    struct {
+        uint32_t habits;
+        const char *format, *edited;
+        std::u16string_view typed;
+        const char* stored;
+    } cases[] = {
+        {ofControl, "dd.mm.yyyy", "02/03/2026", u"10.05.2026", "5/10/2026"},
+        {ofControl, "dd.mm.yyyy", "02/03/2026", u"5/10/2026", "5/10/2026"},
+        {ofControl, "dd.mm.yyyy", "02/03/2026", u"2026-05-10", "5/10/2026"},
+        {ofControl, "dd.mm.yyyy", "02/03/2026", u"10 May 2026", "5/10/2026"},
+        {ofControl, "dd.mm.yyyy", "02/03/2026", u"10-05-2026", "2/3/2026"}, // October or May
+        {ofControl, "dd/mm/yyyy", "02/03/2026", u"5/10/2026", "5/10/2026"},
+        {ofForms, "dd.mm.yyyy", "03.02.2026", u"10.05.2026", "5/10/2026"},
+        {ofForms, "dd/mm/yyyy", "03/02/2026", u"10/5/26", "5/10/2026"},
+        {ofForms, "d mmm yyyy", "3 Feb 2026", u"10.5.2026", "5/10/2026"},
+        {ofForms, "dd.mm.", "02/03/2026", u"5/10/2026", "5/10/2026"}, // the year would get lost
+        {ofForms, "yyyy-mm-dd", "2026-02-03", u"2026-05-10", "5/10/2026"},
+    };
+    for (const auto& [habits, format, edited, typed, stored] : cases) {
+        Form form(formOf({{"due", "date", std::string("format=\"") + format + "\""}, {"b"}}, "data(2026-02-03, \"\",)"),
+                  0, habits);
+        EXPECT_EQ(form.edited(), edited) << format;
+        form.press("Ctrl+A");
+        form.type(std::u16string(typed) + u"\t");
+        EXPECT_EQ(form.item(1, 1), stored) << format << " " << ShrToUtf8(typed);
+    }
+}
+
 TEST(Typing, ADateKeepsItsCenturyWhereItsFieldHasTwoDigitsForTheYear) {
     Form form(formOf({{"born", "date", "edit.format=\"dd/mm/yy\""}, {"b"}}, "data(1926-03-04, \"\",)"));
     form.press("Home, Delete, Delete");

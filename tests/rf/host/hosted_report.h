@@ -14,11 +14,14 @@
 
 class HostedReport {
 public:
-    explicit HostedReport(std::u16string_view definition, uint32_t style = RF_DATA_STORE) {
+    explicit HostedReport(std::u16string_view definition, uint32_t style = RF_DATA_STORE, uint32_t extendedStyle = 0) {
         char16_t error[256] = {};
         report = rfCompile(std::u16string(definition).c_str(), error, nullptr);
         EXPECT_NE(report, nullptr) << ShrToUtf8(error);
-        window = rfCreateWindow(nullptr, nullptr, style, 0, 0, 400, 200, 0, nullptr, nullptr, report);
+        window =
+            extendedStyle == 0
+                ? rfCreateWindow(nullptr, nullptr, style, 0, 0, 400, 200, 0, nullptr, nullptr, report)
+                : rfCreateWindowEx(extendedStyle, nullptr, nullptr, style, 0, 0, 400, 200, 0, nullptr, nullptr, report);
         hosts()[window] = this;
         DS_SetNotifyFunc(report, hear);
     }

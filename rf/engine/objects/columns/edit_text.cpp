@@ -6,6 +6,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/datetime_input.h"
+#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 
@@ -15,6 +16,79 @@ namespace {
 
 bool isDateOrTime(RFValueType type) {
     return type == RFValueType::datetime || type == RFValueType::date || type == RFValueType::time;
+}
+
+bool hasDay(RFValueType type) {
+    return type == RFValueType::datetime || type == RFValueType::date;
+}
+
+// Its parts tell in which order they stand.
+const RFDateTime kDay = RFDateTime::dateTime(2001, 2, 3, 4, 5, 6);
+
+std::u16string formatted(RFInstance& instance, int row, const RFProperty& format, const RFValueView& value) {
+    const RFRowPass pass(*instance.columns); // the format may call the host, which could destroy the column
+    std::u16string text, pattern(rfInstanceEvalStringProperty(instance, row, format));
+    const int year = hasDay(value.type) && value.dateTime.hasDate() ? value.dateTime.year() : 2000;
+    if (year != ShrWholeYear(year % 100)) // two digits would come back as another century
+        pattern = shrWithWholeYear(std::move(pattern));
+    instance.formats.format(pattern, value, text);
+    return text;
+}
+
+// That day in numbers: with the name of a month it would read the same in several orders.
+std::u16string dayInFormat(RFInstance& instance, int row, const RFProperty& format, RFValueType type) {
+    std::u16string text = formatted(instance, row, format, RFValueView::ofDateTime(kDay, type));
+    const ShrRegion& region = instance.formats.region();
+    for (const std::u16string& february : {region.months[1], region.shortMonths[1]})
+        if (const size_t at = text.find(february); at != text.npos)
+            text.replace(at, february.size(), u"2");
+    return text;
+}
+
+// The order in which the text is that day again.
+std::u16string orderOf(std::u16string_view text, ShrRegion region) {
+    const std::u16string usual = region.shortDate;
+    for (const std::u16string& order :
+         {usual, std::u16string(u"dmy"), std::u16string(u"mdy"), std::u16string(u"ymd"), std::u16string(u"ydm")}) {
+        region.shortDate = order;
+        const auto read = ShrDateTimeParse(text, ShrDateTimeKind::date, region);
+        if (read && RFDateTime::compareDates(*read, kDay) == 0)
+            return order;
+    }
+    return usual;
+}
+
+// The sign behind the first number, such as "." in 10.05.2026.
+char16_t separatorIn(std::u16string_view date) {
+    constexpr std::u16string_view kDigits = u"0123456789";
+    const size_t number = date.find_first_of(kDigits);
+    const size_t end = number == date.npos ? number : date.find_first_not_of(kDigits, number);
+    return end == date.npos ? u'\0' : date[end];
+}
+
+// What a format writes around its numbers, such as "$".
+std::u16string signIn(std::u16string_view number) {
+    constexpr std::u16string_view kDigits = u"0123456789";
+    const size_t first = number.find_first_of(kDigits), last = number.find_last_of(kDigits);
+    if (first == number.npos)
+        return {};
+    const std::u16string_view before = ShrTrim(number.substr(0, first)), behind = ShrTrim(number.substr(last + 1));
+    return std::u16string(before.empty() ? behind : before);
+}
+
+bool areSame(const std::optional<RFValue>& left, const std::optional<RFValue>& right) {
+    if (!left || !right || left->isNull() || right->isNull())
+        return left.has_value() == right.has_value() && (!left || left->isNull() == right->isNull());
+    return rfCompareValues(*left, *right) == 0;
+}
+
+// The format in which a column's values are edited; null: as the region writes them.
+RFProperty formatOfEditor(RFInstance& instance, const RFColumnGob& column, RFValueType type) {
+    const auto* edit = column.editAs<RFEditSettings>();
+    if (edit && edit->format)
+        return edit->format;
+    const bool isAsShown = hasDay(type) && column.edit.form() != RFEditForm::mask;
+    return isAsShown && instance.states.of<RFFormHabits>().areOn ? column.format : nullptr;
 }
 
 } // namespace
@@ -61,15 +135,14 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
         return rfInstanceValueDataText(instance, value);
     if (value.isNull())
         return {};
-    std::u16string text;
     const auto* edit = column.editAs<RFEditSettings>();
-    if (edit && edit->format) {
-        std::u16string format(rfInstanceEvalStringProperty(instance, row, edit->format));
-        const int year = isDateOrTime(value.type) && value.dateTime.hasDate() ? value.dateTime.year() : 2000;
-        if (year != ShrWholeYear(year % 100)) // two digits would come back as another century
-            format = shrWithWholeYear(std::move(format));
-        instance.formats.format(format, value, text);
-        return text;
+    if (edit && edit->format)
+        return formatted(instance, row, edit->format, value);
+    // What an item leaves out must not get lost.
+    if (const RFProperty shown = formatOfEditor(instance, column, value.type)) {
+        const std::u16string text = formatted(instance, row, shown, value);
+        if (areSame(rfReadTypedText(instance, row, column, text), RFValue(value)))
+            return text;
     }
     if (!isDateOrTime(value.type) || column.edit.form() == RFEditForm::mask)
         return rfInstanceValueDataText(instance, value);
@@ -98,25 +171,33 @@ RFProperty rfFormatOfCriteria(const RFColumnGob& column) {
 ShrRegion rfRegionOfEditor(RFInstance& instance, int row, const RFColumnGob& column, bool isCriterion) {
     ShrRegion region = instance.formats.region();
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
-    const auto* edit = column.editAs<RFEditSettings>();
-    const RFProperty format = isCriterion ? rfFormatOfCriteria(column) : edit ? edit->format : nullptr;
-    if (!format || !isDateOrTime(type) || type == RFValueType::time)
-        return region;
-
-    // The order in which the column's own text for a day is that day again.
-    const RFRowPass pass(*instance.columns); // the format may call the host, which could destroy the column
-    const RFDateTime day = RFDateTime::dateTime(2001, 2, 3, 4, 5, 6);
-    std::u16string text;
-    instance.formats.format(rfInstanceEvalStringProperty(instance, row, format), RFValueView::ofDateTime(day, type),
-                            text);
-    const std::u16string usual = region.shortDate;
-    for (const std::u16string& order :
-         {usual, std::u16string(u"dmy"), std::u16string(u"mdy"), std::u16string(u"ymd"), std::u16string(u"ydm")}) {
-        region.shortDate = order;
-        const auto read = ShrDateTimeParse(text, ShrDateTimeKind::date, region);
-        if (read && RFDateTime::compareDates(*read, day) == 0)
-            return region;
-    }
-    region.shortDate = usual;
+    const RFProperty format = isCriterion ? rfFormatOfCriteria(column) : formatOfEditor(instance, column, type);
+    if (format && hasDay(type))
+        region.shortDate = orderOf(dayInFormat(instance, row, format, type), region);
     return region;
+}
+
+std::optional<RFValue> rfReadTypedText(RFInstance& instance, int row, const RFColumnGob& column,
+                                       std::u16string_view text) {
+    const RFValueType type = instance.columns->columns[size_t(column.column)].type;
+    ShrRegion region = rfRegionOfEditor(instance, row, column);
+    const std::optional<RFValue> value = ShrParseValue(text, type, region);
+    const RFProperty format = formatOfEditor(instance, column, type);
+    if (!value && format && rfIsNumeric(type)) {
+        const RFValue one = RFValue::parse(u"1", type).value_or(RFValue());
+        region.currencySymbol = signIn(formatted(instance, row, format, one));
+        return ShrParseValue(text, type, region);
+    }
+    if (format || !column.format || !hasDay(type))
+        return value;
+
+    // The editor writes dates as the region does, the item perhaps in another order: separators tell them apart.
+    const std::u16string shown = dayInFormat(instance, row, column.format, type);
+    const std::u16string edited = rfInstanceDateTimeText(instance, RFValueView::ofDateTime(kDay, type), true);
+    const char16_t separator = separatorIn(text);
+    if (separator == separatorIn(edited))
+        return value;
+    region.shortDate = orderOf(shown, region);
+    const std::optional<RFValue> valueAsShown = ShrParseValue(text, type, region);
+    return separator == separatorIn(shown) || areSame(value, valueAsShown) ? valueAsShown : std::nullopt;
 }

@@ -5,10 +5,16 @@
 #include "runtime/region.h"
 #include "runtime/value/value.h"
 
+#include <optional>
 #include <string>
 
 class RFColumnGob;
 struct RFInstance;
+
+// The state of a report whose window has the habits of forms.
+struct RFFormHabits {
+    bool areOn = false; // dates are edited as their items show them, and refusals say what could be typed
+};
 
 // A value in its plain form: numbers without groups, dates as 2024-01-31. Empty for null.
 std::u16string rfInstanceValueDataText(RFInstance&, const RFValueView& value);
@@ -24,3 +30,6 @@ RFProperty rfFormatOfCriteria(const RFColumnGob& column);
 // for editing puts day, month and year in another order is typed in that one. So is a criterion for a column with a
 // mask; what is typed into the mask itself has been read already.
 ShrRegion rfRegionOfEditor(RFInstance&, int row, const RFColumnGob& column, bool isCriterion = false);
+// What people typed into the column, as its value; nothing when it is none. A date may also stand as its item shows it,
+// if its separators tell that from the way of the region; one that could be two days is refused.
+std::optional<RFValue> rfReadTypedText(RFInstance&, int row, const RFColumnGob& column, std::u16string_view text);

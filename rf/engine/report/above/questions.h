@@ -17,6 +17,10 @@ struct RFRefusedRow {
     RFBufferKind buffer;
     int32_t id;
     std::u16string reason; // in words
+    int column = 0;        // where it can be mended, if that is known
+    // Where the other rows were saved without it
+    std::optional<int> othersSaved = {};
+    int othersRefused = 0;
 };
 
 struct RFUserQuestions {

@@ -124,10 +124,13 @@ private:
             return ShrParseValue(text, definition().type, m_instance.formats.region());
         if (rfFindCode(m_instance, *object, text) >= 0)
             return rfValueOfCode(m_instance, *object, text);
-        const ShrRegion region = rfRegionOfEditor(m_instance, m_row - 1, *object);
-        const std::optional<RFValue> value = ShrParseValue(text, definition().type, region);
-        if (value && !value->isNull() && region.shortDate != m_instance.formats.region().shortDate)
-            m_checkedText = value->view().asText(); // the rule reads dates in the usual order, or with the year first
+        const std::optional<RFValue> value = rfReadTypedText(m_instance, m_row - 1, *object, text);
+        if (!value || value->isNull() || !rfIsDateTime(value->type()))
+            return value;
+        // The rule reads dates in the usual order, or with the year first.
+        const auto usual = ShrParseValue(text, value->type(), m_instance.formats.region());
+        if (!usual || rfCompareValues(*usual, *value) != 0)
+            m_checkedText = value->view().asText();
         return value;
     }
 
