@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "platform/pdf/pdf_file.h"
 #include "rf/api/assembly.h"
+#include "rf/control/control_window.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
@@ -109,6 +110,98 @@ void letterInALongText(benchmark::State& state) {
     rfFree(shortReport);
 }
 BENCHMARK(letterInALongText)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+// A window whose rows grow with their notes, and one with a thousand of them beside it.
+class NotesInAWindow {
+public:
+    explicit NotesInAWindow(int rows)
+        : m_report(rfCompile(
+              u"release 25; rowframe(units=1) detail(height=20 height.autosize=yes) "
+              u"table(column=(type=long name=id dbname=\"id\") column=(type=char(500) name=t dbname=\"t\")) "
+              u"column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\") "
+              u"column(name=t band=detail id=2 x=\"100\" y=\"0\" width=\"300\" height=\"18\" height.autosize=yes)",
+              nullptr, nullptr)) {
+        std::mt19937 random(1);
+        const std::u16string note = paragraph(random);
+        for (int row = 0; row < rows; ++row) {
+            m_report->columns->primary.PutItem(row, 1, RFValueView::ofLong(row));
+            m_report->columns->primary.PutItem(
+                row, 2, RFValueView::ofText(std::u16string_view(note).substr(0, random() % 120)));
+        }
+        rfInstanceRowsChanged(*m_report, {RFRowsChange::replaced}, rfBackToTop);
+        m_window = rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 620, 400, 0, nullptr, nullptr,
+                                  m_report);
+        rfSendMessage(m_window, RFM_SCROLLTOROW, 0, rows / 2);
+        QApplication::processEvents();
+    }
+    ~NotesInAWindow() { rfFree(m_report); }
+
+    void resize(int width, int height) { rfSendMessage(m_window, RF_WM_SIZE, 0, RF_PAIR(width, height)); }
+    void modify(const char16_t* request) { rfModify(m_window, request); }
+    void look() { benchmark::DoNotOptimize(rfWindowGetRowframeCtrl(m_window)->window()->picture()); }
+    void insertRow() { m_report->rowframe->InsertRow(m_report->view.firstRow + 1, 0); }
+
+private:
+    RFInstance* const m_report;
+    RFWindow m_window = 0;
+};
+
+enum class Answer { resized, zoomed, columnWidened, rowAdded, backFromPreview };
+
+void answerOfAWindow(benchmark::State& state, Answer answer) {
+    NotesInAWindow window(int(state.range(0))), few(1000);
+    int turn = 0;
+    const auto work = [&](NotesInAWindow& notes) {
+        const bool isOdd = turn++ / 2 % 2 != 0;
+        switch (answer) {
+        case Answer::resized:
+            notes.resize(620, isOdd ? 400 : 440);
+            break;
+        case Answer::zoomed:
+            notes.modify(isOdd ? u"rowframe.zoom=100" : u"rowframe.zoom=110");
+            break;
+        case Answer::columnWidened:
+            notes.modify(isOdd ? u"t.width=300" : u"t.width=350");
+            break;
+        case Answer::rowAdded:
+            notes.insertRow();
+            break;
+        case Answer::backFromPreview:
+            notes.modify(u"rowframe.print.preview=yes");
+            notes.look();
+            notes.modify(u"rowframe.print.preview=no");
+            break;
+        }
+        notes.look();
+    };
+    compareWithYardstick(
+        state, [&] { work(window); }, [&] { work(few); });
+}
+BENCHMARK_CAPTURE(answerOfAWindow, resized, Answer::resized)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, zoomed, Answer::zoomed)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, columnWidened, Answer::columnWidened)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, rowAdded, Answer::rowAdded)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, backFromPreview, Answer::backFromPreview)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(2)
+    ->Unit(benchmark::kMillisecond);
 
 // Rows in groups, and the same in a table of SQLite in memory.
 struct Orders {

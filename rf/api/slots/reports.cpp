@@ -2,6 +2,7 @@
 #include "rf/api/slots/adapters.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
 
@@ -18,6 +19,7 @@ const RFRowLayout* laidOut(RFRowframe& report, int32_t row) {
     const RFDataBuffer& rows = report.instance.columns->primary;
     if (report.instance.isLayoutStale)
         report.Relayout(true);
+    rfLayoutOf(report.instance).measureAllRows();
     return rows.isRowNumber(row) ? &rows.layout(row - 1) : nullptr;
 }
 

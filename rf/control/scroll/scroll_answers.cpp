@@ -2,12 +2,15 @@
 
 #include "rf/control/control_window.h"
 #include "rf/engine/definition/requests/report_answers.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
+namespace {
+
 // Not for an expression, which may be part of that very work.
-void rfBringViewUpToDate(RFInstance& instance) {
+void bringUpToDate(RFInstance& instance) {
     if (instance.columns->rows().isInPass())
         return;
     if (RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(instance)))
@@ -16,9 +19,13 @@ void rfBringViewUpToDate(RFInstance& instance) {
         preview->bringUpToDate();
 }
 
-namespace {
-
 const RFView& viewOf(const RFRowframe& report) {
+    bringUpToDate(report.instance);
+    return report.instance.view;
+}
+
+// Positions down the report are exact for hosts: all rows are measured.
+const RFView& exactViewOf(const RFRowframe& report) {
     rfBringViewUpToDate(report.instance);
     return report.instance.view;
 }
@@ -46,12 +53,12 @@ std::u16string mostAcross(const RFRowframe& report) {
 }
 
 std::u16string down(const RFRowframe& report) {
-    const RFView& view = viewOf(report);
+    const RFView& view = exactViewOf(report);
     return ShrIntegerText(report.instance.units.fromPixelsY(view.scrollY - view.limits.top));
 }
 
 std::u16string mostDown(const RFRowframe& report) {
-    const RFScrollLimits& limits = viewOf(report).limits;
+    const RFScrollLimits& limits = exactViewOf(report).limits;
     if (const RFPreview* preview = rfPreviewOf(report.instance))
         return ShrIntegerText(preview->toUnits(preview->lastPosition()).y);
     return ShrIntegerText(report.instance.units.fromPixelsY(limits.bottom - limits.top));
@@ -64,6 +71,8 @@ bool scrollWindow(RFCompileContext& context, const RFAttribute&, void*) {
     RFRowframeCtrl* window = rfWindowGetRowframeCtrl(rfControlOf(context.instance));
     if (!position || !window)
         return position.has_value();
+    if (Which == RFViewPosition::down)
+        rfBringViewUpToDate(context.instance);
     const RFPreview* preview = rfPreviewOf(context.instance);
     const CVPoint pixels = preview ? preview->fromUnits({*position, *position})
                                    : CVPoint{units.toPixelsX(*position), units.toPixelsY(*position)};
@@ -92,6 +101,14 @@ constexpr RFAttribute kAnswers[] = {
 };
 
 } // namespace
+
+void rfBringViewUpToDate(RFInstance& instance) {
+    bringUpToDate(instance);
+    if (instance.layout->isExact() || instance.columns->rows().isInPass())
+        return;
+    rfLayoutOf(instance).measureAllRows();
+    bringUpToDate(instance);
+}
 
 std::span<const RFAttribute> rfScrollAnswers() {
     return kAnswers;

@@ -1,9 +1,11 @@
 // How far a report can be scrolled, and the bars that show it.
 #include "include/rowframe.h"
 #include "platform/windows/window.h"
+#include "rf/control/handles.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/display.h"
@@ -14,8 +16,13 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+constexpr std::chrono::milliseconds kPause(10); // between two portions of work that can wait
+}
+
 RFScrollService::RFScrollService(RFInstance& instance, CVWindow* window, const uint32_t& style)
-    : m_instance(instance), m_window(window), m_style(style) {}
+    : m_instance(instance), m_window(window), m_style(style),
+      m_idle([this] { rfWithoutExceptions([this] { measureWhileIdle(); }); }) {}
 
 bool RFScrollService::scrolls() const {
     return m_window && !hasStyle(RF_PASSIVE);
@@ -70,19 +77,25 @@ void RFScrollService::layOut(int32_t width, int32_t height) {
     const int32_t pageBefore = m_laidOutPage;
     const int firstRow = m_instance.view.firstRow;
     report.SetViewSize(width, height);
-    if (std::exchange(m_instance.isLayoutStale, false)) {
+    RFLayoutService& layout = rfLayoutOf(m_instance);
+    // Nobody looks at a data store, but programs ask it where its rows stand.
+    const auto placeRows = [&](RFStaleLayout reason) {
+        m_window ? layout.placeRowsInWindow(reason) : layout.placeRows(reason);
+    };
+    if (const RFStaleLayout reason = std::exchange(m_instance.isLayoutStale, false)) {
         m_laidOutPage = m_instance.pages.pageHeight;
-        report.Relayout(true);
+        placeRows(reason);
         // Headers and footers that size themselves have been measured only now.
         report.SetViewSize(width, height);
     }
     if (std::exchange(m_laidOutPage, m_instance.pages.pageHeight) != m_instance.pages.pageHeight)
-        report.Relayout(false);
+        placeRows(false);
 
     // With another zoom, and with groups on pages of another height, all rows have moved: the first one stays in view.
     const bool isZoomed = std::exchange(m_laidOutZoom, m_instance.units.zoom) != m_instance.units.zoom;
     if (m_instance.view.scrollY > 0 && (isZoomed || (pageBefore != m_laidOutPage && !report.groups.empty())))
         m_instance.view.scrollY = std::max(0, rfInstanceRowPosition(m_instance, firstRow));
+    layout.measureRowsInView();
 }
 
 // Two bars that only cover what the other one hides are none.
@@ -163,6 +176,20 @@ void RFScrollService::UpdateScrollBars() {
         layOut(room().width, room().height);
     }
     rfInstanceComputeVisibleRows(m_instance);
+    if (!m_instance.layout->isExact() && !m_idle.isRunning())
+        m_idle.startOnce(kPause);
+}
+
+// Whoever places the rows next starts it again.
+void RFScrollService::measureWhileIdle() {
+    constexpr std::chrono::milliseconds kPortion(15); // that nobody notices
+    if (m_instance.isLayoutStale || m_instance.isRetrieving || m_instance.units.isOnPaper() ||
+        m_instance.columns->rows().isInPass())
+        return;
+    if (rfLayoutOf(m_instance).measureFurtherRows(kPortion))
+        return m_idle.startOnce(kPause);
+    UpdateScrollBars();
+    m_window->invalidateAll(); // page numbers are known now
 }
 
 void RFScrollService::SetSplitPosition(int32_t x) {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "platform/draw/geometry.h"
+#include "platform/timer.h"
 #include "platform/windows/scrolling.h"
 
 #include <cstdint>
@@ -87,6 +88,7 @@ private:
     void limitAcross(bool isSecondPane, bool fits);
     void limitDown(bool fits);
     int32_t lastY() const;
+    void measureWhileIdle();
     void showBars();
 
     static int32_t lineHeight(int32_t page);
@@ -119,6 +121,7 @@ private:
     const uint32_t& m_style;
     int32_t m_laidOutPage = 0; // height of the page for which the rows were placed
     int m_laidOutZoom = 0;
+    CVTimer m_idle; // until all rows are measured
     bool m_isUpdating = false;
     bool m_isNavigating = false;
     bool m_isInSecondPane = false;

@@ -19,7 +19,7 @@
 struct RFQueryMode::Parked {
     std::unique_ptr<RFTotals> totals;
     RFPages pages;
-    bool isLayoutStale = true;
+    RFStaleLayout isLayoutStale = true;
     uint32_t metricsGeneration = 0;
     RFView view;
     int currentRow = -1, currentColumn = 0;
@@ -90,7 +90,8 @@ void RFQueryMode::exchangeRows() {
     const bool isNew = !table.hasCriteriaRows();
     const bool fitsNoMore = parked.metricsGeneration != m_instance.metricsGeneration || m_instance.units.isPreview ||
                             parked.view.width != view.width || parked.view.height != view.height ||
-                            parked.pages.pageHeight != m_instance.pages.pageHeight;
+                            parked.pages.pageHeight != m_instance.pages.pageHeight ||
+                            m_instance.rowframe->detail->heightAutosize; // some heights may be guessed
     m_instance.isQueryMode = !m_instance.isQueryMode;
     table.exchangeCriteriaRows();
     std::swap(table.currentRow, parked.currentRow);

@@ -84,11 +84,11 @@ struct RFInstance {
     bool isRedrawOff = false;
     bool isNestedChild = false;
     bool isDropDownChild = false;
-    bool hasNoMargins = false;     // on paper, whatever the definition says
-    bool isLayoutStale = true;     // rows changed since they were laid out
-    bool hasRowProperties = false; // some property depends on the row
-    bool tracksPointer = false;    // some object has a pointer of its own, or may be moved or resized
-    bool hasOwnRowHeights = false; // rows keep individual heights
+    bool hasNoMargins = false;          // on paper, whatever the definition says
+    RFStaleLayout isLayoutStale = true; // rows changed since they were laid out
+    bool hasRowProperties = false;      // some property depends on the row
+    bool tracksPointer = false;         // some object has a pointer of its own, or may be moved or resized
+    bool hasOwnRowHeights = false;      // rows keep individual heights
 
     RFDisplayFormats formats;
     std::u16string messageTitle;

@@ -13,3 +13,21 @@ struct RFPages {
     int count() const { return breaks + 1; }
     int pageAt(int32_t stripY) const { return pageHeight > 0 ? stripY / pageHeight + 1 : 1; } // from 1
 };
+
+// Whether the rows must be placed anew, and why.
+class RFStaleLayout {
+public:
+    RFStaleLayout(bool isStale) : m_isStale(isStale) {}
+    operator bool() const { return m_isStale; }
+    void operator|=(bool isStale) { *this = isStale ? RFStaleLayout(true) : *this; }
+
+    // Rows came, went or changed. All others are as high as they were.
+    void addRowsAlone() {
+        m_keepsHeights |= !m_isStale;
+        m_isStale = true;
+    }
+    bool keepsHeights() const { return m_keepsHeights; }
+
+private:
+    bool m_isStale, m_keepsHeights = false;
+};

@@ -1,6 +1,9 @@
 // Everything in a window can be reached, and nothing is passed unseen.
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/report/above/layout.h"
+#include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/items.h"
 #include "rf/output/preview/preview.h"
 #include "tests/rf/host/seen_report.h"
 
@@ -123,3 +126,44 @@ TEST_P(Reaching, TheWheelShowsEveryLineOfAPreview) {
 
 INSTANTIATE_TEST_SUITE_P(Reports, Reaching, testing::ValuesIn(shapes()),
                          [](const auto& shape) { return std::string(shape.param.name); });
+
+// A window measures only the rows that are seen. It shows them as one does that has measured all.
+TEST(ManyNotes, AreSeenAsIfAllWereMeasured) {
+    const std::function<void(const SeenReport&)> changes[] = {
+        [](const SeenReport&) {},
+        [](const SeenReport& report) { report.modify(u"t.width=90"); },
+        [](const SeenReport& report) { report.modify(u"rowframe.zoom=130"); },
+        [](const SeenReport& report) { report.report->rowframe->InsertRow(4001, 0); },
+        [](const SeenReport& report) { report.report->rowframe->DeleteRow(3990, 0); },
+        [](const SeenReport& report) {
+            rfTableSetItemTyped(*report.report->columns, {0, 4003, 3}, RFValueView::ofText(std::u16string(80, u'w')));
+        },
+        [](const SeenReport& report) { report.send(RF_WM_SIZE, 0, RF_PAIR(280, 333)); },
+        [](const SeenReport& report) {
+            report.modify(u"rowframe.print.preview=yes");
+            report.seen();
+            report.modify(u"rowframe.print.preview=no");
+        },
+    };
+    for (const bool hasGroups : {false, true}) {
+        const std::u16string definition = rows(8000, hasGroups ? kGroups : kTotal, 20, true);
+        const SeenReport window(definition), measured(definition);
+        for (const auto& change : changes) {
+            change(window);
+            change(measured);
+            for (const int row : {4000, 1, 8000, 6000, 4001}) {
+                EXPECT_GT(measured.ask(u"verticalscrollmaximum"), 100000);
+                for (const SeenReport* report : {&window, &measured})
+                    report->send(RFM_SCROLLTOROW, 0, row);
+                EXPECT_TRUE(measured.report->layout->isExact());
+                for (const int angle : {0, -120, -120, 120, 120, 120}) {
+                    for (const SeenReport* report : {&window, &measured})
+                        report->send(RF_WM_MOUSEWHEEL, RF_PAIR(0, angle));
+                    ASSERT_EQ(cvPictureDifference(window.seen(), measured.seen(), 0), 0) << row << " " << angle;
+                }
+            }
+        }
+        EXPECT_EQ(window.report->layout->isExact(), hasGroups);
+        EXPECT_EQ(window.ask(u"verticalscrollmaximum"), measured.ask(u"verticalscrollmaximum"));
+    }
+}

@@ -61,8 +61,10 @@ void rfModifyRefresh(RFModifyContext& context) {
         instance.layout->findContentWidth();
     }
     if (context.effects.hasAny(kMovesRows)) {
-        // Who has not been laid out yet, or is being laid out or painted just now, is laid out when it is shown next.
-        if (instance.pages.totalHeight > 0 && !instance.isRedrawOff && !instance.columns->rows().isInPass())
+        // Who is in a window, has not been laid out yet, or is being laid out or painted just now, is laid out when it
+        // is shown next.
+        if (instance.pages.totalHeight > 0 && !instance.isRedrawOff && !instance.columns->rows().isInPass() &&
+            !instance.display->isInWindow())
             report.Relayout(true);
         else
             instance.isLayoutStale = true;

@@ -81,7 +81,7 @@ double absolutePage(RFExprEvaluator& e) {
 double pageCount(RFExprEvaluator& e) {
     if (const RFWebPaging* web = RFWebPaging::of(e.context.instance))
         return web->pageOf(e.context.table.primary.rowCount() - 1);
-    return countOfPages(e);
+    return e.context.instance.layout->isExact() ? countOfPages(e) : kNullNumber;
 }
 
 // Reports wider than a sheet go on to the right.

@@ -47,9 +47,9 @@ struct RFLayoutPass::Line {
     int32_t height() const { return headersHeight + detailHeight + trailingHeight; }
 };
 
-RFLayoutPass::RFLayoutPass(RFInstance& instance)
-    : m_instance(instance), m_report(*instance.rowframe), m_rowCount(instance.columns->primary.rowCount()),
-      m_hasChildren(!m_report.nestedReports.empty()) {}
+RFLayoutPass::RFLayoutPass(RFInstance& instance, std::optional<int32_t> guess)
+    : m_instance(instance), m_report(*instance.rowframe), m_guess(guess),
+      m_rowCount(instance.columns->primary.rowCount()), m_hasChildren(!m_report.nestedReports.empty()) {}
 
 RFRowLayout& RFLayoutPass::layout(int row) const {
     return m_instance.columns->primary.layout(row);
@@ -76,7 +76,7 @@ int32_t RFLayoutPass::run(bool isFull) {
     m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
     m_y = m_yOnPage = std::clamp(rfLayoutOf(m_instance).firstSheet.top, 0, std::max(m_pageHeight, 0));
 
-    for (int row = 0; row < m_rowCount;) {
+    for (int row = placePlainRows(); row < m_rowCount;) {
         Line line = lineFrom(row);
         place(line);
         row = line.last + 1;
@@ -124,6 +124,32 @@ bool RFLayoutPass::goesOverPages() const {
     const auto isLong = [](const auto& group) { return hasLongTexts(group->header) || hasLongTexts(group->trailer); };
     return m_hasChildren || (m_hasPages && m_instance.units.isOnPaper() &&
                              (hasLongTexts(*m_report.summary) || std::ranges::any_of(m_report.groups, isLong)));
+}
+
+// Most windows show rows with nothing between them. They are many, and there is little to do: all but the last one,
+// which has the summary. Gives the first row that is left.
+int RFLayoutPass::placePlainRows() {
+    using enum RFPresentation;
+    if (m_hasPages || m_goesOverPages || m_tree || !m_report.groups.empty() || m_instance.rowsPerDetail > 1 ||
+        m_instance.presentation == label || m_instance.presentation == richText)
+        return 0;
+    const RFBand& detail = *m_report.detail;
+    const bool areAlike = !detail.heightAutosize && !m_instance.hasOwnRowHeights;
+    const int last = std::max(0, m_rowCount - 1);
+    for (int row = 0; row < last; ++row) {
+        const int32_t height = areAlike ? limited(m_detailHeight) : measure(detail, row, std::nullopt).height;
+        if (m_yOnPage > 0 && m_pageHeight > 0 && m_yOnPage + height > m_pageHeight)
+            beginPage();
+        RFRowLayout& placed = layout(row);
+        placed.top = m_y;
+        placed.height = height;
+        placed.page = 1;
+        placed.groupPage = m_groupPage;
+        placed.placeInLine = 0;
+        placed.headers.reset();
+        advance(height);
+    }
+    return last;
 }
 
 // Rows of different groups never stand side by side.
@@ -219,12 +245,24 @@ void RFLayoutPass::measureSummary(Line& line, int32_t top) {
     line.trailingHeight += gap + rfBandHeightInPixels(m_instance, summary);
 }
 
+int32_t RFLayoutPass::heightOfRow(int row) {
+    RFRowLayout& own = layout(row);
+    if (m_guess && own.measuredHeight < 0) {
+        m_hasGuessed = true;
+        return own.height > 0 ? own.height : *m_guess;
+    }
+    if (!m_guess)
+        own.measuredHeight = rfBandHeightForRow(m_instance, *m_report.detail, row);
+    return own.measuredHeight;
+}
+
 RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::optional<int32_t> top) {
     const bool isOnPages = top && m_hasPages && m_instance.units.isOnPaper();
     if (isOnPages && hasLongTexts(band) && !hasGrowingReport(m_instance, band))
         return measureLongTexts(band, row, *top);
     if (!m_goesOverPages || !top) {
-        const int32_t height = rfBandHeightForRow(m_instance, band, row);
+        const bool isRow = band.kind == RFBandKind::detail;
+        const int32_t height = isRow ? heightOfRow(row) : rfBandHeightForRow(m_instance, band, row);
         return {limited(height, heightOfLongTexts(band, row, height))};
     }
     rfLayoutOf(m_instance).measuredBandTop = top;

@@ -11,10 +11,13 @@ struct RFStripBand;
 
 class RFLayoutPass {
 public:
-    explicit RFLayoutPass(RFInstance& instance);
+    // With a guess, rows that grow are taken for as high as they were measured before, and those that nobody has
+    // measured for as high as they were taken last time, or for the guess.
+    explicit RFLayoutPass(RFInstance& instance, std::optional<int32_t> guess = {});
 
     // Gives the height of the strip in pixels. A full layout measures the header, footer and summary bands first.
     int32_t run(bool isFull);
+    bool hasGuessed() const { return m_hasGuessed; }
 
 private:
     struct Line; // one row, or several side by side, with the bands that must stay on its page
@@ -25,6 +28,7 @@ private:
     bool wantsPages() const;
     bool goesOverPages() const;
 
+    int placePlainRows();
     Line lineFrom(int first);
     void measureHeaders(Line& line, bool repeatsHeaders);
     void measureDetail(Line& line);
@@ -36,6 +40,7 @@ private:
         bool mayBeBroken = false; // the end of the page where it begins may run through it
     };
     Measure measure(const RFBand& band, int row, std::optional<int32_t> top);
+    int32_t heightOfRow(int row);
     Measure measureLongTexts(const RFBand& band, int row, int32_t top);
     // Of the groups from one level to another, in the order in which they stand. True when one of them may be broken.
     bool measureGroupBands(RFBand RFGroup::*band, int from, int to, int row, int32_t top,
@@ -58,6 +63,8 @@ private:
 
     RFInstance& m_instance;
     RFRowframe& m_report;
+    const std::optional<int32_t> m_guess;
+    bool m_hasGuessed = false;
     const int m_rowCount;
     const bool m_hasChildren;
     const RFTreeNodes* m_tree = nullptr; // of a report whose groups fold

@@ -23,14 +23,25 @@ void RFLayoutService::placeRows(bool isFull) {
         rfForEachNestedChild(m_instance, [&](RFInstance& child) { rfNestedInheritSettings(child, m_instance); });
     }
     const RFKeptConnection connection(m_instance);
+    arrangeBands();
+    place(isFull, std::nullopt);
+    if (RFPreviewMode* preview = m_instance.shownPreview())
+        preview->settle();
+}
+
+void RFLayoutService::arrangeBands() {
     rfArrangeObjects(*m_instance.rowframe);
     m_instance.rowframe->UpdatePrintMetrics();
     m_instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
     if (gridColumns)
         gridColumns->SizeToRows();
-    RFLayoutPass(m_instance).run(isFull);
-    if (RFPreviewMode* preview = m_instance.shownPreview())
-        preview->settle();
+}
+
+void RFLayoutService::place(bool isFull, std::optional<int32_t> guess) {
+    RFLayoutPass pass(m_instance, guess);
+    pass.run(isFull);
+    m_hasGuesses = pass.hasGuessed();
+    m_nextToMeasure = 0;
 }
 
 void RFLayoutService::setViewSize(int32_t width, int32_t height) {
@@ -58,23 +69,37 @@ void RFLayoutService::findContentWidth() {
 void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
     if (event.change == RFRowsChange::deleted && event.row >= 0)
         rfInstanceKeepRowsInView(m_instance, event.row);
+    if (event.change == RFRowsChange::itemChanged && m_instance.columns->primary.isRow(event.row))
+        if (RFRowLayout* layout = m_instance.columns->primary.findLayout(event.row))
+            layout->measuredHeight = -1;
     sliding.beginRow();
     if (gridColumns)
         gridColumns->RowsChanged(event);
 }
 
 // Columns show nothing but their row; computed fields may depend on any other.
+bool RFLayoutService::dependsOnRowsAlone() const {
+    return !m_instance.hasRowProperties &&
+           std::ranges::all_of(m_instance.rowframe->detail->objects, [](const auto& object) {
+               return !object->flags.has(RFObjectFlag::heightAutosize) || object->kind == RFObjectKind::column;
+           });
+}
+
 bool RFLayoutService::keepsHeight(int row) const {
     const RFBand& detail = *m_instance.rowframe->detail;
     const bool isInPages = m_instance.pages.isPaginated || m_instance.units.isOnPaper();
-    const bool dependsOnRow = std::ranges::all_of(detail.objects, [](const auto& object) {
-        return !object->flags.has(RFObjectFlag::heightAutosize) || object->kind == RFObjectKind::column;
-    });
-    if (m_instance.isLayoutStale || isInPages || !dependsOnRow || m_instance.hasRowProperties ||
-        m_instance.rowsPerDetail > 1 || !m_instance.columns->primary.isRow(row))
+    if (m_instance.isLayoutStale || isInPages || !dependsOnRowsAlone() || m_instance.rowsPerDetail > 1 ||
+        !m_instance.columns->primary.isRow(row))
         return false;
     const RFRowPass pass(*m_instance.columns);
     return rfBandHeightForRow(m_instance, detail, row) == m_instance.columns->primary.layout(row).height;
+}
+
+bool RFLayoutService::keepsOtherHeights(const RFRowsEvent& event) const {
+    using enum RFRowsChange;
+    const bool isOneRow = event.change == inserted || event.change == deleted ||
+                          (event.change == itemChanged && event.row >= 0 && event.column > 0);
+    return isOneRow && dependsOnRowsAlone();
 }
 
 void RFLayoutService::forget(const RFGob& object) {

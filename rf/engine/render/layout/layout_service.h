@@ -6,6 +6,7 @@
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
 
+#include <chrono>
 #include <unordered_map>
 
 inline constexpr int kMessageBandsExceedPage = 40;
@@ -15,10 +16,21 @@ public:
     explicit RFLayoutService(RFInstance& instance) : sliding(instance), m_instance(instance) {}
 
     void placeRows(bool isFull) override;
+    // For a window. Of many rows that grow, those are measured that are seen: the others stand where they would if they
+    // were as high as before, or as most are. The scroll bar learns.
+    void placeRowsInWindow(RFStaleLayout reason);
+    // Once the window was scrolled or its rows were placed. The first row in view stays where it is.
+    void measureRowsInView();
+    // Works for about so long. False when there is nothing left to measure, and all rows stand where they belong.
+    bool measureFurtherRows(std::chrono::milliseconds time);
+    // For whoever needs the exact place of every row.
+    void measureAllRows();
     void setViewSize(int32_t width, int32_t height) override;
     void findContentWidth() override;
     void rowsChanged(const RFRowsEvent&) override;
     bool keepsHeight(int row) const override;
+    bool keepsOtherHeights(const RFRowsEvent&) const override;
+    bool isExact() const override { return !m_hasGuesses; }
     void objectsChanged() override { sliding.forgetNeighbours(); }
     void forget(const RFGob&) override;
     int lineOf(int row) const override;
@@ -42,7 +54,22 @@ public:
     } firstSheet;
 
 private:
+    bool dependsOnRowsAlone() const; // the height of each
+    bool keepsHeights() const;
+    void arrangeBands();
+    void place(bool isFull, std::optional<int32_t> guess);
+    void placeAgain();
+    void forgetHeights(bool isForGood);
+    int32_t usualHeight() const;
+    bool measureFrom(int row, int step, int32_t room);
+    bool measureAround(int row);
+    bool measureUntil(std::chrono::steady_clock::time_point end);
+
     RFInstance& m_instance;
+    bool m_hasGuesses = false;  // some rows have a height that nobody has measured
+    int32_t m_usualHeight = 0;  // that they are given
+    int m_nextToMeasure = 0;    // all rows before it are measured
+    uint32_t m_measuredFor = 0; // RFInstance::metricsGeneration
 };
 
 inline RFLayoutService& rfLayoutOf(const RFInstance& instance) {

@@ -21,6 +21,10 @@ public:
     virtual void rowsChanged(const RFRowsEvent&) = 0;
     // Whether a new value leaves its row as high as it was. False when that is not sure.
     virtual bool keepsHeight(int row) const = 0;
+    // Whether no row but the one that the event names may have got another height.
+    virtual bool keepsOtherHeights(const RFRowsEvent&) const = 0;
+    // False as long as a window has not measured all of its rows: it measures them while nobody does anything.
+    virtual bool isExact() const = 0;
     virtual void objectsChanged() = 0;     // they came, went, moved or changed their size
     virtual void forget(const RFGob&) = 0; // it is about to go
 

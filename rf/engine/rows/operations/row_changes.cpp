@@ -103,8 +103,11 @@ void rfDismissPeers(RFRowStore& rows) {
 void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;
     const bool staysInPlace = isOneItem && !placesRows(*this, event.row);
+    if (!staysInPlace && instance.layout->keepsOtherHeights(event))
+        instance.isLayoutStale.addRowsAlone();
+    else
+        instance.isLayoutStale |= !staysInPlace;
     instance.layout->rowsChanged(event);
-    instance.isLayoutStale |= !staysInPlace;
     ++instance.changeCount;
     if (auto* shown = instance.states.find<RFShownChanges>())
         shown->isProviderStale |= event.change != RFRowsChange::itemChanged;

@@ -29,10 +29,11 @@ struct RFRowAttachment {
 struct RFRowLayout {
     int32_t top = 0; // of the row's own detail area, below the group headers before it
     int32_t height = 0;
-    int32_t ownHeight = 0;    // in report units; only when the row has a height of its own
-    int32_t page = 1;         // counted from 1 over the whole report
-    int32_t groupPage = 1;    // counted from 1 since the last restart of the page count
-    uint16_t placeInLine = 0; // among rows that stand side by side, from 0
+    int32_t measuredHeight = -1; // of a row that grows, on the screen; -1 as long as nobody has measured it
+    int32_t ownHeight = 0;       // in report units; only when the row has a height of its own
+    int32_t page = 1;            // counted from 1 over the whole report
+    int32_t groupPage = 1;       // counted from 1 since the last restart of the page count
+    uint16_t placeInLine = 0;    // among rows that stand side by side, from 0
     bool hasOwnHeight = false;
     bool isSelected = false;
 

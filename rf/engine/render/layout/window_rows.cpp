@@ -1,0 +1,135 @@
+// A window shows a few of many rows. Those that grow are measured when they are seen, and the others while nobody does
+// anything: until then they are taken for as high as they were, or as most are, and the scroll bar learns.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/layout/layout_pass.h"
+#include "rf/engine/render/layout/layout_service.h"
+#include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/engine/rows/operations/row_changes.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+constexpr int kFewRows = 5000;  // that are measured at once
+constexpr int kRowsAhead = 500; // that are measured with those in view: scrolling on finds them ready
+} // namespace
+
+// Those of nested reports depend on where they stand, and those of rows side by side on each other.
+bool RFLayoutService::keepsHeights() const {
+    using enum RFPresentation;
+    const RFRowframe& report = *m_instance.rowframe;
+    return report.detail->heightAutosize && report.nestedReports.empty() && !report.tree &&
+           m_instance.rowsPerDetail < 2 && !m_instance.units.isOnPaper() && !m_instance.isNestedChild &&
+           !m_instance.view.isWhole && m_instance.presentation != richText && m_instance.presentation != label &&
+           report.RowCount() > kFewRows;
+}
+
+void RFLayoutService::placeRowsInWindow(RFStaleLayout reason) {
+    if (!keepsHeights())
+        return placeRows(reason);
+    arrangeBands();
+    const bool isOtherScale =
+        std::exchange(m_measuredFor, m_instance.metricsGeneration) != m_instance.metricsGeneration;
+    if (isOtherScale || (reason && !reason.keepsHeights())) {
+        forgetHeights(isOtherScale);
+        m_usualHeight = usualHeight();
+    }
+    // Groups make pages, and where these end depends on every row.
+    if (m_instance.rowframe->groups.empty())
+        measureAround(m_instance.view.firstRow);
+    else
+        measureUntil(std::chrono::steady_clock::time_point::max());
+    place(reason, m_usualHeight);
+}
+
+// What is no longer known is taken for what it was, unless that was on another scale.
+void RFLayoutService::forgetHeights(bool isForGood) {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    for (int row = 0; row < rows.rowCount(); ++row) {
+        RFRowLayout& layout = rows.layout(row);
+        layout.measuredHeight = -1;
+        if (isForGood)
+            layout.height = 0;
+    }
+}
+
+int32_t RFLayoutService::usualHeight() const {
+    constexpr int kSampledRows = 100;
+    const RFRowPass pass(*m_instance.columns);
+    const int64_t count = m_instance.columns->primary.rowCount();
+    int64_t sum = 0;
+    for (int i = 0; i < kSampledRows; ++i)
+        sum += rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, int(count * i / kSampledRows));
+    return int32_t(std::clamp<int64_t>(sum / kSampledRows, 1, INT32_MAX));
+}
+
+// Goes on until the rows are so high. True when one turns out to have another height than it was taken for.
+bool RFLayoutService::measureFrom(int row, int step, int32_t room) {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    const RFRowPass pass(*m_instance.columns);
+    bool isWrong = false;
+    for (int ahead = 0; rows.isRow(row) && (room > 0 || ahead > 0); row += step, --ahead) {
+        RFRowLayout& layout = rows.layout(row);
+        if (layout.measuredHeight < 0) {
+            layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, row);
+            isWrong |= layout.measuredHeight != layout.height;
+            ahead = room > 0 ? kRowsAhead : ahead;
+        }
+        room -= layout.measuredHeight;
+    }
+    return isWrong;
+}
+
+// From there a step up or down leads to rows that are measured, and so does the way to the end.
+bool RFLayoutService::measureAround(int row) {
+    const int32_t page = std::max(1, m_instance.pages.pageHeight);
+    const bool isWrongBelow = measureFrom(row, 1, 2 * page), isWrongAbove = measureFrom(row - 1, -1, page);
+    return measureFrom(m_instance.columns->primary.rowCount() - 1, -1, 3 * page) || isWrongBelow || isWrongAbove;
+}
+
+void RFLayoutService::measureRowsInView() {
+    if (m_hasGuesses && measureAround(rfInstanceRowAtY(m_instance, m_instance.view.scrollY)))
+        placeAgain();
+}
+
+// The first row in view stays where it is.
+void RFLayoutService::placeAgain() {
+    int32_t& y = m_instance.view.scrollY;
+    const int first = rfInstanceRowAtY(m_instance, y);
+    const int32_t within = std::max(0, y - rfInstanceRowPosition(m_instance, first));
+    place(false, m_usualHeight);
+    const int32_t top = rfInstanceRowPosition(m_instance, first);
+    y = std::max(0, std::min(top + within, RFStrip(m_instance).lineBottom(lineOf(first)) - 1));
+}
+
+// False when time is over.
+bool RFLayoutService::measureUntil(std::chrono::steady_clock::time_point end) {
+    constexpr int kRowsBetweenLooks = 64; // at the clock
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    const RFRowPass pass(*m_instance.columns);
+    for (int measured = 0; rows.isRow(m_nextToMeasure); ++m_nextToMeasure) {
+        RFRowLayout& layout = rows.layout(m_nextToMeasure);
+        if (layout.measuredHeight >= 0)
+            continue;
+        if (++measured % kRowsBetweenLooks == 0 && std::chrono::steady_clock::now() > end)
+            return false;
+        layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, m_nextToMeasure);
+    }
+    return true;
+}
+
+bool RFLayoutService::measureFurtherRows(std::chrono::milliseconds time) {
+    if (m_hasGuesses && !measureUntil(std::chrono::steady_clock::now() + time))
+        return true;
+    measureAllRows();
+    return false;
+}
+
+void RFLayoutService::measureAllRows() {
+    if (!m_hasGuesses)
+        return;
+    measureUntil(std::chrono::steady_clock::time_point::max());
+    placeAgain();
+}
