@@ -121,8 +121,9 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
 
 bool OdbcStatement::plan(std::u16string_view sql) {
     std::u16string text(sql);
-    if (m_speaksUtf8)
-        text += u' '; // a driver that miscounts steps over this, not over the end
+    // A driver that miscounts steps over this, not over the end; one that makes a cursor goes on behind a last comment.
+    if (m_speaksUtf8 || m_connection->mayUseCursors())
+        text += u'\n';
     return check(m_connection->wait(m_handle, [&] {
         return SQLPrepareW(m_handle, odbcText(text), m_speaksUtf8 ? SQL_NTS : SQLINTEGER(text.size()));
     }));

@@ -71,7 +71,8 @@ private:
         const size_t element = m_open.back();
         for (const Attribute& attribute : attributes)
             if (attribute.name == "xsi:nil") {
-                tellsNulls = m_elements[element].field.isNull = true;
+                m_elements[element].field.isNull = true;
+                tellsNulls = true;
             } else if (!isAboutXml(attribute.name)) {
                 add(attribute.name.substr(attribute.name.find(':') + 1), attribute.value);
                 m_elements.back().end = m_elements.size();
