@@ -115,10 +115,13 @@ void dropLists(const ShrStorage& storage) {
 bool changesKnownRows(RFInstance& own, RFInstance& copy) {
     RFKnownRows& known = own.states.of<RFKnownRows>();
     for (const RFDataBuffer* buffer : copy.columns->buffers())
-        for (int row = 0; row < buffer->rowCount(); ++row)
-            if (buffer->row(row).isUnsaved() && !buffer->row(row).isNew() &&
+        for (int row = 0; row < buffer->rowCount(); ++row) {
+            // An update deletes what stands among the deleted rows, whatever status the client gave it.
+            const bool isChange = buffer->row(row).isUnsaved() || buffer->GetKind() == RFBufferKind::deleted;
+            if (isChange && !buffer->row(row).isNew() &&
                 !known.has(*own.columns, [&](int column) { return buffer->item(row, column, true); }))
                 return false;
+        }
     return true;
 }
 

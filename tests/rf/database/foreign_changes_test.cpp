@@ -43,8 +43,13 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
             client->rowframe->DeleteRow(2);
         else
             rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"stolen"));
+        client->rowframe->table->source = server->rowframe->table->source; // it lies
         EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
         EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), -1);
+        if (isDeletion) {
+            client->columns->deleted.row(0).flags = {}; // as if it were not changed
+            EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
+        }
         EXPECT_EQ(server->rowframe->Update(), 0);
         EXPECT_EQ(notes(), before);
     }
