@@ -5,6 +5,7 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/above/display.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/output/print/sheets.h"
 
@@ -55,8 +56,10 @@ void RFPrintingState::restoreMeasures() {
 
 void RFPrintingState::restore() {
     restoreMeasures();
-    m_instance.rowframe->Relayout(true);
-    rfInstanceComputeVisibleRows(m_instance);
+    if (!m_instance.display->isInWindow()) { // which lays out what it shows
+        m_instance.rowframe->Relayout(true);
+        rfInstanceComputeVisibleRows(m_instance);
+    }
     rfRendererOf(m_instance).InvalidateAll();
     rfRendererOf(m_instance).Update();
 }

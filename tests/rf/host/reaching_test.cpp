@@ -5,6 +5,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/preview/preview.h"
+#include "rf/output/print/printing_state.h"
 #include "tests/rf/host/seen_report.h"
 
 #include <QString>
@@ -126,6 +127,15 @@ TEST_P(Reaching, TheWheelShowsEveryLineOfAPreview) {
 
 INSTANTIATE_TEST_SUITE_P(Reports, Reaching, testing::ValuesIn(shapes()),
                          [](const auto& shape) { return std::string(shape.param.name); });
+
+TEST(ManyNotes, StayInViewWhileTheReportIsPrinted) {
+    const SeenReport report(rows(8000, kTotal, 20, true));
+    report.send(RFM_SCROLLTOROW, 0, 4000);
+    const CVPicture before = report.seen();
+    RFPrintingState(*report.report, cvPrinterMetrics({})).restore();
+    EXPECT_EQ(cvPictureDifference(before, report.seen(), 0), 0);
+    EXPECT_EQ(report.ask(u"firstrowonpage"), 4000);
+}
 
 // A window measures only the rows that are seen. It shows them as one does that has measured all.
 TEST(ManyNotes, AreSeenAsIfAllWereMeasured) {

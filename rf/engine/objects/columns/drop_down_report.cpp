@@ -8,6 +8,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/log.h"
@@ -229,6 +230,7 @@ bool rfDropDownMatchName(const RFInstance& instance, std::u16string_view name) {
 
 void rfDropDownChanged(const RFInstance& child) {
     if (RFInstance* owner = rfDropDownOwner(child)) {
+        owner->layout->objectsChanged(); // other words may need more lines
         owner->display->InvalidateAll();
         owner->display->EditorChanged();
     }

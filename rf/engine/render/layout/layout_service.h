@@ -31,7 +31,10 @@ public:
     bool keepsHeight(int row) const override;
     bool keepsOtherHeights(const RFRowsEvent&) const override;
     bool isExact() const override { return !m_hasGuesses; }
-    void objectsChanged() override { sliding.forgetNeighbours(); }
+    void objectsChanged() override {
+        sliding.forgetNeighbours();
+        m_measuredFor = 0;
+    }
     void forget(const RFGob&) override;
     int lineOf(int row) const override;
     int sheetsAcross() const override;

@@ -30,6 +30,8 @@ void RFLayoutService::placeRowsInWindow(RFStaleLayout reason) {
     if (!keepsHeights())
         return placeRows(reason);
     arrangeBands();
+    RFView& view = m_instance.view;
+    const int firstRow = view.firstRow;
     const bool isOtherScale =
         std::exchange(m_measuredFor, m_instance.metricsGeneration) != m_instance.metricsGeneration;
     if (isOtherScale || (reason && !reason.keepsHeights())) {
@@ -38,10 +40,12 @@ void RFLayoutService::placeRowsInWindow(RFStaleLayout reason) {
     }
     // Groups make pages, and where these end depends on every row.
     if (m_instance.rowframe->groups.empty())
-        measureAround(m_instance.view.firstRow);
+        measureAround(firstRow);
     else
         measureUntil(std::chrono::steady_clock::time_point::max());
     place(reason, m_usualHeight);
+    if (isOtherScale && view.scrollY > 0) // all rows have moved: the first one stays in view
+        view.scrollY = std::max(0, rfInstanceRowPosition(m_instance, firstRow));
 }
 
 // What is no longer known is taken for what it was, unless that was on another scale.
