@@ -145,12 +145,12 @@ void SetDateTimeValue(int row, int column, int year, int month, int day, int hou
 
 // 1, or -1. Columns are as wide as what stands in them.
 int Save() {
-    constexpr size_t kMargin = 2, kWidestText = 60;
+    constexpr size_t kMargin = 2;
     const std::unique_ptr<Workbook> book = std::move(theWorkbook);
     try {
         for (const auto& [x, column] : book ? theColumns : std::map<int, Column>())
             if (column.widest > 0)
-                book->setWidth(x, int(std::min(column.widest, kWidestText) + kMargin));
+                book->setWidth(x, int(std::min<size_t>(column.widest, kWidestText) + kMargin));
         return book && book->save() ? 1 : -1;
     } catch (...) {
         return -1;

@@ -5,6 +5,9 @@
 
 #include <memory>
 
+// Of a column, in digits; longer texts go on below.
+constexpr int kWidestText = 60;
+
 // Looks come first, then the cells row by row from left to right, and the widths at any time. Rows and columns count
 // from 0.
 class Workbook {

@@ -2,6 +2,7 @@
 #include "modules/workbook/workbook.h"
 #include "platform/file_error.h"
 #include "platform/files.h"
+#include "runtime/text/rough_width.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -26,18 +27,22 @@ std::string escaped(std::string text) {
     return text;
 }
 
-// How many lines a text takes in a column of so many digits, about.
-int linesOf(std::u16string_view text, size_t width) {
-    int lines = 0;
-    for (size_t begin = 0; begin <= text.size();) {
-        const size_t end = std::min(text.find(u'\n', begin), text.size());
-        ++lines;
-        while (end - begin > width) {
-            const size_t blank = text.rfind(u' ', begin + width);
-            begin = blank == text.npos || blank <= begin ? begin + width : blank + 1;
+// How many lines a text takes in the widest column, about.
+int linesOf(std::u16string_view text) {
+    constexpr int kRoom = kWidestText * 10;
+    constexpr char16_t kFirstWideLetter = 0x2e80; // a line may end at each of them
+    int lines = 1, line = 0, word = 0;            // how wide what stands in the last ones is
+    for (const char16_t c : text) {
+        const int width = ShrRoughWidth(c);
+        word = c == u' ' ? 0 : c >= kFirstWideLetter ? width : word + width;
+        line += width;
+        if (c == u'\n') {
             ++lines;
+            line = word = 0;
+        } else if (line > kRoom && c != u' ') {
+            ++lines;
+            line = word = word > kRoom ? width : word;
         }
-        begin = end + 1;
     }
     return lines;
 }
@@ -89,8 +94,7 @@ public:
     }
     // A text that is longer than its column goes on below.
     void addText(int row, int column, std::u16string_view text) override {
-        const auto width = m_widths.find(column);
-        const int lines = row == 0 || width == m_widths.end() ? 1 : linesOf(text, std::max<size_t>(width->second, 1));
+        const int lines = row == 0 ? 1 : linesOf(text);
         const bool isLong = lines > 1;
         if (isLong)
             makeRoom(row, lines);

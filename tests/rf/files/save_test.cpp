@@ -89,7 +89,7 @@ TEST_F(Files, RowsOfAWorkbookAreAsHighAsTheirTextsAndFitTheirPaper) {
     for (int i = 0; i < 60; ++i)
         text += u"words ";
     report.add({text.c_str(), u"Ann"});
-    report.add({u"one line", u"Bob"});
+    report.add({u"one line that is as long as a column may become", u"Bob"});
     report.add({u"two\r\nlines", u"Cid"});
     ASSERT_EQ(report.save(folder / "high.xlsx", -RF_SAVE_XLSX), 1);
     const std::string judge = "cd " + folder.path + R"( && /usr/bin/python3 -c "import openpyxl
