@@ -7,10 +7,12 @@
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/table_columns.h"
 #include "runtime/format/display_format.h"
+#include "runtime/text/rough_width.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace {
 
@@ -67,16 +69,15 @@ struct Contents {
     }
 
     void addText(std::u16string_view text) {
-        constexpr size_t kKept = 4, kLongest = 200; // the one with most letters need not be the widest
+        constexpr size_t kKept = 4, kLongest = 200; // which of them is the widest, the font tells
         isEmpty = isEmpty && ShrTrim(text).empty();
         text = text.substr(0, kLongest);
-        if (longest.size() < kKept) {
-            longest.emplace_back(text);
+        const int width = ShrRoughWidth(text);
+        if (widestTexts.size() == kKept && width <= widestTexts.begin()->first)
             return;
-        }
-        const auto shortest = std::ranges::min_element(longest, {}, &std::u16string::size);
-        if (text.size() > shortest->size())
-            *shortest = text;
+        widestTexts.emplace(width, text);
+        if (widestTexts.size() > kKept)
+            widestTexts.erase(widestTexts.begin());
     }
 
     void addNumber(double number) {
@@ -92,7 +93,7 @@ struct Contents {
     }
 
     bool isEmpty = true, areMidnights = true, areYears = true;
-    std::vector<std::u16string> longest;
+    std::set<std::pair<int, std::u16string>> widestTexts; // each once
     double least = 0, most = 0, total = 0, scale = 1;
     double widest = 0; // that is shown, whatever its sign
     int decimals = 0;
@@ -143,7 +144,8 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const Conten
     } else if (column.isBytes) {
         texts = {u"0x0123456789ABCDEF0123"};
     } else if (rfIsText(column.type)) {
-        texts = seen.longest;
+        for (const auto& [width, text] : seen.widestTexts)
+            texts.push_back(text);
     } else if (rfIsDateTime(column.type)) {
         texts = {rfFormatted(column.format,
                              *RFValue::parse(u"2000-12-28 22:58:58", RFValueType::datetime)->convertedTo(column.type))};
@@ -260,4 +262,11 @@ void rfLookAtRows(std::vector<RFPageColumn>& columns, const RFColumnTable& rows,
         column.isFromRight = std::ranges::any_of(column.widestTexts, rfIsFromRight);
         column.total = showsTotal ? rfFormatted(column.format, RFValueView::ofNumber(seen.total)) : u"";
     }
+    // Beside an amount or a measure, years name something. Alone they have an average.
+    const bool hasOthers = std::ranges::any_of(columns, [](const RFPageColumn& column) {
+        return column.isNumber() && column.role != RFColumnRole::key && !column.holdsYears;
+    });
+    for (RFPageColumn& column : columns)
+        if (column.holdsYears && column.role == RFColumnRole::amount)
+            column.role = hasOthers ? RFColumnRole::key : RFColumnRole::measure;
 }

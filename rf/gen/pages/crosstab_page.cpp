@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -46,6 +47,7 @@ private:
     std::u16string newName(std::u16string name) const;
     std::set<std::u16string> keysOf(const RFPageColumn&) const; // as they are shown
     size_t roomForKeys() const;
+    size_t levelsWithTotals() const;
 
     void turn();
     void lookAtCells();
@@ -84,6 +86,7 @@ private:
     std::u16string m_widestCell, m_widestTotal;
     bool m_hasNulls = false, m_hasSeveralSheets = false;
     std::vector<Column> m_rows;
+    size_t m_totalLevels = 0; // of the names, from the first one on
     Column m_value, m_total;
     int m_points = kUsualPoints, m_keyLines = 1;
 };
@@ -137,7 +140,7 @@ std::u16string CrosstabPage::newName(std::u16string name) const {
 std::u16string CrosstabPage::valueFormat() const {
     if (m_cells == Cells::counts)
         return u"#,##0";
-    const bool isWhole = value().format.find(u'.') == std::u16string::npos;
+    const bool isWhole = value().format.find(u'.') == std::u16string::npos && !value().holdsYears;
     return m_cells == Cells::averages && isWhole ? u"#,##0.00" : value().format;
 }
 
@@ -187,6 +190,33 @@ void CrosstabPage::turn() {
         m_keys = std::move(keys);
         return;
     }
+}
+
+// Where most groups have a single line, totals would say all of it twice: of the visits of a patient on a day.
+size_t CrosstabPage::levelsWithTotals() const {
+    struct Level {
+        std::map<std::pair<size_t, std::u16string>, size_t> groups; // by the one around them and their own key
+        std::vector<int> lines;                                     // of each
+    };
+    std::vector<Level> levels(names().size());
+    std::vector<size_t> path(levels.size());
+    const RFDataBuffer& rows = m_request.rows.primary;
+    for (int row = 0; levels.size() > 1 && row < rows.rowCount(); ++row) {
+        bool isNewLine = false;
+        for (size_t i = 0; i < levels.size(); ++i) {
+            const std::pair key(i == 0 ? 0 : path[i - 1], std::u16string(rows.item(row, m_columns[i].number).asText()));
+            const auto [group, isNew] = levels[i].groups.try_emplace(key, levels[i].lines.size());
+            if (isNew)
+                levels[i].lines.push_back(0);
+            path[i] = group->second;
+            isNewLine = isNew;
+        }
+        for (size_t i = 0; isNewLine && i < levels.size(); ++i)
+            ++levels[i].lines[path[i]];
+    }
+    const auto without = std::ranges::find_if(
+        levels, [](const Level& level) { return size_t(std::ranges::count(level.lines, 1)) * 2 > level.lines.size(); });
+    return std::min(size_t(without - levels.begin()), levels.size() - 1);
 }
 
 // The sums tell how wide the columns must be.
@@ -262,7 +292,7 @@ double CrosstabPage::measure(double widestName, double room) {
     m_total.width = std::max(bold.widthOf(m_widestTotal), bold.widthOf(kGrandTotal));
     double others = m_total.width + kBetween;
     for (const RFPageColumn& column : names()) {
-        const bool hasTotals = &column != &names().back();
+        const bool hasTotals = m_rows.size() < m_totalLevels;
         double width = bold.widthOf(column.heading);
         for (const std::u16string& text : column.widestTexts)
             width = std::max(width, hasTotals ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
@@ -467,20 +497,22 @@ std::u16string CrosstabPage::table() const {
 
 void CrosstabPage::write() {
     turn();
+    m_totalLevels = levelsWithTotals();
     lookAtCells();
     placeColumns();
     m_writer.edge = RFPageWriter::kEdgeOfGrid;
     m_writer.say(u"crosstab.dynamic=yes grid.lines=1");
     writeHeaders();
     std::u16string sparse;
-    for (size_t i = 0; i + 1 < m_rows.size(); ++i) {
+    for (size_t i = 0; i + 1 < m_rows.size(); ++i)
+        sparse += (i == 0 ? u"" : u"~t") + m_columns[i].name;
+    for (size_t i = 0; i < m_totalLevels; ++i) {
         const RFPageColumn column = asKey(m_columns[i]);
         const std::u16string number = ShrIntegerText(int64_t(i) + 1);
         writeTotals(u"trailer." + number,
                     u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")", m_rows[i],
                     u"group " + number);
         m_writer.group(int(i) + 1, column.name, 0, line() * 1.5 + kPadding);
-        sparse += (i == 0 ? u"" : u"~t") + column.name;
     }
     writeRows();
     writeTotals(u"summary", rfTextLiteral(kGrandTotal), m_rows[0], u"all");

@@ -187,8 +187,8 @@ std::u16string Select::page() const {
         return m_table;
     RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source};
     const bool isCrosstab = request.presentation == RFPresentation::crosstab;
-    request.columns.back().isChosen |= isCrosstab;
-    if (isCrosstab) // only its last column is a value
+    request.columns.back().isChosen |= isCrosstab && m_columns.back().isComputed; // sum(amount) may look like years
+    if (isCrosstab)                                                               // only its last column is a value
         for (RFPageColumn& column : std::span(request.columns).first(request.columns.size() - 1))
             column.role = column.isNumber() ? RFColumnRole::key : column.role;
     const bool showsTotals = !(wishes.groupBy + wishes.totals).empty();

@@ -109,7 +109,9 @@ TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
                  {u"select kind, count(*) as number from sale group by kind", "values.label", "Number"},
                  {u"select kind, amount * 40000 as much from sale", "values.label", "Sum of Much, in millions"},
                  {u"select kind, amount * 40000 as much from sale", "values", "sum(much for graph) / 1000000"},
-                 {u"select kind, amount, vintage from sale", "values.label", "Sums"},
+                 {u"select kind, amount, amount * 2 as twice from sale", "values.label", "Sums"},
+                 {u"select kind, amount, vintage from sale", "values.label", "Sum of Amount"},
+                 {u"select kind, vintage from sale", "values.label", "Average of Vintage"},
                  {u"select kind, unit_price, amount from sale", "series", "'Average of Unit Price', 'Sum of Amount'"},
                  {u"select id, kind, amount from sale", "category", "kind"},
                  {u"select kind, sold, amount from sale", "series", "sold"},
@@ -158,6 +160,12 @@ TEST_P(SelectPage, KeepsToOneSheetWithWiderMargins) {
     EXPECT_EQ(text.find(beginOfPage), text.rfind(beginOfPage));
 }
 
+TEST_P(SelectPage, HasRoomForItsWidestTextWhicheverIsTheLongest) {
+    const std::u16string wide = u"select 'Swimming' as sport", longer = u" union all select 'Little tilt'";
+    const int width = std::stoi(show(wide, {u"tabular"}).answer("sport.width"));
+    EXPECT_GE(std::stoi(show(wide + longer + longer + longer + longer, {u"tabular"}).answer("sport.width")), width);
+}
+
 // Readers hear them in the order of the definition.
 TEST_P(SelectPage, BeginsWithItsTitle) {
     const std::string text = show(u"select town, amount from sale", {u"group", u"town", u"Sales", u""}).text;
@@ -193,6 +201,9 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
          "Grand Total|100.00|25.00|10.00|40.00\n"},
         {u"person, 'two\nlines' as note, hours", "Sum of Hours|Note",
          "Person|two\nlines|Grand Total\nAnn|3.50|3.50\nBob||\nGrand Total|3.50|3.50\n"},
+        {u"day, person, month, hours", "Sum of Hours||Month", // a total of each day would say its line again
+         "Day|Person|–|9|10|Grand Total\n–|Bob||||\n1/31/2024|Ann||2.00||2.00\n2/29/2024|Ann|||1.50|1.50\n"
+         "Grand Total|||2.00|1.50|3.50\n"},
         {u"done, day, month", "Count of Month|Day",
          "Done|–|1/31/2024|2/29/2024|Grand Total\n–|0|||0\nNo||2||2\nYes|||1|1\nGrand Total|0|2|1|3\n"}};
     for (const auto& [columns, what, rows] : cases)
