@@ -5,10 +5,14 @@
 #include "platform/windows/frame.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QCalendarWidget>
+#include <QKeyEvent>
 #include <QTextCharFormat>
 
 namespace {
+
+constexpr const char* kOpenedWith = "openedWith"; // the day that is chosen when nobody has chosen one
 
 // A reader follows the focus into each day, as into the entries of a list. It would read the table that they stand in
 // by weeks, without the month.
@@ -66,6 +70,20 @@ CVCalendar::CVCalendar(CVWindow& window, const CVCalendarColors& colors, std::fu
     QObject::connect(m_sheet, &QCalendarWidget::clicked, pick);
     QObject::connect(m_sheet, &QCalendarWidget::activated, pick);
 
+    // The tab key takes the day that the arrows have gone to, and goes on from the field.
+    for (const Qt::KeyboardModifier held : {Qt::NoModifier, Qt::ShiftModifier}) {
+        const Qt::Key key = held == Qt::NoModifier ? Qt::Key_Tab : Qt::Key_Backtab;
+        auto* leave = new QAction(m_sheet);
+        leave->setShortcut(held | key);
+        m_sheet->addAction(leave);
+        QObject::connect(leave, &QAction::triggered, m_sheet, [sheet = m_sheet, pick, key, held] {
+            const QDate day = sheet->selectedDate();
+            day == sheet->property(kOpenedWith).toDate() ? void(sheet->close()) : pick(day);
+            if (QWidget* field = QApplication::focusWidget())
+                QCoreApplication::postEvent(field, new QKeyEvent(QEvent::KeyPress, key, held));
+        });
+    }
+
     auto* close = new QAction(m_sheet); // by the keys that open it
     close->setShortcuts({Qt::Key_F4, Qt::ALT | Qt::Key_Up, Qt::ALT | Qt::Key_Down});
     m_sheet->addAction(close);
@@ -83,6 +101,7 @@ CVSize CVCalendar::size() const {
 
 void CVCalendar::open(CVPoint onScreen, std::optional<CVDay> shown) {
     m_sheet->setSelectedDate(shown ? QDate(shown->year, shown->month, shown->day) : QDate::currentDate());
+    m_sheet->setProperty(kOpenedWith, m_sheet->selectedDate());
     m_sheet->move(onScreen.x, onScreen.y);
     m_sheet->show();
     m_sheet->setFocus(Qt::PopupFocusReason);

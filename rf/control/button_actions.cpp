@@ -96,7 +96,12 @@ int arrange(In in) {
 int deleteRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
+    const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
+    const RFDataBuffer& rows = in.instance.columns->owner().primary;
+    const int32_t id = rows.isRowNumber(row) ? rows.row(row - 1).id : 0;
     const int result = in.report.DeleteRow(in.ownRow);
+    if (in.alive(result) == 1)
+        in.control.noteDeletion(id, row);
     return in.ownRow > 0 ? result : 0;
 }
 

@@ -89,7 +89,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     RFRowframe& report = *m_instance.rowframe;
     if (key == CVKey::escape)
         return giveUp(*this) ? RFKeyResult::used : RFKeyResult::unused;
-    if (rfCopyCells(m_instance, key, held) || stretchCells(*this, key, held) ||
+    if (rfCopyCells(m_instance, key, held) || takeBackDeletion(key, held) || stretchCells(*this, key, held) ||
         rfArrangeColumnByKey(*this, key, held) || (key == CVKey::f2 && m_hosted->openLetter()))
         return RFKeyResult::used;
     if (held.control && (key == CVKey::add || key == CVKey::subtract))
@@ -113,6 +113,28 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
         return stepRadioButtons(key == CVKey::left || key == CVKey::up ? -1 : 1) ? RFKeyResult::stopped
                                                                                  : RFKeyResult::used;
     return NavigateByKey(key, held);
+}
+
+// The row that a button deleted last comes back, as long as no database has heard of it.
+bool RFRowframeCtrl::takeBackDeletion(CVKey key, CVHeldKeys held) {
+    const bool isUndo = held.control && !held.shift && !held.alt && key == CVKey('Z');
+    if (!isUndo || !(m_extendedStyle & RF_EX_FORM_HABITS) || m_instance.isQueryMode)
+        return false;
+    RFRowframe& report = *m_instance.rowframe;
+    while (!m_deletions.empty()) {
+        const auto [id, row] = m_deletions.back();
+        m_deletions.pop_back();
+        const int deleted = m_instance.columns->owner().deleted.FindRowById(id) + 1;
+        if (deleted == 0)
+            continue;
+        const bool isBack = report.MoveRows(deleted, deleted, int(RFBufferKind::deleted), m_instance, row,
+                                            int(RFBufferKind::primary)) == 0;
+        m_instance.stopIfEnded();
+        if (isBack)
+            m_scrolling.Navigate(RFNavigation::row, row);
+        return isBack;
+    }
+    return false;
 }
 
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {

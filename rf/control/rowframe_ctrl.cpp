@@ -185,6 +185,9 @@ void RFRowframeCtrl::InvalidateLater(const CVRect& area, std::chrono::millisecon
 void RFRowframeCtrl::ScrollToCurrentItem() {
     if (!isBusy() && !m_instance.units.isPreview)
         m_scrolling.showCurrentItem(RFNavigation::stay);
+    // What is typed next takes the place of what the message is about.
+    if (m_window && (m_extendedStyle & RF_EX_FORM_HABITS))
+        m_editor->field().select({0, m_editor->field().text().size()});
 }
 
 void RFRowframeCtrl::EditorChanged() {

@@ -102,6 +102,8 @@ public:
     RFKeyResult OnSysChar(char16_t character);     // used when it is a mnemonic
     bool pressShortcut(const CVKeyStroke& stroke); // the same for an editor, whose report may end
     char16_t systemKey() const { return m_systemKey; }
+    void noteDeletion(int32_t rowId, int row) { m_deletions.emplace_back(rowId, row); } // by a user; from 1
+    bool takeBackDeletion(CVKey key, CVHeldKeys held);
     void OnWheel(int angle, CVHeldKeys held);
 
     // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.
@@ -167,10 +169,11 @@ private:
     std::unique_ptr<RFHostedItems> m_hosted;
 
     std::optional<HeldChoice> m_heldChoice; // before the arrow keys went through radio buttons
-    int m_transparency = 0;                 // percent
-    std::chrono::milliseconds m_waited{0};  // since what depends on the clock was drawn
-    int m_wheelAngle = 0;                   // turned, but less than a notch
-    char16_t m_systemKey = 0;               // while the host hears of it
+    std::vector<std::pair<int32_t, int>> m_deletions;
+    int m_transparency = 0;                // percent
+    std::chrono::milliseconds m_waited{0}; // since what depends on the clock was drawn
+    int m_wheelAngle = 0;                  // turned, but less than a notch
+    char16_t m_systemKey = 0;              // while the host hears of it
     bool m_sparesHostNextKey = false;
     bool m_isEnding = false;
 };

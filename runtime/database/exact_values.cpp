@@ -116,6 +116,7 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
                 continue;
             targets[i].oddity = stored.oddity;
             targets[i].isNeverNull = stored.isNeverNull;
+            targets[i].hasEmptyText = stored.hasEmptyText;
             targets[i].scale = stored.digits ? stored.digits : targets[i].scale;
             if (stored.oddity == ShrDbOddity::money)
                 targets[i].digits = ShrDbDigits::upToScale;

@@ -10,6 +10,7 @@ struct ShrDbTarget {
     std::optional<int> scale = {}; // digits that it keeps behind the point, also of seconds
     ShrDbOddity oddity = ShrDbOddity::none;
     bool isNeverNull = false; // has an empty text where there is nothing to say
+    bool hasEmptyText = true; // unlike a uuid, or a list
 };
 
 // One for each of the columns. The names are those of a definition.

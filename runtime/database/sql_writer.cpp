@@ -103,7 +103,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"select column_name, if(data_type = 'bit' and numeric_precision > 1, 'bit field', data_type), "
             u"if(data_type like '%text', null, character_maximum_length), coalesce(numeric_scale, datetime_precision, "
             u"if(data_type = 'date', 0, null)), if(is_generated = 'ALWAYS', 1, 0), "
-            u"is_nullable = 'NO' and (data_type like '%char' or data_type like '%text') from "
+            u"case when data_type like '%char' or data_type like '%text' then is_nullable = 'NO' when data_type in "
+            u"('set', 'binary') or data_type like '%blob' or column_type like 'enum%''''%' then 0 else 2 end from "
             u"information_schema.columns "
             u"where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())",
         .keysQuery = u"select column_name from information_schema.key_column_usage where table_name = {'table'} and "
@@ -207,7 +208,9 @@ constexpr Dialect kDialects[] = {
          u"when 'numeric' then information_schema._pg_numeric_scale(base, modifier) "
          u"else information_schema._pg_datetime_precision(base, modifier) end, "
          u"case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end, "
-         u"case when (attnotnull or t.typnotnull) and b.typcategory = 'S' then 1 else 0 end "
+         u"case when b.typcategory = 'S' then cast(attnotnull or t.typnotnull as integer) when b.typcategory in ('A', "
+         u"'B', 'C', 'D', 'E', 'G', 'I', 'N', 'R', 'T') or b.typname in ('bit', 'uuid', 'json', 'jsonb', 'jsonpath', "
+         u"'macaddr', 'macaddr8', 'pg_lsn') then 2 else 0 end "
          u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
          u"information_schema._pg_truetypmod(a, t) modifier, pg_type b where attrelid = to_regclass({'table name'}) "
          u"and attnum > 0 and not attisdropped and b.oid = base",

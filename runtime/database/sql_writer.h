@@ -82,7 +82,7 @@ struct ShrSqlDialect {
     // INSERT wrote (4). Besides, columns whose values the database spells in its own way (5).
     std::u16string_view filledColumnsQuery = {};
     // By column: its name, its type, the length of its texts and its digits behind the point (null: without a limit),
-    // 1 where nobody but the database can write, and 1 where any text but no null can stand.
+    // 1 where nobody but the database can write, and 1 where any text but no null can stand, 2 where no empty text can.
     std::u16string_view columnsQuery = {};
     // The columns of its primary, unique and foreign keys. Empty: the driver knows the primary one.
     std::u16string_view keysQuery = {};

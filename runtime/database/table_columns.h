@@ -14,6 +14,7 @@ struct ShrDbTableColumn {
     ShrDbOddity oddity = ShrDbOddity::none; // a list has that of its elements
     bool isFlag = false;                    // declared as true or false
     bool isNeverNull = false;               // has an empty text where there is nothing to say
+    bool hasEmptyText = true;               // unlike a uuid, or a list
 };
 
 // The table's name is one of a statement. Empty when the database says nothing.

@@ -92,13 +92,20 @@ private:
         m_dialog.focus(kind + (argument - m_first) * step);
     }
 
-    // From a value to its null box, and on to the next argument.
-    void pressTab(int argument, int kind, bool isBack) {
-        const int stop = 2 * argument + (kind == isNull) + (isBack ? -1 : 1);
-        if (stop < 0 || stop == 2 * count())
+    // From value to value.
+    void pressTab(int argument, bool isBack) {
+        const int next = argument + (isBack ? -1 : 1);
+        if (next < 0 || next == count())
             m_dialog.focus(isBack ? kCancelButton : kOkButton);
         else
-            goTo(stop / 2, stop % 2 ? isNull : value);
+            goTo(next);
+    }
+
+    void setNull(int row, bool isNone) {
+        m_texts[size_t(m_first + row)] = isNone ? std::nullopt : std::optional(m_dialog.text(value + row * step));
+        m_dialog.setValue(isNull + row * step, isNone);
+        if (isNone)
+            m_dialog.setText(value + row * step, u"");
     }
 
     void heard(int id, CVNotice notice) override {
@@ -107,11 +114,7 @@ private:
             m_dialog.repaint(marker + std::exchange(m_marked, row) * step);
             m_dialog.repaint(marker + row * step);
         } else if (row >= 0 && (notice == CVNotice::changed || notice == CVNotice::clicked)) {
-            const bool isNone = notice == CVNotice::clicked && m_dialog.value(id);
-            m_texts[size_t(m_first + row)] = isNone ? std::nullopt : std::optional(m_dialog.text(value + row * step));
-            m_dialog.setValue(isNull + row * step, isNone);
-            if (isNone)
-                m_dialog.setText(value + row * step, u"");
+            setNull(row, notice == CVNotice::clicked && m_dialog.value(id));
         } else if (id == bar && notice == CVNotice::changed) {
             scrollTo(m_dialog.value(bar));
         } else if (id == cancelAll && notice == CVNotice::clicked) {
@@ -127,7 +130,9 @@ private:
             return false;
         const int argument = m_first + rowOf(id, kind);
         if (stroke.key == CVKey::tab)
-            pressTab(argument, kind, stroke.held.shift);
+            pressTab(argument, stroke.held.shift);
+        else if (stroke.held.alt && (stroke.text == u"n" || stroke.text == u"N")) // the tab key passes the box
+            setNull(argument - m_first, m_texts[size_t(argument)].has_value());
         else if (stroke.key == CVKey::up || stroke.key == CVKey::down)
             goTo(argument + (stroke.key == CVKey::up ? -1 : 1), kind);
         else if (stroke.key == CVKey::pageUp || stroke.key == CVKey::pageDown)

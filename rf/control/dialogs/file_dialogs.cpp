@@ -5,6 +5,7 @@
 #include "platform/dialogs/user.h"
 #include "rf/engine/definition/help.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/output/saveas/facade.h"
@@ -56,7 +57,7 @@ constexpr Encoding kEncodings[] = {{u"ANSI/DBCS", ShrEncoding::codePage},
                                    {u"Unicode LE", ShrEncoding::utf16LowFirst},
                                    {u"Unicode BE", ShrEncoding::utf16HighFirst},
                                    {u"UTF8", ShrEncoding::utf8}};
-constexpr int kUsualEncoding = 1;
+constexpr int kUsualEncoding = 1, kEncodingForEverybody = 3;
 
 // The entry for a typed ending that is not the chosen type's: if it can be, with headings or without them as that one.
 // The newest of several forms stands last.
@@ -64,7 +65,11 @@ int entryForEnding(const TypeList& list, const std::vector<CVFileType>& entries,
     const auto isNamed = [&](int entry) {
         const std::u16string_view file = answer.file,
                                   ending = std::u16string_view(entries[size_t(entry)].pattern).substr(1);
-        return file.size() > ending.size() && ShrEqualsIgnoringCase(file.substr(file.size() - ending.size()), ending);
+        const auto hasEnding = [file](std::u16string_view wanted) {
+            return file.size() > wanted.size() &&
+                   ShrEqualsIgnoringCase(file.substr(file.size() - wanted.size()), wanted);
+        };
+        return hasEnding(ending) || (ending == u".htm" && hasEnding(u".html"));
     };
     const auto hasHeadings = [&](int entry) { return list.types.at(size_t(entry)) < 0; };
     if (isNamed(answer.type))
@@ -106,6 +111,8 @@ bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
             question.start.choice = int(question.choices.size());
         question.choices.emplace_back(name);
     }
+    if (instance.states.of<RFFormHabits>().areOn) // what other programs open right away
+        question.start.choice = kEncodingForEverybody;
 
     const std::optional<CVFileAnswer> answer = cvAskForFile(question);
     if (!answer)

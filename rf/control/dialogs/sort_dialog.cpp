@@ -3,6 +3,8 @@
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"
 #include "rf/control/dialogs/report_dialog.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/messages.h"
@@ -33,15 +35,15 @@ public:
             if (object->kind == RFObjectKind::compute && !object->name.empty())
                 m_lists.insert({sources}, object->name);
         for (const RFSortKey& key : source.columns->sortKeys)
-            m_lists.setText({keys, m_lists.insert({keys}, ShrTrim(key.key->source))}, key.isDescending ? u"d" : u"a",
-                            kDirection);
+            m_lists.setText({keys, m_lists.insert({keys}, nameFor(ShrTrim(key.key->source)))},
+                            key.isDescending ? u"d" : u"a", kDirection);
         m_dialog.focus(kOkButton);
     }
 
     std::u16string order() const {
         std::u16string text;
         for (int row = 1; row <= m_lists.count(keys); ++row)
-            text += m_lists.text({keys, row}) + u' ' + m_lists.text({keys, row}, kDirection) + u' ';
+            text += expressionFor(m_lists.text({keys, row})) + u' ' + m_lists.text({keys, row}, kDirection) + u' ';
         return text.empty() ? u" " : text;
     }
 
@@ -52,6 +54,23 @@ private:
         return !column.name.empty()
                    ? column.name
                    : rfFormatMessage(isExplained ? u"#%d /* %s */" : u"#%d", {number, column.databaseName});
+    }
+
+    // People who choose a column mean the words that they see there, not the codes behind them.
+    std::u16string expressionFor(const std::u16string& key) const {
+        const RFInstance& source = rfColumnSource(m_instance);
+        const auto& columns = source.columns->columns;
+        const auto column = std::ranges::find(columns, key, &RFColumnDef::name);
+        const RFColumnGob* object = key.empty() || column == columns.end() ? nullptr : column->object;
+        const bool showsWords =
+            object && (object->edit.form() == RFEditForm::reportList || !object->codeTable(source).entries.empty());
+        return showsWords && m_instance.states.of<RFFormHabits>().areOn ? u"lookupdisplay(" + key + u")" : key;
+    }
+    std::u16string nameFor(std::u16string_view expression) const {
+        for (const RFColumnDef& column : rfColumnSource(m_instance).columns->columns)
+            if (expression == expressionFor(column.name))
+                return column.name;
+        return std::u16string(expression);
     }
 
     void drop(Spot from, Spot before) {

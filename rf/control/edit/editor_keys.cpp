@@ -52,7 +52,9 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
 
     if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
-    if (rfCopyCells(m_instance, stroke.key, stroke.held) || rfArrangeColumnByKey(m_control, stroke.key, stroke.held) ||
+    if (rfCopyCells(m_instance, stroke.key, stroke.held) || rfPasteCells(m_instance, stroke.key, stroke.held) ||
+        (!canUndo() && m_control.takeBackDeletion(stroke.key, stroke.held)) ||
+        rfArrangeColumnByKey(m_control, stroke.key, stroke.held) ||
         (stroke.key == CVKey::f2 && m_control.hosted().openLetter()))
         return true;
     if (stroke.key == CVKey::f4 && m_list && !stroke.held.alt)

@@ -106,13 +106,7 @@ private:
 
 // From the current item to the next field beyond the other end of the range.
 std::vector<RFObjectRef> stretchedAcross(RFInstance& instance, const RFGob& item, const RFCellRange& range, int step) {
-    const RFRowPass pass(*instance.columns);
-    std::vector<RFObjectRef> fields;
-    for (const auto& object : instance.rowframe->detail->objects)
-        if (object->isField() && rfIsVisible(instance, *object, range.startRow))
-            fields.push_back(rfRendererOf(instance).marks.watch(object.get()));
-    std::ranges::stable_sort(fields, {},
-                             [&](const RFObjectRef& field) { return field.get()->GetX(instance, range.startRow); });
+    const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, range.startRow);
     const auto placeOf = [&](const RFGob* object) {
         return std::ranges::find(fields, object, &RFObjectRef::get) - fields.begin();
     };
@@ -123,6 +117,16 @@ std::vector<RFObjectRef> stretchedAcross(RFInstance& instance, const RFGob& item
 }
 
 } // namespace
+
+std::vector<RFObjectRef> rfFieldsAcross(RFInstance& instance, int row) {
+    const RFRowPass pass(*instance.columns);
+    std::vector<RFObjectRef> fields;
+    for (const auto& object : instance.rowframe->detail->objects)
+        if (object->isField() && rfIsVisible(instance, *object, row))
+            fields.push_back(rfRendererOf(instance).marks.watch(object.get()));
+    std::ranges::stable_sort(fields, {}, [&](const RFObjectRef& field) { return field.get()->GetX(instance, row); });
+    return fields;
+}
 
 int rfCompareCellObjects(RFInstance& instance, const RFGob& a, const RFGob& b) {
     if (!a.isField() || !b.isField())

@@ -8,6 +8,8 @@
 // Ranges over the same rows become one, with its objects from left to right.
 void rfSetCellSelection(RFInstance&, std::vector<RFCellRange> ranges);
 void rfClearCellSelection(RFInstance&);
+// Columns and computed fields of a row counted from 0, from left to right.
+std::vector<RFObjectRef> rfFieldsAcross(RFInstance&, int row);
 // Below 0 when the first stands further left. 0 unless both are columns or computed fields.
 int rfCompareCellObjects(RFInstance&, const RFGob&, const RFGob&);
 
@@ -19,5 +21,9 @@ std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKe
 std::optional<int> rfStretchCells(RFInstance&, CVKey, CVHeldKeys);
 // Puts the selected cells into the clipboard when the keys say so. False when no cell is selected.
 bool rfCopyCells(RFInstance&, CVKey, CVHeldKeys); // cell_selection_text.cpp
+
+// Puts a block of cells from the clipboard into the items from the current one on, in a window with the habits of
+// forms. Computed and protected ones stay; a value that is refused ends it. False for other keys and other texts.
+bool rfPasteCells(RFInstance&, CVKey, CVHeldKeys); // pasted_cells.cpp
 
 std::span<const RFAttribute> rfCellSelectionAnswers(); // cell_selection_text.cpp

@@ -155,8 +155,9 @@ void RFStatementBuilder::appendNow(RFRowStatement& statement, const RFUpdatedRow
     if (ShrDbMayBeRounded(value) && !ShrDbHoldsExactly(m_stored[column], value))
         statement.obstacle = u"Column " + m_stored.name(column) + u" cannot hold " + value.asText() + u" exactly.";
     const bool isEmptyText = value.type == RFValueType::string && !value.isNull() && value.text.empty();
-    if (isEmptyText && m_rules.writesEmptyAsNull && !m_rules.bindsValues && definition.object &&
-        !definition.flags.has(RFColumnFlag::binaryHex) && rfEmptyTextIsNull(*definition.object)) {
+    const bool isNullByRule = m_rules.writesEmptyAsNull && !m_rules.bindsValues && definition.object &&
+                              !definition.flags.has(RFColumnFlag::binaryHex) && rfEmptyTextIsNull(*definition.object);
+    if (isEmptyText && (isNullByRule || !m_stored[column].hasEmptyText)) {
         value = RFValueView(value.type);
         statement.emptied.push_back(column);
     } else if (meansEmptyText(row, column)) {

@@ -73,6 +73,37 @@ TEST_P(SavedRows, AKeyThatIsNotWrittenIsMadeByTheDatabaseOrRefused) {
     EXPECT_EQ(stored(), "1|Ann\n2|Bob\n");
 }
 
+TEST_P(SavedRows, AnEmptiedValueIsNullWhereItsTypeHasNoEmptyText) {
+    using Types = std::vector<std::pair<std::u16string_view, std::u16string_view>>;
+    const Types types = isPostgres() ? Types{{u"uuid", u"'0e37df36-f698-11e6-8dd4-cb9ced3df976'"},
+                                             {u"jsonb", u"'{}'"},
+                                             {u"json", u"'{}'"},
+                                             {u"interval", u"'1 day'"},
+                                             {u"inet", u"'10.0.0.1'"},
+                                             {u"text[]", u"'{a}'"},
+                                             {u"mood", u"'glad'"},
+                                             {u"varchar(9)", u"'x'"}}
+                        : isMariaDb()
+                            ? Types{{u"inet6", u"'::1'"}, {u"enum('a', 'b')", u"'a'"}, {u"varchar(9)", u"'x'"}}
+                            : Types{{u"varchar(9)", u"'x'"}};
+    if (isPostgres())
+        database.run(u"drop type if exists mood cascade; create type mood as enum ('glad', 'sad')");
+    for (const auto& [type, value] : types)
+        for (const std::u16string_view settings : {u"DisableBind=0", u"DisableBind=1"}) {
+            SCOPED_TRACE(ShrToUtf8(type) + " " + ShrToUtf8(settings));
+            database.run(u"drop table if exists t");
+            database.run(u"create table t (id integer primary key, name " + std::u16string(type) + u")");
+            database.run(u"insert into t values (1, " + std::u16string(value) + u")");
+            open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName), u"id, name",
+                 u"updatewhere=1", settings);
+            change(0, 2, u"");
+            save();
+            const bool hasEmptyText = type.starts_with(u"varchar");
+            EXPECT_EQ(database.query(u"select count(*) from t where name is null"), hasEmptyText ? "0\n" : "1\n");
+            EXPECT_EQ(table().primary.item(0, 2).isNull(), !hasEmptyText);
+        }
+}
+
 struct KeyCase {
     std::u16string_view definition; // of the column in the report
     std::u16string_view typed;

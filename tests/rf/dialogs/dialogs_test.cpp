@@ -280,7 +280,7 @@ TEST_P(Asking, ArgumentsAreTypedCheckedAndScrolled) {
     connect(form);
     form.inNextDialog([&] {
         EXPECT_TRUE(form.sees(bar) && form.isTicked(isNull) && !form.sees(remember));
-        form.type(u"x\t\t\t\tBo\n");
+        form.type(u"x\t\tBo\n");
         EXPECT_EQ(form.text(value), "x");
         form.type(u"2\n");
         EXPECT_EQ(form.focused(), value + 3 * step);
@@ -298,9 +298,11 @@ TEST_P(Asking, ArgumentsAreTypedCheckedAndScrolled) {
             EXPECT_EQ(form.text(position), first);
         }
         form.click(value);
+        form.press("Alt+N");
+        EXPECT_TRUE(form.isTicked(isNull));
+        form.type(u"2");
+        EXPECT_FALSE(form.isTicked(isNull));
         form.press("Ctrl+End, Tab");
-        EXPECT_EQ(form.focused(), isNull + 3 * step);
-        form.press("Tab");
         EXPECT_EQ(form.focused(), kOkButton);
         form.press("Return");
     });

@@ -251,4 +251,20 @@ TEST_F(AnyButton, MayBeDisabledOrKeepItsEventsToItself) {
     EXPECT_EQ(form.send(RFM_ROWCOUNT), 30);
 }
 
+TEST(Buttons, ADeletedRowComesBackWhereItWas) {
+    Form form(
+        formOf({{"a"}, {"b"}}, "data(\"1\", \"\", \"2\", \"\", \"3\", \"\",) " + button("delete", 10, "header", 180)),
+        0, RF_EX_FORM_HABITS);
+    form.press("Down, Down, Alt+D, Up, Alt+D");
+    EXPECT_EQ(form.rows(), "2");
+    form.press("Alt+D, Ctrl+Z");
+    EXPECT_EQ(form.rows(), "2");
+    form.press("Ctrl+Z");
+    EXPECT_EQ(form.rows(), "1 2");
+    EXPECT_EQ(form.at(), At(1, 1));
+    form.press("Ctrl+Z, Ctrl+Z");
+    EXPECT_EQ(form.rows(), "1 2 3");
+    EXPECT_EQ(form.send(RFM_DELETEDCOUNT) + form.send(RFM_MODIFIEDCOUNT), 0);
+}
+
 } // namespace

@@ -87,6 +87,62 @@ TEST(Typing, ADateMayBeTypedAsItsItemShowsIt) {
     }
 }
 
+// In a window with the habits of forms.
+TEST(Typing, ARefusalSaysWhatWouldDoAndTheNextTextTakesThePlaceOfTheOldOne) {
+    struct {
+        FormColumn column;
+        std::u16string_view wrong, right;
+        const char *message, *stored;
+    } cases[] = {
+        {{"a", "date", "format=\"dd.mm.yyyy\""},
+         u"31.6.2026",
+         u"30.6.2026",
+         "Item '31.6.2026' does not pass the validation test.\nWrite it like 31.12.2026.",
+         "6/30/2026"},
+        {{"a", "char(3)"},
+         u"four",
+         u"two",
+         "Item 'four' does not pass the validation test.\nIt has 4 letters, and there is room for 3.",
+         "two"},
+        {{"a", "long"}, u"x", u"7", "Item 'x' does not pass the validation test.", "7"},
+        {{"a", "char(9)", "edit.required=yes"}, u"", u"x", "Value required for this item.", "x"},
+    };
+    for (const auto& [column, wrong, right, message, stored] : cases) {
+        Form form(formOf({column, {"b"}}, column.type == "char(9)" ? R"(data("a", "",))" : "data(null, \"\",)"), 0,
+                  RF_EX_FORM_HABITS);
+        form.press("Ctrl+A, Delete");
+        form.type(std::u16string(wrong) + u"\t");
+        EXPECT_THAT(form.messages, ElementsAre(message));
+        form.type(std::u16string(right) + u"\t");
+        EXPECT_EQ(form.item(1, 1), stored);
+    }
+}
+
+TEST(Typing, ACopiedBlockFillsAsManyItems) {
+    const std::u16string people =
+        formOf({{"name"}, {"age", "long"}, {"town"}}, R"(data("Ann", 30, "Ayr", "Bob", 40, "Bath", "Cy", 50, "Cork",))",
+               "processing=1");
+    struct {
+        const char* keys;
+        std::u16string_view copied;
+        const char *rows, *message;
+    } cases[] = {
+        {"Ctrl+V", u"Di\t7\r\nEd\t8\r\n", "Di\t7\tAyr\r\nEd\t8\tBath\r\nCy\t50\tCork", nullptr},
+        {"Tab, Down, Ctrl+V", u"1\n2", "Ann\t30\tAyr\r\nBob\t1\tBath\r\nCy\t2\tCork", nullptr},
+        {"Down, Ctrl+V", u"Di\t7\nEd\tx", "Ann\t30\tAyr\r\nDi\t7\tBath\r\nEd\t50\tCork",
+         "Item 'x' does not pass the validation test."},
+        {"Tab, Ctrl+V", u"1\t2\t3", "Ann\t30\tAyr\r\nBob\t40\tBath\r\nCy\t50\tCork",
+         "The copied cells, 1 down and 3 across, have no room from here on."},
+    };
+    for (const auto& [keys, copied, rows, message] : cases) {
+        Form form(people, 0, RF_EX_FORM_HABITS);
+        cvSetClipboardText(copied);
+        form.press(keys);
+        EXPECT_EQ(form.describe(u"rowframe.data"), rows) << keys;
+        EXPECT_EQ(form.messages, message ? std::vector<std::string>{message} : std::vector<std::string>());
+    }
+}
+
 TEST(Typing, ADateKeepsItsCenturyWhereItsFieldHasTwoDigitsForTheYear) {
     Form form(formOf({{"born", "date", "edit.format=\"dd/mm/yy\""}, {"b"}}, "data(1926-03-04, \"\",)"));
     form.press("Home, Delete, Delete");
@@ -505,6 +561,20 @@ TEST(Masks, TheCalendarPicksADay) {
     form.press("Right, Down, Return");
     EXPECT_EQ(form.edited(), "22.03.2026");
     EXPECT_FALSE(QApplication::activePopupWidget());
+}
+
+TEST(Masks, TabGoesOnFromAnOpenCalendar) {
+    for (const auto& [keys, stored, column] : {std::tuple{"Tab, F4, Right, Tab", "3/15/2026", 3},
+                                               {"Tab, F4, Tab", "3/14/2026", 3},
+                                               {"Tab, F4, Down, Shift+Tab", "3/21/2026", 1}}) {
+        Form form(formOf({{"a"}, {"day", "date", R"(editmask.mask="dd.mm.yyyy" editmask.ddcalendar=yes)"}, {"b"}},
+                         "data(\"\", 2026-03-14, \"\",)"));
+        form.press(keys);
+        form.wait();
+        EXPECT_FALSE(QApplication::activePopupWidget());
+        EXPECT_EQ(form.item(1, 2), stored) << keys;
+        EXPECT_EQ(form.at(), At(1, column)) << keys;
+    }
 }
 
 const std::u16string kChoices =

@@ -1,4 +1,6 @@
 #include "platform/dialogs/file_box.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/report/instance.h"
 #include "tests/rf/files/saved_report.h"
 #include "tests/support/scripted_user.h"
 
@@ -33,6 +35,16 @@ TEST_F(FileDialogs, TheUserChoosesFileTypeAndEncoding) {
 
     user.inNextDialog([&] { user.press("Escape"); });
     EXPECT_EQ(report.send(RFM_SAVEAS), RF_NOT_CHOSEN);
+}
+
+TEST_F(FileDialogs, AWindowWithTheHabitsOfFormsWritesWhatOtherProgramsRead) {
+    report.add({u"1", u"2"});
+    report.report->states.of<RFFormHabits>().areOn = true;
+    for (const auto& [name, written] : {std::pair{u"rows.csv", "id,n\r\n1,2\r\n"}, {u"rows.html", "<"}}) {
+        user.inNextDialog([&, name = name] { choose(folder / ShrToUtf8(name).c_str()); });
+        EXPECT_EQ(report.send(RFM_SAVEAS), 1);
+        EXPECT_TRUE(folder.read(ShrToUtf8(name).c_str()).starts_with(written)) << folder.read(ShrToUtf8(name).c_str());
+    }
 }
 
 TEST_F(FileDialogs, ShortListsGiveTheTypeOfTheirEntry) {

@@ -59,12 +59,15 @@ public:
                    refuse(kMessageValueRequired) >= kTakeAnyway;
 
         const std::optional<RFValue> value = convert();
-        const bool isMissing = isRequired && value && value->isNull();
+        const bool isEmpty = value && (value->isNull() || (isHelpful() && m_text && m_text->empty()));
+        const bool isMissing = isRequired && isEmpty;
         // The mask of a decimal may be left empty: the item keeps what it has.
         if (isMissing && object.edit.form() == RFEditForm::mask && definition().type == RFValueType::decimal)
             return drop();
-        if (const int message = isMissing ? kMessageValueRequired : value ? check(object) : kMessageNotValid) {
-            const int answer = refuse(message);
+        const int messageOfNone =
+            isHelpful() && object.edit.form() == RFEditForm::reportList ? kMessageNotInList : kMessageNotValid;
+        if (const int message = isMissing ? kMessageValueRequired : value ? check(object) : messageOfNone) {
+            const int answer = refuse(message, value ? std::u16string() : hint(object));
             if (answer == kDropText)
                 return drop();
             if (answer != kTakeAnyway || !value)
@@ -94,6 +97,24 @@ private:
         if (value.isNull() || item().isNull())
             return value.isNull() && item().isNull();
         return rfIsText(value.type()) ? value.view().text == item().text : rfCompareValues(value, item()) == 0;
+    }
+
+    bool isHelpful() const { return m_instance.states.of<RFFormHabits>().areOn; }
+    // What would pass in the place of a text that is no value of the column.
+    std::u16string hint(const RFColumnGob& object) {
+        const RFValueType type = definition().type;
+        if (!isHelpful() || object.edit.form() == RFEditForm::mask)
+            return {};
+        if (type == RFValueType::date || type == RFValueType::datetime) {
+            const RFValueView day = RFValueView::ofDateTime(RFDateTime::date(2026, 12, 31), type);
+            return u"\nWrite it like " + rfInstanceFormatItem(m_instance, m_row - 1, day, object) + u".";
+        }
+        size_t room = definition().length > 1 ? definition().length - 1 : SIZE_MAX;
+        if (object.limit > 0)
+            room = std::min(room, size_t(object.limit));
+        if (!rfIsText(type) || m_text->size() <= room)
+            return {};
+        return rfFormatMessage(u"\nIt has %d letters, and there is room for %d.", {int(m_text->size()), int(room)});
     }
 
     // Nothing when the text is no value of the column.
@@ -172,13 +193,14 @@ private:
     }
 
     // Asks the host, and tells the user unless the host has an answer. Gives that answer.
-    int refuse(int message) {
+    int refuse(int message, std::u16string_view hint = {}) {
         m_checkedText = m_text.value_or(u""); // messages quote what was typed
         const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row, m_object.asArgument(), eventText()});
         if (answer >= kRefuseQuietly && answer <= kDropText)
             return answer;
         const std::u16string_view quoted = m_maskedText.empty() ? eventText() : m_maskedText;
         std::u16string text = rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote));
+        text += hint;
         if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
             text = rfValidationMessage(m_instance, own, m_row - 1);
         m_instance.display->ScrollToCurrentItem();
