@@ -26,7 +26,6 @@ bool hasDay(RFValueType type) {
 const RFDateTime kDay = RFDateTime::dateTime(2001, 2, 3, 4, 5, 6);
 
 std::u16string formatted(RFInstance& instance, int row, const RFProperty& format, const RFValueView& value) {
-    const RFRowPass pass(*instance.columns); // the format may call the host, which could destroy the column
     std::u16string text, pattern(rfInstanceEvalStringProperty(instance, row, format));
     const int year = hasDay(value.type) && value.dateTime.hasDate() ? value.dateTime.year() : 2000;
     if (year != ShrWholeYear(year % 100)) // two digits would come back as another century
@@ -37,6 +36,7 @@ std::u16string formatted(RFInstance& instance, int row, const RFProperty& format
 
 // That day in numbers: with the name of a month it would read the same in several orders.
 std::u16string dayInFormat(RFInstance& instance, int row, const RFProperty& format, RFValueType type) {
+    const RFRowPass pass(*instance.columns); // the format may call the host, which could destroy the column
     std::u16string text = formatted(instance, row, format, RFValueView::ofDateTime(kDay, type));
     const ShrRegion& region = instance.formats.region();
     for (const std::u16string& february : {region.months[1], region.shortMonths[1]})
@@ -140,6 +140,7 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
         return formatted(instance, row, edit->format, value);
     // What an item leaves out must not get lost.
     if (const RFProperty shown = formatOfEditor(instance, column, value.type)) {
+        const RFRowPass pass(*instance.columns);
         const std::u16string text = formatted(instance, row, shown, value);
         if (areSame(rfReadTypedText(instance, row, column, text), RFValue(value)))
             return text;
@@ -179,6 +180,7 @@ ShrRegion rfRegionOfEditor(RFInstance& instance, int row, const RFColumnGob& col
 
 std::optional<RFValue> rfReadTypedText(RFInstance& instance, int row, const RFColumnGob& column,
                                        std::u16string_view text) {
+    const RFRowPass pass(*instance.columns);
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
     ShrRegion region = rfRegionOfEditor(instance, row, column);
     const std::optional<RFValue> value = ShrParseValue(text, type, region);
