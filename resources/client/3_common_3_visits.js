@@ -9,7 +9,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
     // The next page stands where this one does, also behind a redirect.
     rememberPlace(action) {
         var focus = document.activeElement, late = this.typedLate(), isNewRow = /^(Insert|Append)Row/.test(action) && !late.typed;
-        RF_Page.keep("place", {at: Date.now(), x: scrollX, y: scrollY, rf: this.name, isNewRow, field: focus && focus.name, late});
+        RF_Page.keep("place", {at: Date.now(), x: scrollX, y: scrollY, rf: this.name, isNewRow, field: focus && focus.name, late,
+            page: RF_Page.numberOfPage(), address: location.href});
     },
     // Passing by a field is no mistake, but an update would save the gap. A box that was never ticked is none.
     hasRequiredValues() {
@@ -32,12 +33,14 @@ Object.assign(HTRF_RowframeClass.prototype, {
     // What was changed here, for whoever comes back. Objects, which are dates and times, go as texts.
     unsent() {
         var changes = [], typed = this.typed, typedRow = typed ? RF_Page.number(typed, "rowno") : -1;
-        this.rows.forEach((cells, row) => Object.entries(cells[0].changed || {}).forEach(([column, text]) => {
-            var value = cells[column], isObject = value != null && typeof value == "object";
-            changes.push([row, cells[0].key, +column, isObject ? RF_PlainText(value) : value, isObject, text]);
-        }));
+        this.rows.forEach((cells, row) => Object.entries(cells[0].changed || {}).forEach(
+            ([column, text]) => changes.push([row, cells[0].key, +column, ...this.keptValue(cells[column]), text])));
         var typedText = this.rows[typedRow] && [typedRow, this.rows[typedRow][0].key, typed.getAttribute("gobname"), typed.value];
         return {rowCount: this.rowCount, changes: changes, typed: typedText};
+    },
+    keptValue(value) {
+        var isObject = value != null && typeof value == "object";
+        return [isObject ? RF_PlainText(value) : value, isObject];
     },
     // What was typed since the last post, whose answer does not know of it.
     typedLate() {
@@ -54,8 +57,10 @@ Object.assign(HTRF_RowframeClass.prototype, {
     },
     takeUnsent(kept) {
         var dropped = [];
-        for (var [row, key, column, value, isObject, text] of kept.changes) {
-            row = this.placeOf(row, key, kept.rowCount);
+        for (var [formerRow, key, column, value, isObject, text] of kept.changes) {
+            var row = this.placeOf(formerRow, key, kept.rowCount), cells = this.rows[row < 0 ? formerRow : row];
+            if (cells && this.keptValue(cells[column])[0] === value)
+                continue; // it was saved after all
             if (row >= 0 && this.cols[column])
                 this.store(row, column, isObject ? this.cols[column].parse(value) : value, text);
             else
@@ -110,9 +115,9 @@ Object.assign(RF_Page, {
     leave() {
         if (this.posting)
             this.posting.rf.rememberPlace(this.posting.action);
-        var unsent = {};
+        var unsent = {}; // with what is being posted, which may reach nobody
         for (var rf of this.reports.values())
-            if (this.isLeaving(rf))
+            if (!rf.owner && rf.HasChanges())
                 unsent[rf.name] = rf.unsent();
         if (Object.keys(unsent).length > 0)
             this.keep(this.numberOfPage(), unsent);
@@ -120,7 +125,15 @@ Object.assign(RF_Page, {
     // Browsers fill in again what fields held, and tell no script of it. What counts are the values of the rows.
     arrive(isAsItWas) {
         var way = isAsItWas ? "" : (performance.getEntriesByType("navigation")[0] || {}).type;
-        var number = this.numberOfPage(), unsent = way == "back_forward" ? this.takeKept(number) : null, place = this.takeKept("place");
+        var unsent = this.takeKept(this.numberOfPage()), place = this.takeKept("place");
+        // Only an answer takes the place. Who comes back and finds it has seen an error instead, perhaps where the page was.
+        var posted = place && this.takeKept(place.page);
+        if (way != "back_forward")
+            unsent = null;
+        else if (posted && place.address == location.href)
+            unsent = posted;
+        if (unsent && place)
+            place.late = {changes: []}; // is among them
         this.posting = null;
         for (var rf of this.reports.values()) {
             rf.bSubmitted = false;

@@ -439,6 +439,19 @@ class Habits(WithOrders):
         self.assertEqual(self.select("select name, amount, due, state from orders where amount = 9 or name = 'Half'"),
                          [("Item 2", 9, "2025-02-03", "rd"), ("Half", 4, "2024-01-31", "op")])
 
+    def test_an_edit_is_still_there_when_its_post_reached_nobody(self):
+        self.open(ORDERS)
+        self.type("amount_1", "9")
+        self.js("HTMLFormElement.prototype.submit = () => location = arguments[0]", ADDRESS + "gone.html")
+        self.field("update").click()
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.current_url.endswith("gone.html"))
+        self.assertIn("404", chromium.get_log("browser")[0]["message"])
+        chromium.back()
+        self.assertEqual(self.value("amount_1"), "9")
+        self.press("update")
+        self.assertEqual(self.select("select id from orders where amount = 9"), [(2,)])
+        self.assertEqual(self.js("return Object.keys(sessionStorage)"), [])  # the answer has come
+
     def test_the_next_page_stands_where_this_one_did(self):
         chromium.set_window_size(900, 300)
         self.addCleanup(chromium.set_window_size, 1300, 900)
@@ -619,16 +632,19 @@ class Application(unittest.TestCase):
     """The host among the examples, as it is started by whoever reads the manual."""
 
     def setUp(self):
-        file = tempfile.mktemp(dir=FOLDER)
-        subprocess.run([sys.executable, SOURCES / "examples/make_sales.py", file], check=True, stdout=subprocess.DEVNULL)
+        self.file = tempfile.mktemp(dir=FOLDER)
+        subprocess.run([sys.executable, SOURCES / "examples/make_sales.py", self.file], check=True, stdout=subprocess.DEVNULL)
+        self.start()
+        self.database = sqlite3.connect(self.file, isolation_level=None)
+        self.addCleanup(self.database.close)
+        chromium.get(self.address)
+
+    def start(self, *port):
         self.host = subprocess.Popen([sys.executable, "-B", SOURCES / "examples/web_host.py", LIBRARY, SOURCES / "include",
-                                      SOURCES / "examples/orders.srf", file], stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
+                                      SOURCES / "examples/orders.srf", self.file, *port], stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
         self.addCleanup(self.host.communicate)
         self.addCleanup(self.host.kill)
         self.address = self.host.stdout.readline().strip()
-        self.database = sqlite3.connect(file, isolation_level=None)
-        self.addCleanup(self.database.close)
-        chromium.get(self.address)
 
     def act(self, action):
         chromium.execute_script("window.isOld = true")
@@ -657,6 +673,19 @@ class Application(unittest.TestCase):
             self.type("quantity_12", "6" if way == chromium.back else "7")
             self.press("save")
         self.assertEqual(self.newest(), [(7, 10)])
+
+    def test_an_edit_outlives_a_host_that_is_gone_for_a_while(self):
+        self.type("quantity_0", "20")
+        self.press("save")  # the error will stand in the place of the page after this
+        self.type("quantity_1", "21")
+        self.host.kill()
+        self.host.wait()
+        chromium.execute_script("setTimeout(() => document.getElementsByName('save')[0].click())")
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: not chromium.find_elements(By.NAME, "save"))
+        self.start(str(urllib.parse.urlsplit(self.address).port))
+        self.act(chromium.back)
+        self.press("save")
+        self.assertEqual(self.database.execute("select quantity from orders where id < 503").fetchall(), [(20,), (21,)])
 
     def test_tabs_do_not_save_for_each_other(self):
         self.type("quantity_0", "11")
