@@ -126,8 +126,8 @@ void writeCheckItems(RFSyntaxGenContext& run, std::u16string_view table) {
     const std::vector<std::u16string> items = checkBoxItems(table);
     if (items.empty())
         return run.write(uR"(checkbox.text=" " checkbox.on=" " checkbox.off=" " )");
-    if (const size_t tab = items[0].find(u'\t'); tab != table.npos)
-        run.writeQuoted(u"checkbox.text", items[0].substr(0, tab));
+    const size_t tab = items[0].find(u'\t');
+    run.writeQuoted(u"checkbox.text", tab == table.npos ? u" " : items[0].substr(0, tab)); // no box goes without
     for (size_t i = 0; i < items.size(); ++i)
         run.writeQuoted(kStates[i], valueOf(items[i]));
 }
