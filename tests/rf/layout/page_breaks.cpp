@@ -103,6 +103,10 @@ TEST(PageBreaks, PutWholeRowsOnPages) {
          "header(height=0) detail(height=30) footer(height=0) summary(height=20) "
          "group(level=1 header.height=0 trailer.height=0 by=(\"city\"))",
          "0 3 | 4 S", 7, 3},
+        {"a last row stays where it is when a page has no room for it, its header and the trailer",
+         "header(height=0) detail(height=20) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=20 trailer.height=70 by=(\"city\"))",
+         "A0 0 1 2 3 | a3 S", 4},
         {"rows without height", "header(height=0) detail(height=0) footer(height=0) summary(height=0)", ""},
     };
     for (const Case& test : cases) {

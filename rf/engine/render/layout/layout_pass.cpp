@@ -436,7 +436,7 @@ bool RFLayoutPass::cutsTrailers(const Line& line) const {
     return isCut && (lowest - m_y <= m_pageHeight || m_goesOverPages);
 }
 
-bool RFLayoutPass::startsPage(const Line& line) const {
+bool RFLayoutPass::startsPage(const Line& line) {
     if (m_yOnPage == 0 || m_pageHeight < 1)
         return false;
     if (m_instance.presentation == RFPresentation::richText ||
@@ -447,10 +447,19 @@ bool RFLayoutPass::startsPage(const Line& line) const {
     const bool breaksInHeaders =
         line.breaksInHeaders && (m_yOnPage + line.headersHeight > m_pageHeight ||
                                  int64_t(line.headersHeight) + line.detailHeight > m_pageHeight);
-    // What follows a row stays with it where one page can hold both.
-    const int32_t together = line.height() - m_instance.pages.summaryGap;
-    const int32_t height = together > m_pageHeight ? line.headersHeight + line.detailHeight : together;
-    return m_yOnPage + height > m_pageHeight && !breaksInHeaders && !breaksInDetail && !line.breaksInTrailers;
+    if (breaksInHeaders || breaksInDetail || line.breaksInTrailers)
+        return false;
+    const int32_t row = line.headersHeight + line.detailHeight, together = line.height() - m_instance.pages.summaryGap;
+    return m_yOnPage + row > m_pageHeight || (m_yOnPage + together > m_pageHeight && fitsOnNewPage(line, together));
+}
+
+// What follows a row stays with it where one page can hold both, and the headers that it repeats.
+bool RFLayoutPass::fitsOnNewPage(const Line& line, int32_t height) {
+    if (height > m_pageHeight)
+        return false;
+    Line onNewPage = line;
+    measureHeaders(onNewPage, m_hasPages);
+    return height - line.headersHeight + onNewPage.headersHeight <= m_pageHeight;
 }
 
 // Without pages the rows go on without a gap, but page numbers count what fits into the view.

@@ -53,7 +53,8 @@ private:
 
     void place(Line& line);
     void placeTrailers(Line& line);
-    bool startsPage(const Line& line) const;
+    bool startsPage(const Line&);
+    bool fitsOnNewPage(const Line&, int32_t height);
     bool cutsTrailers(const Line& line) const;
     void beginPage();
     void advance(int32_t height);
