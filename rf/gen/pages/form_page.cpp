@@ -15,7 +15,7 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
     constexpr double kLine = 1.2 * kUsualPoints + 4, kGap = 10, kWidestLabel = 160, kLeastValue = 200, kMostRoom = 0.85;
     const RFLettering bold = writer.letters(kUsualPoints, true);
     const double line = bold.lineHeight();
-    double labels = 0, values = kLeastValue, y = kLine / 2;
+    double labels = 0, values = kLeastValue;
     for (const RFPageColumn& column : request.columns) {
         labels = std::max(labels, bold.widthOf(column.label) + 2);
         for (const std::u16string& text : column.widestTexts)
@@ -27,7 +27,10 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
 
     if (const double height = writer.title(u"header", request.wishes.title); height > 0)
         writer.band(u"header", height);
-    writer.rule(u"detail", 0, room, 0, 0.5);
+    // The room between two rows stands above the rule: what grows would fill room at the end.
+    double y = kLine / 2;
+    writer.rule(u"detail", 0, room, y, 0.5);
+    y += kLine / 2;
     int stop = 0;
     for (const RFPageColumn& column : request.columns) {
         const double lines = bold.linesOf(column.label, labels);
@@ -38,7 +41,7 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
                       u" name=" + column.name + std::u16string(kGrows) + tab);
         y += std::max(kLine, lines * line);
     }
-    writer.band(u"detail", y + kLine / 2, u" height.autosize=yes");
+    writer.band(u"detail", y, u" height.autosize=yes");
     writer.band(u"footer", writer.footer(room));
 }
 
