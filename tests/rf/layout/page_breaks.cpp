@@ -107,6 +107,10 @@ TEST(PageBreaks, PutWholeRowsOnPages) {
          "header(height=0) detail(height=20) footer(height=0) summary(height=0) "
          "group(level=1 header.height=20 trailer.height=70 by=(\"city\"))",
          "A0 0 1 2 3 | a3 S", 4},
+        {"a header stays with its trailer where rows have no height",
+         "header(height=0) detail(height=0) footer(height=0) summary(height=0) "
+         "group(level=1 header.height=30 trailer.height=30 by=(\"city\"))",
+         "A0 0 3 a3 | A4 4 6 a6 S"},
         {"rows without height", "header(height=0) detail(height=0) footer(height=0) summary(height=0)", ""},
     };
     for (const Case& test : cases) {

@@ -449,8 +449,25 @@ bool RFLayoutPass::startsPage(const Line& line) {
                                  int64_t(line.headersHeight) + line.detailHeight > m_pageHeight);
     if (breaksInHeaders || breaksInDetail || line.breaksInTrailers)
         return false;
-    const int32_t row = line.headersHeight + line.detailHeight, together = line.height() - m_instance.pages.summaryGap;
+    const int32_t row = line.headersHeight + line.detailHeight;
+    const int32_t together = line.height() - m_instance.pages.summaryGap + trailersBehindHiddenRows(line);
     return m_yOnPage + row > m_pageHeight || (m_yOnPage + together > m_pageHeight && fitsOnNewPage(line, together));
+}
+
+// In a report of totals alone, the rows of a group have no height, and its header stays with its trailer.
+int32_t RFLayoutPass::trailersBehindHiddenRows(const Line& line) {
+    const RFBand& detail = *m_report.detail;
+    if (line.beginning.empty() || line.trailingHeight > 0 || detail.height > 0 || detail.heightAutosize ||
+        m_instance.hasOwnRowHeights)
+        return 0;
+    int last = line.last;
+    const auto endsGroup = [&] { return layout(last).groupBreak && layout(last).groupBreak->firstEnding >= 0; };
+    while (last + 1 < m_rowCount && !endsGroup())
+        ++last;
+    const int32_t gap = m_instance.pages.summaryGap;
+    Line end{last, last, int(m_report.groups.size()), line.shownLevel, {}};
+    measureTrailers(end, m_y + line.headersHeight);
+    return end.trailingHeight - std::exchange(m_instance.pages.summaryGap, gap);
 }
 
 // What follows a row stays with it where one page can hold both, and the headers that it repeats.

@@ -54,6 +54,7 @@ private:
     void place(Line& line);
     void placeTrailers(Line& line);
     bool startsPage(const Line&);
+    int32_t trailersBehindHiddenRows(const Line&);
     bool fitsOnNewPage(const Line&, int32_t height);
     bool cutsTrailers(const Line& line) const;
     void beginPage();
