@@ -1,5 +1,6 @@
 // What the buttons of a report do by themselves. Every action gives the result that the host is told.
 #include "platform/dialogs/user.h"
+#include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
@@ -132,7 +133,7 @@ bool hasRequiredValues(In in) {
 }
 
 // Rows keep their marks until the commit is through, so that a failure loses nothing.
-int update(In in) {
+int writeChanges(In in) {
     if (!in.hasColumns())
         return kNoColumns;
     const RFTable& table = *in.report.RowOwner().table;
@@ -160,6 +161,14 @@ int update(In in) {
     if (isWritten)
         rfShowMessage(in.instance, reason);
     return in.alive(RF_FAILED);
+}
+
+int update(In in) {
+    const int result = writeChanges(in);
+    // Nothing in the window shows it, and refusals have been told.
+    if (result == 1 && in.control.window() && in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) == 0)
+        in.control.accessible().say(u"Saved");
+    return result;
 }
 
 int saveRowsAs(In in) {

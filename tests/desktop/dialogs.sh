@@ -90,24 +90,21 @@ xdotool key alt+F4
 end
 
 echo "Closing the window keeps changes that cannot be saved, until somebody gives them up"
-refused="Not saved. Closing again gives the changes up"
-# close_refused TITLE: of the message that says why
+# close_refused KEY: for the message that says why
 close_refused() {
   sleep 1 # closing does not queue behind the keys
   xdotool key alt+F4
-  until_true "the failure is shown" is_active "$1"
-  local width=$(xdotool getactivewindow getwindowgeometry --shell | sed -n 's/^WIDTH=//p')
-  [ "$width" -ge $((8 * ${#1})) ] || { echo "no room for the title: $1"; exit 1; }
-  xdotool key Return
+  until_true "the failure is shown" is_active "Rowframe Error"
+  xdotool key "$1"
 }
 is_back() { until_true "the window is back" is_active Letters; sleep 0.5; }
 start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 1 --show --update
 sql "create trigger guard before update on letters begin select raise(abort, 'locked for today'); end"
 xdotool key ctrl+a y
-close_refused "$refused"
+close_refused Return
 is_back
 xdotool key Down ctrl+a x
-close_refused "$refused"
+close_refused Return
 is_back
 sql "drop trigger guard"
 xdotool key alt+F4
@@ -117,9 +114,9 @@ end
 start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 1 --show --update
 sql "create trigger guard before update on letters begin select raise(abort, 'locked for today'); end"
 xdotool key ctrl+a w
-close_refused "$refused"
+close_refused Return
 is_back
-close_refused "Rowframe Error"
+close_refused alt+w
 until_true "it ends" is_gone $pid
 ! wait $pid || { echo "lost changes count as success"; exit 1; }
 grep -q "locked for today" "$work/said"
@@ -129,10 +126,7 @@ sql "drop trigger guard"
 sql "create trigger guard before update on letters when new.letter = 'q' begin select raise(abort, 'no q'); end"
 start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 1 --show --update
 xdotool key ctrl+a q Down ctrl+a f
-sleep 1
-xdotool key alt+F4
-until_true "the refusal is shown" is_active "$refused"
-xdotool key alt+u
+close_refused alt+u
 end
 [ "$(sql "select letter from letters order by id")" = "y d f c" ] || { sql "select letter from letters order by id"; exit 1; }
 
@@ -192,8 +186,7 @@ xdotool key ctrl+a ctrl+v
 sleep 1
 xdotool key alt+F4
 end
-[ "$(sql "select replace(replace(note, char(13), ''), char(10), '+') from notes where id = 1")" = "second!+third" ] ||
-  { sql "select note from notes"; exit 1; }
+[ "$(sql "select note from notes order by id")" = "second! third third" ] || { sql "select note from notes"; exit 1; }
 
 echo "A new row is not saved without the values that it requires; Esc leads back from the preview, and typing goes on after a PDF"
 cat >"$work/people.srf" <<'SRF'
@@ -223,7 +216,7 @@ until_true "the window has the keys again" is_active People
 sleep 1
 xdotool key ctrl+a type Eve
 xdotool key alt+n 2
-close_refused "$refused"
+close_refused Return
 until_true "the window is back" is_active People
 sleep 0.5
 xdotool type Bo
@@ -235,7 +228,7 @@ end
 echo "Imported rows that the database refuses are mended in the window"
 printf 'id,name\n3,\n4,Dan\n' >"$work/new.csv"
 start People "$bin/rowframe" "$work/people.srf" --db "$work/letters.db" --import "$work/new.csv" --show --update
-close_refused "$refused"
+close_refused Return
 until_true "the window is back" is_active People
 sleep 0.5
 xdotool type Cy

@@ -204,6 +204,12 @@ void RFRowframeAccessible::announceNext(const Child& focus) {
     leadTo(focus, isTypedInto ? u"Next" : u"Next " + focus->facts().name);
 }
 
+void RFRowframeAccessible::say(std::u16string words) {
+    announceIfDue();
+    if (const Child focus = m_focus.lock(); focus && CVAccessible::isAnybodyListening())
+        leadTo(focus, std::move(words));
+}
+
 void RFRowframeAccessible::leadTo(const Child& focus, std::u16string words) {
     m_next = std::make_shared<RFNextLabel>(*this); // readers remember the name of one that they know
     m_next->leadTo(focus, std::move(words),

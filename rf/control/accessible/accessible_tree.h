@@ -19,6 +19,7 @@ public:
     // Anything may be different now. That costs nothing while nobody listens.
     void noticeChange();
     void announceIfDue();
+    void say(std::u16string words);       // what nobody can hear from the items
     void focusLeft() { m_focus.reset(); } // what has it once it comes back is news, even if nothing else has changed
 
     // For hosts: the root as Qt knows it, and whether rows or objects have changed since they last asked.

@@ -90,12 +90,13 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     const bool selectsCells = stroke.held.shift && !stroke.held.alt && m_instance.rowframe->selectsByMouse();
     if ((m_list || m_mask) && selectsCells)
         return forward(stroke);
-    const bool passesList = !isListOpen() && (m_control.extendedStyle() & RF_EX_FORM_HABITS);
-    if (m_list && (stroke.held.alt || !passesList)) {
+    // In forms they belong to the rows, unless a list is open or Alt is held.
+    const bool changesValue = stroke.held.alt || isListOpen() || !(m_control.extendedStyle() & RF_EX_FORM_HABITS);
+    if (m_list && changesValue) {
         stroke.held.alt ? toggleList() : stepList(direction);
         return true;
     }
-    if (m_mask && m_plan.mask->spins)
+    if (m_mask && m_plan.mask->spins && changesValue)
         return spin(-direction), true;
     if (m_mask && m_plan.mask->hasCalendar && stroke.held.alt)
         return openCalendar(), true;

@@ -563,6 +563,19 @@ TEST(Masks, TheCalendarPicksADay) {
     EXPECT_FALSE(QApplication::activePopupWidget());
 }
 
+TEST(Masks, SpinWithAltInAWindowWithTheHabitsOfForms) {
+    for (const auto& [habits, keys, first, row] : {std::tuple{0u, "Up, Up", "7", 1},
+                                                   {uint32_t(RF_EX_FORM_HABITS), "Down, Up", "5", 1},
+                                                   {uint32_t(RF_EX_FORM_HABITS), "Alt+Up, Alt+Up, Down", "7", 2}}) {
+        Form form(formOf({{"n", "long", R"(editmask.mask="##0" editmask.spin=yes)"}}, "data(5, 6,)"), 0, habits);
+        form.press(keys);
+        EXPECT_EQ(form.at(), At(row, 1)) << keys;
+        form.press("Tab");
+        EXPECT_EQ(form.item(1, 1), first) << keys;
+        EXPECT_EQ(form.item(2, 1), "6");
+    }
+}
+
 TEST(Masks, TabGoesOnFromAnOpenCalendar) {
     for (const auto& [keys, stored, column] : {std::tuple{"Tab, F4, Right, Tab", "3/15/2026", 3},
                                                {"Tab, F4, Tab", "3/14/2026", 3},

@@ -1,5 +1,8 @@
 // What somebody hears who chooses with closed eyes.
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
 #include "tests/rf/reader/reader.h"
+#include "tests/support/test_database.h"
 
 namespace {
 
@@ -143,6 +146,23 @@ TEST(Choosing, ABoxWithoutACriterionIsNeitherOnNorOff) {
     EXPECT_TRUE(form[0]->state().checkStateMixed);
     form.act(form[0]);
     EXPECT_TRUE(form[0]->state().checked && !form[0]->state().checkStateMixed);
+}
+
+TEST(Saving, IsHeard) {
+    TestDatabase database{TestDatabaseKind::sqlite};
+    database.run(u"create table t (a varchar(9) primary key, b varchar(9)); insert into t values ('x', 'old')");
+    const auto transaction = database.connect();
+    std::u16string definition =
+        formOf({{"a", "char(9)", "", "key=yes"}, {"b", "char(9)"}}, button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="select a, b from t" update="t" updatewhere=1)");
+    ReadForm form(definition);
+    rfSetTrans(form.window, transaction.get());
+    ASSERT_EQ(form.report->rowframe->Retrieve(), 1);
+    form.press("Tab");
+    form.type(u"new");
+    form.news();
+    form.press("Alt+S");
+    EXPECT_THAT(form.news(), testing::Contains("focus Saved="));
 }
 
 } // namespace
