@@ -94,3 +94,8 @@ std::string cvUserLanguage() {
     QLocale locale = QLocale::system();
     return locale.language() == QLocale::C ? std::string() : locale.bcp47Name().toStdString();
 }
+
+std::string cvFileLanguage() {
+    const std::string language = cvUserLanguage();
+    return language.empty() ? "en" : language;
+}

@@ -17,6 +17,9 @@ CVLocaleSettings cvLocaleSettings(std::u16string_view name);
 // "de-DE" for a German; empty for the plain C locale.
 std::string cvUserLanguage();
 
+// What a file says of the language of its words: the user's, else that of our own.
+std::string cvFileLanguage();
+
 // The places of "$" and "N" in amounts of money, by the numbers that iCurrency and iNegCurr hold.
 inline constexpr std::u16string_view kPositiveCurrencyForms[] = {u"$N", u"N$", u"$ N", u"N $"};
 inline constexpr std::u16string_view kNegativeCurrencyForms[] = {u"($N)", u"-$N",  u"$-N",   u"$N-",  u"(N$)", u"-N$",

@@ -98,6 +98,41 @@ class Pdfs(unittest.TestCase):
         boxes = re.findall(r'xMin="(.*?)".*xMax="(.*?)".*>(.*)</word>', self.read("pdftotext", "-bbox", "a.pdf", "-"))
         return {word: float(right) - float(left) for left, right, word in boxes}
 
+    def read_aloud(self, definition, *options):
+        """What a reader of the accessible level hears: the kind of each element, then its words."""
+        self.pages(definition, *options, "--modify", "rowframe.export.pdf.nativepdf.pdfstandard=1")
+        self.assert_all_readers_accept()
+        self.read("qpdf", "--qdf", "a.pdf", "plain.pdf")
+        for content in re.findall(rb"/Contents.*?stream\n(.*?)endstream", Path("plain.pdf").read_bytes(), re.S):
+            depth = 0
+            for line in content.split(b"\n"):
+                depth += line.endswith((b"BMC", b"BDC")) - (line == b"EMC")
+                draws = line.endswith((b"re f", b")Tj", b" Do")) or line in (b"f", b"f*", b"S")
+                self.assertTrue(depth > 0 or not draws, line)
+            self.assertEqual(depth, 0)
+        told = self.read("pdfinfo", "-struct-text", "a.pdf")
+        return re.sub(r"\s+", " ", re.sub(r' \(block\)|:? *\n */.*|"', "", told)).strip()
+
+    # Reading aloud
+
+    def test_lists_are_heard_as_they_are_read(self):
+        rows = "".join(f'"{"North" if i < 60 else "South"}", "item {i}", {i},' for i in range(1, 62))
+        heard = self.read_aloud(
+            "rowframe(units=1) header(height=60) detail(height=16) footer(height=20) "
+            'table(column=(type=char(9) name=region dbname="a") column=(type=char(9) name=item dbname="b") '
+            'column=(type=long name=n dbname="c")) '
+            f'group(level=1 by=("region") header.height=20 trailer.height=0) summary(height=20) '
+            f'text(band=header text="Item" {place(y=40, width=90)}) text(band=header text="Pieces" {place(100, 40, 90)}) '
+            f'text(band=header name=t text="Stock" {place(points=16, height=30)}) '
+            f"column(band=header.1 id=1 {place(width=90)}) column(band=detail id=3 {place(100, width=90, height=16)}) "
+            f"column(band=detail id=2 {place(width=90, height=16)}) "
+            f'compute(band=footer expression="page()" {place(width=90)}) '
+            f'compute(band=summary expression="sum(n for all)" {place(100, width=90)}) data({rows})')
+        items = [f"TR TD item {i} TD {i}" for i in range(1, 62)]
+        self.assertEqual(heard, " ".join(["Document H1 Stock Table TR TH Item TH Pieces", "TR TD North TD", *items[:59],
+                                          "TR TD South TD", *items[59:], "TR TD TD 1891 P 1"]))
+        self.assertIn("Title:           Stock\n", self.read("pdfinfo", "a.pdf"))
+
     # Scripts
 
     def test_every_script_is_written(self):

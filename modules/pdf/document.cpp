@@ -86,6 +86,7 @@ bool Document::addPage(const CVRecording& page) {
     CVDevice* device = m_output->beginSheet();
     if (!device)
         return failToWrite();
+    m_output->addElements(page.elements);
     page.replay(*device);
     if (const std::optional<char32_t> refused = m_output->refusedCharacter())
         return fail(u"A document for the archive needs a font for every character, and none has " +

@@ -157,6 +157,12 @@ public:
     virtual void drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
                               const CVLineStyle& style) = 0;
 
+    // What follows belongs to an element of the document (structure.h); with 0 it is decoration, which nobody reads
+    // aloud. Of an element that is no picture only the text counts. Most devices have no use for it.
+    virtual void setElement(int /*number*/, bool /*isPicture*/) {}
+    // Of a text that has several. They count from 0, also those that are not drawn on this page.
+    virtual void beginParagraph(int /*number*/) {}
+
     void drawPicture(const CVPicture& picture, CVPoint at);
     void drawPicture(const CVPicture& picture, const CVRect& target);
     void drawFocusRect(const CVRect& rect); // a dotted frame, one pixel wide

@@ -142,3 +142,7 @@ void CVRecorder::drawTextLine(std::u16string_view text, double x, double baselin
     m_recording.m_lines.push_back({m_recording.m_steps.size(), text.size(), x, baseline, font, style});
     m_recording.m_characters += text;
 }
+
+void CVRecorder::setElement(int number, bool isPicture) {
+    add([=](CVDevice& device) { device.setElement(number, isPicture); });
+}

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/draw/device.h"
+#include "platform/draw/structure.h"
 #include "platform/draw/text/font.h"
 
 #include <functional>
@@ -16,6 +17,8 @@ public:
     const CVDeviceMetrics& metrics() const { return m_metrics; }
     bool isEmpty() const { return m_steps.empty() && m_lines.empty(); }
     void replay(CVDevice& device) const;
+
+    std::vector<CVElement> elements; // of the document that first come up on this page
 
 private:
     friend class CVRecorder;
@@ -34,7 +37,7 @@ private:
 };
 
 // Records. With the measures of a printer it stands for one that is not there.
-class CVRecorder final : public CVDevice {
+class CVRecorder : public CVDevice {
 public:
     explicit CVRecorder(const CVDeviceMetrics& metrics);
     ~CVRecorder() override;
@@ -65,6 +68,7 @@ public:
                      int transparency = 0) override;
     void drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
                       const CVLineStyle& style) override;
+    void setElement(int number, bool isPicture) override;
 
 private:
     template <typename Step>

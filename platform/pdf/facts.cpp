@@ -82,19 +82,4 @@ std::string Facts::writeArchiveMarks(Objects& objects) const {
            reference(profile) + " >>]";
 }
 
-std::string writeStructure(Objects& objects, const std::vector<int>& pages) {
-    const int root = objects.reserve(), whole = objects.reserve();
-    std::string sections, parents;
-    for (std::size_t i = 0; i < pages.size(); ++i) {
-        const std::string section = reference(objects.add("<< /Type /StructElem /S /Sect /P " + reference(whole) +
-                                                          " /Pg " + reference(pages[i]) + " /K 0 >>"));
-        sections += section + " ";
-        parents += std::to_string(i) + " [" + section + "] ";
-    }
-    objects.write(whole, "<< /Type /StructElem /S /Document /P " + reference(root) + " /K [" + sections + "] >>");
-    objects.write(root, "<< /Type /StructTreeRoot /K " + reference(whole) + " /ParentTree << /Nums [" + parents +
-                            "] >> /ParentTreeNextKey " + std::to_string(pages.size()) + " >>");
-    return " /StructTreeRoot " + reference(root) + " /MarkInfo << /Marked true >> /Lang (x-unknown)";
-}
-
 } // namespace cvpdf

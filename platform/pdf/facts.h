@@ -23,7 +23,4 @@ private:
     QString m_date;
 };
 
-// Every page becomes a section of the document, read in the order in which it was drawn. Gives entries of the catalog.
-std::string writeStructure(Objects& objects, const std::vector<int>& pages);
-
 } // namespace cvpdf

@@ -48,8 +48,34 @@ PageDevice::PageDevice(const CVDeviceMetrics& metrics, QSizeF sizeInPoints, Reso
 std::string PageDevice::takeContent() {
     // Bare paper has no colour that could be inverted.
     if (m_inverts)
-        m_content.insert(0, "q 1 g -32768 -32768 65536 65536 re f Q\n");
+        m_content.insert(0, "/Artifact BMC\nq 1 g -32768 -32768 65536 65536 re f Q\nEMC\n");
+    endMark();
     return std::move(graphics());
+}
+
+void PageDevice::setElement(int number, bool isPicture) {
+    m_element = number;
+    m_isPicture = isPicture;
+}
+
+// Whatever draws calls this first. Marks and text objects must not overlap.
+void PageDevice::beginMark(bool isText) {
+    const int element = isText || m_isPicture ? m_element : 0;
+    if (!m_resources.isRead || element == m_marking)
+        return;
+    endMark();
+    m_marking = element;
+    if (element == 0) {
+        graphics() += "/Artifact BMC\n";
+        return;
+    }
+    graphics() += "/Span << /MCID " + std::to_string(m_marked.size()) + " >> BDC\n";
+    m_marked.push_back(element);
+}
+
+void PageDevice::endMark() {
+    if (std::exchange(m_marking, kNoMark) != kNoMark)
+        graphics() += "EMC\n";
 }
 
 std::string& PageDevice::graphics() {
@@ -179,6 +205,7 @@ void PageDevice::fillRect(const CVRect& rect, CVColor color, int transparency) {
         area &= seen();
     if (area.isEmpty())
         return;
+    beginMark(false);
     setFill(color, transparency);
     add({area.x(), area.y(), area.width(), area.height()}, "re f");
 }
@@ -186,6 +213,7 @@ void PageDevice::fillRect(const CVRect& rect, CVColor color, int transparency) {
 void PageDevice::fillPath(const QPainterPath& path, CVColor color, int transparency) {
     if (transparency >= 100)
         return;
+    beginMark(false);
     sayClip();
     setFill(color, transparency);
     addPath(path);
@@ -194,6 +222,7 @@ void PageDevice::fillPath(const QPainterPath& path, CVColor color, int transpare
 
 void PageDevice::strokePath(const QPainterPath& path, const QPen& pen) {
     const QColor color = pen.color();
+    beginMark(false);
     sayClip();
     setStroke(cvRgb(color.red(), color.green(), color.blue()), transparencyOf(color));
     graphics() += '[';
@@ -237,6 +266,7 @@ void PageDevice::fillGradient(const CVShape& shape, const CVGradient& gradient) 
     if (shape.rect.isEmpty())
         return;
     const std::string name = m_resources.pictures.add(gradient, {shape.rect.width(), shape.rect.height()});
+    beginMark(false);
     CVSavedState saved(*this);
     clipShape(shape);
     setTransparency(0);
@@ -256,6 +286,7 @@ void PageDevice::drawPicture(const CVPicture& picture, const CVRect& target, con
     const double x = double(target.width()) / source.width(), y = double(target.height()) / source.height();
     const QRectF whole(target.left - source.left * x, target.top - source.top * y, size.width * x, size.height * y);
     const std::string name = m_resources.pictures.add(shown, inches(whole.size()));
+    beginMark(false);
     CVSavedState saved(*this);
     if (source != CVRect{0, 0, size.width, size.height})
         clip(target);

@@ -6,6 +6,7 @@
 #include "platform/draw/text/glyphs.h"
 #include "platform/pdf/fonts.h"
 #include "platform/pdf/pictures.h"
+#include "platform/pdf/structure.h"
 #include "platform/pdf/text_object.h"
 
 namespace cvpdf {
@@ -16,6 +17,7 @@ struct Resources {
     Pictures pictures;
     bool isOpaque;                        // an old archive form: what should be seen through is mixed with white
     bool isColor;                         // otherwise everything is grey
+    bool isRead;                          // all that is drawn is marked as an element or as decoration
     std::optional<char32_t> missing = {}; // the first character that is shown as a box
 
     void noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph); // if it is one
@@ -43,6 +45,9 @@ public:
                      int transparency = 0) override;
     void drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
                       const CVLineStyle& style) override;
+    void setElement(int number, bool isPicture) override;
+    // The elements that were drawn, by the numbers of their marks in the content.
+    const std::vector<int>& markedElements() const { return m_marked; }
 
 protected:
     void clipPath(const QPainterPath& path) override;
@@ -71,6 +76,8 @@ private:
     void setTransparency(int transparency);
     void placePicture(const std::string& name, const QRectF& target);
     std::string& graphics(); // the content, ready for anything but text
+    void beginMark(bool isText);
+    void endMark();
 
     // page_text.cpp
     struct Line;
@@ -79,6 +86,7 @@ private:
     void showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line);
     void writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use, const Line& line);
     void drawGlyph(const CVPlacedGlyphs& glyphs, std::size_t glyph, const Line& line);
+    void keepApart(std::u16string_view text, const Line& line);
     void standIn(std::u16string_view meaning, QPointF at, QSizeF letter, const Line& line);
     void setEmboldened(bool isEmboldened, double size, CVColor color);
 
@@ -89,6 +97,14 @@ private:
     std::string m_content;
     TextObject m_text{m_content};
     bool m_inverts = false;
+
+    static constexpr int kNoMark = -1;
+    int m_element = Structure::kWholePage; // that is drawn; 0: decoration
+    bool m_isPicture = false;              // the element
+    int m_textElement = 0;                 // of the last text
+    QPointF m_textEnd;                     // where it ended
+    int m_marking = kNoMark;               // the element that the content is marked with at present
+    std::vector<int> m_marked;             // empty without a structure
 };
 
 } // namespace cvpdf

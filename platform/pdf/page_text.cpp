@@ -43,8 +43,11 @@ void PageDevice::drawTextLine(std::u16string_view text, double x, double baselin
                               const CVLineStyle& style) {
     if (text.empty() || style.transparency >= 100)
         return;
+    beginMark(true);
     setFill(style.color, style.transparency);
     const Line line{CVGlyphs::of(font), {x, baseline}, style};
+    if (m_resources.isRead)
+        keepApart(text, line);
     line.font.place(
         text, style, [this, &line](const CVPlacedGlyphs& glyphs) { showGlyphs(glyphs, line); },
         [this, &line](double below, double width, double thickness) {
@@ -131,6 +134,16 @@ void PageDevice::drawGlyph(const CVPlacedGlyphs& glyphs, std::size_t glyph, cons
         addPath(place.map(shape));
         graphics() += "f\n";
     }
+}
+
+// Who does not go by places would join the last word of a line and the first one of the next.
+void PageDevice::keepApart(std::u16string_view text, const Line& line) {
+    const double size = line.font.metrics().height, gap = line.style.wordGap * double(std::ranges::count(text, u' '));
+    const QPointF step = line.start - m_textEnd;
+    const bool isNear = std::abs(step.x()) < size / 8 && std::abs(step.y()) < size / 2;
+    if (std::exchange(m_textElement, m_element) == m_element && !isNear)
+        standIn(u" ", line.start, {0, size}, line);
+    m_textEnd = line.start + QPointF(line.font.width(text, line.style.isRightToLeft) + gap, 0);
 }
 
 // Blanks as wide as the letter carry the characters of one that was drawn.

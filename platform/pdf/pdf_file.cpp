@@ -1,8 +1,10 @@
 #include "platform/pdf/pdf_file.h"
 
 #include "platform/application.h"
+#include "platform/locale.h"
 #include "platform/pdf/facts.h"
 #include "platform/pdf/page_device.h"
+#include "platform/pdf/structure.h"
 
 namespace {
 bool isArchive(const CVPdfOptions& options, int part) {
@@ -22,7 +24,8 @@ struct CVPdfFile::Document {
                                                                    {objects, options.keepsPicturesExact, isOldArchive,
                                                                     options.isColor},
                                                                    isOldArchive,
-                                                                   options.isColor} {}
+                                                                   options.isColor,
+                                                                   hasStructure()} {}
 
     bool hasStructure() const { return options.archive && options.archive->conformance == 'A'; }
     void writePage();
@@ -37,6 +40,7 @@ struct CVPdfFile::Document {
     cvpdf::Objects objects;
     cvpdf::Resources resources;
     const int pageTree = objects.reserve(), shared = objects.reserve();
+    cvpdf::Structure structure;
     std::vector<int> pages;
     std::unique_ptr<cvpdf::PageDevice> page; // that is drawn on
 };
@@ -45,10 +49,8 @@ void CVPdfFile::Document::writePage() {
     using namespace cvpdf;
     std::string content = page->takeContent();
     std::string marks;
-    if (hasStructure()) {
-        content = "/Sect << /MCID 0 >> BDC\n" + content + "EMC\n";
+    if (hasStructure())
         marks = " /StructParents " + std::to_string(pages.size()) + " /Tabs /S";
-    }
     const int stream = objects.addStream("", content);
     std::string size;
     appendNumber(size, width);
@@ -56,6 +58,7 @@ void CVPdfFile::Document::writePage() {
     appendNumber(size, height);
     pages.push_back(objects.add("<< /Type /Page /Parent " + reference(pageTree) + " /Resources " + reference(shared) +
                                 " /MediaBox [0 0 " + size + "] /Contents " + reference(stream) + marks + " >>"));
+    structure.addPage(pages.back(), page->markedElements());
     page.reset();
 }
 
@@ -68,11 +71,11 @@ bool CVPdfFile::Document::finish() {
     objects.write(pageTree, "<< /Type /Pages /Count " + std::to_string(pages.size()) + " /Kids [" + list + "] >>");
 
     const Facts facts(options);
-    std::string marks;
+    std::string marks = " /Lang (" + cvFileLanguage() + ")";
     if (options.archive)
         marks += facts.writeArchiveMarks(objects);
     if (hasStructure())
-        marks += writeStructure(objects, pages);
+        marks += structure.write(objects);
     const int catalog = objects.add("<< /Type /Catalog /Pages " + reference(pageTree) + marks + " >>");
     // The newest archives keep their facts in the metadata alone.
     return objects.finish(catalog, isArchive(options, 4) ? 0 : objects.add(facts.information()));
@@ -107,6 +110,11 @@ bool CVPdfFile::endSheet() {
         return false;
     m_document->writePage();
     return m_document->objects.isSound() && !refusedCharacter();
+}
+
+void CVPdfFile::addElements(std::span<const CVElement> elements) {
+    if (m_document->hasStructure())
+        m_document->structure.addElements(elements);
 }
 
 bool CVPdfFile::finish() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/draw/sheet_target.h"
+#include "platform/draw/structure.h"
 
 #include <memory>
 #include <optional>
@@ -36,6 +37,8 @@ public:
     const CVDeviceMetrics& metrics() const override;
     CVDevice* beginSheet() override;
     bool endSheet() override;
+    // What pages to come are read as; only documents with a structure have a use for it.
+    void addElements(std::span<const CVElement> elements);
     bool finish() override;
     std::span<const std::byte> bytes() const; // of a finished document in memory
     // Why a document for the archive failed: those must not show boxes for characters that no font has.

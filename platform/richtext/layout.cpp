@@ -35,6 +35,15 @@ void drawFrame(CVDevice& device, const CVRect& rect, CVBorderSides sides, const 
     draw(CVBorderSide::right, {rect.right - 1, rect.top}, {rect.right - 1, rect.bottom});
 }
 
+double setParagraph(const CVParagraph& paragraph, const CVRichLook& look, double left, double right, double top,
+                    std::vector<Line>& lines, std::vector<CVHangingPicture>& pictures) {
+    const std::size_t first = lines.size();
+    const double end = cvSetParagraph(paragraph, look, left, right, top, lines, pictures);
+    if (first < lines.size())
+        lines[first].startsParagraph = true;
+    return end;
+}
+
 // The pieces of a row are the grounds and frames of its cells.
 void setRowHeight(Line& row, double height) {
     row.height = height;
@@ -75,8 +84,8 @@ Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
         std::vector<CVHangingPicture> pictures;
         double y = std::max(rim, pixels(cell.paddingTop.value_or(0)));
         for (const CVParagraph& paragraph : cell.paragraphs)
-            y = cvSetParagraph(paragraph, look, left + padding(cell.paddingLeft),
-                               left + width - padding(cell.paddingRight), y, lines, pictures);
+            y = setParagraph(paragraph, look, left + padding(cell.paddingLeft),
+                             left + width - padding(cell.paddingRight), y, lines, pictures);
         for (const CVHangingPicture& picture : pictures)
             y = std::max(y, picture.bottom);
         row.height = std::max(row.height, y + std::max(rim, pixels(cell.paddingBottom.value_or(0))));
@@ -146,7 +155,7 @@ CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std
     std::vector<CVHangingPicture> pictures;
     for (const CVRichBlock& block : m_text.blocks) {
         if (block.cells.empty())
-            m_height = cvSetParagraph(block.paragraph, look, 0, look.width, m_height, m_lines, pictures);
+            m_height = setParagraph(block.paragraph, look, 0, look.width, m_height, m_lines, pictures);
         else
             m_height += m_lines.emplace_back(rowOf(block, look, m_height)).height;
     }
@@ -177,20 +186,25 @@ void CVRichLayout::joinPages() {
 
 void CVRichLayout::draw(CVDevice& device, CVPoint corner, int top, int bottom, std::optional<CVColor> color) const {
     const auto forEachPiece = [&](const auto& visit) {
+        int paragraph = -1;
         forEachLine(m_lines, 0, [&](const Line& line, double lineTop) {
             const double y = corner.y + lineTop;
+            paragraph += line.startsParagraph;
             if (y + line.height <= top + 1 || y >= bottom)
                 return;
             for (const CVRichPiece& piece : line.pieces)
-                visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y);
+                visit(piece, rectOf(piece, lineTop).moved(corner.x, corner.y), y, paragraph);
         });
     };
     // Neighbours share a border, which the ground of neither may cover.
-    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double) {
+    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double, int) {
         if (piece.kind == Kind::ground && !color)
             device.fillRect(rect, piece.style.color);
     });
-    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double y) {
+    int begun = -1;
+    forEachPiece([&](const CVRichPiece& piece, const CVRect& rect, double y, int paragraph) {
+        if (std::exchange(begun, paragraph) != paragraph)
+            device.beginParagraph(paragraph);
         CVLineStyle style = piece.style;
         style.color = color.value_or(style.color);
         if (piece.kind == Kind::picture)

@@ -57,7 +57,7 @@ public:
     // A line, or a row of a table. Its pieces, and the lines of its cells, count from its own top.
     struct Line {
         double top = 0, height = 0, topInOnePiece = 0, heightInOnePiece = 0;
-        bool startsPage = false;
+        bool startsPage = false, startsParagraph = false;
         std::vector<CVRichPiece> pieces;
         std::vector<std::vector<Line>> cells;
     };

@@ -8,13 +8,13 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/picture.h"
-#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -56,10 +56,11 @@ const RFTextGob* labelBefore(const RFDataGob& object) {
 struct Place {
     const RFGob* object;
     CVRect box;
+    int label = 0; // on a sheet of labels: people read one after the other
     int line = 0;
 
     bool comesBefore(const Place& other) const {
-        return line != other.line ? line < other.line : box.left < other.box.left;
+        return std::tie(label, line, box.left) < std::tie(other.label, other.line, other.box.left);
     }
     bool touches(const Place& other) const {
         return box.left < other.box.right && other.box.left < box.right && box.top < other.box.bottom &&
@@ -135,7 +136,7 @@ std::u16string rfPictureWords(RFInstance& instance, const RFGob& object, int row
     return title.size() > 1 ? title : u"Chart";
 }
 
-const RFGob* rfTitleOf(RFInstance& instance) {
+const RFTextGob* rfTitleOf(RFInstance& instance) {
     const RFRowframe& report = *instance.rowframe;
     const RFReadTable table(instance);
     const RFTextGob* title = nullptr;
@@ -160,7 +161,9 @@ std::vector<const RFGob*> rfReadingOrder(RFInstance& instance, const RFBand& ban
     std::vector<Place> places;
     for (const auto& object : band.objects) {
         const RFRect rect = rfDefinedRect(instance, *object, 0);
-        places.push_back({object.get(), {rect.left, rect.top, rect.right, rect.bottom}});
+        places.push_back({object.get(),
+                          {rect.left, rect.top, rect.right, rect.bottom},
+                          instance.presentation == RFPresentation::label ? rfPlaceInLine(*object) : 0});
     }
     findLines(places);
     std::vector<const RFGob*> order;

@@ -2,7 +2,7 @@
 // in the same order.
 #pragma once
 
-#include "rf/engine/objects/gob.h"
+#include "rf/engine/objects/kinds/text.h"
 
 #include <optional>
 #include <span>
@@ -10,7 +10,6 @@
 
 class RFBand;
 class RFRowframe;
-class RFTextGob;
 
 bool rfIsRead(const RFGob&); // not a line or a frame
 
@@ -25,7 +24,7 @@ std::u16string rfSpokenName(RFInstance&, const RFDataGob&, int row);
 std::u16string rfPictureWords(RFInstance&, const RFGob&, int row);
 
 // The largest text of the headers or the foreground that is no heading; none in a report without a title.
-const RFGob* rfTitleOf(RFInstance&);
+const RFTextGob* rfTitleOf(RFInstance&);
 
 // The objects of a band line by line. What lies over another object stays behind it.
 std::vector<const RFGob*> rfReadingOrder(RFInstance&, const RFBand&);

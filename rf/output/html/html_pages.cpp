@@ -182,8 +182,7 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
     std::u16string text = isPage ? u"<HTML>\n<BODY>\n" : u"", title;
     // Hosts go on with the others.
     if (isPage && report.output->htmlGen->runtime.displayOnly) {
-        const std::string language = cvUserLanguage(); // else that of our own words
-        text = rfJoined(u"<HTML LANG=\"", ShrFromUtf8(language.empty() ? "en" : language), u"\">\n<BODY>\n");
+        text = rfJoined(u"<HTML LANG=\"", ShrFromUtf8(cvFileLanguage()), u"\">\n<BODY>\n");
         title = report.settings.print.documentName;
         if (title.empty())
             title = ShrFromUtf8(std::filesystem::path(ShrToUtf8(info.file)).stem().string());

@@ -4,12 +4,20 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/captions.h"
+#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/output/bands/reading.h"
+#include "rf/output/pdf/read_recorder.h"
 #include "rf/output/print/printer_choice.h"
 #include "runtime/log.h"
 #include "runtime/settings.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
 
+#include <algorithm>
+#include <filesystem>
 #include <utility>
 
 namespace {
@@ -33,21 +41,43 @@ Sheets sheetsFor(const RFInstance& instance, const RFNativePdfRequest& request) 
     return request.isPrinted ? Sheets{paper.trueSize(), paper.scale, paper.isColor} : Sheets{paper.trueSize()};
 }
 
+// The document's name, else what stands over the report; a file without either is known by its own name.
+std::u16string titleOf(RFInstance& instance, std::u16string_view file) {
+    const std::u16string& name = instance.rowframe->settings.print.documentName;
+    if (!name.empty())
+        return name;
+    std::u16string title;
+    if (const RFTextGob* text = rfTitleOf(instance))
+        title = rfPrintedCaption(instance, rfInstanceEvalStringProperty(instance, kFirstRow, text->text));
+    std::ranges::replace_if(title, ShrIsBlank, u' ');
+    title = ShrTrim(title);
+    return title.empty() ? std::filesystem::path(file).stem().u16string() : title;
+}
+
 // Every finished sheet goes to the module as a recorded page.
 class PdfTarget final : public CVSheetTarget {
 public:
-    PdfTarget(CHalcyraPDFDllManageEx& module, const Sheets& sheets)
+    PdfTarget(CHalcyraPDFDllManageEx& module, const Sheets& sheets, bool isReadAloud)
         : m_module(module), m_scale(sheets.scale), m_metrics(metricsOf(sheets, rfScaledSheet(sheets.size(), m_scale))),
-          m_recorder(metricsOf(sheets, sheets.size())) {}
+          m_plain(metricsOf(sheets, sheets.size())) {
+        if (isReadAloud)
+            m_read.emplace(metricsOf(sheets, sheets.size()));
+    }
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override {
-        m_recorder.take();
+        recorder().take();
+        recorder().setElement(0, false); // grounds and lines belong to no object
         if (m_scale != 1)
-            m_recorder.scale(m_scale, m_scale);
-        return &m_recorder;
+            recorder().scale(m_scale, m_scale);
+        return &recorder();
     }
-    bool endSheet() override { return m_module.SavePageEx(m_recorder.take()); }
+    bool endSheet() override {
+        CVRecording page = recorder().take();
+        if (m_read)
+            page.elements = m_read->takeElements();
+        return m_module.SavePageEx(page);
+    }
     bool finish() override { return m_module.Finish(); }
 
 private:
@@ -55,10 +85,13 @@ private:
         return {CVDeviceKind::recording, kPaperResolution, kPaperResolution, size, sheets.isColor};
     }
 
+    CVRecorder& recorder() { return m_read ? *m_read : m_plain; }
+
     CHalcyraPDFDllManageEx& m_module;
     const double m_scale;
     const CVDeviceMetrics m_metrics; // that the report is laid out on
-    CVRecorder m_recorder;
+    CVRecorder m_plain;
+    std::optional<RFReadRecorder> m_read; // takes its place in a document that is read aloud
 };
 
 // Users have a section of their own, which goes before what the product that uses the library has set.
@@ -154,10 +187,10 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
         return false;
     }
     module.SetPaper(sheets.trueSize);
-    module.SetDocInfo(request, instance.rowframe->settings.print.documentName,
+    module.SetDocInfo(request, titleOf(instance, request.fileName),
                       settingOf(u"Application property", u"NativePDFAppName"));
 
-    PdfTarget target(module, sheets);
+    PdfTarget target(module, sheets, rfPdfStandardName(request.standard).ends_with(u'a'));
     RFPrintJob job(instance, target, {}, std::move(painter));
     if (!job.run()) {
         if (!instance.hasEnded())

@@ -80,8 +80,9 @@ void rfPaintReport(RFInstance& instance, CVDevice& device, const CVRegion& updat
 }
 
 RFPaintService::RFPaintService(RFInstance& instance, CVDevice& device, const CVRegion& update)
-    : m_instance(instance), m_device(device), m_update(update), m_updateBounds(update.bounds()),
-      m_places(rfBandPlaces(instance)), m_style(rfThemeGetReportStyle(instance)), m_repeated(instance) {}
+    : m_instance(instance), m_device(device), m_witness(dynamic_cast<RFPaintWitness*>(&device)), m_update(update),
+      m_updateBounds(update.bounds()), m_places(rfBandPlaces(instance)), m_style(rfThemeGetReportStyle(instance)),
+      m_repeated(instance) {}
 
 int RFPaintService::VisitRowframe(RFRowframe& report) {
     if (m_update.isEmpty() || isEmptyCrosstab(m_instance))
@@ -262,8 +263,10 @@ const std::vector<bool>& RFPaintService::objectsBeside(const RFBand& band, const
 
 void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     const bool isLetter = rfIsLetterBand(band);
-    if (isLetter)
+    if (isLetter) {
+        const Told told(m_witness, band, nullptr, place.row);
         rfPaintLetterBand(m_instance, m_device, band, place.row, place.origin, place.clip);
+    }
     if (band.objects.empty())
         return;
     m_place = place;
@@ -295,6 +298,7 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         const int pages = isOfSheet ? m_instance.rowframe->settings.print.columns : 1;
         if (m_instance.totals->setPagesOnSheet(pages))
             RFSharedFields::forget();
+        const Told told(m_witness, band, &object, place.row);
         if (isMarked || place.isSelectedNode)
             paintMarkedObject(object);
         else

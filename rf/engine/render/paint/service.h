@@ -10,6 +10,7 @@
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/paint/repeated_values.h"
+#include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/report/instance.h"
 
@@ -92,6 +93,23 @@ private:
     bool isOnPaper() const { return m_instance.units.isOnPaper(); }
     bool needsPaint(const CVRect& rect) const { return m_updateBounds.intersects(rect) && m_update.intersects(rect); }
 
+    // Tells the witness what is painted while it lives.
+    class Told {
+    public:
+        Told(RFPaintWitness* witness, const RFBand& band, const RFGob* object, int row) : m_witness(witness) {
+            if (witness)
+                witness->begin(band, object, row);
+        }
+        ~Told() {
+            if (m_witness)
+                m_witness->end();
+        }
+        Told(const Told&) = delete;
+
+    private:
+        RFPaintWitness* const m_witness;
+    };
+
     // Cuts what is drawn while it lives at the band, when it would reach out of it.
     class Cut {
     public:
@@ -160,6 +178,7 @@ private:
 
     RFInstance& m_instance;
     CVDevice& m_device;
+    RFPaintWitness* const m_witness; // the device, if it is one
     const CVRegion m_update;
     const CVRect m_updateBounds;
     const RFBandPlaces m_places;

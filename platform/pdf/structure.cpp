@@ -1,0 +1,113 @@
+#include "platform/pdf/structure.h"
+
+namespace cvpdf {
+namespace {
+
+std::string nameOf(const CVElement& element) {
+    switch (element.kind) {
+    case CVElementKind::section:
+        return "Sect";
+    case CVElementKind::heading:
+        return "H" + std::to_string(std::min(element.level, 6));
+    case CVElementKind::paragraph:
+        return "P";
+    case CVElementKind::picture:
+        return "Figure";
+    case CVElementKind::table:
+        return "Table";
+    case CVElementKind::row:
+        return "TR";
+    case CVElementKind::headerCell:
+        return "TH";
+    case CVElementKind::cell:
+        return "TD";
+    }
+    return "P";
+}
+
+// Also cells that are empty keep the others in their columns.
+bool isCell(const CVElement& element) {
+    return element.kind == CVElementKind::cell || element.kind == CVElementKind::headerCell;
+}
+
+} // namespace
+
+std::size_t Structure::add(const CVElement& element, std::size_t parent) {
+    m_elements.push_back({element, parent});
+    return m_elements.size() - 1;
+}
+
+void Structure::addElements(std::span<const CVElement> elements) {
+    for (const CVElement& element : elements)
+        m_numbered.push_back(add(element, m_numbered[std::size_t(element.parent)]));
+}
+
+void Structure::addPage(int page, std::span<const int> markedElements) {
+    std::vector<std::size_t>& marked = m_pages.emplace_back();
+    std::size_t whole = 0;
+    for (const int number : markedElements) {
+        if (number == kWholePage && whole == 0)
+            whole = add({}, 0);
+        const std::size_t place = number == kWholePage ? whole : m_numbered[std::size_t(number)];
+        Element& element = m_elements[place];
+        const std::string mark = std::to_string(marked.size());
+        element.page = element.page > 0 ? element.page : page;
+        element.kids +=
+            element.page == page ? mark + " " : "<< /Type /MCR /Pg " + reference(page) + " /MCID " + mark + " >> ";
+        marked.push_back(place);
+    }
+}
+
+// Parents stand before their children, and those in the order of reading.
+void Structure::giveObjects(Objects& objects) {
+    std::vector<bool> speaks(m_elements.size());
+    for (std::size_t i = m_elements.size(); i-- > 0;) {
+        speaks[i] = speaks[i] || !m_elements[i].kids.empty();
+        if (speaks[i])
+            speaks[m_elements[i].parent] = true;
+    }
+    m_elements[0].object = objects.reserve();
+    for (std::size_t i = 1; i < m_elements.size(); ++i) {
+        Element& element = m_elements[i];
+        Element& parent = m_elements[element.parent];
+        if (!speaks[i] && !(isCell(element.told) && parent.object > 0))
+            continue;
+        element.object = objects.reserve();
+        parent.kids += reference(element.object) + " ";
+    }
+}
+
+std::string Structure::bodyOf(const Element& element) const {
+    const CVElement& told = element.told;
+    std::string body = "<< /S /" + nameOf(told) + " /P " + reference(m_elements[element.parent].object);
+    if (element.page > 0)
+        body += " /Pg " + reference(element.page);
+    if (!told.words.empty())
+        body += (told.kind == CVElementKind::picture ? " /Alt " : " /ActualText ") + textString(told.words);
+    if (told.kind == CVElementKind::headerCell || told.columns > 1)
+        body += std::string(" /A << /O /Table") + (told.kind == CVElementKind::headerCell ? " /Scope /Column" : "") +
+                (told.columns > 1 ? " /ColSpan " + std::to_string(told.columns) : "") + " >>";
+    return body + " /K [" + element.kids + "] >>";
+}
+
+std::string Structure::write(Objects& objects) {
+    giveObjects(objects);
+    for (std::size_t i = 1; i < m_elements.size(); ++i)
+        if (m_elements[i].object > 0)
+            objects.write(m_elements[i].object, bodyOf(m_elements[i]));
+    std::string pages;
+    for (std::size_t page = 0; page < m_pages.size(); ++page) {
+        pages += std::to_string(page) + " [";
+        for (const std::size_t element : m_pages[page])
+            pages += reference(m_elements[element].object) + " ";
+        pages += "] ";
+    }
+    const int root = objects.reserve(), document = m_elements[0].object;
+    objects.write(document, "<< /S /Document /P " + reference(root) + " /K [" + m_elements[0].kids + "] >>");
+    objects.write(root, "<< /Type /StructTreeRoot /K " + reference(document) + " /ParentTree << /Nums [" + pages +
+                            "] >> /ParentTreeNextKey " + std::to_string(m_pages.size()) + " >>");
+    return " /StructTreeRoot " + reference(root) +
+           " /MarkInfo << /Marked true >> /ViewerPreferences << /DisplayDocTitle true >>";
+}
+
+} // namespace cvpdf
