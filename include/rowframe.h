@@ -166,7 +166,9 @@ RF_API int16_t rfResetTrans(RFWindow window); /* ends it too, and a retrieve tha
  * understood everywhere. Gives the number of rows that are shown; RF_FAILED, RF_REFUSED by the host, or -2 while the
  * report retrieves or saves. When it fails before the first row has come, the old ones stay. */
 RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count);
-RF_API int16_t rfDBCancel(RFWindow window); /* ends one that runs or has more rows to come: 1, or -3 without one */
+/* Ends a retrieve that runs or has more rows to come: 1, or -3 without one. It may come from any thread, and then ends
+ * an update as well. Who comes too late does no harm. The retrieve fails, or gives the number of rows that had come. */
+RF_API int16_t rfDBCancel(RFWindow window);
 /* Accepts what was typed and writes all changes back in one piece. 0, or below 0 when the database is as it was and the
  * rows keep their changes. Otherwise they count as saved, even if the host then rolls back its own transaction: one
  * that may do so calls RFM_UPDATE with 1 as the second parameter and, after the commit, rfClearOriginalValues. In the

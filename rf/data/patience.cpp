@@ -26,8 +26,8 @@ RFPatience::~RFPatience() {
 
 bool RFPatience::goesOn(int rows) {
     RFPatience* const patience = s_outermost;
-    if (!patience)
-        return true;
+    if (!patience || ShrDbWaiting::isGivenUp())
+        return !ShrDbWaiting::isGivenUp();
     patience->m_rows = rows;
     const bool goesOn = patience->ask();
     patience->m_instance.stopIfEnded();

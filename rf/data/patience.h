@@ -19,7 +19,8 @@ public:
     ~RFPatience();
     RFPatience(const RFPatience&) = delete;
 
-    // For the work at hand, now and then. False once the user has given it up. Throws when the report ended meanwhile.
+    // For the work at hand, now and then. False once the user, or another thread, has given it up. Throws when the
+    // report ended meanwhile.
     static bool goesOn(int rows);
     // The database has answered, and messages went through before that: throws when the report has ended.
     static void requireReport();

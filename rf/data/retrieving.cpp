@@ -1,5 +1,6 @@
 // Retrieving as the host sees it: one call, its events, and what it gives back.
 #include "rf/data/access.h"
+#include "rf/data/data_work.h"
 #include "rf/data/database/arguments.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve.h"
@@ -68,6 +69,8 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
     const RFPatience patience(rowframe.instance, u"Retrieving");
     rowframe.table->connection.retrieve = retrieve;
     const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
+    if (result <= 0 && retrieve->isCancelled())
+        ShrNoteReason(ShrDbOutcome::kGivenUpText);
     if (!retrieve->hasMoreRows() && rowframe.table->connection.retrieve == retrieve)
         rowframe.table->connection.retrieve = nullptr;
     return {result, retrieve->discardOldRows != nullptr};
@@ -146,8 +149,12 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
         return ShrNoteReason(u"The rows are being retrieved or saved just now."), kBusy;
     const RFRaisedFlag retrieving(owner.instance.isRetrieving);
     const RFArgumentPrompts prompts;
+    RFDataWork work(owner.instance);
     try {
-        return retrieve(owner, tellsEveryRow, arguments);
+        const int result = retrieve(owner, tellsEveryRow, arguments);
+        if (owner.table->connection.retrieve)
+            work.leaveRows();
+        return result;
     } catch (const RFInvalidObjectException&) {
         return kFailed;
     }
@@ -160,6 +167,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
         return 0;
     const RFRaisedFlag retrieving(owner.instance.isRetrieving);
     try {
+        RFDataWork work(owner.instance, RFDataWork::Kind::fetchesMore);
         const RFPatience patience(owner.instance, u"Retrieving");
         const bool isDone =
             retrieve->FetchRows(all ? RFRetrieveBase::kAllRows : rfInstanceRowsToFillView(owner.instance));
@@ -169,6 +177,8 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
         if (!retrieve->hasMoreRows()) {
             owner.table->connection.retrieve = nullptr;
             tellEnd(owner);
+        } else {
+            work.leaveRows();
         }
         return isDone ? 1 : 0;
     } catch (const RFInvalidObjectException&) {

@@ -1,5 +1,6 @@
 // Updating as the host sees it: one call, its events, and what it gives back.
 #include "rf/data/access.h"
+#include "rf/data/data_work.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/engine/definition/table/table.h"
@@ -94,6 +95,7 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || UpdateMark::isOn(owner.instance))
         return kFailed;
     const UpdateMark mark(owner.instance);
+    const RFDataWork work(owner.instance);
     try {
         int result = kTryAgain;
         while (result == kTryAgain)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "runtime/database/transaction.h"
+#include "runtime/database/waiting.h"
 
 namespace DBDriver {
 
@@ -9,6 +10,8 @@ class IDBDriver {
 public:
     virtual ~IDBDriver() = default;
 
+    // First of all: its statements end when the library's threads have given up.
+    virtual void WaitLike(ShrDbWaiting::Place library) { ShrDbWaiting::place = library; }
     virtual ShrDbRules GetRules() const = 0;
     // Nothing when the database cannot be opened; the transaction's status and error text say why.
     virtual std::shared_ptr<ShrDbConnection> Connect(CVTransaction&) = 0;

@@ -46,7 +46,7 @@ public:
         constexpr int kStepsBetweenLooks = 10'000;
         sqlite3_progress_handler(
             handle(), kStepsBetweenLooks,
-            [](void* self) { return int(!ShrDbWaiting::isWanted(*static_cast<SqliteConnection*>(self))); }, this);
+            [](void* self) { return int(!ShrDbWaiting::isWanted(static_cast<SqliteConnection*>(self))); }, this);
         sqlite3_busy_handler(
             handle(), [](void* self, int tries) { return int(static_cast<SqliteConnection*>(self)->waits(tries)); },
             this);
@@ -84,7 +84,7 @@ private:
         const auto now = std::chrono::steady_clock::now();
         if (tries == 0)
             m_lockedSince = now;
-        if (now - m_lockedSince >= m_patience || !ShrDbWaiting::isWanted(*this))
+        if (now - m_lockedSince >= m_patience || !ShrDbWaiting::isWanted(this))
             return false;
         std::this_thread::sleep_for(std::min(kFirst * (tries + 1), kLongest));
         return true;

@@ -11,7 +11,10 @@ namespace {
 constexpr std::chrono::milliseconds kPause(50); // between two questions
 }
 
-thread_local ShrDbWaiting* ShrDbWaiting::s_innermost = nullptr;
+ShrDbWaiting*& ShrDbWaiting::ofThread() {
+    thread_local ShrDbWaiting* innermost = nullptr;
+    return innermost;
+}
 
 // A thread that makes one call after the other: to start one for each would cost more than most statements.
 class ShrDbWaiting::Caller {
@@ -45,32 +48,74 @@ private:
 };
 
 ShrDbWaiting::ShrDbWaiting(std::function<bool()> goesOn)
-    : m_goesOn(std::move(goesOn)), m_outer(std::exchange(s_innermost, this)) {}
+    : m_goesOn(std::move(goesOn)), m_outer(std::exchange(place.load()(), this)),
+      m_running(m_outer ? m_outer->m_running : std::make_shared<Running>()) {}
 
 ShrDbWaiting::~ShrDbWaiting() {
-    s_innermost = m_outer;
+    place.load()() = m_outer;
 }
 
-bool ShrDbWaiting::isWanted(ShrDbConnection& busy) {
-    ShrDbWaiting* const waiting = s_innermost;
-    if (!waiting || waiting->m_isGivenUp || std::chrono::steady_clock::now() < waiting->m_nextQuestion)
+void ShrDbWaiting::giveUp() {
+    m_isGivenUp = true;
+    std::unique_lock lock(m_running->mutex);
+    const auto hasEnded = [&, number = m_running->number] { return !m_running->cancel || m_running->number != number; };
+    // A cancel may come too early for the statement, so it is repeated.
+    while (!hasEnded()) {
+        (*m_running->cancel)();
+        m_running->hasEnded.wait_for(lock, kPause, hasEnded);
+    }
+}
+
+bool ShrDbWaiting::isGivenUp() {
+    for (const ShrDbWaiting* waiting = place.load()(); waiting; waiting = waiting->m_outer)
+        if (waiting->m_isGivenUp)
+            return true;
+    return false;
+}
+
+ShrDbWaiting* ShrDbWaiting::withQuestion() {
+    ShrDbWaiting* waiting = place.load()();
+    while (waiting && !waiting->m_goesOn)
+        waiting = waiting->m_outer;
+    return waiting;
+}
+
+bool ShrDbWaiting::isWanted(ShrDbConnection* busy) {
+    ShrDbWaiting* const waiting = withQuestion();
+    if (!waiting || isGivenUp() || std::chrono::steady_clock::now() < waiting->m_nextQuestion)
         return !isGivenUp();
-    const bool wasBusy = std::exchange(busy.isBusy, true);
-    waiting->m_isGivenUp = !waiting->m_goesOn();
-    busy.isBusy = wasBusy;
+    const bool wasBusy = busy && std::exchange(busy->isBusy, true);
+    if (!waiting->m_goesOn())
+        waiting->m_isGivenUp = true;
+    if (busy)
+        busy->isBusy = wasBusy;
     waiting->m_nextQuestion = std::chrono::steady_clock::now() + kPause;
-    return !waiting->m_isGivenUp;
+    return !isGivenUp();
 }
 
 void ShrDbWaiting::run(ShrDbConnection& busy, const std::function<void()>& call, const std::function<void()>& cancel) {
-    ShrDbWaiting* const waiting = s_innermost;
-    if (!waiting)
+    ShrDbWaiting* const innermost = place.load()();
+    if (!innermost)
         return call();
+    ShrDbWaiting* const waiting = withQuestion();
+    if (!waiting) {
+        Running& running = *innermost->m_running;
+        const auto show = [&](const std::function<void()>* shown) {
+            const std::lock_guard lock(running.mutex);
+            running.cancel = isGivenUp() ? nullptr : shown;
+            ++running.number;
+            running.hasEnded.notify_all();
+            return running.cancel != nullptr;
+        };
+        if (show(&cancel))
+            call();
+        show(nullptr);
+        return;
+    }
     if (!waiting->m_caller)
         waiting->m_caller = std::make_unique<Caller>();
     waiting->m_caller->begin(call);
-    // A cancel may come too early for the statement, so it is repeated.
     while (!waiting->m_caller->isDoneWithin(kPause))
-        if (!isWanted(busy))
+        if (!isWanted(&busy))
             cancel();
 }

@@ -1,6 +1,7 @@
 // Exported functions: the database of a report.
 #include "rf/api/entry.h"
 #include "rf/api/transactions.h"
+#include "rf/data/data_work.h"
 #include "rf/data/database/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -108,8 +109,17 @@ int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t co
     });
 }
 
+// What another thread does is ended there, and the report is left to that thread.
 int16_t rfDBCancel(RFWindow window) {
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) { return rowframe.CancelRetrieve(); });
+    const auto answer = [](bool hasEnded) -> int {
+        return hasEnded ? 1 : (ShrNoteReason(u"Nothing is being retrieved."), RF_NO_CURRENT);
+    };
+    if (const std::optional<bool> hasEnded = RFDataWork::endElsewhere(rfReportOfHandle(window)))
+        return rfCaught<int16_t>([&] { return answer(*hasEnded); });
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
+        const std::optional<bool> hasEnded = RFDataWork::endElsewhere(&rowframe.RowOwner().instance);
+        return hasEnded ? answer(*hasEnded) : rowframe.CancelRetrieve();
+    });
 }
 
 int16_t rfUpdate(RFWindow window) {

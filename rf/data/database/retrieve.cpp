@@ -187,7 +187,7 @@ RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
       m_columns(rowframe.instance.columns.get()), m_tellsEveryRow(tellsEveryRow) {}
 
 bool RFRetrieveDbi::isOver() const {
-    return m_isCancelled || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_ownColumns;
+    return isCancelled() || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_ownColumns;
 }
 
 bool RFRetrieveDbi::blocksUpdates() const {
@@ -425,6 +425,10 @@ bool RFRetrieveDbi::FetchRows(int rows) {
             if (const std::u16string misread = misreadArgument(); !misread.empty())
                 return fail(kMessageSelectError, {-1, misread});
             break;
+        }
+        if (discardOldRows && isOver()) {
+            m_statement = nullptr;
+            return false;
         }
         makeRoom();
         if (isOver()) {

@@ -41,7 +41,6 @@ public:
     bool FetchRows(int rows) override;
     bool hasMoreRows() const override { return m_statement != nullptr; }
     bool blocksUpdates() const override;
-    void Cancel() override { m_isCancelled = true; }
     void Close() { m_statement = nullptr; }
 
 private:
@@ -66,7 +65,6 @@ private:
     RFColumnTable* m_columns;             // that take the rows
     std::shared_ptr<RFInstance> m_source; // of a crosstab: they are its columns then
     const bool m_tellsEveryRow;
-    bool m_isCancelled = false;
     std::chrono::steady_clock::time_point m_nextMessages, m_nextView;
 
     RFDbContext m_context;

@@ -159,7 +159,7 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     else if (!isInWords) // the statement is for the host
         told.askUser = [&] { rfShowMessage(instance, error.text + u"\n\nNothing was saved."); };
     rfReportDbError(m_rowframe, m_context.get(), told);
-    if (isInWords)
+    if (error.tellsEverything)
         return;
     // Whoever asks for the reason afterwards reads what people at a window do.
     const std::u16string row = refused && refused->buffer == RFBufferKind::primary

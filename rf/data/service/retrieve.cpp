@@ -48,14 +48,13 @@ public:
     }
     bool FetchRows(int) override { return true; }
     bool hasMoreRows() const override { return false; }
-    void Cancel() override { m_isCancelled = true; }
 
 private:
     bool keepsWaiting() {
         if (m_letsUsersIn && !cvProcessMessages())
-            m_isCancelled = true;
+            Cancel();
         m_instance.stopIfEnded();
-        return !m_isCancelled && m_instance.columns.get() == m_columns;
+        return !isCancelled() && m_instance.columns.get() == m_columns;
     }
 
     // Where the definition has no list: those that go in, then those that only come out, behind the return value.
@@ -139,7 +138,6 @@ private:
     RFInstance& m_instance;
     RFColumnTable* const m_columns;
     const bool m_letsUsersIn;
-    bool m_isCancelled = false;
 
     RFWebServiceEngine m_engine;
     std::vector<std::string> m_parameters; // in the order of the method's declaration

@@ -1,6 +1,8 @@
 // What the model knows of the places that rows come from and go back to.
 #pragma once
 
+#include "runtime/database/waiting.h"
+
 #include <climits>
 #include <functional>
 #include <memory>
@@ -32,7 +34,9 @@ public:
     virtual bool hasMoreRows() const = 0;
     // The rows that are still to come keep the database locked.
     virtual bool blocksUpdates() const { return false; }
-    virtual void Cancel() = 0;
+    void Cancel() { m_isCancelled = true; }
+    // By the host in an event, by the user, or by another thread.
+    bool isCancelled() const { return m_isCancelled || ShrDbWaiting::isGivenUp(); }
 
     // Takes the report's present rows away. Who waits for new ones goes on seeing them, also when none come because the
     // source fails.
@@ -44,6 +48,9 @@ protected:
         if (discardOldRows)
             std::exchange(discardOldRows, nullptr)();
     }
+
+private:
+    bool m_isCancelled = false;
 };
 
 struct RFUpdateCounts {

@@ -1,0 +1,99 @@
+// Other threads end what takes long, and share a connection.
+#include "rf/api/entry.h"
+#include "runtime/text/text.h"
+#include "tests/rf/database/report.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <thread>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr char16_t kOneText[] = u"column=(type=char(99) name=a dbname=\"a\") retrieve=\"select 'x'\"";
+
+class OtherThreads : public ReportTest {
+protected:
+    // It would take half a minute.
+    std::u16string slowSelect() const {
+        return isPostgres()  ? u"select cast(pg_sleep(30) as varchar(9))"
+               : isMariaDb() ? u"select concat(sleep(30), '')"
+                             : u"with recursive n(i) as (select 1 union all select i + 1 from n where i < 1000000000) "
+                               u"select max(i) from n";
+    }
+    // What the work answers when another thread ends it, as soon as there is something to end after the pause.
+    int ended(std::chrono::milliseconds pause, const std::function<int(RFWindow)>& work) {
+        const RFWindow window = rfHandleOf(*instance);
+        const auto begin = std::chrono::steady_clock::now();
+        std::thread other([&] {
+            std::this_thread::sleep_for(pause);
+            while (rfDBCancel(window) != 1 && std::chrono::steady_clock::now() - begin < 10s)
+                EXPECT_EQ(ShrToUtf8(rfGetFailure()), "Nothing is being retrieved.");
+        });
+        const int result = work(window);
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
+        other.join();
+        return result;
+    }
+};
+ROWFRAME_ON_EVERY_DATABASE(OtherThreads);
+
+TEST_P(OtherThreads, EndASlowSelect) {
+    compile(kOneText);
+    ASSERT_EQ(report().Retrieve(), 1);
+    for (const auto pause : {0ms, 0ms, 300ms}) {
+        report().SetSQLSelect(slowSelect());
+        EXPECT_EQ(ended(pause, [](RFWindow window) { return rfRetrieve(window, nullptr, 0); }), RF_FAILED);
+        EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
+        EXPECT_EQ(rows(), "x\n") << "the old rows stay";
+        report().SetSQLSelect(u"select 'x'");
+        EXPECT_EQ(report().Retrieve(), 1) << "nothing is left of the cancel";
+    }
+}
+
+// The rows that have come by then stay, as when the host stops them in an event.
+TEST_P(OtherThreads, EndASelectWithManyRows) {
+    database.run(u"create table t (n integer); insert into t values (0), (1), (2), (3), (4), (5), (6), (7), (8), (9)");
+    compile(u"column=(type=long name=n dbname=\"n\") retrieve=\"select a.n from t a, t b, t c, t d, t e, t f, t g\"");
+    const int count = ended(50ms, [](RFWindow window) { return rfRetrieve(window, nullptr, 0); });
+    EXPECT_LT(count, 10'000'000);
+    EXPECT_EQ(report().RowCount(), std::max(count, 0));
+}
+
+TEST_P(OtherThreads, EndAnUpdateThatWaitsForALock) {
+    database.run(u"create table t (id integer primary key, a integer); insert into t values (1, 1)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
+            u"retrieve=\"select id, a from t\" update=\"t\"",
+            u"Timeout=60");
+    ASSERT_EQ(report().Retrieve(), 1);
+    change(0, 2, u"5");
+    const auto other = database.connect();
+    ASSERT_TRUE(ShrDbExecuteImmediate(*other, u"update t set a = 3"));
+    EXPECT_EQ(ended(100ms, [](RFWindow window) { return rfUpdate(window); }), RF_FAILED);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled. Nothing was saved.");
+    ASSERT_TRUE(ShrDbRollback(*other));
+    EXPECT_EQ(report().Update(), 0) << "the change is still to be saved";
+    EXPECT_EQ(database.query(u"select a from t"), "5\n");
+}
+
+// Rows that would come on demand do not come any more. A cancel that comes too late does nothing.
+TEST_P(OtherThreads, EndWhatWouldComeOnDemand) {
+    compile(
+        u"column=(type=long name=n dbname=\"n\") retrieve=\"with recursive n(i) as (select 1 union all select i + 1 "
+        u"from n where i < 500) select i from n\" retrieve.asneeded=yes");
+    report().detail->height = report().settings.viewHeight = 100;
+    const int shown = report().Retrieve();
+    ASSERT_EQ(shown, 2);
+    const RFWindow window = rfHandleOf(*instance);
+    std::thread([&] { EXPECT_EQ(rfDBCancel(window), 1); }).join();
+    report().RetrieveMore(true);
+    EXPECT_EQ(report().RowCount(), shown);
+    std::thread([&] { EXPECT_EQ(rfDBCancel(window), RF_NO_CURRENT); }).join();
+    EXPECT_EQ(report().Retrieve(), shown);
+    report().RetrieveMore(true);
+    EXPECT_EQ(report().RowCount(), 500);
+}
+
+} // namespace
