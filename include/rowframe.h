@@ -14,7 +14,10 @@
  * 0 when they did what was asked; where they answer 1 or a count instead, their comment says so. When they did not,
  * they answer one of the RF_... codes below 0, and rfGetFailure tells why. A window or an instance that is gone or
  * never was gives RF_UNKNOWN. A const char16_t* that a function gives stays the library's; a char16_t* is yours, for
- * rfStgFree. One report is used by one thread at a time, and so are reports that share their rows.
+ * rfStgFree.
+ *
+ * One report is used by one thread at a time, and so are reports that share their rows. Any thread may end what a
+ * report asks of its database (rfDBCancel), and a transaction serves several threads (rowframe/transaction.h).
  *
  * The chapters: Reports, Database, Rows, Columns, Items, What people look at, Windows, Output, Events, Messages, and
  * Texts, web pages and embedded objects.
@@ -113,7 +116,8 @@ RF_API int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries
 RF_API RFInstance* rfGetProgram(RFWindow window);                   /* its report; null for a window that has none */
 RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when the report shows no message boxes */
 /* What the report had to tell its users last, whether they saw it or not: why a filter does not compile, why a text was
- * refused. Empty before the first time. The text stays the report's, until its next message. */
+ * refused, which RF_ITEM_REFUSED finds here already. Empty before the first time. The text stays the report's, until
+ * its next message. */
 RF_API const char16_t* rfGetMessageText(RFWindow window);
 /* Why the last function that failed on this thread did so, whichever report it was asked for; also one that gave null
  * or 0 in place of a report or window. The text stays until another function fails there; one that succeeds leaves it
@@ -217,7 +221,8 @@ RF_API int16_t rfSetDetailHeight(RFWindow window, int32_t first, int32_t last, i
 
 /* Both act at once and go back to the first row. An empty text ends the filter or the order. A text that does not
  * compile changes nothing and gives RF_FAILED. The filter gives the number of rows that it hides; the order gives 1, or
- * 0 when there is nothing to sort by. Null asks the user. */
+ * 0 when there is nothing to sort by. Null asks the user. Rows that a filter gives back are sorted in; without an order
+ * they stand at the end, where those of a group make a second one. */
 RF_API int32_t rfSetFilter(RFWindow window, const char16_t* condition);
 RF_API int32_t rfSetSort(RFWindow window, const char16_t* keys); /* "region a, amount d" */
 /* -1 when the first row comes first, 1 when the other one does, by the report's sort or by that of its groups; 0 when
@@ -287,7 +292,8 @@ RF_API int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_
 
 /* These read an item: 0, or RF_FAILED, RF_NO_COLUMN and RF_WRONG_TYPE for no such row, no such column and another type.
  * `rows` is a buffer of rows; `original` not 0 reads the value that was retrieved. Any item can be read as a text,
- * which is cut to the capacity and always ends with a zero. A null item gives RF_NULL and an empty text. */
+ * which is cut to the capacity and always ends with a zero: a column as it is stored, a computed field in its display
+ * format. A null item gives RF_NULL and an empty text. */
 RF_API int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int16_t capacity,
                                int16_t rows, int16_t original);
 RF_API int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,

@@ -1,5 +1,10 @@
 /* A connection to a database that the host owns. Reports that are given it with rfSetTrans share it, and leave it to
- * the host to commit what they wrote. */
+ * the host to commit what they wrote.
+ *
+ * Threads may share it, too. One at a time works with it, for a whole retrieve or update, and the others wait;
+ * rfDBCancel ends their waiting as well. A commit or rollback means what all of them wrote, so reports that save want
+ * transactions of their own. In an event, do not wait for a thread that needs the same one. Free it when no thread
+ * works with its reports any more. */
 #ifndef ROWFRAME_TRANSACTION_H
 #define ROWFRAME_TRANSACTION_H
 
@@ -36,7 +41,8 @@ RF_API int32_t rfTransactionConnect(RFTransaction* transaction);
 RF_API int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement);
 RF_API int32_t rfTransactionCommit(RFTransaction* transaction);
 RF_API int32_t rfTransactionRollback(RFTransaction* transaction);
-/* Why the database refused last. The text stays the transaction's, until its next use. */
+/* Why the database refused last. The text stays the transaction's, until its next use by any thread: where several
+ * share it, ask rfGetFailure. */
 RF_API const char16_t* rfTransactionError(RFTransaction* transaction);
 
 /* 1 when the report reaches its database through the driver module (docs/connecting.md), else 0. */

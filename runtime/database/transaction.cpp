@@ -22,6 +22,7 @@ constexpr std::u16string_view kBrokenText = u"A text holds half of a character (
 
 // Runs a step of the connection and takes over how it went.
 bool withConnection(CVTransaction& transaction, bool (ShrDbConnection::*step)()) {
+    const ShrDbTurn turn(transaction.turns);
     if (!ShrDbCheckState(transaction))
         return false;
     ShrDbConnection& connection = *transaction.connection;
@@ -107,6 +108,7 @@ ShrDbOpener ShrDbOpenerOf(std::u16string_view dbms) {
 }
 
 bool ShrDbConnect(CVTransaction& transaction) {
+    const ShrDbTurn turn(transaction.turns);
     transaction.clear();
     transaction.connection = nullptr;
     return transaction.login.namesDriverModule() ? connectByDriver(transaction) : connectClassic(transaction);
@@ -130,6 +132,7 @@ bool ShrDbCommit(CVTransaction& transaction) {
 }
 
 bool ShrDbRollback(CVTransaction& transaction) {
+    const ShrDbTurn turn(transaction.turns);
     if (withConnection(transaction, &ShrDbConnection::rollback))
         return true;
     // A server that is gone has undone everything itself. The next statement shall find it again.
@@ -137,6 +140,7 @@ bool ShrDbRollback(CVTransaction& transaction) {
 }
 
 void ShrDbDisconnect(CVTransaction& transaction) {
+    const ShrDbTurn turn(transaction.turns);
     transaction.connection = nullptr;
 }
 
@@ -161,6 +165,7 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u1
 }
 
 bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) {
+    const ShrDbTurn turn(transaction.turns);
     const auto statement = ShrDbPrepare(transaction, sql);
     return statement && (statement->executeFully({}) || transaction.fail(statement->status, statement->errorText));
 }

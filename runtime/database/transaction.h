@@ -5,6 +5,7 @@
 #include "runtime/database/describe/description.h"
 #include "runtime/database/login.h"
 #include "runtime/database/statement.h"
+#include "runtime/database/turn.h"
 #include "runtime/live.h"
 
 #include <functional>
@@ -47,23 +48,26 @@ public:
     bool hasRowsPending = false; // see ShrDbRules::isBusyWhileFetching
     bool beganWithSavepoint = false;
     CVDescription description;
+    const std::shared_ptr<ShrDbTurns> turns = std::make_shared<ShrDbTurns>();
 
 private:
     ShrLive<CVTransaction> m_live{this};
 };
 
+// These wait for their turn. Whoever does more with a transaction that others share takes one for all of it.
 bool ShrDbConnect(CVTransaction&);
-// Whether it can take work now. Its status says why not.
-bool ShrDbCheckState(CVTransaction&);
 // Everything up to the next commit or rollback is one piece of work.
 bool ShrDbBegin(CVTransaction&);
 bool ShrDbCommit(CVTransaction&);
 bool ShrDbRollback(CVTransaction&);
 void ShrDbDisconnect(CVTransaction&);
+bool ShrDbExecuteImmediate(CVTransaction&, std::u16string_view sql);
+
+// Whether it can take work now. Its status says why not.
+bool ShrDbCheckState(CVTransaction&);
 
 // Nothing when the statement is refused; the transaction's status and error text say why.
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction&, std::u16string_view sql);
-bool ShrDbExecuteImmediate(CVTransaction&, std::u16string_view sql);
 
 // A place in the work of a transaction to which a failure goes back, leaving alone what the host did before. Where it
 // did nothing, the transaction ends. Without such places in the database nothing happens, successfully.

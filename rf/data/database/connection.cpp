@@ -54,10 +54,14 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
                         {.code = code, .message = std::move(message), .isOfDriverLogin = rfUsesNewDriver(rowframe)});
         return RFDbContext();
     };
-    if (CVTransaction* const hosts = context.m_transaction = connection.transaction)
-        return hosts->connection || ShrDbCheckState(*hosts)
-                   ? context
-                   : refuse(hosts->status, rfLoadMessage(kMessageCannotConnect, hosts->errorText));
+    if (CVTransaction* const hosts = context.m_transaction = connection.transaction) {
+        context.m_turn = ShrDbTurn(hosts->turns, ShrDbTurn::Wait::asLongAsWanted);
+        if (!context.m_turn)
+            return refuse(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
+        if (hosts->connection || ShrDbCheckState(*hosts))
+            return context;
+        return refuse(hosts->status, rfLoadMessage(kMessageCannotConnect, hosts->errorText));
+    }
     if (!connection.login.isComplete())
         return refuse(-1, rfLoadMessage(kMessageNoTransaction));
 

@@ -22,10 +22,13 @@ public:
     CVTransaction* operator->() const { return m_transaction; }
     CVTransaction* get() const { return m_transaction; }
     bool isOwn() const { return m_own != nullptr; }
+    // Other threads wait as long as this lives, unless somebody takes it: for work with pauses.
+    ShrDbTurn takeTurn() { return std::move(m_turn); }
 
 private:
     std::shared_ptr<CVTransaction> m_own;
     CVTransaction* m_transaction = nullptr;
+    ShrDbTurn m_turn;
 };
 
 // Whether the report reaches its database through the driver module.

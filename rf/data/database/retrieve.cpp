@@ -186,6 +186,14 @@ RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
     : m_rowframe(rowframe), m_table(rowframe.table.get()), m_ownColumns(rowframe.instance.columns.get()),
       m_columns(rowframe.instance.columns.get()), m_tellsEveryRow(tellsEveryRow) {}
 
+RFRetrieveDbi::~RFRetrieveDbi() {
+    if (!m_statement)
+        return;
+    const ShrDbTurn turn(m_turns);
+    m_blobs.reset();
+    m_statement = nullptr;
+}
+
 bool RFRetrieveDbi::isOver() const {
     return isCancelled() || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_ownColumns;
 }
@@ -213,6 +221,8 @@ int RFRetrieveDbi::Run(int rows) {
     m_context = RFDbContext::open(m_rowframe);
     if (!m_context || isOver())
         return 0;
+    m_turns = m_context->turns;
+    const ShrDbTurn turn = m_context.takeTurn(); // more rows may come later, on demand
     std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_rowframe.instance, *m_context);
     if (!sql)
         return fail(kMessageBadArguments, {});
@@ -414,6 +424,9 @@ std::u16string RFRetrieveDbi::misreadArgument() const {
 }
 
 bool RFRetrieveDbi::FetchRows(int rows) {
+    const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
+    if (!turn)
+        return false;
     for (int fetched = 0; fetched < rows; ++fetched) {
         if (!m_statement->fetch()) {
             // What came before the user had enough of it stays.

@@ -33,6 +33,7 @@ struct RFColumnsOfTable {
 class RFRetrieveDbi final : public RFRetrieveBase {
 public:
     explicit RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow);
+    ~RFRetrieveDbi() override;
 
     // Null for a table that has neither select nor procedure.
     static std::shared_ptr<RFRetrieveBase> make(RFRowframe& rowframe, bool tellsEveryRow);
@@ -41,7 +42,6 @@ public:
     bool FetchRows(int rows) override;
     bool hasMoreRows() const override { return m_statement != nullptr; }
     bool blocksUpdates() const override;
-    void Close() { m_statement = nullptr; }
 
 private:
     bool open(RFRetrieveSql& sql);
@@ -68,6 +68,7 @@ private:
     std::chrono::steady_clock::time_point m_nextMessages, m_nextView;
 
     RFDbContext m_context;
+    std::shared_ptr<ShrDbTurns> m_turns;         // of the transaction, which the host may end before the last row
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
     bool m_isRunning = false;                    // before its columns were bound
     std::optional<RFBlobStatements> m_blobs;

@@ -55,6 +55,7 @@ std::vector<ShrDbColumn> rfXmlDescribeResultSet(RFInstance& instance) {
     if (!connection.transaction && connection.login.isComplete())
         ShrDbConnect(own);
     CVTransaction& transaction = connection.transaction ? *connection.transaction : own;
+    const ShrDbTurn turn(transaction.turns);
     if (!transaction.connection)
         return {};
     const auto sql = rfRetrieveBuildSql(instance, transaction);

@@ -1,4 +1,5 @@
 // Other threads end what takes long, and share a connection.
+#include "include/rowframe/transaction.h"
 #include "rf/api/entry.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -22,6 +23,16 @@ protected:
                : isMariaDb() ? u"select concat(sleep(30), '')"
                              : u"with recursive n(i) as (select 1 union all select i + 1 from n where i < 1000000000) "
                                u"select max(i) from n";
+    }
+    RFTransaction* share() const {
+        const ShrDbLogin login = database.login();
+        const auto text = [](const std::optional<std::u16string>& given) { return given ? given->c_str() : u""; };
+        const RFLogin texts = {
+            text(login.dbms),        text(login.database), text(login.server),           text(login.logId),
+            text(login.logPassword), text(login.userId),   text(login.databasePassword), text(login.parameters)};
+        RFTransaction* const transaction = rfCreateTransaction(&texts);
+        EXPECT_EQ(rfTransactionConnect(transaction), 0) << ShrToUtf8(rfGetFailure());
+        return transaction;
     }
     // What the work answers when another thread ends it, as soon as there is something to end after the pause.
     int ended(std::chrono::milliseconds pause, const std::function<int(RFWindow)>& work) {
@@ -94,6 +105,77 @@ TEST_P(OtherThreads, EndWhatWouldComeOnDemand) {
     EXPECT_EQ(report().Retrieve(), shown);
     report().RetrieveMore(true);
     EXPECT_EQ(report().RowCount(), 500);
+}
+
+// A report of a thread's own, on a transaction that others use as well.
+class Sharing {
+public:
+    Sharing(RFTransaction* transaction, const std::u16string& table)
+        : m_report(rfCompile((u"release 25; table(" + table + u")").c_str(), nullptr, nullptr)),
+          window(rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, m_report)) {
+        rfSetTrans(window, transaction);
+    }
+    ~Sharing() { rfFree(m_report); }
+    Sharing(const Sharing&) = delete;
+
+private:
+    RFInstance* const m_report;
+
+public:
+    const RFWindow window;
+};
+
+TEST_P(OtherThreads, ShareATransaction) {
+    database.run(
+        u"create table t (id integer primary key, a integer); insert into t values (1, 0), (2, 0), (3, 0), (4, 0)");
+    RFTransaction* const transaction = share();
+    constexpr int kThreads = 4, kRounds = 25;
+    std::vector<std::thread> threads;
+    for (int thread = 1; thread <= kThreads; ++thread)
+        threads.emplace_back([=] {
+            const std::u16string id = ShrIntegerText(thread);
+            const Sharing report(transaction,
+                                 u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a "
+                                 u"dbname=\"a\" update=yes) retrieve=\"select id, a from t where id = " +
+                                     id + u"\" update=\"t\"");
+            const Sharing wrong(transaction,
+                                u"column=(type=long name=a dbname=\"a\") retrieve=\"select no from where\"");
+            for (int32_t round = 1; round <= kRounds; ++round) {
+                ASSERT_EQ(rfRetrieve(report.window, nullptr, 0), 1) << ShrToUtf8(rfGetFailure());
+                ASSERT_EQ(rfSetItemLong(report.window, 1, 2, &round), 0);
+                ASSERT_EQ(rfUpdate(report.window), 0) << ShrToUtf8(rfGetFailure());
+                ASSERT_EQ(rfTransactionCommit(transaction), 0) << ShrToUtf8(rfGetFailure());
+                ASSERT_EQ(rfRetrieve(wrong.window, nullptr, 0), RF_FAILED);
+                ASSERT_THAT(ShrToUtf8(rfGetFailure()), testing::StartsWith("Select Error: "));
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_EQ(rfFreeTransaction(transaction), 1);
+    EXPECT_EQ(database.query(u"select count(*) from t where a = 25"), "4\n");
+}
+
+// A slow one can be ended, and so can the waiting for it.
+TEST_P(OtherThreads, NeedNotWaitForEachOther) {
+    RFTransaction* const transaction = share();
+    {
+        const Sharing slow(transaction,
+                           u"column=(type=char(99) name=a dbname=\"a\") retrieve=\"" + slowSelect() + u"\"");
+        const Sharing quick(transaction, kOneText);
+        std::thread first([&] { EXPECT_EQ(rfRetrieve(slow.window, nullptr, 0), RF_FAILED); });
+        std::this_thread::sleep_for(200ms);
+        std::thread second([&] {
+            EXPECT_EQ(rfRetrieve(quick.window, nullptr, 0), RF_FAILED);
+            EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
+        });
+        std::this_thread::sleep_for(100ms);
+        EXPECT_EQ(rfDBCancel(quick.window), 1);
+        second.join();
+        EXPECT_EQ(rfDBCancel(slow.window), 1);
+        first.join();
+        EXPECT_EQ(rfRetrieve(quick.window, nullptr, 0), 1) << ShrToUtf8(rfGetFailure());
+    }
+    rfFreeTransaction(transaction);
 }
 
 } // namespace

@@ -6,6 +6,8 @@
 #include "rf/data/database/connection.h"
 #include "rf/engine/definition/table/table.h"
 
+#include <mutex>
+
 namespace {
 
 // A host may free it in an event, in the middle of a retrieve: reports keep it until they end.
@@ -14,6 +16,7 @@ struct HostTransaction : CVTransaction {
 
     ShrLive<HostTransaction> live{this};
     std::shared_ptr<HostTransaction> self; // the host's share
+    std::mutex mutex;                      // of the users: reports of several threads share it
     std::vector<RFInstanceRef> users;
 };
 
@@ -28,7 +31,11 @@ std::u16string textOf(const char16_t* text) {
 template <typename Operation>
 int32_t withTransaction(RFTransaction* handle, Operation operation) {
     CVTransaction* transaction = rfLiveTransaction(handle);
-    return transaction ? rfCaught<int32_t>([&] { return operation(*transaction) ? 0 : RF_FAILED; }) : RF_UNKNOWN;
+    const auto work = [&] {
+        const ShrDbTurn turn(transaction->turns);
+        return operation(*transaction) ? 0 : RF_FAILED;
+    };
+    return transaction ? rfCaught<int32_t>(work) : RF_UNKNOWN;
 }
 
 void keepFor(RFInstance& instance, HostTransaction& transaction) {
@@ -38,6 +45,7 @@ void keepFor(RFInstance& instance, HostTransaction& transaction) {
     if (instance.events.running.empty() && !instance.rowframe->table->connection.retrieve)
         std::erase_if(kept, [](const auto& earlier) { return !earlier->self; });
     kept.push_back(transaction.self);
+    const std::lock_guard lock(transaction.mutex);
     std::erase_if(transaction.users, [](const auto& user) { return !user.get(); });
     transaction.users.emplace_back(instance);
 }
