@@ -65,8 +65,10 @@ public:
         for (size_t i = 0; m_sheet && i < std::size(m_formats); ++i) {
             if (!(m_formats[i] = newLook()))
                 return false;
-            if (i > 0)
-                format_set_num_format(m_formats[i], std::string(kShrCellFormats[i]).c_str());
+            if (i == 0)
+                continue;
+            format_set_num_format(m_formats[i], std::string(kShrCellFormats[i]).c_str());
+            format_set_align(m_formats[i], LXW_ALIGN_LEFT); // dates stand under their headings, as on pages
         }
         m_wrapped = m_sheet ? newLook() : nullptr;
         if (!m_wrapped)
@@ -76,9 +78,13 @@ public:
     }
 
     void keepHeadings() override {
-        m_headings = workbook_add_format(m_book);
-        if (m_headings)
-            format_set_bold(m_headings);
+        for (lxw_format** const look : {&m_headings, &m_headingsOfNumbers}) {
+            *look = workbook_add_format(m_book);
+            if (*look)
+                format_set_bold(*look);
+        }
+        if (m_headingsOfNumbers)
+            format_set_align(m_headingsOfNumbers, LXW_ALIGN_RIGHT);
         worksheet_freeze_panes(m_sheet, 1, 0);
         worksheet_repeat_rows(m_sheet, 0, 0); // on each sheet of paper
     }
@@ -98,8 +104,9 @@ public:
         const bool isLong = lines > 1;
         if (isLong)
             makeRoom(row, lines);
+        lxw_format* const heading = m_ownFormats.contains(column) ? m_headingsOfNumbers : m_headings;
         check(worksheet_write_string(m_sheet, lxw_row_t(row), lxw_col_t(column), escaped(ShrToUtf8(text)).c_str(),
-                                     row == 0 ? m_headings
+                                     row == 0 ? heading
                                      : isLong ? m_wrapped
                                               : m_formats[0]));
     }
@@ -156,7 +163,7 @@ private:
     lxw_workbook* m_book = nullptr;
     lxw_worksheet* m_sheet = nullptr;
     lxw_format* m_formats[std::size(kShrCellFormats)] = {};
-    lxw_format *m_headings = nullptr, *m_wrapped = nullptr;
+    lxw_format *m_headings = nullptr, *m_headingsOfNumbers = nullptr, *m_wrapped = nullptr;
     std::map<int, size_t> m_widths;          // in characters, by column
     std::map<int, lxw_format*> m_ownFormats; // by column
     int m_highRow = -1, m_linesOfRow = 1;

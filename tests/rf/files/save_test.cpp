@@ -117,7 +117,9 @@ for name in ('look.xlsx', 'seen/look.xlsx'):
     widths = [sheet.column_dimensions[column].width for column in 'ABC']
     assert sheet['A1'].font.b and not sheet['A2'].font.b and sheet['A2'].number_format == '#,##0.00', name
     assert 12 < widths[0] < 16 and 11 < widths[1] < 16 and widths[2] < 8, widths
-assert openpyxl.load_workbook('look.xlsx').active.freeze_panes == 'A2'" )";
+sheet = openpyxl.load_workbook('look.xlsx').active
+assert sheet.freeze_panes == 'A2'
+assert sheet['A1'].alignment.horizontal == 'right' and sheet['B1'].alignment.horizontal is None" )";
     EXPECT_EQ(std::system(judge.c_str()), 0);
 }
 
