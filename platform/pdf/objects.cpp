@@ -68,14 +68,18 @@ std::string hexadecimal(std::u16string_view text) {
     return hexadecimal(bytes);
 }
 
+std::string startOfDocument(std::string_view version) {
+    // Bytes above 127 tell whoever copies the file that it is no text.
+    return std::string("%PDF-").append(version).append("\n%\xE2\xE3\xCF\xD3 rowframe\n");
+}
+
 Objects::Objects(std::u16string_view file, bool isInMemory, std::string_view version)
     : m_compressor(libdeflate_alloc_compressor(kCompression), libdeflate_free_compressor) {
     if (!m_compressor)
         throw std::bad_alloc();
     if (!isInMemory)
         m_file = std::make_unique<CVOutputFile>(file);
-    // Bytes above 127 tell whoever copies the file that it is no text.
-    put(std::string("%PDF-").append(version).append("\n%\xE2\xE3\xCF\xD3\n"));
+    put(startOfDocument(version));
 }
 
 void Objects::put(std::string_view text) {

@@ -20,6 +20,10 @@ std::string textString(std::u16string_view text);
 std::string hexadecimal(std::string_view bytes);
 std::string hexadecimal(std::u16string_view text);
 
+// How a document begins that was made here: so it can be told from others, before it is written over.
+inline constexpr std::string_view kUsualVersion = "1.7";
+std::string startOfDocument(std::string_view version = kUsualVersion);
+
 class Objects {
 public:
     // Into a file that appears when all is written, or into memory without one.

@@ -12,7 +12,7 @@ bool isArchive(const CVPdfOptions& options, int part) {
 }
 
 std::string_view versionOf(const CVPdfOptions& options) {
-    return isArchive(options, 1) ? "1.4" : isArchive(options, 4) ? "2.0" : "1.7";
+    return isArchive(options, 1) ? "1.4" : isArchive(options, 4) ? "2.0" : cvpdf::kUsualVersion;
 }
 } // namespace
 

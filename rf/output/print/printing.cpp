@@ -2,6 +2,7 @@
 #include "platform/dialogs/user.h"
 #include "platform/file_error.h"
 #include "platform/files.h"
+#include "platform/pdf/objects.h"
 #include "platform/print_dialogs.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/gob.h"
@@ -212,9 +213,8 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
     if (!chosen)
         return refuse(instance, missingPrinter(settings.print.printerName));
-    if (const std::u16string& file = chosen->fileName; !asks && !cvIsNewOrBeginsWith(file, "%PDF-")) {
-        return refuse(instance, u"The report is not printed into " + file + u", which is no PDF file.");
-    }
+    if (const std::u16string& file = chosen->fileName; !asks && !cvIsNewOrBeginsWith(file, cvpdf::startOfDocument()))
+        return refuse(instance, u"The report is not printed into " + file + u", which is no earlier print.");
     settings.print.fileName.clear(); // good for one job
     const bool isAccepted = !chosen->fileName.empty() || isAcceptable(instance, *chosen);
     instance.stopIfEnded();

@@ -63,11 +63,13 @@ TEST_F(Printing, GoesIntoAFile) {
     EXPECT_GT(std::filesystem::file_size(file), 500u);
     EXPECT_EQ(print("print.filename=\"" + file.string() + "\""), "") << "again";
 
-    const std::filesystem::path letter = m_commands.folder / "thesis.odt";
-    std::ofstream(letter) << "years of work";
-    CompiledReport report("rowframe(units=1 print.filename=\"" + letter.string() + "\") detail(height=50)");
-    EXPECT_FALSE(report.report().Print({}));
-    EXPECT_EQ(cvReadFile(letter.u16string()), "years of work");
+    for (const std::string content : {"years of work", "%PDF-1.7\n%\xE2\xE3\xCF\xD3\nyears of work"}) {
+        const std::filesystem::path thesis = m_commands.folder / "thesis";
+        std::ofstream(thesis) << content;
+        CompiledReport report("rowframe(units=1 print.filename=\"" + thesis.string() + "\") detail(height=50)");
+        EXPECT_FALSE(report.report().Print({}));
+        EXPECT_EQ(cvReadFile(thesis.u16string()), content);
+    }
 }
 
 // Events can ask where the pages go; afterwards the settings are the report's again.
