@@ -170,6 +170,8 @@ class Function:
             return argument
         if isinstance(argument, PLAIN) and not isinstance(argument, c.c_void_p):
             return c.byref(argument)
+        if kind in self.library.callbacks and isinstance(argument, c._CFuncPtr):
+            return self.library.kept.setdefault(id(argument), argument)
         if argument is None or isinstance(argument, (Report, Interface, ADDRESSES)):
             return argument
         if kind in self.library.callbacks and callable(argument):
@@ -267,10 +269,9 @@ class Library:
 
     def open(self, definition, context=None):
         """A report as a data store."""
-        error = buffer(256)
-        instance = self.rfCompile(definition, error, context)
+        instance = self.rfCompile(definition, buffer(256), context)
         if not instance:
-            raise Error(read_text(error))
+            raise Error(self.rfGetFailure())
         self.rfCreateWindow(None, None, self.RF_DATA_STORE, 0, 0, 0, 0, 0, None, None, instance)
         return Report(self, instance)
 

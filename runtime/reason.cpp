@@ -15,6 +15,18 @@ void ShrNoteReason(std::u16string_view reason) {
     ++reasons.count;
 }
 
+void ShrNoteFailure(std::u16string_view reason) {
+    ShrNoteReason(reason);
+    reasons.failure = reason;
+}
+
+ShrHostCode::ShrHostCode() : m_noted(reasons.noted), m_count(reasons.count) {}
+
+ShrHostCode::~ShrHostCode() {
+    reasons.noted = m_noted;
+    reasons.count = m_count;
+}
+
 ShrHostCall::ShrHostCall() : m_before(reasons.count) {}
 
 std::u16string ShrHostCall::reason(std::u16string_view otherwise) const {
@@ -22,8 +34,7 @@ std::u16string ShrHostCall::reason(std::u16string_view otherwise) const {
 }
 
 void ShrHostCall::fail(std::u16string_view otherwise) const {
-    if (std::u16string why = reason(otherwise); !why.empty())
-        reasons.failure = std::move(why);
+    reasons.failure = reason(otherwise); // an older one would mislead
 }
 
 void ShrHostCall::explain(std::u16string_view otherwise) const {

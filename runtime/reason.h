@@ -6,6 +6,8 @@
 
 // Whatever is logged as a warning or an error, or shown to a user, is a reason; all others are noted here.
 void ShrNoteReason(std::u16string_view reason);
+// The same before an event in which the host hears of the failure, and may ask at once.
+void ShrNoteFailure(std::u16string_view reason);
 
 // The function that a host has called, or a step of the work whose reason is wanted. One that fails without a word gets
 // a general reason, if there is one.
@@ -20,6 +22,18 @@ public:
 
 private:
     unsigned m_before;
+};
+
+// The host's code runs in the middle of a call. What it calls itself has reasons of its own.
+class ShrHostCode {
+public:
+    ShrHostCode();
+    ~ShrHostCode();
+    ShrHostCode(const ShrHostCode&) = delete;
+
+private:
+    const std::u16string m_noted;
+    const unsigned m_count;
 };
 
 // Why the last call that failed did so. The text stays until another one fails on this thread.

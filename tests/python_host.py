@@ -1,4 +1,5 @@
 """A host in Python, with the library, its headers and the binder alone:  python_host.py LIBRARY SOURCES"""
+import concurrent.futures
 import contextlib
 import ctypes
 import datetime
@@ -10,6 +11,7 @@ import shutil
 import sqlite3
 import sys
 import tempfile
+import threading
 import unittest
 from decimal import Decimal
 
@@ -597,6 +599,47 @@ class ResultSets(WithSales):
             self.assertEqual([made.id[2], made.cst__name_[2]], [None, None])
         columns[0] = "odd", 8, 0
         self.assertEqual(rf.methods.CreateFromResultSet(0, None, rf.implement("ICV_ResultSet", Set())), (None, rf.RF_UNKNOWN))
+
+
+class Service(unittest.TestCase):
+    SLOW = "with recursive n(i) as (select 1 union all select i + 1 from n where i < 1000000000) select max(i), '', 0 from n"
+    ANSWERS = {  # what is asked for, and how the answer begins
+        "select id, city, amount from sales": "%PDF", SLOW: "The work was cancelled.",
+        "select id, ctiy, amount from sales": "Select Error: no such column: ctiy",
+        "select id, city, amount from sails": "Select Error: no such table: sails",
+        "select 'x', 'y', 'z'": "Select Error: Row 1: \"x\" does not fit"}
+
+    def answer(self, select, transaction, folder):
+        columns = "".join(f'column=(type={kind} name={name} dbname="{name}")' for kind, name in (
+            ("long", "id"), ("char(20)", "city"), ("number", "amount")))
+        with rf.open(f'release 25; detail(height=80) table({columns} retrieve="{select}") column(band=detail id=2 {BOX})') as report:
+            window, answers = report.GetWindow(), []
+            rf.rfSetTrans(window, transaction)
+            limit = threading.Timer(0.5, lambda: answers.append(rf.rfDBCancel(window)))
+            limit.start()
+            rows, reason = rf.rfRetrieve(window, None, 0), rf.rfGetFailure()
+            limit.cancel()
+            limit.join()
+            if rows < 0 or 1 in answers:
+                return reason
+            file = pathlib.Path(folder, f"{threading.get_ident()}.pdf")
+            return rf.rfGetFailure() if rf.rfSavePdf(window, str(file)) < 0 else file.read_bytes()[:4].decode()
+
+    def test_everybody_gets_a_page_or_the_reason(self):
+        """A hundred people ask eight threads that share a connection. Who waits too long for the others hears that."""
+        with tempfile.TemporaryDirectory() as folder, concurrent.futures.ThreadPoolExecutor(8) as threads:
+            with contextlib.closing(sqlite3.connect(folder + "/sales.db")) as database:
+                database.execute("create table sales (id integer, city text, amount real)")
+                database.execute("insert into sales values (1, 'Bern', 1.5)")
+                database.commit()
+            transaction = rf.rfCreateTransaction(["SQLite", folder + "/sales.db"] + [None] * 6)
+            self.assertEqual(rf.rfTransactionConnect(transaction), 0)
+            asked = [select for select in self.ANSWERS for _ in range(4 if select == self.SLOW else 24)]
+            answers = list(threads.map(lambda select: self.answer(select, transaction, folder), asked))
+            for select, answer in zip(asked, answers):
+                self.assertTrue(answer.startswith((self.ANSWERS[select], "The work was cancelled.")), (select, answer))
+            self.assertIn("%PDF", answers)
+            self.assertEqual(rf.rfFreeTransaction(transaction), 1)
 
 
 unittest.main(argv=sys.argv[:1])

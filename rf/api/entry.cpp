@@ -1,5 +1,6 @@
 #include "rf/api/entry.h"
 
+#include "rf/engine/rows/store/column_table.h"
 #include "vm/call.h"
 
 #include <mutex>
@@ -39,17 +40,17 @@ struct ReportNumber {
 std::u16string_view rfReasonOfResult(int64_t result) {
     switch (result) {
     case RF_FAILED:
-        return u"There is no such row, the report has not what this needs, or its rows are being saved just now.";
+        return u"There is no such row.";
     case RF_NO_COLUMN:
         return u"There is no such column.";
     case RF_NO_CURRENT:
         return u"There is no current row or item.";
     case RF_WRONG_TYPE:
-        return u"The column has another type, or no object.";
+        return u"The column has another type.";
     case RF_UNKNOWN:
-        return u"The handle names no report, an argument is missing, or this kind of report cannot do that.";
+        return u"This report cannot do that with these arguments.";
     case RF_NO_EXPRESSION:
-        return u"There is no such expression, or it does not compile.";
+        return u"The expression does not compile.";
     case RF_NO_STORAGE:
         return u"The report file cannot be opened.";
     case RF_REFUSED:
@@ -61,8 +62,32 @@ std::u16string_view rfReasonOfResult(int64_t result) {
     case RF_NO_CODE:
         return u"The column's list of values has no such entry.";
     default:
-        return u"";
+        return u"The function gives no reason.";
     }
+}
+
+void rfExplainResult(const ShrHostCall& call, const RFRowframe& report, int64_t result) {
+    const RFInstance& instance = report.instance;
+    if (result >= 0 || result == RF_NULL)
+        return;
+    if (instance.hasEnded())
+        call.explain(u"The report was ended meanwhile.");
+    else if (instance.isRetrieving || instance.columns->rows().isInPass())
+        call.explain(u"The rows are being retrieved or saved just now.");
+}
+
+void rfNoteException() noexcept {
+    try {
+        throw;
+    } catch (const RFInvalidObjectException&) {
+        ShrNoteFailure(u"The report was ended meanwhile.");
+    } catch (const std::exception&) {
+        ShrNoteFailure(u"Out of memory.");
+    }
+}
+
+void rfNoteNoReport() {
+    ShrNoteFailure(u"There is no such report, or no longer.");
 }
 
 RFWindow rfHandleOf(RFInstance& report) {

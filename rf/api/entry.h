@@ -42,6 +42,10 @@ RFRowframe* VmGetRowframeControl(VmCall&);
 // What a result says of itself, for functions that fail without giving a reason. Empty when its meaning depends on the
 // function.
 std::u16string_view rfReasonOfResult(int64_t result);
+// The same where the report itself can tell.
+void rfExplainResult(const ShrHostCall& call, const RFRowframe& report, int64_t result);
+void rfNoteNoReport();
+void rfNoteException() noexcept; // that is being handled
 
 // A function that the host has called.
 class RFHostCall : public ShrHostCall {
@@ -75,7 +79,7 @@ Result rfCaught(Operation operation) noexcept {
         const RFHostCall call;
         return rfAnswered(call, rfHostResult<Result>(operation()));
     } catch (...) {
-        // The report vanished during a call into host code, or memory ran out.
+        rfNoteException();
         if constexpr (std::is_pointer_v<Result>)
             return nullptr;
         else
@@ -86,7 +90,15 @@ Result rfCaught(Operation operation) noexcept {
 template <typename Result, typename Operation>
 Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) noexcept {
     RFRowframe* report = rfLiveReport(instance);
-    return rfCaught<Result>([&]() -> Result { return report ? rfHostResult<Result>(operation(*report)) : unknown; });
+    return rfCaught<Result>([&]() -> Result {
+        if (!report)
+            return rfNoteNoReport(), unknown;
+        const ShrHostCall call;
+        const Result result = rfHostResult<Result>(operation(*report));
+        if constexpr (std::is_integral_v<Result> && std::is_signed_v<Result>)
+            rfExplainResult(call, *report, result);
+        return result;
+    });
 }
 
 template <typename Result, typename Operation>

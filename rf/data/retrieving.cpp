@@ -190,7 +190,7 @@ int rfCancelRetrieve(RFRowframe& report) {
     RFRowframe& owner = report.RowOwner();
     const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
     if (!retrieve)
-        return ShrNoteReason(u"Nothing is being retrieved."), kNoStatement;
+        return kNoStatement;
     // One that is fetching right now sees it before its next row and ends like any other.
     retrieve->Cancel();
     if (owner.instance.isRetrieving)

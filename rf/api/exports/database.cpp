@@ -118,7 +118,7 @@ int16_t rfDBCancel(RFWindow window) {
         return rfCaught<int16_t>([&] { return answer(*hasEnded); });
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
         const std::optional<bool> hasEnded = RFDataWork::endElsewhere(&rowframe.RowOwner().instance);
-        return hasEnded ? answer(*hasEnded) : rowframe.CancelRetrieve();
+        return answer(hasEnded ? *hasEnded : rowframe.CancelRetrieve() == 1);
     });
 }
 

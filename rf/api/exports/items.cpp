@@ -2,6 +2,7 @@
 #include "rf/api/items.h"
 #include "rf/api/entry.h"
 #include "rf/engine/expr/context.h"
+#include "rf/engine/expr/explain.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "vm/call.h"
 
@@ -35,9 +36,10 @@ int16_t rfExprValidate(RFWindow window, const char16_t* expression) {
         if (!expression)
             return RF_UNKNOWN;
         std::u16string error;
-        return rfExprCompile(*rowframe.instance.names, expression, RFExprKind::any, RFExprForm::whole, error)
-                   ? 0
-                   : RF_NO_EXPRESSION;
+        if (rfExprCompile(*rowframe.instance.names, expression, RFExprKind::any, RFExprForm::whole, error))
+            return 0;
+        ShrNoteReason(error + rfExprRemark(rowframe.instance, expression));
+        return RF_NO_EXPRESSION;
     });
 }
 

@@ -28,8 +28,12 @@ int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInc
 }
 
 int64_t rfPrintObject(RFInstance* report, int32_t showsProgress, const RFHostPrinter* printer) {
-    return rfWithReport<int64_t>(report, RF_FAILED, [&](RFRowframe& rowframe) {
-        return rowframe.Print({.showsProgress = showsProgress != 0, .hostPrinter = printer}) ? 0 : RF_FAILED;
+    return rfWithReport<int64_t>(report, RF_FAILED, [&](RFRowframe& rowframe) -> int {
+        const ShrHostCall call;
+        if (rowframe.Print({.showsProgress = showsProgress != 0, .hostPrinter = printer}))
+            return 0;
+        call.explain(u"Nothing was printed.");
+        return RF_FAILED;
     });
 }
 

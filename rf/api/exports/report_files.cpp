@@ -16,17 +16,26 @@ using Text = const char16_t*;
 template <typename Result>
 Result unlessOutOfMemory(Result failure, auto work) noexcept try {
     const CVCallIn call;
-    return work();
+    const ShrHostCall answered;
+    const Result result = work();
+    if constexpr (std::is_integral_v<Result>) {
+        if (result == RF_FAILED || result == RF_NO_STORAGE) {
+            answered.explain(u"The report file cannot be used.");
+            answered.fail({});
+        }
+    }
+    return result;
 } catch (...) {
+    rfNoteException();
     return failure;
 }
 
-RFInstance* loaded(auto load) {
+RFInstance* loaded(auto load, std::u16string_view otherwise = u"There is no such report.") {
     const ShrHostCall call;
     RFInstance* const report =
         unlessOutOfMemory<RFInstance*>(nullptr, [&] { return std::unique_ptr<RFInstance>(load()).release(); });
     if (!report)
-        call.fail(u"There is no such report, or it cannot be read.");
+        call.fail(otherwise);
     return report;
 }
 
@@ -35,8 +44,12 @@ VmContext* contextOf(void* host) {
 }
 
 int16_t withReport(RFInstance* report, bool hasArguments, auto work) {
-    return rfWithReport<int16_t>(hasArguments ? report : nullptr, RF_UNKNOWN,
-                                 [&](RFRowframe& rowframe) -> int { return work(rowframe.instance); });
+    return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        if (hasArguments)
+            return unlessOutOfMemory<int>(RF_FAILED, [&] { return int(work(rowframe.instance)); });
+        ShrNoteReason(u"No file is named.");
+        return RF_UNKNOWN;
+    });
 }
 
 // The module sees every entry that has changed, and keeps it if it wants to.
@@ -73,16 +86,22 @@ int16_t changeStorage(RFStorage* storage, const std::function<bool(ShrStorage&)>
 
 // A storage in which no rows were saved changes nothing.
 int16_t loadRows(const ShrStorage* storage, RFInstance& instance, bool withStatus) {
-    return resultOf(storage && (!storage->findStream(u"data") || rfKVRLoadData(*storage, instance, withStatus)));
+    const ShrHostCall call;
+    const bool isRead = storage && (!storage->findStream(u"data") || rfKVRLoadData(*storage, instance, withStatus));
+    if (!isRead)
+        call.explain(storage ? u"The rows in the file are damaged." : u"The file is no report file.");
+    return resultOf(isRead);
 }
 
 } // namespace
 
 RFInstance* rfLoadFile(Text file, void* host) {
-    return loaded([&] {
-        const auto storage = rfKVROpenToLoad(rfHostText(file));
-        return storage ? rfKVRLoadReport(rfExtensions(), *storage, contextOf(host)) : nullptr;
-    });
+    return loaded(
+        [&] {
+            const auto storage = rfKVROpenToLoad(rfHostText(file));
+            return storage ? rfKVRLoadReport(rfExtensions(), *storage, contextOf(host)) : nullptr;
+        },
+        cvFileExists(rfHostText(file)) ? u"The file holds no report." : u"There is no such file.");
 }
 
 RFInstance* rfLoadStorage(RFStorage* storage, void* host) {

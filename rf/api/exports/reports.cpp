@@ -47,7 +47,7 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
         message = u"Out of memory.";
     }
     if (!report)
-        logFailure(call, message);
+        logFailure(call, message.empty() ? u"The definition is empty." : message);
     if (error && !report)
         rfCopyEndedToHost(message, error, kErrorLength);
     else if (!report)
@@ -76,6 +76,8 @@ char16_t* rfDescribe(RFWindow window, const char16_t* request) {
         const RFDescribeResult result = rfInstanceDescribeEx(rowframe.instance, rfHostText(request));
         if (!result.isAnswered)
             call.fail(u"Requests are written like title.text, or evaluate(\"amount * 2\", 1) with a row.");
+        else if (result.text.empty() && !call.reason({}).empty()) // a page could not be made
+            call.fail({});
         return rfNewHostText(result.text);
     });
 }

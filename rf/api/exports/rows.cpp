@@ -123,6 +123,8 @@ int16_t rfShareDataOff(RFWindow window) {
 int32_t rfSetFilter(RFWindow window, const char16_t* condition) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         const int result = rfSetFilterOrAsk(rowframe, condition);
+        if (result < 0 && !condition)
+            ShrNoteReason(u"Nobody gave a filter.");
         return result < 0 ? result : rowframe.ApplyFilter();
     });
 }
@@ -130,6 +132,8 @@ int32_t rfSetFilter(RFWindow window, const char16_t* condition) {
 int32_t rfSetSort(RFWindow window, const char16_t* keys) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         const int result = rfSetSortOrAsk(rowframe, keys);
+        if (result < 0 && !keys)
+            ShrNoteReason(u"Nobody gave an order.");
         return result < 0 ? result : rowframe.Sort();
     });
 }

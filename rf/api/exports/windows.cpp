@@ -19,7 +19,9 @@ namespace {
 template <typename Result, typename Operation>
 Result withControl(RFWindow window, Result unknown, Operation operation) {
     RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
-    return control ? rfCaught<Result>([&] { return operation(*control); }) : unknown;
+    if (!control)
+        return rfNoteNoReport(), unknown;
+    return rfCaught<Result>([&] { return operation(*control); });
 }
 
 std::atomic<int32_t> givesDataStoresWindows = 1;
@@ -83,12 +85,12 @@ RFWindow createWindow(const WindowRequest& request, RFInstance* report) {
     if ((request.style & RF_REPORT_IN_RECORD) && report)
         report = reinterpret_cast<RFInstance**>(report)[2];
     if ((request.style & RF_REPORT_IN_RECORD) && !report)
-        return 0;
+        return rfNoteNoReport(), 0;
     RFInstance* loaded = nullptr;
     if ((request.style & RF_REPORT_BY_NAME) || !rfInstanceIsAlive(report))
         rfWithoutExceptions([&] { report = loaded = loadByTitle(request.title).release(); });
     if (!rfInstanceIsAlive(report))
-        ShrHostCall().fail(rfReasonOfResult(RF_UNKNOWN));
+        rfNoteNoReport();
     const auto window = rfWithReport<int64_t>(report, 0, [&](RFRowframe& alive) { return create(request, alive); });
     if (window <= 0 && rfInstanceIsAlive(loaded))
         rfDestroyReport(*loaded);
@@ -115,8 +117,10 @@ RFWindow rfCreateWindowEx(uint32_t extendedStyle, const char16_t*, const char16_
 RFWindow rfCreateRichTextWindow(uint32_t extendedStyle, int32_t usesExtendedStyle, const char16_t*,
                                 const char16_t* name, uint32_t style, int32_t x, int32_t y, int32_t width,
                                 int32_t height, RFWindow parent, void* number, void*, RFInstance* report) {
-    if (!rfInstanceIsAlive(report) || report->presentation != RFPresentation::richText || report->isDataStore)
-        return 0;
+    if (!rfInstanceIsAlive(report))
+        return rfNoteNoReport(), 0;
+    if (report->presentation != RFPresentation::richText || report->isDataStore)
+        return ShrNoteFailure(u"The report is no letter in rich text, or is a data store."), 0;
     return createWindow({u"rfCreateRichTextWindow",
                          usesExtendedStyle ? extendedStyle : 0,
                          rfHostText(name),

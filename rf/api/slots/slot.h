@@ -43,7 +43,7 @@ template <typename Operation>
 int32_t rfSlotDoes(RFInstance* instance, Operation operation) {
     RFRowframe* report = rfLiveReport(instance);
     if (!report)
-        return 0;
+        return rfNoteNoReport(), 0;
     try {
         operation(*report);
     } catch (const RFInvalidObjectException&) {
@@ -62,8 +62,9 @@ int32_t rfSlotAnswers(RFInstance* instance, Result* result, Operation operation,
         if (report)
             rfPut(result, rfAnswered(call, std::invoke(operation, *report)));
         else
-            rfPut(result, rfAnswered(call, missing));
+            rfNoteNoReport(), rfPut(result, missing);
     } catch (...) {
+        rfNoteException();
         rfPut(result, RF_FAILED);
     }
     return report != nullptr;

@@ -84,7 +84,7 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     RFTableConnection& connection = rowframe.table->connection;
     connection.errorCode = error.code;
     connection.errorText = error.message;
-    ShrNoteReason(error.message);
+    ShrNoteFailure(error.message);
     // Hosts listen to the report that they made.
     const RFInstance* const parent = rfNestedParent(instance);
     const RFInstance* const owner = parent ? parent : rfDropDownOwner(instance);

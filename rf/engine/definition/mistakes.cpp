@@ -112,7 +112,8 @@ std::u16string rfMistakeInValue(const RFCompileContext& context, std::u16string_
         for (const RFKeyword& keyword : attribute.words)
             wanted += (&keyword == attribute.words.data() ? u"" : u", ") + std::u16string(keyword.word);
     } else if (range.lowest > INT16_MIN && range.highest < INT16_MAX) {
-        wanted += u" from " + ShrIntegerText(range.lowest) + u" to " + ShrIntegerText(range.highest);
+        wanted = (wanted.empty() ? u"a whole number" : wanted) + u" from " + ShrIntegerText(range.lowest) + u" to " +
+                 ShrIntegerText(range.highest);
     }
     if (token == u"(") // the beginning of a list
         return u"The value of " + ShrNamed(name) + u" is faulty" +

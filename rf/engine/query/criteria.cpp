@@ -5,6 +5,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -210,10 +211,10 @@ bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
     const RFHostObject object(m_instance.columns->columns[size_t(column)], column);
     const uint32_t rowChanges = m_instance.columns->rowChanges;
     const auto refuse = [&] {
-        const int answer =
-            report.FireEvent(RFEventCode::itemRefused, {row + 1, object.asArgument(), std::u16string_view(text)});
+        const std::u16string words = rfLoadMessage(kMessageInvalid);
+        const int answer = rfAskAboutRefusal(report, words, {row + 1, object.asArgument(), std::u16string_view(text)});
         if (answer < refuseQuietly || answer > dropText)
-            rfShowMessage(m_instance, rfLoadMessage(kMessageInvalid));
+            rfShowMessage(m_instance, words);
         m_instance.stopIfEnded();
         return answer;
     };

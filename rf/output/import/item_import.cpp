@@ -10,6 +10,7 @@
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/validation_message.h"
@@ -271,7 +272,8 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
         return false;
     const std::u16string_view shown = text ? std::u16string_view(*text) : kNullText;
     const RFHostObject object(table().columns[size_t(column)], column);
-    const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row + 1, object.asArgument(), shown});
+    const std::u16string words = complaint(column, text, message);
+    const int answer = rfAskAboutRefusal(m_report, words, {m_row + 1, object.asArgument(), shown});
     if (!isStillThere())
         return false;
     if (answer == kDropText)
@@ -281,7 +283,7 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
         return true;
     }
     if (answer != kRefuseQuietly && answer != kTakeAnyway)
-        rfShowMessage(m_instance, complaint(column, text, message));
+        rfShowMessage(m_instance, words);
     m_instance.stopIfEnded();
     std::u16string place =
         rfFormatMessage(u"%s, column \"%s\": \"%s\"",

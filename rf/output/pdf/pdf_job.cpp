@@ -12,6 +12,7 @@
 #include "rf/output/pdf/read_recorder.h"
 #include "rf/output/print/printer_choice.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 #include "runtime/settings.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
@@ -103,8 +104,12 @@ std::u16string settingOf(std::u16string_view user, std::u16string_view product) 
 // What the report's settings ask for. Nothing when a password or a restriction in them was refused.
 std::optional<RFNativePdfRequest> requestOf(const RFInstance& instance) {
     const RFPDFExport& settings = *instance.rowframe->output->pdfExport;
-    if (!settings.isProtectionSound())
+    if (!settings.isProtectionSound()) {
+        const bool isRestriction = settings.restrictions && !rfPdfParseRestrictions(*settings.restrictions);
+        ShrNoteReason(isRestriction ? u"\"" + *settings.restrictions + u"\" are no restrictions of a PDF file."
+                                    : std::u16string(u"A password of the PDF file was refused."));
         return {};
+    }
     RFNativePdfRequest request;
     request.isPrinted =
         settings.method != RFPdfMethod::native && settingOf(u"Use NativePDF", u"NativePDFValid") != u"1";

@@ -130,7 +130,7 @@ TEST_F(CurrentItem, TheHostHasTheLastWord) {
         EXPECT_EQ(staff.item(1, kAge), one.stored);
         EXPECT_EQ(text(), one.text);
     }
-    EXPECT_EQ(staff.message(), "");
+    EXPECT_EQ(staff.message(), "Item '31' does not pass the validation test.") << "refused, and told by the host";
 }
 
 TEST_F(CurrentItem, TheSameValueIsNoChange) {

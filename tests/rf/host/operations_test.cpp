@@ -68,10 +68,14 @@ TEST(Operations, EveryFailureHasAReason) {
     EXPECT_EQ(reason(rfSavePictures(window, u"picture", 72)).substr(0, 30), "No picture can be written: the");
     EXPECT_EQ(reason(rfSaveAsAscii(window, u"/nowhere/at.txt", u"", u"", u"", 0)),
               "/nowhere/at.txt: No such file or directory");
-    EXPECT_EQ(reason(rfSavePdf(12345, u"at.pdf")).substr(0, 28), "The handle names no report, ");
+    EXPECT_EQ(reason(rfSavePdf(12345, u"at.pdf")), "There is no such report, or no longer.");
+    EXPECT_EQ(reason(rfExprValidate(window, u"left(1, 2)")),
+              "Expecting STRING expression. It is called like this: left(text, number).");
+    EXPECT_EQ(reason(rfSetFilter(window, nullptr)), "Nobody gave a filter.");
+    EXPECT_EQ(reason(rfGetKvrDataVersion(u"/nowhere")), "The report file cannot be used.");
     EXPECT_EQ(reason(rfDBCancel(window)), "Nothing is being retrieved.");
     EXPECT_EQ(reason(rfSaveAs(window, u"", RF_SAVE_ASK, RF_UTF8)), "No file was chosen.");
-    EXPECT_EQ(reason(rfSendMessage(window, RFM_DELETEROW, 0, 99)).substr(0, 22), "There is no such row, ");
+    EXPECT_EQ(reason(rfSendMessage(window, RFM_DELETEROW, 0, 99)), "There is no such row.");
     char16_t file[300] = u"/nowhere/at.csv", other[300] = u"/nowhere/at.doc";
     RFImportRequest request = {file, RF_IMPORT_BY_ENDING, 1, 0, 1, 0, 1};
     const auto import = [&] { return rfSendMessage(window, RFM_IMPORTFILE, 0, std::bit_cast<int64_t>(&request)); };
@@ -84,6 +88,31 @@ TEST(Operations, EveryFailureHasAReason) {
     EXPECT_LT(rfGetDBError(window, nullptr, 0), 0);
     EXPECT_EQ(ShrToUtf8(rfGetFailure()), "Files with this ending cannot be imported.") << "an answer is no failure";
     std::thread([] { EXPECT_EQ(ShrToUtf8(rfGetFailure()), ""); }).join();
+}
+
+// Hosts that show refusals in their own way have the words while they are asked. What they call then has reasons of its
+// own, and changes nothing of what the first call says in the end.
+TEST(Operations, TheHostIsToldWhyATextIsRefused) {
+    Report report;
+    std::vector<std::string> told;
+    report.during = [&](int event, const int64_t*) {
+        if (event != RF_ITEM_REFUSED)
+            return;
+        told = {report.message(), ShrToUtf8(rfGetFailure())};
+        EXPECT_LT(rfSetItemString(report.window, 1, 9, u""), 0);
+        EXPECT_EQ(ShrToUtf8(rfGetFailure()), "There is no such column.");
+    };
+    rfSetColumnValidation(report.window, 2, u"number(gettext()) < 1000");
+    for (const int answer : {0, 1}) {
+        report.answers[RF_ITEM_REFUSED] = answer;
+        ASSERT_EQ(rfSetCurrentRowCol(report.window, 1, 2), 0);
+        rfSetCurrentText(report.window, u"5000");
+        EXPECT_LT(report.send(RFM_ACCEPTTEXT), 0);
+        const std::string words = "Item '5000' does not pass the validation test.";
+        EXPECT_EQ(ShrToUtf8(rfGetFailure()), words);
+        EXPECT_EQ(report.message(), words);
+        EXPECT_EQ(told, std::vector<std::string>(2, words));
+    }
 }
 
 // The exported functions give them as they are shown.
@@ -117,6 +146,8 @@ TEST(Operations, WhatIsNotMadeHasAReason) {
     char16_t error[256] = {};
     EXPECT_EQ(rfCompile(u"release 25; tabel()", error, nullptr), nullptr);
     EXPECT_EQ(reason(), ShrToUtf8(error) + " There is no statement \"tabel\"; did you mean \"table\"?");
+    EXPECT_EQ(rfCompile(u"", error, nullptr), nullptr);
+    EXPECT_EQ(reason(), "The definition is empty.");
     const char16_t* const library = u"/nowhere";
     EXPECT_EQ(rfLoadLibrary(&library, 1, u"at all", nullptr), nullptr);
     EXPECT_EQ(reason(), "There is no report \"at all\" in /nowhere.");

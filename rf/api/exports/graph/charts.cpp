@@ -274,7 +274,11 @@ int32_t rfGraphSortCmp(RFGraphSortContext* context, int32_t row, int32_t otherRo
 }
 
 int32_t rfGraphSaveAsPdf(RFInstance* report, const char16_t* graph, const char16_t* file) {
-    return rfWithReport<int32_t>(report, RF_FAILED, [&](RFRowframe& rowframe) {
-        return rfSaveGraphAsPdf(rowframe, rfHostText(graph), rfHostText(file)) ? 1 : RF_FAILED;
+    return rfWithReport<int32_t>(report, RF_FAILED, [&](RFRowframe& rowframe) -> int {
+        const ShrHostCall call;
+        if (rfSaveGraphAsPdf(rowframe, rfHostText(graph), rfHostText(file)))
+            return 1;
+        call.explain(u"There is no such graph.");
+        return RF_FAILED;
     });
 }

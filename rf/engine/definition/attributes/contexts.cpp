@@ -52,6 +52,14 @@ RFExprForm formOfDeferred(const RFPropertyExpr& property) {
     return isCondition ? RFExprForm::whole : formOf(property.kind);
 }
 
+// What has the right form can be refused for its content alone.
+template <typename Value>
+std::optional<Value> formed(RFCompileContext& context, std::optional<Value> value) {
+    if (value)
+        context.wanted = {};
+    return value;
+}
+
 bool isNumeric(RFExprKind kind) {
     return kind == RFExprKind::longInteger || kind == RFExprKind::number;
 }
@@ -86,12 +94,12 @@ std::optional<int32_t> RFCompileContext::readInteger() {
         int32_t value = integerOf(*digits, isNegative);
         if (isOpen)
             scanner.expect(ShrTokenClass::close);
-        return value;
+        return formed<int32_t>(*this, value);
     }
     if (!isModifying())
         return std::nullopt;
     auto text = scanner.next(ShrTokenClass::quoted);
-    return text ? integerInText(*text) : std::nullopt;
+    return text ? formed(*this, integerInText(*text)) : std::nullopt;
 }
 
 std::optional<bool> RFCompileContext::readBoolean() {
@@ -99,13 +107,13 @@ std::optional<bool> RFCompileContext::readBoolean() {
     auto word = scanner.next(ShrTokenClass::word);
     if (!word && isModifying())
         word = scanner.next(ShrTokenClass::quoted);
-    return word ? booleanOf(*word) : std::nullopt;
+    return word ? formed(*this, booleanOf(*word)) : std::nullopt;
 }
 
 std::optional<std::u16string> RFCompileContext::readText() {
     want(u"a text in quotes");
     auto text = scanner.next(ShrTokenClass::quoted);
-    return text ? std::optional(std::u16string(*text)) : std::nullopt;
+    return text ? formed<std::u16string>(*this, std::u16string(*text)) : std::nullopt;
 }
 
 std::optional<std::u16string> RFCompileContext::readWord() {
@@ -113,7 +121,7 @@ std::optional<std::u16string> RFCompileContext::readWord() {
     auto word = scanner.next(ShrTokenClass::word);
     if (!word && isModifying())
         word = scanner.next(ShrTokenClass::quoted);
-    return word ? std::optional(ShrLower(*word)) : std::nullopt;
+    return word ? formed<std::u16string>(*this, ShrLower(*word)) : std::nullopt;
 }
 
 std::optional<RFProperty> RFCompileContext::readProperty(RFExprKind kind, RFAxis axis) {

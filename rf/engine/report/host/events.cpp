@@ -3,6 +3,7 @@
 #include "platform/call_in.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "runtime/reason.h"
 
 #include <algorithm>
 #include <bit>
@@ -105,6 +106,7 @@ int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArg
     const auto handler = events.parent ? events.parent : events.handler; // the host may install another one meanwhile
     {
         const CVCallOut calling;
+        const ShrHostCode hosts;
         handler(instance, code);
     }
     instance.stopIfEnded();

@@ -9,6 +9,7 @@
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/host/host_object.h"
+#include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -195,19 +196,23 @@ private:
     // Asks the host, and tells the user unless the host has an answer. Gives that answer.
     int refuse(int message, std::u16string_view hint = {}) {
         m_checkedText = m_text.value_or(u""); // messages quote what was typed
-        const int answer = m_report.FireEvent(RFEventCode::itemRefused, {m_row, m_object.asArgument(), eventText()});
+        const std::u16string text = complaint(message, hint);
+        m_instance.stopIfEnded();
+        const int answer = rfAskAboutRefusal(m_report, text, {m_row, m_object.asArgument(), eventText()});
         if (answer >= kRefuseQuietly && answer <= kDropText)
             return answer;
-        const std::u16string_view quoted = m_maskedText.empty() ? eventText() : m_maskedText;
-        std::u16string text = rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote));
-        text += hint;
-        if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
-            text = rfValidationMessage(m_instance, own, m_row - 1);
         m_instance.display->ScrollToCurrentItem();
         m_instance.stopIfEnded();
         rfShowMessage(m_instance, text);
         m_instance.stopIfEnded();
         return 0;
+    }
+
+    std::u16string complaint(int message, std::u16string_view hint) {
+        if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
+            return rfValidationMessage(m_instance, own, m_row - 1);
+        const std::u16string_view quoted = m_maskedText.empty() ? eventText() : m_maskedText;
+        return rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote)).append(hint);
     }
 
     // The item shows its value again.

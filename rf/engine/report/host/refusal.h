@@ -1,0 +1,13 @@
+// The host is asked about a text that the report refuses.
+#pragma once
+
+#include "rf/engine/report/host/events.h"
+
+#include <initializer_list>
+#include <string>
+
+class RFRowframe;
+
+// Raises the event, and has the words ready for a host that tells its users itself. They stay the report's last message
+// unless the host takes the text, or drops it. Gives the host's answer.
+int32_t rfAskAboutRefusal(RFRowframe&, const std::u16string& words, std::initializer_list<RFEventArgument> arguments);
