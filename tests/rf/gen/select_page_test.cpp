@@ -207,9 +207,10 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
         {u"done, day, month", "Count of Month|Day",
          "Done|–|1/31/2024|2/29/2024|Grand Total\n–|0|||0\nNo||2||2\nYes|||1|1\nGrand Total|0|2|1|3\n"}};
     for (const auto& [columns, what, rows] : cases)
-        if (!isMariaDb() || columns.find(u"done") == columns.npos) // it has no booleans
+        if (!isMariaDb() || columns.find(u"done") == columns.npos) { // it has no booleans
             EXPECT_EQ(textOf(show(u"select " + columns + u" from job", {u"crosstab"}).compiled()),
                       "\n" + what + "\n" + rows + "\nPage 1 of 1\n");
+        }
     Generated turned = show(u"select person, month, hours from job", {u"crosstab"});
     EXPECT_EQ(rfInstanceModify(turned.compiled(), u"rowframe.crosstab.rows='month'"), std::nullopt);
     EXPECT_EQ(turned.compiled().columns->primary.rowCount(), 3); // those of its one retrieve
