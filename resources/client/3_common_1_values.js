@@ -158,13 +158,20 @@ Object.assign(HTRF_GobClass.prototype, {
     textPattern(pattern, value, isEdited) {
         return isEdited && value && (value.year < 50 || value.year > 149) ? pattern.replace(/y+/i, "yyyy") : pattern;
     },
-    // A day that the item shows in another order than the region is edited like that, if nothing of it is left out.
+    writerOf(format, exprCtx) { return value => this.format(this.textPattern(this.patternOf(format, exprCtx), value, true), value); },
+    // In which days are typed: that in which the item shows them, unless it has a format for editing.
+    dateOrder(exprCtx) {
+        var format = this.editFormat || this.displayFormat;
+        return this.format && format && !this.bMasked ? RF_DateInput.orderOf(this.writerOf(format, exprCtx)) : undefined;
+    },
+    // Nothing of a value may get lost: what the item leaves out is written with the year first, which reads the same in any order.
     textAsShown(value, exprCtx) {
-        if (!value || !value.hasDate || !value.hasDate() || !this.format || !this.displayFormat || this.bMasked)
+        var order = value && value.hasDate && value.hasDate() && this.dateOrder(exprCtx);
+        if (!order || order == RF_shortDateFormat)
             return null;
-        var write = day => this.format(this.textPattern(this.patternOf(this.displayFormat, exprCtx), day, true), day);
-        var order = RF_DateInput.orderOf(write), read = order && order != RF_shortDateFormat && RF_DateInput.read(write(value), order);
-        return read && new RF_DatetimeClass(...read).toContext() == new RF_DatetimeClass(value, value).toContext() ? write(value) : null;
+        var text = this.writerOf(this.displayFormat, exprCtx)(value), read = RF_DateInput.read(text, order);
+        var isWhole = read && new RF_DatetimeClass(...read).toContext() == new RF_DatetimeClass(value, value).toContext();
+        return isWhole ? text : RF_PlainText(value);
     },
     textOf(value, exprCtx, isEdited) {
         RF_formatColor = null;

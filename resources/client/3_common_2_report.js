@@ -141,8 +141,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             if (ownFormat.includes("%") && !plain.includes("%"))
                 plain += "%";
         }
-        var order = !isCode && !entry && !gob.bMasked && gob.displayFormat && /Date/.test(testName) ?
-            RF_DateInput.orderOf(day => gob.textOf(day, this.contextOf(row), true)) : undefined;
+        var order = !isCode && !entry && /Date/.test(testName) ? gob.dateOrder(this.contextOf(row)) : undefined;
         var isNull = plain.toLowerCase() == "null!" || (isText ? plain == "" && gob.bNilIsNull : plain.trim() == "");
         if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))
             plain = plain.replace(".", RF_decimalChar);

@@ -282,6 +282,18 @@ class Features(WithOrders):
                 else:
                     self.assertIn(typed, self.refusal())
 
+    def test_a_date_may_be_typed_as_its_item_shows_it(self):
+        for shown, edited, typed in (("dd.mm.yyyy", "31.01.2024", "5.4.2026"), ("dd/mm/yyyy", "31/01/2024", "05/04/2026"),
+                                     ("d mmm yyyy", "31 Jan 2024", "5 Apr 2026"), ("dd.mm.", "01/31/2024", "4/5/2026")):
+            with self.subTest(shown):
+                self.database.execute("update orders set due = '2024-01-31'")
+                self.open(ORDERS.replace('editmask.mask="yyyy-mm-dd" editmask.ddcalendar=yes', f'format="{shown}"'))
+                self.field("due_1").click()
+                self.assertEqual(self.js("return document.activeElement.value"), edited)
+                self.type("due_1", typed)
+                self.press("update")
+                self.assertEqual(self.select("select due from orders where id = 2"), [("2026-04-05",)])
+
     def test_a_posted_order_stays(self):
         self.settings = "rowframe.htmlgen.clientscriptable='1'"
         for self.is_fresh in False, True:

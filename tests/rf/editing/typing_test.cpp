@@ -85,6 +85,9 @@ TEST(Typing, ADateMayBeTypedAsItsItemShowsIt) {
         form.type(std::u16string(typed) + u"\t");
         EXPECT_EQ(form.item(1, 1), stored) << format << " " << ShrToUtf8(typed);
     }
+    const Form moment(formOf({{"due", "datetime", "format=\"dd/mm/yyyy\""}, {"b"}}, "data(2026-02-03 10:20:00, \"\",)"),
+                      0, ofForms);
+    EXPECT_EQ(moment.edited(), "2026-02-03 10:20:00"); // the item does not show its time
 }
 
 // In a window with the habits of forms.

@@ -138,12 +138,14 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
     const auto* edit = column.editAs<RFEditSettings>();
     if (edit && edit->format)
         return formatted(instance, row, edit->format, value);
-    // What an item leaves out must not get lost.
+    // What an item leaves out must not get lost: it is edited with the year first, which reads the same in any order.
     if (const RFProperty shown = formatOfEditor(instance, column, value.type)) {
         const RFRowPass pass(*instance.columns);
         const std::u16string text = formatted(instance, row, shown, value);
         if (areSame(rfReadTypedText(instance, row, column, text), RFValue(value)))
             return text;
+        if (rfRegionOfEditor(instance, row, column).shortDate != instance.formats.region().shortDate)
+            return rfInstanceValueDataText(instance, value);
     }
     if (!isDateOrTime(value.type) || column.edit.form() == RFEditForm::mask)
         return rfInstanceValueDataText(instance, value);
