@@ -4,6 +4,7 @@
 The program sees only the fonts of the set-up, and those of the folders named."""
 import os
 import re
+import sqlite3
 import struct
 import subprocess
 import sys
@@ -220,6 +221,36 @@ class Pdfs(unittest.TestCase):
         done = self.run_program(texts(["a\U0010FF23b"]), *archive)
         self.assertEqual((done.returncode, list(Path().glob("a.pdf*"))), (1, []))
         self.assertRegex(done.stderr, r"archive .* U\+10FF23")
+
+    def test_reports_from_the_right_begin_at_the_right_margin(self):
+        margin, names = 42.5, 'select "פריט", "שנה", "סכום" from sale'
+        database = sqlite3.connect("sale.db")
+        database.execute('create table sale ("פריט" varchar(9), "שנה" integer, "סכום" integer)')
+        database.executemany("insert into sale values ('Aa', ?, 7)", [(year,) for year in range(2001, 2041)])
+        database.commit()
+        wide = "select 'Aa' as \"פריט\", " + ", ".join(f"'{'x' * 30}{i}' as \"{'א' * 30}{i}\"" for i in range(10, 30))
+        first, last = "x" * 30 + "10", "x" * 30 + "29"
+        for style, select, words in [
+                ("tabular", names, ["Aa", "2001", "7"]), ("grid", names, ["Aa", "2001", "7"]),
+                ("crosstab", names + ' where "שנה" < 2004', ["Aa", "2001", "2002", "2003", "21"]),
+                ("crosstab", names, ["Aa", "2001", "2002", "280"]), ("tabular", wide, ["Aa", first, last]),
+                ("grid", wide, ["Aa", first, last])]:
+            with self.subTest(style=style, words=words):
+                command = [PROGRAM, "--db", "sale.db", "--select", select, "--style", style, "-o", "a.pdf"]
+                subprocess.run(command, env=dict(os.environ, QT_QPA_PLATFORM="offscreen"), check=True, capture_output=True)
+                places = {}
+                for number, page in enumerate(self.read("pdftotext", "-bbox", "a.pdf", "-").split("<page ")[1:]):
+                    boxes = re.findall(r'xMin="(.*?)".*xMax="(.*?)".*>(.*)</word>', page)
+                    width = float(re.match('width="(.*?)"', page)[1])
+                    right = {word: float(end) for _, end, word in reversed(boxes)}
+                    begin = max(right.values()) if style == "grid" else right["Aa"]  # which names the rows of each sheet
+                    self.assertAlmostEqual(begin, width - margin, delta=3)
+                    places |= {word: number * width - end for word, end in right.items() if word not in places}
+                distances = [places[word] for word in words]
+                self.assertEqual(distances, sorted(distances))
+        command = [PROGRAM, "--db", "sale.db", "--select", names, "--style", "label", "-o", "a.pdf"]
+        subprocess.run(command, env=dict(os.environ, QT_QPA_PLATFORM="offscreen"), check=True, capture_output=True)
+        self.assertIn("2040", self.read("pdftotext", "a.pdf", "-"))
 
     # Sizes
 

@@ -339,6 +339,8 @@ check "turned when it has too many keys, so that its totals are of everything" b
     pdftotext -layout many.pdf - | tr -s ' ' | grep -q '^Grand Total 200 200 400\$'"
 check "and whole names of what makes its columns" bash -c "$rowframe --db sales.db --select 'select id % 2 as a, id % 3 as b,
     id % 2 as what_comes_across, 1 as n from sales' --style crosstab -o names.pdf && pdftotext -layout names.pdf - | grep -q 'What Comes Across'"
+check "pages in Hebrew begin at the right, for eyes and ears" bash -c "$rowframe --db sales.db -o hebrew.html \
+    --select 'select region as \"אזור\", amount as \"סכום\" from sales' && tr -d '\n' < hebrew.html | grep -q 'DIR=RTL.*DIRECTION:rtl.*<TH.*>אזור<.*>סכום<'"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
     pdftotext graph.pdf graph.txt && grep -q Takings graph.txt && grep -q North graph.txt && grep -q '000$' graph.txt"
 check "with axes that bear the headings" prints '^Sum of Gross & Net$' "$rowframe" --db sales.db --style graph \

@@ -1,5 +1,6 @@
 #include "rf/crosstab/placing.h"
 
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "runtime/text/text.h"
 
@@ -30,9 +31,15 @@ std::vector<RFDataGob*> rfCrosstabHeads(const RFRowframe& report) {
 }
 
 void rfCrosstabSpanHeaderText(RFInstance& instance, RFBoxGob& heading, std::span<RFDataGob* const> heads) {
-    int32_t right = 0;
-    for (const RFDataGob* head : heads)
-        right = !head || head->isInHiddenColumn ? right : std::max(right, head->designedRight());
+    int32_t left = rfDesignedValue(heading.x), right = 0;
+    for (const RFDataGob* head : heads) {
+        if (!head || head->isInHiddenColumn)
+            continue;
+        right = std::max(right, head->designedRight());
+        left = std::min(left, rfDesignedValue(head->x));
+    }
+    if (left < rfDesignedValue(heading.x) && rfRunsFromRight(instance))
+        heading.x = rfConstantLength(instance, left, RFAxis::horizontal);
     if (const int64_t width = int64_t(right) - rfDesignedValue(heading.x); width > 0 && width <= INT32_MAX)
         heading.width = rfConstantLength(instance, int32_t(width), RFAxis::horizontal);
 }

@@ -11,6 +11,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "runtime/text/text.h"
@@ -80,6 +81,7 @@ public:
             m_instance.rowframe->groups[place]->level = int(place) + 1;
         makeColumns();
         compileOwnExpressions();
+        m_left += m_isFromRight ? widthOfAll() : 0;
         copyOnce(Role::leading);
         for (m_group = 0; m_group < int(m_shape.keys.size()); ++m_group)
             copyGroup();
@@ -96,6 +98,9 @@ public:
         for (const Heading& heading : m_headings)
             rfCrosstabSpanHeaderText(m_instance, *heading.text,
                                      std::span(m_heads).subspan(heading.first, heading.count));
+        for (RFTextGob* title : m_titles) // from the right, it may be longer than all columns
+            if (m_isFromRight && rfDesignedValue(title->x) < 0)
+                set(title->x, u"0");
     }
 
 private:
@@ -157,7 +162,10 @@ private:
     }
 
     void MapTemplateObjects() {
-        for (RFDataGob* head : rfCrosstabHeads(*m_design.rowframe)) {
+        std::vector<RFDataGob*> heads = rfCrosstabHeads(*m_design.rowframe);
+        if (m_isFromRight)
+            std::ranges::reverse(heads);
+        for (RFDataGob* head : heads) {
             if (showsNoTemplate(*head))
                 continue;
             Template& column = m_templates.emplace_back(Template{.head = head, .objects = {}});
@@ -315,8 +323,24 @@ private:
                                    [&](size_t heading) { return m_headings[heading].first < m_heads.size() - 1; });
     }
 
+    // In pixels. Where the grid will put it: lines and pictures do not follow it there.
+    int32_t widthOf(const Template& column) const {
+        const RFUnits units = {.kind = m_instance.units.kind};
+        return units.toPixelsX(std::max(rfDesignedValue(column.head->width), 0)) + kGridGap;
+    }
+
+    int32_t widthOfAll() const {
+        int64_t width = 0;
+        for (const Template& column : m_templates) {
+            const auto isDue = [&](const RFCrosstabKey& key) { return column.level <= key.closedLevels + 1; };
+            width += widthOf(column) * (column.isRepeated() ? std::ranges::count_if(m_shape.keys, isDue) : 1);
+        }
+        return int32_t(std::min<int64_t>(width, INT32_MAX / 2));
+    }
+
     void copyColumn(Template& column) {
         const RFUnits units = {.kind = m_instance.units.kind};
+        m_left -= m_isFromRight ? widthOf(column) : 0;
         const int64_t shift = int64_t(units.fromPixelsX(m_left)) - rfDesignedValue(column.head->x);
         const bool isUnderKeys = column.role == Role::value || column.role == Role::perGroup;
         for (std::vector<size_t>& open : m_openHeadings) {
@@ -344,9 +368,8 @@ private:
             }
         }
         ++column.copyCount;
-        // Where the grid will put it: lines and pictures do not follow it there.
-        const int32_t width = units.toPixelsX(std::max(rfDesignedValue(column.head->width), 0)) + kGridGap;
-        m_left = int32_t(std::min<int64_t>(int64_t(m_left) + width, INT32_MAX));
+        if (!m_isFromRight)
+            m_left = int32_t(std::min<int64_t>(int64_t(m_left) + widthOf(column), INT32_MAX));
     }
 
     void set(RFProperty& property, std::u16string_view source) {
@@ -399,7 +422,8 @@ private:
     RFCrosstabNames m_names;
     RFCrosstabAim m_aim;
     int m_group = 0;
-    int32_t m_left = kGridGap; // of the next column, in pixels
+    const bool m_isFromRight = rfRunsFromRight(m_design);
+    int32_t m_left = kGridGap; // of the next column, in pixels; from the right, of the last one
     std::vector<RFDataGob*> m_heads;
     std::vector<Heading> m_headings;
     std::vector<RFTextGob*> m_titles, m_titlesOfKeys; // those over what is repeated

@@ -1,8 +1,11 @@
 // Reports that are one object: a graph, a hosted control, a letter.
+#include "rf/engine/render/direction.h"
 #include "rf/gen/fields.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/text.h"
 #include "runtime/theme.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -85,6 +88,8 @@ std::vector<InputField> inputFields(const RFSyntaxGenContext& run) {
 // A line for each field, with its label before it.
 std::u16string rfSyntaxGenRichTextBody(const std::vector<InputField>& fields) {
     std::u16string document = u"{\\rtf1\\ansi\\uc1\\deff0{\\fonttbl{\\f0\\fswiss Tahoma;}}\\f0\\fs20 ";
+    if (std::ranges::any_of(fields, rfHasLettersFromRight, &InputField::label))
+        document += u"\\rtlpar\\qr ";
     for (const InputField& field : fields)
         document += inRichText(field.label) + u" {\\field{\\*\\fldinst MERGEFIELD " + inRichText(ShrUpper(field.name)) +
                     u"}{\\fldrslt }}\\par ";

@@ -8,6 +8,7 @@
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/choice_item.h"
@@ -181,6 +182,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     const int alignment = rfInstanceEvalInteger(instance, row, column.alignment);
     const bool changesSides = rfIsMirrored(instance) && alignment < 2;
     plan.look.alignment = plan.look.isRightToLeft ? 1 : changesSides ? 1 - alignment : alignment;
+    plan.look.isRightToLeft |= rfReadsFromRight(instance, rfInstanceGetEditText(instance, row, column));
     if (column.limit > 0) // a text that is longer already can be corrected
         plan.look.limit = std::max(int(column.limit), int(rfInstanceGetEditText(instance, row, column).size()));
     plan.takesEnter = holdsSeveralLines(instance, column, row);

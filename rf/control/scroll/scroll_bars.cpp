@@ -5,9 +5,9 @@
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/row_geometry.h"
-#include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -113,7 +113,7 @@ void RFScrollService::limitAcross(bool isSecondPane, bool fits) {
     const bool isUnused = fits || (isSecondPane && view.splitX == 0);
     const int32_t before = std::exchange(limit, isUnused ? 0 : std::max(0, contentWidth() - paneWidth(isSecondPane)));
     // Who reads from right to left begins at the right end, and stays as far from it as they went.
-    if (hasStyle(RF_RIGHT_TO_LEFT) || rfIsMirrored(m_instance))
+    if (hasStyle(RF_RIGHT_TO_LEFT) || rfRunsFromRight(m_instance))
         position += limit - before;
     position = std::clamp(position, 0, limit);
 }

@@ -1,5 +1,6 @@
 #include "rf/gen/pages/columns.h"
 
+#include "rf/engine/render/direction.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/fields.h"
 #include "rf/gen/select_source.h"
@@ -158,11 +159,6 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const Conten
 
 } // namespace
 
-bool rfIsFromRight(std::u16string_view text) {
-    return std::ranges::any_of(text,
-                               [](char16_t c) { return (c >= 0x590 && c < 0x900) || (c >= 0xfb1d && c < 0xff00); });
-}
-
 std::u16string rfFormatted(std::u16string_view text, const RFValueView& value) {
     std::u16string shown;
     auto format = ShrDisplayFormat::prepare(text, value.type);
@@ -259,7 +255,7 @@ void rfLookAtRows(std::vector<RFPageColumn>& columns, const RFColumnTable& rows,
             seen.widest = std::max(std::abs(seen.total), seen.widest);
         column.format = formatOf(column, seen);
         column.widestTexts = widestTexts(column, seen);
-        column.isFromRight = std::ranges::any_of(column.widestTexts, rfIsFromRight);
+        column.isFromRight = std::ranges::any_of(column.widestTexts, rfHasLettersFromRight);
         column.total = showsTotal ? rfFormatted(column.format, RFValueView::ofNumber(seen.total)) : u"";
     }
     // Beside an amount or a measure, years name something. Alone they have an average.

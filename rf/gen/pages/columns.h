@@ -45,8 +45,7 @@ struct RFPageColumn {
     std::u16string formatWithNull() const; // for what heads a group, which would look like none without a name
 };
 
-bool rfIsFromRight(std::u16string_view text);           // has letters of Hebrew, Arabic or their kin
-std::u16string rfTextLiteral(std::u16string_view text); // for an expression
+std::u16string rfTextLiteral(std::u16string_view text);                     // for an expression
 std::u16string rfFormatted(std::u16string_view format, const RFValueView&); // empty: as the type has it
 
 // Of a run that has described its select, and whose table is written.

@@ -352,6 +352,7 @@ void CrosstabPage::placeColumns() {
     std::ranges::for_each(m_rows, place);
     place(m_value);
     place(m_total);
+    m_writer.mirroredWidth = m_total.x + m_total.width;
 }
 
 // Sums of nothing are 0, and the average of averages is none.

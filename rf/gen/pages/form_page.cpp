@@ -49,6 +49,7 @@ void rfWriteFormPage(RFPageWriter& writer, const RFPageMaterial& request) {
 void rfWriteLabels(RFPageWriter& writer, const RFPageMaterial& request) {
     constexpr double kWidth = 3.6 * 72, kHeight = 2.1 * 72, kInset = 10;
     writer.margin = 18;
+    writer.mirroredWidth = kWidth - 2 * kInset;
     writer.say(u"label.width=" + ShrIntegerText(RFPageWriter::length(kWidth)) + u" label.height=" +
                ShrIntegerText(RFPageWriter::length(kHeight)) + u" label.rows=5 label.columns=2");
     double y = kInset;

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -51,6 +52,14 @@ std::vector<std::u16string> namesIn(std::u16string_view list) {
             names.emplace_back(name);
     }
     return names;
+}
+
+// When the headings say so, or the user's region and what the rows hold.
+bool isFromRight(std::span<const RFPageColumn> columns) {
+    const auto headings = std::ranges::count_if(columns, rfHasLettersFromRight, &RFPageColumn::heading);
+    return size_t(headings) * 2 > columns.size() ||
+           (uloc_isRightToLeft(uloc_getDefault()) &&
+            (headings > 0 || std::ranges::any_of(columns, &RFPageColumn::isFromRight)));
 }
 
 // The select of one page, from its text to its rows.
@@ -193,11 +202,7 @@ std::u16string Select::page() const {
             column.role = column.isNumber() ? RFColumnRole::key : column.role;
     const bool showsTotals = !(wishes.groupBy + wishes.totals).empty();
     rfLookAtRows(request.columns, request.rows, showsTotals || isCrosstab);
-    const auto begins =
-        std::ranges::count_if(m_columns, [](const RFPageColumn& column) { return rfIsFromRight(column.heading); });
-    const bool isFromRight = uloc_isRightToLeft(uloc_getDefault()) || size_t(begins) * 2 > m_columns.size();
-    RFPageWriter writer(m_face, isFromRight && !isCrosstab,
-                        m_table); // which puts its columns to the right of the names
+    RFPageWriter writer(m_face, isFromRight(request.columns), m_table);
     style()->write(writer, request);
     return writer.page(request.presentation, wishes.title);
 }

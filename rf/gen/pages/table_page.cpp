@@ -303,10 +303,12 @@ void TablePage::write() {
         m_writer.edge = RFPageWriter::kEdgeOfGrid;
     chooseFit();
     placeColumns();
+    m_writer.mirroredWidth = m_isGrid ? m_width : std::max(m_width, m_writer.room());
+    m_writer.isTurnedWhole = m_isTree && m_writer.isFromRight;
     if (m_isTree) // all open: paper cannot be clicked at
         m_writer.statement(u"tree(type=1 showconnectlines=yes showleafnodeconnectlines=yes indent=423 "
                            u"defaultexpandtolevel=" +
-                           ShrIntegerText(m_levels + 1) + u")");
+                           ShrIntegerText(m_levels + 1) + (m_writer.isFromRight ? u" rtollayout=yes)" : u")"));
     writeHeader();
     for (const Column& column : m_columns)
         if (!isInRows(column))

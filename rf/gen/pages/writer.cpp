@@ -65,13 +65,16 @@ void RFPageWriter::group(int level, std::u16string_view by, double header, doubl
                 ShrIntegerText(length(trailer)) + u" trailer.height.autosize=yes)";
 }
 
+double RFPageWriter::leftOf(double x, double width) const {
+    return !isFromRight || isTurnedWhole ? x : (mirroredWidth > 0 ? mirroredWidth : room()) - x - width;
+}
+
 void RFPageWriter::object(std::u16string_view kind, std::u16string_view band, const RFPlace& place,
                           const RFPageLook& look, std::u16string_view more) {
-    const double left = isFromRight ? room() - place.x - place.width : place.x;
     const bool isAtRight = look.side == RFSide::right || (look.side == RFSide::end) != isFromRight;
-    const int alignment = look.side == RFSide::centre ? 2 : isAtRight;
+    const int alignment = look.side == RFSide::centre ? 2 : isAtRight != isTurnedWhole;
     m_objects += u"\r\n" + std::u16string(kind) + u"(band=" + std::u16string(band) + std::u16string(more) +
-                 attribute(u"x", length(edge + left)) + attribute(u"y", length(place.y)) +
+                 attribute(u"x", length(edge + leftOf(place.x, place.width))) + attribute(u"y", length(place.y)) +
                  attribute(u"width", length(place.width)) + attribute(u"height", length(place.height)) +
                  rfQuotedAttribute(u"font.face", face) + attribute(u"font.height", -std::lround(look.points)) +
                  attribute(u"font.weight", look.isBold ? 700 : 400) + attribute(u"alignment", alignment) +
@@ -93,14 +96,14 @@ void RFPageWriter::column(std::u16string_view band, const RFPageColumn& column, 
     const std::u16string format = column.format.empty() ? u"" : rfQuotedAttribute(u"format", column.format);
     object(u"column", band, place, look,
            u" id=" + ShrIntegerText(column.number) + u" " + column.editing + format +
-               (column.isFromRight ? u" righttoleft=1" : u"") + std::u16string(more));
+               (isFromRight && column.isFromRight ? u" righttoleft=1" : u"") + std::u16string(more));
 }
 
 void RFPageWriter::rule(std::u16string_view band, double left, double right, double y, double thickness, bool isPale,
                         std::u16string_view more) {
-    const auto across = [&](double x) { return length(edge + (isFromRight ? room() - x : x)); };
-    m_objects += u"\r\nline(band=" + std::u16string(band) + attribute(u"x1", across(left)) +
-                 attribute(u"x2", across(right)) + attribute(u"y1", length(y)) + attribute(u"y2", length(y)) +
+    const double width = right - left, start = edge + leftOf(left, width);
+    m_objects += u"\r\nline(band=" + std::u16string(band) + attribute(u"x1", length(start)) +
+                 attribute(u"x2", length(start + width)) + attribute(u"y1", length(y)) + attribute(u"y2", length(y)) +
                  attribute(u"pen.width", length(thickness)) + (isPale ? rfQuotedAttribute(u"pen.color", kLine) : u"") +
                  std::u16string(more) + u")";
 }
@@ -126,7 +129,7 @@ double RFPageWriter::titleOverGrid(std::u16string_view words, double widthOfGrid
     const double height = title(u"foreground", words);
     const std::u16string title = m_objects.substr(start);
     m_objects.resize(start);
-    text(u"foreground", u"", {-edge, 0, room() + edge, height}, {},
+    text(u"foreground", u"", {-edge, 0, (isFromRight ? widthOfGrid : room()) + edge, height}, {},
          u" background.mode=\"2\" background.color=\"1073741824\"");
     m_objects += title;
     rule(u"foreground", -edge, widthOfGrid, height, 0.75);

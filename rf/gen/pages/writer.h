@@ -34,6 +34,8 @@ public:
     const bool isFromRight;
     std::u16string table;                  // its statement
     double margin = kMargin, edge = kEdge; // to be changed before anything is written
+    double mirroredWidth = 0;              // likewise; 0 for the room on the sheet
+    bool isTurnedWhole = false;            // likewise: the report does it, as trees can
 
     double room(bool isLandscape) const; // beside the margins
     void turn(bool isLandscape);         // before anything is written
@@ -65,6 +67,7 @@ public:
     static int64_t length(double points); // in the units of the page
 
 private:
+    double leftOf(double x, double width) const;
     void object(std::u16string_view kind, std::u16string_view band, const RFPlace&, const RFPageLook&,
                 std::u16string_view more);
 

@@ -11,6 +11,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/group_box.h"
 #include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/paint/backgrounds.h"
@@ -190,6 +191,7 @@ RFWebItem RFItemPreparer::prepare(const RFGob& object) {
     RFWebItem item{own.style, text(object), m_row + rfPlaceInLine(object)};
     if (m_shown.formatColor)
         item.style.textColor = rfResolveColor(m_shown.formatColor);
+    item.style.readsFromRight = !item.style.isRightToLeft && rfReadsFromRight(m_instance, item.text);
     if (m_rules.hasTabIndexes && object.kind == RFObjectKind::column && rfIsTabStop(object)) {
         const int64_t line = item.row - item.row % std::max(m_instance.rowsPerDetail, 1);
         const int64_t index = (own.tabRank + line * m_instance.columns->count() + m_rules.tabIndexBase) & INT16_MAX;

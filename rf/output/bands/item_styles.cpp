@@ -12,6 +12,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
 
@@ -128,6 +129,8 @@ void RFItemPreparer::setTextual(RFWebStyle& style, const RFTextualGob& object) {
     setLettering(style, object);
     const int32_t alignment = number(object, object.alignment);
     style.alignment = RFWebAlignment(alignment >= 0 && alignment <= 3 ? alignment : 0);
+    if (m_rules.dialect == Dialect::html && alignment < 2 && rfIsMirrored(m_instance))
+        style.alignment = style.alignment == RFWebAlignment::left ? RFWebAlignment::right : RFWebAlignment::left;
     style.isRightToLeft = object.flags.has(RFObjectFlag::rightToLeft);
     if (style.border >= kBox && style.border <= kUnderline)
         style.borderColor = 0;

@@ -8,12 +8,15 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/picture.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <ranges>
 #include <tuple>
 
 namespace {
@@ -38,16 +41,27 @@ Span down(const RFBoxGob& box) {
     return {top, top + rfDesignedValue(box.height)};
 }
 
+// As it is defined: a tree is turned when it is shown.
+bool beginsAtRight(const RFInstance& instance) {
+    return rfRunsFromRight(instance) && !rfIsMirrored(instance);
+}
+
+int64_t beginOf(const RFBoxGob& box, bool isFromRight) {
+    return isFromRight ? -across(box).end : across(box).start;
+}
+
 // The last text before the object in its line, unless another field stands between them.
 const RFTextGob* labelBefore(const RFDataGob& object) {
     const RFBoxGob* nearest = nullptr;
+    const bool isFromRight = beginsAtRight(object.band->instance);
+    const int64_t begin = beginOf(object, isFromRight);
     for (const auto& each : object.band->objects) {
         const auto* box = dynamic_cast<const RFBoxGob*>(each.get());
         const bool isWords = each->kind == RFObjectKind::text || each->kind == RFObjectKind::column;
         if (!box || box == &object || !isWords || !down(*box).shares(down(object)) ||
-            across(*box).start >= across(object).start)
+            beginOf(*box, isFromRight) >= begin)
             continue;
-        if (!nearest || across(*box).start > across(*nearest).start)
+        if (!nearest || beginOf(*box, isFromRight) > beginOf(*nearest, isFromRight))
             nearest = box;
     }
     return nearest && nearest->kind == RFObjectKind::text ? static_cast<const RFTextGob*>(nearest) : nullptr;
@@ -165,6 +179,9 @@ std::vector<const RFGob*> rfReadingOrder(RFInstance& instance, const RFBand& ban
                           {rect.left, rect.top, rect.right, rect.bottom},
                           instance.presentation == RFPresentation::label ? rfPlaceInLine(*object) : 0});
     }
+    if (beginsAtRight(instance))
+        for (CVRect& box : places | std::views::transform(&Place::box))
+            std::tie(box.left, box.right) = std::pair(-box.right, -box.left);
     findLines(places);
     std::vector<const RFGob*> order;
     while (!places.empty()) {
@@ -207,7 +224,9 @@ RFReadTable::RFReadTable(RFInstance& instance) {
     for (const auto& object : m_headings.front()->band->objects)
         if (isHeading(*object) && add(*object))
             m_headings.push_back(static_cast<const RFTextGob*>(object.get()));
-    std::ranges::sort(m_columns, {}, [](const RFBoxGob* column) { return across(*column).start; });
+    std::ranges::sort(m_columns, {}, [isFromRight = beginsAtRight(instance)](const RFBoxGob* column) {
+        return beginOf(*column, isFromRight);
+    });
 }
 
 // Or in one line with them: a heading of several columns.

@@ -45,9 +45,10 @@ struct RFWebLook {
     bool hasLineHeight = false;
     bool isHidden = false;
     bool hasPointer = false;
-    bool hasNoMargin = false; // of elements to which browsers give one
-    bool isColorOnly = false; // the text colour counts without a font
-    bool isRightToLeft = false;
+    bool hasNoMargin = false;    // of elements to which browsers give one
+    bool isColorOnly = false;    // the text colour counts without a font
+    bool isRightToLeft = false;  // as its definition says: it begins at the right
+    bool readsFromRight = false; // its text alone does, and stands where it is aligned
 
     bool operator==(const RFWebLook&) const = default;
 };

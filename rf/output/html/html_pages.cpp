@@ -10,6 +10,7 @@
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
@@ -182,7 +183,8 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
     std::u16string text = isPage ? u"<HTML>\n<BODY>\n" : u"", title;
     // Hosts go on with the others.
     if (isPage && report.output->htmlGen->runtime.displayOnly) {
-        text = rfJoined(u"<HTML LANG=\"", ShrFromUtf8(cvFileLanguage()), u"\">\n<BODY>\n");
+        text = rfJoined(u"<HTML LANG=\"", ShrFromUtf8(cvFileLanguage()),
+                        rfRunsFromRight(report.instance) ? u"\" DIR=RTL>\n<BODY>\n" : u"\">\n<BODY>\n");
         title = report.settings.print.documentName;
         if (title.empty())
             title = ShrFromUtf8(std::filesystem::path(ShrToUtf8(info.file)).stem().string());

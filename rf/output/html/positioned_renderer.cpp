@@ -1,6 +1,7 @@
 #include "rf/output/html/positioned_renderer.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/paint/backgrounds.h"
@@ -233,7 +234,8 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
     if (m_table && m_table->isTable())
         head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}</STYLE>\r\n";
     // As it is painted, a word that is longer than its line is broken.
-    head << u"<DIV STYLE=\"overflow-wrap:break-word; position:relative; height:"
+    head << (rfRunsFromRight(m_instance) ? u"<DIV DIR=LTR" : u"<DIV") // each text has a direction of its own
+         << u" STYLE=\"overflow-wrap:break-word; position:relative; height:"
          << length(std::max(m_contentHeight, m_layerHeight)) << u"; width:";
     if (m_contentWidth == 0 && args.browser.isNetscape())
         head << u"100%";

@@ -2,6 +2,7 @@
 #include "include/rowframe/web.h"
 #include "platform/draw/color.h"
 #include "rf/engine/objects/gob.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/web/script/client_script.h"
@@ -81,6 +82,7 @@ void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) con
     out << u";TEXT-DECORATION:" << font.decoration();
     if (!look.isRightToLeft)
         out << u";TEXT-ALIGN:" << rfCssAlignment(look.alignment) << u";padding:0px";
+    out << (look.readsFromRight ? u";DIRECTION:rtl" : u"");
     if (look.breaksAnywhere)
         out << u";WORD-BREAK:break-all;white-space:nowrap"; // no top of a second line peeps in
     if (look.hasLineHeight)
@@ -160,7 +162,7 @@ void RFHTML32WithStyleSheet::Finish(std::u16string& output) {
 
 RFHTML40::RFHTML40(const RFWebGenArgs& args)
     : RFHTML32WithStyleSheet(args), m_isInPixels(args.instance->units.kind == RFUnitKind::pixels),
-      m_writesPositions(args.hasResourceCallback || !args.gridStyle) {}
+      m_writesPositions(args.hasResourceCallback || !args.gridStyle), m_isMirrored(rfIsMirrored(*args.instance)) {}
 
 void RFHTML40::WriteId(std::u16string_view id) {
     if (!m_args.browser.isOldNetscape())
@@ -171,7 +173,7 @@ void RFHTML40::writePlace(RFMarkup& out, const RFWebStyle& style) const {
     if (m_writesPositions && style.isPlaced) {
         style.isAbsolute ? out << u"position:absolute" : out << u"position:relative";
         if (style.x != kUnset)
-            out << u"; left:" << RFLengthText{style.x, m_isInPixels};
+            out << (m_isMirrored ? u"; right:" : u"; left:") << RFLengthText{style.x, m_isInPixels};
         if (style.y != kUnset)
             out << u"; top:" << RFLengthText{style.y, m_isInPixels};
     }

@@ -145,7 +145,7 @@ private:
     };
     std::array<RecentPlace, 251> m_places;
 
-    const bool m_isInPixels, m_writesPositions;
+    const bool m_isInPixels, m_writesPositions, m_isMirrored;
     int m_layers = 0;
 };
 

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
@@ -10,6 +11,7 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/print/paper.h"
 
@@ -98,12 +100,21 @@ int RFSheets::sheetOfRow(int row) const {
     return rows.isRow(row) ? rows.layout(row).top / stripPerSheet() : 0;
 }
 
+// Who reads from the right begins with the right end, on paper at the right margin.
+int32_t RFSheets::leftOf(int across) const {
+    if (columnCount() > 1 || !rfRunsFromRight(m_instance))
+        return across * usableWidth();
+    const int32_t content = m_instance.units.toPixelsX(m_instance.contentWidth);
+    const int32_t width = rfIsMirrored(m_instance) ? std::max(content, usableWidth()) : content;
+    return width - (across + 1) * usableWidth();
+}
+
 void RFSheets::turnTo(int down, int across) {
     RFView& view = m_instance.view;
     view.sheetAcross = across;
     if (RFGridColumns* const grid = rfLayoutOf(m_instance).gridColumns.get())
         grid->TurnToSheet(across);
-    view.scrollX = across * usableWidth();
+    view.scrollX = leftOf(across);
     view.scrollY = int32_t(std::min<int64_t>(int64_t(down) * stripPerSheet(), INT32_MAX));
     rfInstanceComputeVisibleRows(m_instance);
 }

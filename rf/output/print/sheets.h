@@ -40,6 +40,7 @@ private:
     int columnCount() const;
     int32_t columnWidth() const;
     int32_t usableWidth() const;
+    int32_t leftOf(int across) const;
 
     RFInstance& m_instance;
 };

@@ -45,6 +45,7 @@ void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser
     const std::u16string_view alignment = rfCssAlignment(look.alignment);
     const bool isSwapped = look.isRightToLeft && look.alignment != RFWebAlignment::center;
     out << u";text-align:" << (!isSwapped ? alignment : alignment == u"left" ? u"right" : u"left") << u";padding:0;";
+    out << (look.readsFromRight ? u"direction:rtl;" : u"");
     if (look.breaksAnywhere)
         out << u"word-break:break-all;white-space:pre;";
     if (look.hasLineHeight)

@@ -6,6 +6,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/sliding_objects.h"
@@ -28,6 +29,7 @@ struct Span {
 
     int64_t right() const { return left + extent; }
     int64_t middle() const { return left + extent / 2; }
+    Span mirrored() const { return {-right(), extent}; }
 };
 
 // Positions that depend on the row are those of the first one.
@@ -45,7 +47,12 @@ Span spanOf(RFInstance& instance, const RFGob& object) {
     return {unitsOf(instance, box.x), box.gridWidth.value_or(unitsOf(instance, box.width))};
 }
 
-// The left half of the object decides.
+// As it is defined. A tree is turned when it is shown.
+bool beginsAtRight(const RFInstance& instance) {
+    return !rfIsMirrored(instance) && rfRunsFromRight(instance);
+}
+
+// The left half of the object decides; of what is read from the right, mirrored, the right half.
 bool standsOver(const Span& object, const Span& column) {
     const bool isInside = object.left >= column.left && object.left <= column.right() &&
                           object.middle() >= column.left && object.middle() <= column.right();
@@ -62,6 +69,12 @@ RFGridColumn& columnFor(RFInstance& instance, const RFGob& object, std::span<RFG
     const Span span = spanOf(instance, object);
     // What spans several columns in one of several header rows belongs to the first of them.
     if (object.band->kind == RFBandKind::header && instance.rowframe->headers.size() > 1) {
+        if (beginsAtRight(instance)) {
+            for (size_t i = columns.size(); i-- > 0;)
+                if (standsOver(span.mirrored(), spans[i].mirrored()))
+                    return columns[i];
+            return columns.front();
+        }
         for (size_t i = 0; i < columns.size(); ++i)
             if (standsOver(span, spans[i]))
                 return columns[i];
@@ -323,6 +336,7 @@ void RFGridColumns::place(bool movesDrawings) {
     const RFUnits units = screenUnits(m_instance);
     Mover mover(m_instance);
     int64_t x = kGridGap;
+    const bool keepsRightEdges = beginsAtRight(m_instance);
     for (RFGridColumn& column : m_columns) {
         // The first column of a tree has room for its buttons, and each level begins behind its own.
         const auto indentOf = [&](const RFGob& object) {
@@ -349,8 +363,12 @@ void RFGridColumns::place(bool movesDrawings) {
                 mover.shift(box.x, distance);
                 continue;
             }
-            mover.set(box.x, int64_t(left) + indentOf(box));
             const bool isUpperHeader = box.band->kind == RFBandKind::header && box.band != report.headers.back().get();
+            if (isUpperHeader && keepsRightEdges) { // it may be wider than its column
+                mover.shift(box.x, distance);
+                continue;
+            }
+            mover.set(box.x, int64_t(left) + indentOf(box));
             // The definition keeps the width that was given for the column itself.
             if (!isUpperHeader && (&box != column.object || !box.width->isConstant()))
                 mover.set(box.width, std::max<int64_t>(0, int64_t(width) - indentOf(box)));
@@ -387,28 +405,44 @@ void RFGridColumns::Forget(const RFGob& gone) {
     std::erase_if(m_keyHeadings, [&](const KeyHeading& heading) { return heading.text == &gone; });
 }
 
-std::span<const RFGridColumn> RFGridColumns::namesOfRows() const {
+// As they are read: on paper the first of them stand on the first sheet.
+std::vector<const RFGridColumn*> RFGridColumns::fromTheirBeginning() const {
+    std::vector<const RFGridColumn*> columns;
+    for (const RFGridColumn& column : shown())
+        columns.push_back(&column);
+    if (m_isFromRight)
+        std::ranges::reverse(columns);
+    return columns;
+}
+
+std::vector<const RFGridColumn*> RFGridColumns::namesOfRows() const {
     const RFDerivation* const crosstab = rfDerivationOf(m_instance);
-    const auto isValue = [&](const RFGridColumn& column) {
-        return column.object->kind != RFObjectKind::column ||
-               static_cast<const RFColumnGob*>(column.object)->column > crosstab->rowKeyCount();
+    const auto isValue = [&](const RFGridColumn* column) {
+        return column->object->kind != RFObjectKind::column ||
+               static_cast<const RFColumnGob*>(column->object)->column > crosstab->rowKeyCount();
     };
-    const std::span<const RFGridColumn> columns = shown();
-    return crosstab ? columns.first(size_t(std::ranges::find_if(columns, isValue) - columns.begin()))
-                    : columns.first(0);
+    std::vector<const RFGridColumn*> columns = fromTheirBeginning();
+    columns.erase(crosstab ? std::ranges::find_if(columns, isValue) : columns.begin(), columns.end());
+    return columns;
+}
+
+// Counted from where the report begins.
+int32_t RFGridColumns::distanceOf(const RFGob& object) const {
+    const int32_t x = object.GetUnitX(m_instance);
+    return m_isFromRight ? m_wholeWidth - x - object.GetUnitWidth(m_instance) : x;
 }
 
 // Gives the room that they take. They have none when they would leave too little for the values.
 int32_t RFGridColumns::repeatNamesOfRows() {
-    const std::span<const RFGridColumn> names = m_instance.isNestedChild ? shown().first(0) : namesOfRows();
+    const std::vector<const RFGridColumn*> names = m_instance.isNestedChild ? decltype(names)() : namesOfRows();
     if (names.empty())
         return 0;
-    const RFDataGob& last = *names.back().object;
-    const int32_t width = last.GetUnitX(m_instance) + last.GetUnitWidth(m_instance);
+    const RFDataGob& last = *names.back()->object;
+    const int32_t width = distanceOf(last) + last.GetUnitWidth(m_instance);
     if (width > m_sheetWidth / 2)
         return 0;
-    for (const RFGridColumn& column : names)
-        m_onEverySheet.insert(column.objects.begin(), column.objects.end());
+    for (const RFGridColumn* column : names)
+        m_onEverySheet.insert(column->objects.begin(), column->objects.end());
     return width;
 }
 
@@ -421,35 +455,38 @@ void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin, int32_t fr
     for (const KeyHeading& heading : std::exchange(m_keyHeadings, {}))
         heading.text->gridWidth.reset();
     rfInstanceComputeContentWidth(m_instance);
+    const RFUnits& units = m_instance.units;
+    m_wholeWidth = m_widthOnPaper = units.toPixelsX(m_instance.contentWidth);
     if (sheetWidth <= 0)
         return;
 
-    const RFUnits& units = m_instance.units;
+    m_isFromRight = !m_instance.isNestedChild && beginsAtRight(m_instance);
     const int32_t gap = units.toPixelsX(screenUnits(m_instance).fromPixelsX(kGridGap));
     const int32_t names = repeatNamesOfRows();
     int32_t shift = 0, lastRight = origin - frame;
-    for (const RFGridColumn& column : shown()) {
-        const int32_t left = origin + column.object->GetUnitX(m_instance) + shift;
+    for (const RFGridColumn* column : fromTheirBeginning()) {
+        const int32_t left = origin + distanceOf(*column->object) + shift;
         const int32_t sheet = left / sheetWidth * sheetWidth, nextSheet = sheet + sheetWidth;
         // The width of the content is kept in report units: what they round up must fit, too.
-        const int32_t right = units.toPixelsX(units.fromPixelsX(left + column.object->GetUnitWidth(m_instance)));
+        const int32_t right = units.toPixelsX(units.fromPixelsX(left + column->object->GetUnitWidth(m_instance)));
         // One that is wider than a sheet goes on from sheet to sheet.
         const bool isFirstOnSheet = lastRight <= sheet;
         if (right > nextSheet && !isFirstOnSheet)
             shift += nextSheet + names + gap - left;
         else if (isFirstOnSheet && sheet > 0)
             shift += names;
-        lastRight = origin + column.object->GetUnitX(m_instance) + column.object->GetUnitWidth(m_instance) + shift;
+        lastRight = origin + distanceOf(*column->object) + column->object->GetUnitWidth(m_instance) + shift;
         if (shift == 0)
             continue;
-        for (const RFGob* object : column.objects) {
+        for (const RFGob* object : column->objects) {
             if (!isPlaced(*object))
                 continue;
-            m_shifts[object] = shift;
-            const int32_t end = object->GetUnitX(m_instance) + object->GetUnitWidth(m_instance) + shift;
+            m_shifts[object] = m_isFromRight ? -shift : shift;
+            const int32_t end = distanceOf(*object) + object->GetUnitWidth(m_instance) + shift;
             m_instance.contentWidth = std::max(m_instance.contentWidth, units.fromPixelsX(end));
         }
     }
+    m_widthOnPaper = units.toPixelsX(m_instance.contentWidth);
     if (shift > 0)
         findKeyHeadings();
 }
@@ -479,14 +516,14 @@ void RFGridColumns::findKeyHeadings() {
 void RFGridColumns::TurnToSheet(int across) {
     for (const KeyHeading& heading : m_keyHeadings) {
         const auto isOnSheet = [&](const std::pair<int32_t, int32_t>& column) {
-            return column.first / m_sheetWidth == across;
+            return (m_isFromRight ? m_widthOnPaper - column.second : column.first) / m_sheetWidth == across;
         };
         const auto first = std::ranges::find_if(heading.columns, isOnSheet);
         if (first == heading.columns.end())
             continue; // it stays on another sheet
         const auto last = std::find_if_not(first, heading.columns.end(), isOnSheet) - 1;
         heading.text->gridWidth = m_instance.units.fromPixelsX(last->second - first->first);
-        m_shifts[heading.text] = first->first - heading.text->GetUnitX(m_instance);
+        m_shifts[heading.text] = first->first - heading.text->GetUnitX(m_instance) - shiftOfAll();
     }
 }
 
@@ -499,11 +536,18 @@ int32_t RFGridColumns::distanceToNextSheet(int32_t sheetWidth, int32_t origin, i
     return isCut ? nextSheet - origin + frame : 0;
 }
 
+// The sheets that a report from the right needs besides the first lie at its left.
+int32_t RFGridColumns::shiftOfAll() const {
+    return m_isFromRight ? m_widthOnPaper - m_wholeWidth : 0;
+}
+
 int32_t RFGridColumns::shiftOnPaper(const RFGob& object) const {
-    if (m_onEverySheet.contains(&object))
-        return m_instance.view.sheetAcross * m_sheetWidth;
+    if (m_onEverySheet.contains(&object)) {
+        const int32_t shift = m_instance.view.sheetAcross * m_sheetWidth;
+        return m_isFromRight ? shiftOfAll() - shift : shift;
+    }
     const auto shift = m_shifts.find(&object);
-    return shift == m_shifts.end() ? 0 : shift->second;
+    return shiftOfAll() + (shift == m_shifts.end() ? 0 : shift->second);
 }
 
 std::span<const RFGridColumn> RFGridColumns::shown() const {

@@ -84,7 +84,14 @@ private:
     std::vector<KeyHeading> m_keyHeadings;
     void findKeyHeadings();
 
-    std::span<const RFGridColumn> namesOfRows() const;
+    // On sheets that begin at the right
+    bool m_isFromRight = false;
+    int32_t m_wholeWidth = 0, m_widthOnPaper = 0; // in pixels, without and with what the sheets' edges add
+    int32_t shiftOfAll() const;
+    int32_t distanceOf(const RFGob&) const;
+    std::vector<const RFGridColumn*> fromTheirBeginning() const;
+
+    std::vector<const RFGridColumn*> namesOfRows() const;
     int32_t repeatNamesOfRows();
 };
 

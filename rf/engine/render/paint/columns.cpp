@@ -6,6 +6,7 @@
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/columns/text_mask.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/tree_geometry.h"
@@ -146,6 +147,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
     lettering.formatColor = m_text.formatColor;
     if (settings.replacesTabWithSpace)
         lettering.text = m_text.text = rfWithBlanksForTabs(lettering.text);
+    lettering.isRightToLeft |= rfReadsFromRight(m_instance, lettering.text);
     if (!column.options.has(RFDataOption::isPicture) || m_instance.isQueryMode)
         paintText(column, lettering);
     else

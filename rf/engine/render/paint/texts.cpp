@@ -10,6 +10,7 @@
 #include "rf/engine/objects/object_font.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/objects/whole_numbers.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/text_over_pages.h"
 #include "rf/engine/render/paint/rich_texts.h"
 #include "rf/engine/render/paint/service.h"
@@ -21,8 +22,6 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
-
-#include <unicode/ubidi.h>
 
 #include <algorithm>
 #include <deque>
@@ -74,16 +73,6 @@ bool isCut(const RFRenderingEngine::Text& text, CVSize drawn) {
            !CVLineBreaker(text.font, text.flags, text.breaks).fitsElsewhere(seen, room.width);
 }
 
-// As its letters run. In a report that is mirrored, a text in both directions is read from the right.
-bool readsFromRight(std::u16string_view text, bool isMirrored) {
-    const auto isFromRight = [](char16_t c) {
-        const UCharDirection direction = u_charDirection(c);
-        return direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
-    };
-    if (ubidi_getBaseDirection(text.data(), int32_t(text.size())) == UBIDI_RTL)
-        return true;
-    return isMirrored && std::ranges::any_of(text, isFromRight);
-}
 } // namespace
 
 const RFPaintDevice* rfPaintDevice(int32_t handle) {
@@ -270,7 +259,7 @@ void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags fla
         lettering.text = printed = rfPrintedCaption(m_instance, lettering.text);
         lettering.flags.set(CVTextBit::noPrefix);
     }
-    lettering.isRightToLeft |= readsFromRight(lettering.text, rfIsMirrored(m_instance));
+    lettering.isRightToLeft |= rfReadsFromRight(m_instance, lettering.text);
     if (hasGround)
         paintGround(object, *place, lettering);
     paintText(object, lettering);
