@@ -7,6 +7,8 @@
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
+
 namespace {
 
 // Not for an expression, which may be part of that very work.
@@ -41,7 +43,7 @@ std::u16string across(const RFRowframe& report) {
     const RFView& view = viewOf(report);
     if (const RFPreview* preview = rfPreviewOf(report.instance); preview && Pixels == &RFView::scrollX)
         return ShrIntegerText(preview->toUnits(preview->position()).x);
-    return ShrIntegerText(report.instance.units.fromPixelsX(view.*Pixels));
+    return ShrIntegerText(report.instance.units.fromPixelsX(std::max(view.*Pixels, 0)));
 }
 
 template <auto Pixels>

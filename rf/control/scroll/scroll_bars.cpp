@@ -8,6 +8,7 @@
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -113,9 +114,12 @@ void RFScrollService::limitAcross(bool isSecondPane, bool fits) {
     const bool isUnused = fits || (isSecondPane && view.splitX == 0);
     const int32_t before = std::exchange(limit, isUnused ? 0 : std::max(0, contentWidth() - paneWidth(isSecondPane)));
     // Who reads from right to left begins at the right end, and stays as far from it as they went.
-    if (hasStyle(RF_RIGHT_TO_LEFT) || rfRunsFromRight(m_instance))
+    const bool isFromRight = rfRunsFromRight(m_instance);
+    if (hasStyle(RF_RIGHT_TO_LEFT) || isFromRight)
         position += limit - before;
     position = std::clamp(position, 0, limit);
+    if (isFromRight && !rfIsMirrored(m_instance) && view.splitX == 0) // what is narrower stands at the right edge, too
+        position += std::min(contentWidth() - view.width, 0);
 }
 
 // Scrolled to the end, the view still begins with a whole line, or with a whole page where groups make pages.

@@ -85,6 +85,19 @@ TEST(Directions, AMirroredTreeReadsFromTheRight) {
     }
 }
 
+// What begins at the right does so in a window of any width, and is clicked where it is seen.
+TEST(Directions, AReportFromTheRightBeginsAtTheRightEdge) {
+    for (const std::string x : {"100", "2000"}) {
+        Form form(formOf({{"first", "char(9)", "x=\"" + x + "\" righttoleft=1"}, {"last", "char(9)", "x=\"2\""}},
+                         "data(\"שלום\", \"b\",)"),
+                  RF_HORIZONTAL_BAR);
+        const int edge = form.control().window()->pictureSize().width;
+        rfSetCurrentRowCol(form.window, 1, 2);
+        form.click({edge - 40, cell(1, 1).y});
+        EXPECT_EQ(form.currentColumn(), 1) << x;
+    }
+}
+
 TEST(Directions, SpinningStaysAtTheRight) {
     Form form(formOf({{"n", "long", R"(editmask.mask="##0" editmask.spin=yes righttoleft=1)"}}, "data(7,)"));
     EXPECT_GT(roomBeside(form).second, 10);
