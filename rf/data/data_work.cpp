@@ -1,6 +1,7 @@
 #include "rf/data/data_work.h"
 
 #include "rf/engine/report/instance.h"
+#include "runtime/database/statement.h"
 
 #include <mutex>
 #include <thread>
@@ -54,6 +55,11 @@ RFDataWork::~RFDataWork() {
     const std::lock_guard lock(m_seen->mutex);
     if (m_isOutermost)
         m_seen->running = nullptr;
+    if (!ShrDbWaiting::isGivenUp())
+        return;
+    // Whoever ended it was told so, and this thread hears the same, also when rows had come.
+    m_call.explain(ShrDbOutcome::kGivenUpText);
+    m_call.fail({});
 }
 
 void RFDataWork::leaveRows() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "runtime/database/waiting.h"
+#include "runtime/reason.h"
 
 #include <memory>
 #include <optional>
@@ -25,6 +26,7 @@ public:
 private:
     struct Seen;
     const std::shared_ptr<Seen> m_seen;
+    const ShrHostCall m_call;
     ShrDbWaiting m_waiting;
     bool m_isOutermost = false;
 };

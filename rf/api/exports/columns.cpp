@@ -31,7 +31,13 @@ template <typename Operation>
 int16_t withColumn(RFWindow window, int column, Operation operation) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         RFColumnTable& table = *report.instance.columns;
-        return table.isColumn(column) ? int(operation(report, table.columns[size_t(column)])) : RF_NO_COLUMN;
+        if (!table.isColumn(column))
+            return RF_NO_COLUMN;
+        const ShrHostCall call;
+        const int result = int(operation(report, table.columns[size_t(column)]));
+        if (result == RF_WRONG_TYPE) // these ask for no type
+            call.explain(u"Nothing shows the column.");
+        return result;
     });
 }
 
@@ -39,12 +45,17 @@ std::u16string_view sourceOf(const RFProperty& property) {
     return property ? std::u16string_view(property->source) : std::u16string_view();
 }
 
+int noList() {
+    ShrNoteReason(u"The column has no list of values.");
+    return RF_WRONG_TYPE;
+}
+
 // The entry as hosts read it: what people see, a tab, what is stored.
 int codeText(RFRowframe& report, const RFColumnDef& column, int index, std::u16string& text) {
     if (isRichText(report))
         return RF_UNKNOWN;
     if (column.values.empty())
-        return RF_WRONG_TYPE;
+        return noList();
     const std::vector<RFCodeTableEntry> entries = rfReadCodeTable(column.values);
     if (index < 1 || size_t(index) > entries.size())
         return RF_NO_CODE;
@@ -194,7 +205,7 @@ int16_t rfResetColumnValues(RFWindow window, int16_t column) {
         if (isRichText(report) || report.instance.presentation == RFPresentation::crosstab)
             return RF_UNKNOWN;
         if (definition.values.empty())
-            return RF_WRONG_TYPE;
+            return noList();
         storeCodeTable(report, definition, {});
         return 0;
     });

@@ -70,6 +70,7 @@ TEST_P(OtherThreads, EndASelectWithManyRows) {
     compile(u"column=(type=long name=n dbname=\"n\") retrieve=\"select a.n from t a, t b, t c, t d, t e, t f, t g\"");
     const int count = ended(50ms, [](RFWindow window) { return rfRetrieve(window, nullptr, 0); });
     EXPECT_LT(count, 10'000'000);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
     EXPECT_EQ(report().RowCount(), std::max(count, 0));
 }
 

@@ -72,6 +72,9 @@ TEST(Operations, EveryFailureHasAReason) {
     EXPECT_EQ(reason(rfExprValidate(window, u"left(1, 2)")),
               "Expecting STRING expression. It is called like this: left(text, number).");
     EXPECT_EQ(reason(rfSetFilter(window, nullptr)), "Nobody gave a filter.");
+    EXPECT_EQ(reason(rfGetColumnValueLength(window, 1, 1)), "The column has no list of values.");
+    EXPECT_EQ(reason(rfGetColumnValueLength(window, 2, 9)), "The column's list of values has no such entry.");
+    EXPECT_EQ(reason(rfGetColumnFormatLength(window, 3)), "Nothing shows the column.");
     EXPECT_EQ(reason(rfGetKvrDataVersion(u"/nowhere")), "The report file cannot be used.");
     EXPECT_EQ(reason(rfDBCancel(window)), "Nothing is being retrieved.");
     EXPECT_EQ(reason(rfSaveAs(window, u"", RF_SAVE_ASK, RF_UTF8)), "No file was chosen.");
