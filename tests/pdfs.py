@@ -134,6 +134,28 @@ class Pdfs(unittest.TestCase):
                                           "TR TD South TD", *items[59:], "TR TD TD 1891 P 1"]))
         self.assertIn("Title:           Stock\n", self.read("pdfinfo", "a.pdf"))
 
+    def test_all_that_is_seen_is_heard(self):
+        Path("a.ppm").write_bytes(b"P6 1 1 255 abc")
+        Path("inner.srf").write_text('release 25; rowframe(units=1) header(height=20) detail(height=16) table(column=(type=char(9) '
+                                     'name=a dbname="a") column=(type=long name=b dbname="b")) '
+                                     f'text(band=header text="Item" {place(width=90)}) text(band=header text="Pieces" {place(100, 0, 90)}) '
+                                     f'column(band=detail id=1 {place(width=90)}) column(band=detail id=2 {place(100, 0, 90)}) data("Lamp", 3)')
+        heard = self.read_aloud(
+            "rowframe(units=1) header(height=60) detail(height=120) table(column=(type=char(9) name=who dbname=\"a\") "
+            'column=(type=char(1) name=paid dbname="b")) group(level=1 by=("who") header.height=0 trailer.height=0 newpage=yes) '
+            f'text(band=header text="Account" {place(points=14, width=90)}) column(band=header id=1 {place(200, 0, 90)}) '
+            f'bitmap(band=header filename="a.ppm" accessiblename="The shop" x="300" y="0" width="40" height="20") '
+            f'bitmap(band=header filename="a.ppm" x="350" y="0" width="40" height="20") '
+            f'report(band=detail name=r dataobject="inner" x="0" y="60" width="250" height="50") '
+            f'column(band=detail id=2 checkbox.text="Paid" checkbox.on="Y" checkbox.off="N" {place(200, 0, 90)}) '
+            f'text(band=detail text="Words that go on in the next line" {place(width=90, height=50)}) data("Ann", "Y", "Ben", "N")')
+        self.assertEqual(heard, "Document " + " ".join(
+            f"H1 Account P {who} Figure Sect P Words that go on in the next line P Paid Sect Table TR TH Item TH Pieces "
+            "TR TD Lamp TD 3" for who in ("Ann", "Ben")))
+        words = [bytes.fromhex(code).decode("utf-16") for code in
+                 re.findall("/(?:Alt|ActualText) *<(.*?)>", Path("plain.pdf").read_text("latin-1"))]
+        self.assertCountEqual(words, ["The shop", "\u2611 Paid", "The shop", "\u2610 Paid"])
+
     # Scripts
 
     def test_every_script_is_written(self):

@@ -15,6 +15,9 @@ namespace cvpdf {
 void appendNumber(std::string& text, double number); // three places behind the point, no more than needed
 void appendThousandths(std::string& text, long long thousandths);
 void appendOperation(std::string& content, std::initializer_list<double> numbers, std::string_view operation);
+// Archives may hold no array that is longer (8191 entries).
+inline constexpr std::size_t kLongestList = 8000;
+
 std::string reference(int object);
 std::string textString(std::u16string_view text);
 std::string hexadecimal(std::string_view bytes);

@@ -11,6 +11,13 @@ bool isArchive(const CVPdfOptions& options, int part) {
     return options.archive && options.archive->part == part;
 }
 
+std::string pageList(std::span<const int> kids, std::size_t pageCount, const std::string& parent) {
+    std::string list;
+    for (const int kid : kids)
+        list += cvpdf::reference(kid) + " ";
+    return "<< /Type /Pages" + parent + " /Count " + std::to_string(pageCount) + " /Kids [" + list + "] >>";
+}
+
 std::string_view versionOf(const CVPdfOptions& options) {
     return isArchive(options, 1) ? "1.4" : isArchive(options, 4) ? "2.0" : cvpdf::kUsualVersion;
 }
@@ -28,6 +35,7 @@ struct CVPdfFile::Document {
                                                                    hasStructure()} {}
 
     bool hasStructure() const { return options.archive && options.archive->conformance == 'A'; }
+    int parentOfNextPage();
     void writePage();
     bool finish();
 
@@ -42,8 +50,17 @@ struct CVPdfFile::Document {
     const int pageTree = objects.reserve(), shared = objects.reserve();
     cvpdf::Structure structure;
     std::vector<int> pages;
+    std::vector<int> pageGroups;             // of an old archive, which may hold no long list
     std::unique_ptr<cvpdf::PageDevice> page; // that is drawn on
 };
+
+int CVPdfFile::Document::parentOfNextPage() {
+    if (!isOldArchive)
+        return pageTree;
+    if (pages.size() % cvpdf::kLongestList == 0)
+        pageGroups.push_back(objects.reserve());
+    return pageGroups.back();
+}
 
 void CVPdfFile::Document::writePage() {
     using namespace cvpdf;
@@ -56,7 +73,8 @@ void CVPdfFile::Document::writePage() {
     appendNumber(size, width);
     size += ' ';
     appendNumber(size, height);
-    pages.push_back(objects.add("<< /Type /Page /Parent " + reference(pageTree) + " /Resources " + reference(shared) +
+    const int parent = parentOfNextPage();
+    pages.push_back(objects.add("<< /Type /Page /Parent " + reference(parent) + " /Resources " + reference(shared) +
                                 " /MediaBox [0 0 " + size + "] /Contents " + reference(stream) + marks + " >>"));
     structure.addPage(pages.back(), page->markedElements());
     page.reset();
@@ -65,10 +83,13 @@ void CVPdfFile::Document::writePage() {
 bool CVPdfFile::Document::finish() {
     using namespace cvpdf;
     objects.write(shared, resources.write(objects, isOldArchive));
-    std::string list;
-    for (int page : pages)
-        list += reference(page) + " ";
-    objects.write(pageTree, "<< /Type /Pages /Count " + std::to_string(pages.size()) + " /Kids [" + list + "] >>");
+    const std::string parent = " /Parent " + reference(pageTree);
+    for (std::size_t i = 0; i < pageGroups.size(); ++i) {
+        const auto rest = std::span(pages).subspan(i * kLongestList);
+        const auto group = rest.first(std::min(rest.size(), kLongestList));
+        objects.write(pageGroups[i], pageList(group, group.size(), parent));
+    }
+    objects.write(pageTree, pageList(isOldArchive ? pageGroups : pages, pages.size(), ""));
 
     const Facts facts(options);
     std::string marks = " /Lang (" + cvFileLanguage() + ")";

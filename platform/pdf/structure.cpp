@@ -67,27 +67,60 @@ void Structure::giveObjects(Objects& objects) {
             speaks[m_elements[i].parent] = true;
     }
     m_elements[0].object = objects.reserve();
-    for (std::size_t i = 1; i < m_elements.size(); ++i) {
-        Element& element = m_elements[i];
-        Element& parent = m_elements[element.parent];
-        if (!speaks[i] && !(isCell(element.told) && parent.object > 0))
-            continue;
-        element.object = objects.reserve();
-        parent.kids += reference(element.object) + " ";
+    for (std::size_t i = 1; i < speaks.size(); ++i)
+        if (speaks[i] || (isCell(m_elements[i].told) && m_elements[m_elements[i].parent].object > 0))
+            join(i, objects);
+}
+
+void Structure::join(std::size_t place, Objects& objects) {
+    std::size_t parent = m_elements[place].parent;
+    const std::size_t before = m_elements[parent].children++;
+    if (before >= kLongestList) {
+        if (before % kLongestList == 0) {
+            const int part = objects.reserve();
+            m_elements[parent].kids += reference(part) + " ";
+            m_elements[parent].lastPart = m_elements.size();
+            m_elements.push_back({.parent = parent, .object = part, .isPart = true});
+        }
+        parent = m_elements[place].parent = m_elements[parent].lastPart;
     }
+    m_elements[place].object = objects.reserve();
+    m_elements[parent].kids += reference(m_elements[place].object) + " ";
 }
 
 std::string Structure::bodyOf(const Element& element) const {
     const CVElement& told = element.told;
-    std::string body = "<< /S /" + nameOf(told) + " /P " + reference(m_elements[element.parent].object);
+    // Few blanks: a long list has a hundred thousand cells.
+    std::string body =
+        "<</S/" + (element.isPart ? "NonStruct" : nameOf(told)) + "/P " + reference(m_elements[element.parent].object);
     if (element.page > 0)
-        body += " /Pg " + reference(element.page);
+        body += "/Pg " + reference(element.page);
     if (!told.words.empty())
-        body += (told.kind == CVElementKind::picture ? " /Alt " : " /ActualText ") + textString(told.words);
+        body += (told.kind == CVElementKind::picture ? "/Alt" : "/ActualText") + textString(told.words);
     if (told.kind == CVElementKind::headerCell || told.columns > 1)
-        body += std::string(" /A << /O /Table") + (told.kind == CVElementKind::headerCell ? " /Scope /Column" : "") +
-                (told.columns > 1 ? " /ColSpan " + std::to_string(told.columns) : "") + " >>";
-    return body + " /K [" + element.kids + "] >>";
+        body += std::string("/A<</O/Table") + (told.kind == CVElementKind::headerCell ? "/Scope/Column" : "") +
+                (told.columns > 1 ? "/ColSpan " + std::to_string(told.columns) : "") + ">>";
+    if (!element.kids.empty())
+        body += "/K[" + element.kids + "]";
+    return body + ">>";
+}
+
+std::string Structure::writeMarks(Objects& objects) const {
+    constexpr std::size_t kPages = 1000; // of a branch
+    std::string branches;
+    for (std::size_t first = 0; first < m_pages.size(); first += kPages) {
+        const std::size_t end = std::min(first + kPages, m_pages.size());
+        std::string marks;
+        for (std::size_t page = first; page < end; ++page) {
+            marks += std::to_string(page) + " [";
+            for (const std::size_t element : m_pages[page])
+                marks += reference(m_elements[element].object) + " ";
+            marks += "] ";
+        }
+        const std::string limits = std::to_string(first) + " " + std::to_string(end - 1);
+        branches += reference(objects.add("<< /Limits [" + limits + "] /Nums [" + marks + "] >>")) + " ";
+    }
+    return "<< /Kids [" + branches + "] >>";
 }
 
 std::string Structure::write(Objects& objects) {
@@ -95,17 +128,11 @@ std::string Structure::write(Objects& objects) {
     for (std::size_t i = 1; i < m_elements.size(); ++i)
         if (m_elements[i].object > 0)
             objects.write(m_elements[i].object, bodyOf(m_elements[i]));
-    std::string pages;
-    for (std::size_t page = 0; page < m_pages.size(); ++page) {
-        pages += std::to_string(page) + " [";
-        for (const std::size_t element : m_pages[page])
-            pages += reference(m_elements[element].object) + " ";
-        pages += "] ";
-    }
+    const std::string marks = writeMarks(objects);
     const int root = objects.reserve(), document = m_elements[0].object;
     objects.write(document, "<< /S /Document /P " + reference(root) + " /K [" + m_elements[0].kids + "] >>");
-    objects.write(root, "<< /Type /StructTreeRoot /K " + reference(document) + " /ParentTree << /Nums [" + pages +
-                            "] >> /ParentTreeNextKey " + std::to_string(m_pages.size()) + " >>");
+    objects.write(root, "<< /Type /StructTreeRoot /K " + reference(document) + " /ParentTree " + marks +
+                            " /ParentTreeNextKey " + std::to_string(m_pages.size()) + " >>");
     return " /StructTreeRoot " + reference(root) +
            " /MarkInfo << /Marked true >> /ViewerPreferences << /DisplayDocTitle true >>";
 }

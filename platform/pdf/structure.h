@@ -27,10 +27,15 @@ private:
         int page = 0;     // where it begins
         int object = 0;   // none: it says nothing, and is left out
         std::string kids; // its marks, then the elements in it
+        std::size_t children = 0;
+        std::size_t lastPart = 0; // of more children than a list may hold
+        bool isPart = false;      // such a part, through which readers look
     };
 
     std::size_t add(const CVElement& element, std::size_t parent);
     void giveObjects(Objects& objects);
+    void join(std::size_t place, Objects& objects);
+    std::string writeMarks(Objects& objects) const; // a tree: who owns the marks of each page
     std::string bodyOf(const Element& element) const;
 
     std::vector<Element> m_elements{1};            // the document itself is the first

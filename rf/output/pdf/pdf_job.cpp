@@ -68,7 +68,8 @@ public:
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override {
         recorder().take();
-        recorder().setElement(0, false); // grounds and lines belong to no object
+        if (m_read)
+            m_read->beginSheet();
         if (m_scale != 1)
             recorder().scale(m_scale, m_scale);
         return &recorder();

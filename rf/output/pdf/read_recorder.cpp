@@ -19,9 +19,8 @@
 #include <array>
 
 struct RFReadRecorder::Plan {
-    explicit Plan(RFInstance& instance) : change(instance.changeCount), table(instance), title(rfTitleOf(instance)) {}
+    explicit Plan(RFInstance& instance) : table(instance), title(rfTitleOf(instance)) {}
 
-    const uint32_t change; // the report's count of changes when it was made
     const RFReadTable table;
     const RFTextGob* const title;
     std::map<const RFBand*, std::vector<const RFGob*>> orders;
@@ -48,11 +47,15 @@ struct RFReadRecorder::Shown {
 
 namespace {
 
-constexpr int kTitle = -1; // in the place of a row: it is read before the others of its band
+constexpr int kTitle = -1; // in the place of a row: it is read before the headers, where others of its band are not
 
 // These stand on every page.
 bool isOfPage(const RFBand& band) {
     return band.kind == RFBandKind::header || band.kind == RFBandKind::footer || rfIsLayerBand(band);
+}
+
+bool isTitleInLayer(const RFGob* object, const RFGob* title) {
+    return object && object == title && rfIsLayerBand(*title->band);
 }
 
 // A group's header is repeated on the pages over which the group goes on.
@@ -148,6 +151,12 @@ std::vector<const RFGob*> headingOf(const std::vector<const RFGob*>& objects) {
 RFReadRecorder::RFReadRecorder(const CVDeviceMetrics& metrics) : CVRecorder(metrics) {}
 RFReadRecorder::~RFReadRecorder() = default;
 
+// Hosts may change the definition between two sheets.
+void RFReadRecorder::beginSheet() {
+    m_plans.clear();
+    tell(); // grounds and lines belong to no object
+}
+
 void RFReadRecorder::begin(const RFBand& band, const RFGob* object, int row) {
     const bool isHeard = m_open.empty() || m_open.back().element > 0;
     m_open.push_back(isHeard ? partOf(band, object, row, m_open.empty() ? 0 : m_open.back().element) : Part());
@@ -179,10 +188,9 @@ int RFReadRecorder::add(CVElement element) {
     return ++m_count;
 }
 
-// Hosts may change the definition between two pages.
 RFReadRecorder::Plan& RFReadRecorder::planOf(RFInstance& instance) {
     std::unique_ptr<Plan>& plan = m_plans[&instance];
-    if (!plan || plan->change != instance.changeCount)
+    if (!plan)
         plan = std::make_unique<Plan>(instance);
     return *plan;
 }
@@ -195,7 +203,7 @@ RFReadRecorder::Part RFReadRecorder::partOf(const RFBand& band, const RFGob* obj
     beginPage(shown);
     if (isOfPage(band) && shown.page != shown.firstPage)
         return {};
-    const std::pair key(&band, object && object == shown.title ? kTitle : isOfPage(band) ? 0 : row);
+    const std::pair key(&band, isTitleInLayer(object, shown.title) ? kTitle : isOfPage(band) ? 0 : row);
     auto line = shown.lines.find(key);
     if (line == shown.lines.end())
         line = shown.lines.emplace(key, isRepeated(band, row) ? Line() : readLine(shown, band, row)).first;
@@ -230,7 +238,7 @@ void RFReadRecorder::beginReport(Shown& shown) {
     const int row = std::max(shown.instance.view.firstRow, 0);
     shown.rows = 0;
     shown.title = plan.title;
-    if (plan.title)
+    if (isTitleInLayer(plan.title, plan.title))
         readFreely(shown, {plan.title}, row, shown.parent, shown.lines[{plan.title->band, kTitle}]);
     for (const auto& header : report.headers) {
         std::vector<const RFGob*> headings, others;

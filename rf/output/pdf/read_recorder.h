@@ -17,6 +17,7 @@ public:
     explicit RFReadRecorder(const CVDeviceMetrics&);
     ~RFReadRecorder() override;
 
+    void beginSheet();
     // Those that came up since the last call.
     std::vector<CVElement> takeElements() { return std::exchange(m_new, {}); }
 
