@@ -164,10 +164,10 @@ std::optional<std::u16string> rfCurrentSelect(const RFInstance& instance) {
     if (table.kind != RFTableKind::select)
         return std::nullopt;
     const CVTransaction* const transaction = table.connection.transaction;
-    if (!transaction)
+    if (!transaction && !table.connection.login.isComplete())
         return table.source;
-    if (transaction->connection)
+    if (transaction && transaction->connection)
         return rfSelectWithCriteria(instance, transaction->connection->writer());
-    const std::u16string dbms = transaction->login.dbms.value_or(u"");
+    const std::u16string dbms = (transaction ? transaction->login : table.connection.login).dbms.value_or(u"");
     return rfSelectWithCriteria(instance, ShrSqlWriter(ShrSqlDialectOf(dbms.substr(dbms.rfind(u' ') + 1))));
 }
