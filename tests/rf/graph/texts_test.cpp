@@ -331,9 +331,11 @@ TEST(GraphTexts, NamesAreTurnedAsWantedAndDatesAreNot) {
                 SCOPED_TRACE(testing::PrintToString(chart.texts()));
                 EXPECT_GE(chart.texts().size(), 4u);
                 const bool isTurnedToFit = turn == 0 && type == Type::column && !areDates;
-                for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts())
-                    if (!text.shown.text.empty())
+                for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts()) {
+                    if (!text.shown.text.empty()) {
                         EXPECT_EQ(text.lettering->escapement(), isTurnedToFit ? 450 : turn);
+                    }
+                }
             }
         }
     }
