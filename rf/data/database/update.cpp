@@ -67,7 +67,9 @@ bool RFUpdateDbi::savesOthers() const {
 void RFUpdateDbi::leaveOutIncompleteRows() {
     for (const RFDataBuffer* rows : m_rowframe.instance.columns->buffers()) {
         const int kind = int(rows->GetKind());
-        for (int row = 1; const auto missing = m_rowframe.FindRequired(kind, row, 1, true); row = missing->row + 1) {
+        int row = 1;
+        while (const auto missing = m_rowframe.FindRequired(kind, row, 1, true)) {
+            row = missing->row + 1;
             RFUpdateError error = RFUpdateError::refused(rfLoadMessage(kMessageValueRequired));
             error.buffer = kind;
             error.row = missing->row;
