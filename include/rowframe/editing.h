@@ -29,9 +29,9 @@ enum { RFM_GETTABLEVALUE = 1358 };
 /* Extended styles. With flat controls, buttons and boxes light up under the mouse, and charts have softer colours,
  * unless the user has named a theme.
  * With the habits of forms, lists take the keys only while they are open: Enter takes an entry and stays at its item,
- * Up and Down go from row to row past a closed list. A date without edit.format is edited as its item shows it. An
- * update on the report's own connection saves the good rows without those that the database refuses: it gives 0, and
- * RFM_MODIFIEDCOUNT and RFM_DELETEDCOUNT tell what is left. */
+ * Up and Down go from row to row past a closed list. A date without edit.format is edited as its item shows it. Screen
+ * readers call a column by its heading. An update on the report's own connection saves the good rows without those that
+ * the database refuses: it gives 0, and RFM_MODIFIEDCOUNT and RFM_DELETEDCOUNT tell what is left. */
 enum { RF_EX_FLAT_CONTROLS = 0x1000000, RF_EX_FORM_HABITS = 0x4000000 };
 
 enum { RF_QT_WIDGET = 1, RF_X11_WINDOW = 2 };

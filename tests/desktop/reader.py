@@ -71,35 +71,35 @@ with shown(f"{examples}/orders.srf", "Orders") as form:
     def cells(name):
         return [child for child in form if child.name == name]
 
-    assert text(cells("id")[1]) == str(order)
-    assert [entry.name for entry in cells("customer")[0]].count(text(cells("customer")[0])) == 1
-    price, paid = cells("price")[1], cells("paid")[1]
+    assert text(cells("No.")[1]) == str(order)
+    assert [entry.name for entry in cells("Customer")[0]].count(text(cells("Customer")[0])) == 1
+    price, paid = cells("Price")[1], cells("Paid")[1]
     assert (price.getRoleName(), paid.getRoleName()) == ("text", "check box")
     place = price.queryComponent().getExtents(pyatspi.DESKTOP_COORDS)
     assert form.queryComponent().getAccessibleAtPoint(place.x + 5, place.y + 5, pyatspi.DESKTOP_COORDS) == price
 
     keys("key", "Tab")
-    hears("object:state-changed:focused", "product", 1)
-    products = [entry.name for entry in cells("product")[0]]
-    shown_product = products.index(text(cells("product")[0]))
+    hears("object:state-changed:focused", "Product", 1)
+    products = [entry.name for entry in cells("Product")[0]]
+    shown_product = products.index(text(cells("Product")[0]))
     keys("key", "F4")
     hears("object:state-changed:focused", products[shown_product], 1)
     keys("key", "Down")
     hears("object:state-changed:focused", products[shown_product + 1], 1)
     keys("key", "Escape", "Tab")
-    hears("object:state-changed:focused", "ordered", 1)
-    ordered = datetime.date.fromisoformat(text(cells("ordered")[0]))
+    hears("object:state-changed:focused", "Ordered", 1)
+    ordered = datetime.date.fromisoformat(text(cells("Ordered")[0]))
     keys("key", "F4", "Down")
     hears("object:state-changed:focused", f"{ordered + datetime.timedelta(weeks=1):%A, %-d %B %Y}", 1)
     heard.clear()
     keys("key", "Escape")
-    hears("object:state-changed:focused", "ordered", 1)  # the calendar has closed
+    hears("object:state-changed:focused", "Ordered", 1)  # the calendar has closed
     keys("key", "Right")
-    hears("object:text-caret-moved", "ordered")
+    hears("object:text-caret-moved", "Ordered")
     price.queryEditableText().setTextContents("77.25")
     until("the price is typed", lambda: text(price) == "77.25")
     paid.queryAction().doAction(0)
-    hears("object:state-changed:checked", "paid", int(was_paid != "Y"))
+    hears("object:state-changed:checked", "Paid", int(was_paid != "Y"))
     cells("New")[0].queryAction().doAction(0)
     hears("object:children-changed:add", "Orders")
     cells("Delete")[0].queryAction().doAction(0)
@@ -109,10 +109,10 @@ assert saved(f"SELECT price, paid FROM orders WHERE id = {order}") == (77.25, "N
 # What a nested report has for a customer stands under its object.
 with shown(f"{examples}/nested/customers.srf", "Customers and their sales", ("--db", f"{work}/sales.db")) as form:
     sales = next(child for child in form if child.name == "sales")
-    customer = text(next(child for child in form if child.name == "name"))
+    customer = text(next(child for child in form if child.name == "Name"))
     products = saved(f"SELECT group_concat(product, ' ') FROM (SELECT product FROM sales WHERE customer = '{customer}' "
                      "ORDER BY sold)")[0]
-    assert " ".join(text(child) for child in sales if child.name == "product") == products
+    assert " ".join(text(child) for child in sales if child.name == "Product") == f"Product {products}"  # with its heading
     place = sales[5].queryComponent().getExtents(pyatspi.DESKTOP_COORDS)
     assert form.queryComponent().getAccessibleAtPoint(place.x + 5, place.y + 5, pyatspi.DESKTOP_COORDS) == sales[5]
 
@@ -120,7 +120,7 @@ with shown(f"{examples}/nested/customers.srf", "Customers and their sales", ("--
 with shown(f"{examples}/letter.srf", "Reminders", ()) as form:
     def is_written_to(name):
         return any(text(field) == name for field in form
-                   if field.name == "name" and field.getState().contains(pyatspi.STATE_FOCUSED))
+                   if field.name == "Name" and field.getState().contains(pyatspi.STATE_FOCUSED))
 
     next(tool for tool in form if tool.name == "Next").queryAction().doAction(0)
     until("the second letter", lambda: is_written_to("Tomáš Dvořák"))
@@ -142,9 +142,9 @@ pyatspi.Registry.registerKeystrokeListener(lambda key: heard.append(("key", key.
 with shown(secret, "Secret") as form:
     heard.clear()
     keys("type", "zq\t")
-    hears("object:state-changed:focused", "quantity", 1)
+    hears("object:state-changed:focused", "Quantity", 1)
     keys("type", "8")
-    hears("object:text-changed:insert", "quantity")
+    hears("object:text-changed:insert", "Quantity")
     hears("key", "8")
     assert text(form[0]) == "" and form[0].getRoleName() == "password text"
     assert not [event for event in heard if event[1] in ("z", "q") or event[3] in ("z", "q", "zq")], heard
@@ -155,4 +155,4 @@ pathlib.Path(os.environ["ROWFRAME_SETTINGS"]).write_text("[Application]\nACCESSI
 with shown(f"{examples}/orders.srf", "Orders"):
     hears("object:state-changed:focused", "Next", 1)
     keys("key", "Tab")
-    hears("object:state-changed:focused", "Next product", 1)
+    hears("object:state-changed:focused", "Next Product", 1)

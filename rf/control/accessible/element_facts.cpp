@@ -1,4 +1,5 @@
 // What an element tells about itself: role, names, value, states, shortcut and action.
+#include "include/rowframe/editing.h"
 #include "platform/richtext/rich_text.h"
 #include "rf/control/accessible/element_order.h"
 #include "rf/control/accessible/element_report.h"
@@ -24,6 +25,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/graph/report/graph_object.h"
 #include "rf/hosted/objects/hosted_gob.h"
+#include "rf/output/bands/reading.h"
 
 namespace {
 
@@ -149,6 +151,8 @@ private:
 
     void column() {
         const RFColumnGob& column = *m_element.column();
+        if (m_control.extendedStyle() & RF_EX_FORM_HABITS)
+            m_facts.name = rfSpokenName(m_instance, column, m_row); // as it is read on pages and in files
         if (m_facts.name.empty())
             m_facts.name = m_instance.columns->columns[size_t(column.column)].name;
         if (column.accelerator)

@@ -50,6 +50,16 @@ int64_t beginOf(const RFBoxGob& box, bool isFromRight) {
     return isFromRight ? -across(box).end : across(box).start;
 }
 
+// A title reaches over the neighbours of a field as well.
+bool isOverNeighbours(const RFTextGob& text, const RFBoxGob& field) {
+    const Span words = across(text);
+    return std::ranges::any_of(field.band->objects, [&](const auto& each) {
+        const auto* other = dynamic_cast<const RFDataGob*>(each.get());
+        return other && other != &field && down(*other).shares(down(field)) && across(*other).start >= words.start &&
+               across(*other).end <= words.end && !across(*other).shares(across(field));
+    });
+}
+
 // The last text before the object in its line, unless another field stands between them.
 const RFTextGob* labelBefore(const RFDataGob& object) {
     const RFBoxGob* nearest = nullptr;
@@ -117,7 +127,8 @@ const RFTextGob* rfHeadingOver(const RFRowframe& report, const RFGob& object) {
             if (each->kind != RFObjectKind::text)
                 continue;
             const auto& text = static_cast<const RFTextGob&>(*each);
-            if (across(*field).shares(across(text)) && (!heading || down(text).start > down(*heading).start))
+            if (across(*field).shares(across(text)) && !isOverNeighbours(text, *field) &&
+                (!heading || down(text).start > down(*heading).start))
                 heading = &text;
         }
         if (heading)
