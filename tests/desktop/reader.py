@@ -69,7 +69,7 @@ pyatspi.Registry.registerEventListener(hear, "object:state-changed", "object:tex
 order, was_paid = saved("SELECT id, paid FROM orders ORDER BY id LIMIT 1 OFFSET 1")
 with shown(f"{examples}/orders.srf", "Orders") as form:
     def cells(name):
-        return [child for child in form if child.name == name]
+        return [child for child in form if child.name == name and child.getRoleName() != "label"]
 
     assert text(cells("No.")[1]) == str(order)
     assert [entry.name for entry in cells("Customer")[0]].count(text(cells("Customer")[0])) == 1

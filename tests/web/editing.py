@@ -633,11 +633,11 @@ class Habits(WithOrders):
             self.assertEqual(" ".join(names), way)
 
     def test_fields_have_labels_and_buttons_have_keys(self):
-        self.open(ORDERS.replace('text="Orders"', 'text="R&D orders"').replace('text="update"', 'text="&Save"')
-                  .replace("tabsequence=40", 'tabsequence=40 accessiblename="Pieces" tooltip.tip="Of one kind"'))
+        self.open(ORDERS.replace(f'text="Orders" {at(0, 100)}', f'text="R&D name" {at(36, 96)}')
+                  .replace('text="update"', 'text="&Save"').replace("tabsequence=40", 'tabsequence=40 accessiblename="Pieces" tooltip.tip="Of one kind"'))
         words = "return [...arguments].map(each => ['aria-label', 'title', 'accesskey'].map(name => each.getAttribute(name)))"
         self.assertEqual(self.js(words, self.field("name_0"), self.field("amount_2"), self.field("update")),
-                         [["R&D orders", None, None], ["Pieces", "Of one kind", None], [None, None, "S"]])
+                         [["R&D name", None, None], ["Pieces", "Of one kind", None], [None, None, "S"]])
 
 
 class Application(unittest.TestCase):

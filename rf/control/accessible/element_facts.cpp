@@ -137,10 +137,20 @@ private:
         m_facts.shortcut = rfAccessibleShortcutFromText(text);
     }
 
+    // People know no names of objects: fields are called as on pages and in files, texts by their words.
+    std::u16string name() const {
+        if (!(m_control.extendedStyle() & RF_EX_FORM_HABITS))
+            return (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
+        const auto* field = dynamic_cast<const RFDataGob*>(&m_object);
+        return field                                 ? rfSpokenName(m_instance, *field, m_row)
+               : m_object.kind == RFObjectKind::text ? std::u16string()
+                                                     : m_object.name;
+    }
+
     void object() {
         const auto known = std::ranges::find(kRoles, m_object.kind, &std::pair<RFObjectKind, CVRole>::first);
         m_facts.role = known == std::end(kRoles) ? CVRole::client : known->second;
-        m_facts.name = (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
+        m_facts.name = name();
         set(CVState::invisible, !m_place.isVisible || !m_place.isInView || !m_control.window()->isShown());
         set(CVState::offscreen, m_place.isVisible && !m_place.isInView);
         set(CVState::sizeable, m_object.flags.has(RFObjectFlag::resizeable));
@@ -151,8 +161,6 @@ private:
 
     void column() {
         const RFColumnGob& column = *m_element.column();
-        if (m_control.extendedStyle() & RF_EX_FORM_HABITS)
-            m_facts.name = rfSpokenName(m_instance, column, m_row); // as it is read on pages and in files
         if (m_facts.name.empty())
             m_facts.name = m_instance.columns->columns[size_t(column.column)].name;
         if (column.accelerator)
