@@ -12,6 +12,7 @@
 #include <bit>
 #include <filesystem>
 #include <fstream>
+#include <regex>
 #include <rowframe/dialogs.h>
 #include <rowframe/editing.h>
 #include <rowframe/services.h>
@@ -393,9 +394,32 @@ void Report::filter(const std::string& condition) {
         throw std::runtime_error("this filter is no condition: " + condition);
 }
 
+// Values of a list column stand for words. Check boxes have values, too, but none to read.
+bool Report::showsWords(const std::string& column) const {
+    const std::string style = answerTo(column + ".edit.style");
+    return style == "ddrf" || (style != "checkbox" && answerTo(column + ".values").size() > 1);
+}
+
+// Who names a column means the order of the words that are seen there. The values keep apart what is called the same.
+std::string Report::withWordsAsKeys(const std::string& keys) const {
+    if (keys.find_first_of("()'\"=<>+-*/") != keys.npos)
+        return keys; // an expression tells by itself what it means
+    const std::regex key(R"(([^\s,]+)(\s+[ad](?![^\s,]))?)", std::regex::icase);
+    std::string order;
+    auto rest = keys.begin();
+    for (std::sregex_iterator found(rest, keys.end(), key), end; found != end; ++found) {
+        order.append(rest, found->prefix().second);
+        if (showsWords(found->str(1)))
+            order += "lookupdisplay(" + found->str(1) + ")" + found->str(2) + ", ";
+        order += found->str();
+        rest = found->suffix().first;
+    }
+    return order.append(rest, keys.end());
+}
+
 void Report::sort(const std::string& keys) {
     const Progress progress("Sorting");
-    if (rfSetSort(m_window, toUtf16(keys).c_str()) < 0)
+    if (rfSetSort(m_window, toUtf16(withWordsAsKeys(keys)).c_str()) < 0)
         throw std::runtime_error("cannot sort by " + keys);
 }
 
@@ -446,6 +470,7 @@ void Report::show(AtClosing aim) {
             break;
     }
     isShowing = false;
+    rfSendMessage(m_window, RF_WM_SHOWWINDOW, 0, 0);
     if (!failure.empty())
         throw std::runtime_error(failure);
 }

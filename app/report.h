@@ -66,6 +66,8 @@ private:
     std::vector<Argument> declaredArguments() const;
     std::string saveChanges(); // gives what kept some from being saved
     bool mayLose(int64_t changes) const;
+    bool showsWords(const std::string& column) const;
+    std::string withWordsAsKeys(const std::string& keys) const;
 
     std::unique_ptr<RFInstance, decltype(&rfFree)> m_report{nullptr, rfFree};
     RFWindow m_window = 0;

@@ -35,6 +35,7 @@ python3 "$source/examples/make_sales.py" sales.db
 rowframe=$bin/rowframe report=$source/examples/sales.srf
 
 check "rows with tabs" prints $'^1009\tNorth\tAurora Trading' "$rowframe" "$report" --db sales.db
+check "a list column is sorted by its words" bash -c "[ \"\$($rowframe $source/examples/orders.srf --db sales.db --sort 'customer d, id d' | cut -f1 | xargs)\" = 'id 512 510 504 511 508 509 505 501 503 506 502 507' ]"
 check "filter and sort" bash -c "[ \"\$($rowframe $report --db sales.db --filter 'amount > 8000' --sort 'amount d' | sed -n 2p | cut -f7)\" = 8268.00 ]"
 check "describe after modify" prints '^Hello$' "$rowframe" "$report" --modify "title.text='Hello'" --describe title.text
 check "pdf" "$rowframe" "$report" --db sales.db -o sales.pdf

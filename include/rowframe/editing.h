@@ -31,7 +31,8 @@ enum { RFM_GETTABLEVALUE = 1358 };
  * With the habits of forms, lists take the keys only while they are open: Enter takes an entry and stays at its item,
  * Up and Down go from row to row past a closed list. A date without edit.format is edited as its item shows it. Screen
  * readers call a column by its heading. An update on the report's own connection saves the good rows without those that
- * the database refuses: it gives 0, and RFM_MODIFIEDCOUNT and RFM_DELETEDCOUNT tell what is left. */
+ * the database refuses: it gives 0, and RFM_MODIFIEDCOUNT and RFM_DELETEDCOUNT tell what is left. rfShowWindow leaves
+ * the window in view when the user closes it, for what the host has to ask: RF_WM_SHOWWINDOW hides it. */
 enum { RF_EX_FLAT_CONTROLS = 0x1000000, RF_EX_FORM_HABITS = 0x4000000 };
 
 enum { RF_QT_WIDGET = 1, RF_X11_WINDOW = 2 };

@@ -72,6 +72,9 @@ bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u1
     const QAbstractButton* const other =
         button.empty() ? nullptr : box.addButton(cvQtText(button), QMessageBox::ActionRole);
     box.setEscapeButton(usual);
+    box.setDefaultButton(usual);
+    if (usual == QMessageBox::Cancel) // of a question it would be unclear what that leaves undone
+        box.button(usual)->setText(QStringLiteral("&Go Back"));
     makeRoomForTitle(box);
     cvRunModal(box, owner);
     return other && box.clickedButton() == other;

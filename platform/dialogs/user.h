@@ -15,7 +15,7 @@ bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const
 // The same with a button beside OK. True for that one.
 bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title, std::u16string_view text,
                           const CVParent& owner = {});
-// A question about what the button would do, beside Cancel. True for that button.
+// A question about what the button would do. True for that button; Enter and Esc mean the other one, Go Back.
 bool cvAskBefore(std::u16string_view button, std::u16string_view title, std::u16string_view question,
                  const CVParent& owner = {});
 // False for No, too, and when nobody is there.

@@ -206,6 +206,16 @@ bool CVEditor::canUndo() const {
     return m_fields->hasLines() ? m_fields->lines.document()->isUndoAvailable() : m_fields->line.isUndoAvailable();
 }
 
+void CVEditor::forgetUndo() {
+    if (!canUndo())
+        return;
+    if (m_fields->hasLines())
+        return m_fields->lines.document()->clearUndoRedoStacks();
+    const CVSelection selected = selection();
+    setText(text());
+    select(selected);
+}
+
 int CVEditor::lineCount() const {
     return m_fields->hasLines() ? int(wrappedLines(*m_fields->lines.document(), false).size()) : 1;
 }

@@ -93,6 +93,7 @@ public:
     void press(CVKey key, CVHeldKeys held); // one that moves the caret, erases or breaks the line
     void run(CVEditCommand command);
     bool canUndo() const;
+    void forgetUndo();
 
     // Rich text (editor_formats.cpp). An alignment is set alone.
     CVSelectionFormat selectionFormat() const;

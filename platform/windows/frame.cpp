@@ -159,9 +159,10 @@ void CVFrame::setOverlay(std::vector<CVRect> bars) {
         QWidget::update(cvToQt(bar).translated(m_picture.topLeft()));
 }
 
-void CVFrame::showUntilClosed() {
+void CVFrame::showUntilClosed(bool staysThen) {
     if (m_loop)
         return;
+    m_staysWhenClosed = staysThen;
     QEventLoop loop;
     m_loop = &loop;
     show();
@@ -204,6 +205,8 @@ void CVFrame::moveEvent(QMoveEvent*) {
 
 void CVFrame::closeEvent(QCloseEvent* event) {
     event->setAccepted(!event->spontaneous() || !m_owner || m_owner->mayClose());
-    if (m_loop && event->isAccepted())
-        m_loop->quit();
+    if (!m_loop || !event->isAccepted())
+        return;
+    m_loop->quit();
+    event->setAccepted(!event->spontaneous() || !m_staysWhenClosed);
 }

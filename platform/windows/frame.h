@@ -29,7 +29,7 @@ public:
     void refresh(); // brings the picture up to date
     void draw(const std::function<void(CVDevice&)>& draw);
     void setOverlay(std::vector<CVRect> bars);
-    void showUntilClosed();
+    void showUntilClosed(bool staysThen);
     std::weak_ptr<CVAccessible> accessibleRoot; // describes it to screen readers
 
     // Input (frame_input.cpp)
@@ -76,6 +76,7 @@ private:
     std::vector<CVRect> m_overlay;
     QTimer m_timer;
     QEventLoop* m_loop = nullptr;
+    bool m_staysWhenClosed = false;
     QPointer<QWidget> m_topWindow;
     QWindow* m_foreignParent = nullptr;
     bool m_wantsFocusBack = false; // from a dialog

@@ -203,8 +203,8 @@ void CVWindow::close() {
     m_frame->close();
 }
 
-void CVWindow::showUntilClosed() {
-    m_frame->showUntilClosed();
+void CVWindow::showUntilClosed(bool staysThen) {
+    m_frame->showUntilClosed(staysThen);
 }
 
 CVPicture CVWindow::picture() {

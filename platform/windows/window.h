@@ -105,8 +105,9 @@ public:
     bool isShown() const;
     void show();
     void close();
-    // Shows the window and lets users work until they close it or it is destroyed.
-    void showUntilClosed();
+    // Shows the window and lets users work until they close it or it is destroyed. It may stay in view then, for what
+    // there is to ask about it.
+    void showUntilClosed(bool staysThen = false);
     // The window as it looks, scroll bars and editors included.
     CVPicture picture();
 

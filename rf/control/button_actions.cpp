@@ -46,15 +46,14 @@ using In = const Push&;
 
 // What is not saved would go with the old rows.
 bool mayReplaceRows(In in) {
-    const bool hasChanges =
-        in.instance.columns->owner().canUpdate() &&
-        (in.instance.columns->typed || in.send(RFM_MODIFIEDCOUNT) > 0 || in.send(RFM_DELETEDCOUNT) > 0);
-    if (!hasChanges || !rfMayAskUser(in.instance))
+    const bool isUpdatable = in.instance.columns->owner().canUpdate();
+    const int changes = isUpdatable ? in.send(RFM_MODIFIEDCOUNT) + in.send(RFM_DELETEDCOUNT) : 0;
+    if (changes == 0 || !rfMayAskUser(in.instance))
         return true;
     const std::u16string& title = in.instance.messageTitle;
-    return in.alive(cvShowMessageBoxWith(u"Retrieve &Without Them",
-                                         title.empty() ? rfLoadMessage(kMessageTitle) : title,
-                                         u"Some changes are not saved yet."));
+    const std::u16string_view text = changes == 1 ? u"%d changed row is not saved." : u"%d changed rows are not saved.";
+    return in.alive(cvAskBefore(u"Retrieve &Without Them", title.empty() ? rfLoadMessage(kMessageTitle) : title,
+                                rfFormatMessage(text, {changes})));
 }
 
 template <bool TellsEveryRow>

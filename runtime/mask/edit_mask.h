@@ -54,6 +54,7 @@ public:
     bool pickDate(const RFDateTime& day); // from a calendar; the time stays
     bool undo();
     bool canUndo() const { return m_canUndo; }
+    void forgetUndo() { m_canUndo = false; }
     // The last place has just been typed: time to skip to the next item.
     bool isFilled() const { return m_isFilled; }
 

@@ -39,6 +39,11 @@ xdotool key Return
 until_true "the window is back" is_active Orders
 xdotool key alt+F4
 until_true "it asks" is_active "Rowframe Error"
+xdotool search --onlyvisible --name '^Orders$' >/dev/null || { echo "its rows cannot be seen"; exit 1; }
+xdotool key Return
+until_true "the careless answer loses nothing" is_active Orders
+xdotool key alt+F4
+until_true "it asks again" is_active "Rowframe Error"
 xdotool key alt+w
 until_true "it ends" is_gone $pid
 wait $pid && { echo "it counts as saved"; exit 1; }

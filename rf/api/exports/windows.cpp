@@ -142,7 +142,7 @@ int32_t rfShowWindow(RFWindow window) {
     return withControl<int32_t>(window, RF_UNKNOWN, [&](RFRowframeCtrl& control) -> int {
         if (!control.window() || !cvHasDisplay())
             return RF_NOT_AVAILABLE;
-        control.window()->showUntilClosed();
+        control.window()->showUntilClosed((control.extendedStyle() & RF_EX_FORM_HABITS) != 0);
         return 0;
     });
 }

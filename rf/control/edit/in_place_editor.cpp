@@ -1,5 +1,6 @@
 #include "rf/control/edit/in_place_editor.h"
 
+#include "include/rowframe/editing.h"
 #include "platform/windows/calendar.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/hosted/hosted_items.h"
@@ -142,6 +143,8 @@ void RFInPlaceEditor::load(bool isArriving) {
         m_mask = ShrEditMask::create(m_plan.mask->settings, m_instance.formats.region());
     if (isArriving)
         m_held.reset();
+    else if (m_control.extendedStyle() & RF_EX_FORM_HABITS)
+        forgetSavedTyping();
     applyLook();
     std::u16string text = rfEditorText(*m_instance.rowframe);
     if (isArriving || text != m_text) {
@@ -154,6 +157,15 @@ void RFInPlaceEditor::load(bool isArriving) {
         return;
     }
     showEntryOfText();
+}
+
+// Ctrl+Z would turn a value that the database has into one of the texts before it.
+void RFInPlaceEditor::forgetSavedTyping() {
+    const RFColumnTable& table = *m_instance.columns;
+    const RFRow& row = table.primary.row(table.currentRow);
+    if (table.typed || row.isNew() || row.hasOriginal(column().column))
+        return;
+    m_mask ? m_mask->forgetUndo() : m_field.forgetUndo();
 }
 
 // What cannot be typed has no caret: its colours show the focus.

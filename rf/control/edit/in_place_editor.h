@@ -75,6 +75,7 @@ private:
     bool staysAt(const Item& item); // after an event
     void leave();
     void load(bool isArriving);
+    void forgetSavedTyping();
     void place();
     void showAllLines();
     void applyLook();

@@ -79,11 +79,37 @@ TEST(Buttons, ARetrieveTakesNothingAwayThatIsNotSaved) {
     form.press("Alt+L");
     EXPECT_TRUE(form.messages.empty());
     form.type(u"7");
-    form.press("Alt+L");
+    form.press("Alt+L"); // whoever only presses Enter then keeps everything
     EXPECT_EQ(form.edited(), "7");
+    EXPECT_EQ(form.messages.back(), "1 changed row is not saved.");
     form.inNextMessageBox([&] { form.press("Alt+W"); });
     form.press("Alt+L");
     EXPECT_EQ(form.edited(), "1");
+}
+
+// In a window with the habits of forms.
+TEST(Buttons, WhatIsSavedIsNoLongerTakenBackByKeys) {
+    for (const char* mask : {"", "editmask.mask=\"##0\""}) {
+        TestDatabase database(TestDatabaseKind::sqlite);
+        database.run(u"CREATE TABLE t (id INTEGER PRIMARY KEY, n INTEGER); INSERT INTO t VALUES (1, 1)");
+        const auto transaction = database.connect();
+        std::u16string definition =
+            formOf({{"id", "long", "", "key=yes"}, {"n", "long", mask}}, button("save", 13, "header", 0));
+        definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT id, n FROM t" update="t")");
+        Form form(definition, 0, RF_EX_FORM_HABITS);
+        rfSetTrans(form.window, transaction.get());
+        form.report->rowframe->Retrieve();
+        form.type(u"\t7\n");
+        EXPECT_EQ(form.edited(), "7");
+        form.press("Ctrl+Z");
+        EXPECT_EQ(form.edited(), "1");
+        form.press("Ctrl+A");
+        form.type(u"8\n");
+        form.press("Alt+S, Ctrl+Z");
+        EXPECT_EQ(form.edited(), "8");
+        form.press("Alt+S");
+        EXPECT_EQ(database.query(u"SELECT n FROM t"), "8\n");
+    }
 }
 
 TEST(Buttons, PrintingWithoutAPrinterSaysSo) {
