@@ -2,6 +2,7 @@
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/output/preview/preview.h"
 
 #include <algorithm>
@@ -10,6 +11,8 @@ void RFScrollService::UpdatePreviewBars(RFPreview& preview) {
     const auto room = [&] { return m_window ? m_window->pictureSize() : preview.windowSize(); };
     preview.setWindowSize(room());
     preview.bringUpToDate();
+    if (!m_window) // nobody looks at a data store, but programs ask it for its pages
+        rfLayoutOf(m_instance).measureAllRows();
     if (!scrolls())
         return;
     // Two bars that only cover what the other one hides are none.
@@ -26,9 +29,9 @@ void RFScrollService::UpdatePreviewBars(RFPreview& preview) {
     }
 }
 
-// The last sheet is not the last one while rows are fetched as needed.
+// The last sheet is not the last one while rows are laid out, and fetched, as needed.
 void RFScrollService::reachSheet(RFPreview& preview, int sheet) {
-    while (sheet >= preview.sheetCount() - RFSheets(m_instance).countAcross()) {
+    while (preview.layOutSheet(sheet) && sheet >= preview.sheetCount() - RFSheets(m_instance).countAcross()) {
         const bool hasMore = m_instance.rowframe->RetrieveMore(sheet == INT32_MAX) == 1;
         m_instance.stopIfEnded();
         if (!hasMore)
@@ -102,6 +105,7 @@ void RFScrollService::NavigatePreview(RFPreview& preview, RFNavigation move, int
         showTopOf(0);
         break;
     case RFNavigation::lastItem:
+        preview.layOutSheet(INT32_MAX);
         showTopOf(sheets.countDown() - 1);
         break;
     case RFNavigation::priorPage:
@@ -115,6 +119,8 @@ void RFScrollService::NavigatePreview(RFPreview& preview, RFNavigation move, int
     case RFNavigation::row: {
         const int row = targetRow(move, argument);
         UpdateScrollBars();
+        if (!preview.layOutRow(row))
+            return;
         showTopOf(argument > row + 1 ? sheets.countDown() - 1 : sheets.sheetOfRow(row));
         break;
     }

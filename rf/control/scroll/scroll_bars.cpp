@@ -162,7 +162,14 @@ void RFScrollService::UpdateScrollBars() {
     const RFRaisedFlag updating(m_isUpdating);
     m_instance.display->EditorChanged();
     if (RFPreview* preview = rfPreviewOf(m_instance))
-        return UpdatePreviewBars(*preview);
+        UpdatePreviewBars(*preview);
+    else
+        UpdateViewBars();
+    if (!m_instance.layout->isExact() && !m_idle.isRunning())
+        m_idle.startOnce(kPause);
+}
+
+void RFScrollService::UpdateViewBars() {
     const RFView& view = m_instance.view;
     const auto room = [&] { return m_window ? m_window->pictureSize() : CVSize{view.width, view.height}; };
     layOut(room().width, room().height);
@@ -180,18 +187,19 @@ void RFScrollService::UpdateScrollBars() {
         layOut(room().width, room().height);
     }
     rfInstanceComputeVisibleRows(m_instance);
-    if (!m_instance.layout->isExact() && !m_idle.isRunning())
-        m_idle.startOnce(kPause);
 }
 
 // Whoever places the rows next starts it again.
 void RFScrollService::measureWhileIdle() {
     constexpr std::chrono::milliseconds kPortion(15); // that nobody notices
-    if (m_instance.isLayoutStale || m_instance.isRetrieving || m_instance.units.isOnPaper() ||
+    if (m_instance.isLayoutStale || m_instance.isRetrieving || m_instance.units.isPrinting ||
         m_instance.columns->rows().isInPass())
         return;
-    if (rfLayoutOf(m_instance).measureFurtherRows(kPortion))
+    if (rfLayoutOf(m_instance).measureFurtherRows(kPortion)) {
+        if (rfPreviewOf(m_instance) && scrolls())
+            showBars(); // there are more sheets
         return m_idle.startOnce(kPause);
+    }
     UpdateScrollBars();
     m_window->invalidateAll(); // page numbers are known now
 }

@@ -110,6 +110,7 @@ private:
     int targetRow(RFNavigation move, int argument);
     int32_t positionShowing(int row, RFNavigation move) const;
 
+    void UpdateViewBars();
     void UpdatePreviewBars(RFPreview& preview);
     void reachSheet(RFPreview& preview, int sheet);
     void scrollPreviewDown(RFPreview& preview, CVScrollStep step, int32_t position);

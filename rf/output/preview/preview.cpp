@@ -1,5 +1,6 @@
 #include "rf/output/preview/preview.h"
 
+#include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
@@ -10,6 +11,8 @@
 #include <utility>
 
 namespace {
+constexpr int kRowsAtOnce = 5000; // that are laid out with the first sheet
+
 int32_t narrowed(int64_t value) {
     return int32_t(std::clamp<int64_t>(value, 0, INT32_MAX));
 }
@@ -71,14 +74,19 @@ void RFPreview::setWindowSize(CVSize size) {
     placeCanvas();
 }
 
+// Others scroll to the top when there are new rows.
+void RFPreview::followView() {
+    const int32_t top = m_instance.view.scrollY;
+    if (std::exchange(m_top, top) == top)
+        return;
+    m_down = top / m_sheets.stripPerSheet();
+    m_across = m_offset.y = 0;
+}
+
 void RFPreview::settle() {
     if (m_instance.view.printColumn > 0)
         return;
-    // Others scroll to the top when there are new rows.
-    if (m_instance.view.scrollY != m_top) {
-        m_down = m_instance.view.scrollY / m_sheets.stripPerSheet();
-        m_across = m_offset.y = 0;
-    }
+    followView();
     m_down = std::min(m_down, m_sheets.countDown() - 1);
     m_across = std::min(m_across, m_sheets.countAcross() - 1);
     turnTo(sheet());
@@ -87,8 +95,42 @@ void RFPreview::settle() {
 void RFPreview::bringUpToDate() {
     if (m_instance.isRetrieving || !std::exchange(m_instance.isLayoutStale, false))
         return settle();
-    m_instance.rowframe->Relayout(true);
+    if (m_instance.display->isInWindow()) {
+        RFLayoutService& layout = rfLayoutOf(m_instance);
+        layout.beginPlacing();
+        followView();
+        if (layOutUntil([&] { return layout.rowsPlaced() > kRowsAtOnce; }))
+            layOutSheet(sheet());
+        settle();
+    } else {
+        m_instance.rowframe->Relayout(true);
+    }
     rfRendererOf(m_instance).InvalidateAll();
+}
+
+template <typename IsThere>
+bool RFPreview::layOutUntil(IsThere isThere) {
+    constexpr std::chrono::milliseconds kPortion(20);
+    RFLayoutService& layout = rfLayoutOf(m_instance);
+    if (layout.isExact() || isThere() || !layout.measureFurtherRows(kPortion))
+        return true;
+    const RFPatience patience(m_instance, u"Laying out pages");
+    while (!isThere()) {
+        if (!RFPatience::goesOn(layout.rowsPlaced()))
+            return false;
+        if (!layout.measureFurtherRows(kPortion))
+            return true;
+    }
+    return true;
+}
+
+bool RFPreview::layOutSheet(int sheet) {
+    return layOutUntil([&] { return sheet < sheetCount() - m_sheets.countAcross(); });
+}
+
+bool RFPreview::layOutRow(int row) {
+    return layOutUntil([&] { return row < rfLayoutOf(m_instance).rowsPlaced(); }) &&
+           layOutSheet(m_sheets.sheetOfRow(row) * m_sheets.countAcross());
 }
 
 int RFPreview::sheetCount() const {

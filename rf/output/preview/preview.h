@@ -31,6 +31,10 @@ public:
     int sheet() const { return m_down * m_sheets.countAcross() + m_across; }
     int sheetCount() const;
     void turnTo(int sheet);
+    // Sheets are laid out when they are needed: these go on until the sheet, or that of the row, is whole, or the last
+    // one. False when that takes long and the user gives it up.
+    bool layOutSheet(int sheet);
+    bool layOutRow(int row);
 
     // Pixels of the screen: x in the canvas, y in the stack. The window never shows two sheets at once.
     CVPoint position() const;
@@ -53,6 +57,9 @@ private:
     void measure();
     void placeCanvas();
     void leave();
+    void followView();
+    template <typename IsThere>
+    bool layOutUntil(IsThere isThere);
     CVPoint lastOffset() const;
     RFUnits screenUnits() const;
     void paintSheet(CVDevice& device, const CVRect& part);

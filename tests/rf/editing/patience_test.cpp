@@ -1,4 +1,5 @@
 // Work that takes long can be given up at the window.
+#include "rf/engine/report/above/layout.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 
@@ -106,6 +107,22 @@ TEST(PatienceForPrinting, EndsAJobOfManyPages) {
     EXPECT_LT(pages, 15);
     EXPECT_TRUE(form.messages.empty()) << "who gave up knows it";
     EXPECT_FALSE(std::filesystem::exists(file));
+}
+
+// Each row fills a few pages.
+TEST(PatienceForPages, EndsThemBeforeTheLastOne) {
+    std::u16string definition =
+        formOf({{"id", "long"}}, "compute(band=detail name=t expression=\"fill('word ', 30000)\" x=\"90\" y=\"1\" "
+                                 "width=\"200\" height=\"18\" height.autosize=yes)");
+    definition.insert(definition.find(u"detail(") + 7, u"height.autosize=yes ");
+    Form form(definition);
+    for (int row = 0; row < 1000; ++row)
+        rfInsertRow(form.window, 0);
+    form.inNextDialog([&] { form.press("Escape"); });
+    form.modify(u"rowframe.print.preview=yes");
+    form.control().BringUpToDate();
+    EXPECT_FALSE(form.report->layout->isExact());
+    EXPECT_GT(form.report->pages.count(), 1);
 }
 
 } // namespace

@@ -177,3 +177,23 @@ TEST(ManyNotes, AreSeenAsIfAllWereMeasured) {
         EXPECT_EQ(window.ask(u"verticalscrollmaximum"), measured.ask(u"verticalscrollmaximum"));
     }
 }
+
+// A preview lays out only the sheets that are asked for. They are those of one that has laid out all.
+TEST(ManyNotes, HaveTheSheetsOfAWholePreview) {
+    constexpr uint32_t kNextPage = RFM_SCROLLNEXTPAGE, kLastSheet = RFM_NAVIGATE3;
+    const std::u16string definition = rows(8000, kGroups, 20, true);
+    const SeenReport preview(definition), whole(definition);
+    for (const SeenReport* report : {&preview, &whole})
+        report->modify(u"rowframe.print.preview=yes");
+    EXPECT_GT(whole.ask(u"verticalscrollmaximum"), 100000);
+    EXPECT_TRUE(whole.report->layout->isExact());
+    EXPECT_EQ(cvPictureDifference(preview.seen(), whole.seen(), 0), 0);
+    EXPECT_FALSE(preview.report->layout->isExact());
+    for (const auto& [message, row] : std::vector<std::pair<uint32_t, int>>{
+             {kNextPage, 0}, {RFM_SCROLLTOROW, 7000}, {kNextPage, 0}, {RFM_SCROLLTOROW, 20}, {kLastSheet, 0}}) {
+        for (const SeenReport* report : {&preview, &whole})
+            report->send(message, 0, row);
+        EXPECT_EQ(cvPictureDifference(preview.seen(), whole.seen(), 0), 0) << message << " " << row;
+    }
+    EXPECT_TRUE(preview.report->layout->isExact());
+}

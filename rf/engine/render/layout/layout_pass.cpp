@@ -55,7 +55,14 @@ RFRowLayout& RFLayoutPass::layout(int row) const {
     return m_instance.columns->primary.layout(row);
 }
 
-int32_t RFLayoutPass::run(bool isFull) {
+void RFLayoutPass::run(bool isFull) {
+    const RFRowPass pass(*m_instance.columns);
+    begin(isFull);
+    placePlainRows();
+    goOn(m_rowCount);
+}
+
+void RFLayoutPass::begin(bool isFull) {
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
     rfLayoutOf(m_instance).measuredBandTop.reset();
     if (const RFTreeNodes* nodes = RFTreeNodes::of(m_instance); nodes && nodes->hasBranches())
@@ -75,17 +82,34 @@ int32_t RFLayoutPass::run(bool isFull) {
     pages.totalHeight = pages.summaryGap = 0;
     m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
     m_y = m_yOnPage = std::clamp(rfLayoutOf(m_instance).firstSheet.top, 0, std::max(m_pageHeight, 0));
+}
 
-    for (int row = placePlainRows(); row < m_rowCount;) {
-        Line line = lineFrom(row);
+bool RFLayoutPass::goOn(int rows) {
+    const RFRowPass pass(*m_instance.columns);
+    for (const int64_t end = int64_t(m_next) + rows; m_next < std::min<int64_t>(end, m_rowCount);) {
+        Line line = lineFrom(m_next);
         place(line);
-        row = line.last + 1;
+        m_next = line.last + 1;
     }
-    if (m_hasPages && m_instance.units.isOnPaper() && m_rowCount > 0)
+    const bool hasMore = m_next < m_rowCount;
+    if (!hasMore && m_hasPages && m_instance.units.isOnPaper() && m_rowCount > 0)
         finishLastPage();
-    pages.breaks = m_pagesBefore;
-    pages.totalHeight = m_y;
-    return m_y;
+    m_instance.pages.breaks = m_pagesBefore;
+    m_instance.pages.totalHeight = m_y;
+    return hasMore;
+}
+
+bool RFLayoutPass::hasAllRows() const {
+    return m_rowCount == m_instance.columns->primary.rowCount();
+}
+
+void RFLayoutPass::putRowsAside() const {
+    for (int row = 0; row < m_rowCount; ++row) {
+        RFRowLayout& left = layout(row);
+        left.top = left.page = kLongestStrip;
+        left.height = left.placeInLine = 0;
+        left.headers.reset();
+    }
 }
 
 void RFLayoutPass::checkBands() const {
@@ -127,20 +151,20 @@ bool RFLayoutPass::goesOverPages() const {
 }
 
 // Most windows show rows with nothing between them. They are many, and there is little to do: all but the last one,
-// which has the summary. Gives the first row that is left.
-int RFLayoutPass::placePlainRows() {
+// which has the summary.
+void RFLayoutPass::placePlainRows() {
     using enum RFPresentation;
     if (m_hasPages || m_goesOverPages || m_tree || !m_report.groups.empty() || m_instance.rowsPerDetail > 1 ||
         m_instance.presentation == label || m_instance.presentation == richText)
-        return 0;
+        return;
     const RFBand& detail = *m_report.detail;
     const bool areAlike = !detail.heightAutosize && !m_instance.hasOwnRowHeights;
     const int last = std::max(0, m_rowCount - 1);
-    for (int row = 0; row < last; ++row) {
-        const int32_t height = areAlike ? limited(m_detailHeight) : measure(detail, row, std::nullopt).height;
+    for (; m_next < last; ++m_next) {
+        const int32_t height = areAlike ? limited(m_detailHeight) : measure(detail, m_next, std::nullopt).height;
         if (m_yOnPage > 0 && m_pageHeight > 0 && m_yOnPage + height > m_pageHeight)
             beginPage();
-        RFRowLayout& placed = layout(row);
+        RFRowLayout& placed = layout(m_next);
         placed.top = m_y;
         placed.height = height;
         placed.page = 1;
@@ -149,7 +173,6 @@ int RFLayoutPass::placePlainRows() {
         placed.headers.reset();
         advance(height);
     }
-    return last;
 }
 
 // Rows of different groups never stand side by side.

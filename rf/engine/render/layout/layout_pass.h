@@ -15,9 +15,17 @@ public:
     // measured for as high as they were taken last time, or for the guess.
     explicit RFLayoutPass(RFInstance& instance, std::optional<int32_t> guess = {});
 
-    // Gives the height of the strip in pixels. A full layout measures the header, footer and summary bands first.
-    int32_t run(bool isFull);
+    // A full layout measures the header, footer and summary bands first.
+    void run(bool isFull);
     bool hasGuessed() const { return m_hasGuessed; }
+
+    // The same step by step, for sheets of which only the first are seen.
+    void begin(bool isFull);
+    void putRowsAside() const; // behind everything that will ever be placed
+    // Places about so many rows. False when none are left.
+    bool goOn(int rows);
+    int rowsPlaced() const { return m_next; }
+    bool hasAllRows() const; // none came or went since it began
 
 private:
     struct Line; // one row, or several side by side, with the bands that must stay on its page
@@ -28,7 +36,7 @@ private:
     bool wantsPages() const;
     bool goesOverPages() const;
 
-    int placePlainRows();
+    void placePlainRows();
     Line lineFrom(int first);
     void measureHeaders(Line& line, bool repeatsHeaders);
     void measureDetail(Line& line);
@@ -75,7 +83,8 @@ private:
     int32_t m_pageHeight = 0;
     int32_t m_detailHeight = 0; // as defined
 
-    int32_t m_y = 0;       // top of the next line on the strip
+    int m_next = 0;        // the first row that is not placed yet
+    int32_t m_y = 0;       // top of its line on the strip
     int32_t m_yOnPage = 0; // and on its page
     int m_pagesBefore = 0;
     int m_groupPage = 1;

@@ -14,19 +14,52 @@
 
 #include <algorithm>
 
+RFLayoutService::RFLayoutService(RFInstance& instance) : sliding(instance), m_instance(instance) {}
+
+RFLayoutService::~RFLayoutService() = default;
+
 void RFLayoutService::placeRows(bool isFull) {
     // A child is laid out by its parent alone, and anew with every layout of the owner.
     if (const auto* nested = m_instance.states.find<RFNestedInfo>(); nested && nested->uses == 0)
         return;
+    const RFKeptConnection connection(m_instance);
+    prepare();
+    place(isFull, std::nullopt);
+    if (RFPreviewMode* preview = m_instance.shownPreview())
+        preview->settle();
+}
+
+void RFLayoutService::beginPlacing() {
+    const RFKeptConnection connection(m_instance);
+    prepare();
+    m_hasGuesses = false;
+    m_begun = std::make_unique<RFLayoutPass>(m_instance);
+    m_begun->begin(true);
+    m_begun->putRowsAside();
+}
+
+int RFLayoutService::rowsPlaced() const {
+    return m_begun ? m_begun->rowsPlaced() : m_instance.columns->primary.rowCount();
+}
+
+// False when time is over.
+bool RFLayoutService::goOnUntil(std::chrono::steady_clock::time_point end) {
+    constexpr int kRowsBetweenLooks = 16; // at the clock
+    const RFKeptConnection connection(m_instance);
+    // When the report has changed, whoever looks next begins anew.
+    while (!m_instance.isLayoutStale && m_begun->hasAllRows() && m_begun->goOn(kRowsBetweenLooks))
+        if (std::chrono::steady_clock::now() > end)
+            return false;
+    m_begun.reset();
+    return true;
+}
+
+void RFLayoutService::prepare() {
     if (RFNesting* nesting = m_instance.states.find<RFNesting>()) {
         ++nesting->generation;
         rfForEachNestedChild(m_instance, [&](RFInstance& child) { rfNestedInheritSettings(child, m_instance); });
     }
-    const RFKeptConnection connection(m_instance);
     arrangeBands();
-    place(isFull, std::nullopt);
-    if (RFPreviewMode* preview = m_instance.shownPreview())
-        preview->settle();
 }
 
 void RFLayoutService::arrangeBands() {
@@ -38,6 +71,7 @@ void RFLayoutService::arrangeBands() {
 }
 
 void RFLayoutService::place(bool isFull, std::optional<int32_t> guess) {
+    m_begun.reset();
     RFLayoutPass pass(m_instance, guess);
     pass.run(isFull);
     m_hasGuesses = pass.hasGuessed();

@@ -11,11 +11,17 @@
 
 inline constexpr int kMessageBandsExceedPage = 40;
 
+class RFLayoutPass;
+
 class RFLayoutService final : public RFLayout {
 public:
-    explicit RFLayoutService(RFInstance& instance) : sliding(instance), m_instance(instance) {}
+    explicit RFLayoutService(RFInstance& instance);
+    ~RFLayoutService() override;
 
     void placeRows(bool isFull) override;
+    // For a preview, which shows one sheet: no row has a place yet, and `measureFurtherRows` gives them theirs.
+    void beginPlacing();
+    int rowsPlaced() const;
     // For a window. Of many rows that grow, those are measured that are seen: the others stand where they would if they
     // were as high as before, or as most are. The scroll bar learns.
     void placeRowsInWindow(RFStaleLayout reason);
@@ -30,7 +36,7 @@ public:
     void rowsChanged(const RFRowsEvent&) override;
     bool keepsHeight(int row) const override;
     bool keepsOtherHeights(const RFRowsEvent&) const override;
-    bool isExact() const override { return !m_hasGuesses; }
+    bool isExact() const override { return !m_hasGuesses && !m_begun; }
     void objectsChanged() override {
         sliding.forgetNeighbours();
         m_measuredFor = 0;
@@ -59,7 +65,9 @@ public:
 private:
     bool dependsOnRowsAlone() const; // the height of each
     bool keepsHeights() const;
+    void prepare();
     void arrangeBands();
+    bool goOnUntil(std::chrono::steady_clock::time_point end);
     void place(bool isFull, std::optional<int32_t> guess);
     void placeAgain();
     void forgetHeights(bool isForGood);
@@ -69,10 +77,11 @@ private:
     bool measureUntil(std::chrono::steady_clock::time_point end);
 
     RFInstance& m_instance;
-    bool m_hasGuesses = false;  // some rows have a height that nobody has measured
-    int32_t m_usualHeight = 0;  // that they are given
-    int m_nextToMeasure = 0;    // all rows before it are measured
-    uint32_t m_measuredFor = 0; // RFInstance::metricsGeneration
+    std::unique_ptr<RFLayoutPass> m_begun; // rows are left
+    bool m_hasGuesses = false;             // some rows have a height that nobody has measured
+    int32_t m_usualHeight = 0;             // that they are given
+    int m_nextToMeasure = 0;               // all rows before it are measured
+    uint32_t m_measuredFor = 0;            // RFInstance::metricsGeneration
 };
 
 inline RFLayoutService& rfLayoutOf(const RFInstance& instance) {

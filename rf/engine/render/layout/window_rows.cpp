@@ -125,13 +125,18 @@ bool RFLayoutService::measureUntil(std::chrono::steady_clock::time_point end) {
 }
 
 bool RFLayoutService::measureFurtherRows(std::chrono::milliseconds time) {
-    if (m_hasGuesses && !measureUntil(std::chrono::steady_clock::now() + time))
+    const auto end = std::chrono::steady_clock::now() + time;
+    if (m_begun)
+        return !goOnUntil(end);
+    if (m_hasGuesses && !measureUntil(end))
         return true;
     measureAllRows();
     return false;
 }
 
 void RFLayoutService::measureAllRows() {
+    if (m_begun)
+        goOnUntil(std::chrono::steady_clock::time_point::max());
     if (!m_hasGuesses)
         return;
     measureUntil(std::chrono::steady_clock::time_point::max());
