@@ -62,7 +62,9 @@ function RF_StripNumber(typed) {
         var separates = RF_SeparatesThousands(c);
         return c == RF_decimalChar || (c == "." && !separates) ? "." : separates ? "," : "?";
     });
-    if ((hasSign && isInParentheses) || !/^((\d+|(?!0,)\d{1,3}(,\d{2,3})*,\d{3})(\.\d*)?|\.\d+)([eE][-+]?\d+)?$$/.test(plain))
+    // Separators stand behind every three digits, or where the region has them.
+    var whole = "\\d+|(?!0)\\d{1,3}(,\\d{3})+" + (RF_farGroupDigits == 2 ? "|(?!0)\\d{1,2}(,\\d\\d)*,\\d{3}" : "");
+    if ((hasSign && isInParentheses) || !new RegExp("^((" + whole + ")(\\.\\d*)?|\\.\\d+)([eE][-+]?\\d+)?$$").test(plain))
         return null;
     plain = (hasSign || isInParentheses ? "-" : "") + plain.replace(/,/g, "");
     return !isFinite(plain) ? null : isPercent ? String(RF_Decimal(plain / 100)) : plain;

@@ -4,6 +4,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
+#include "runtime/value/number_text.h"
 
 #include <algorithm>
 #include <array>
@@ -178,25 +179,87 @@ private:
         return field.isShortYear && caret == field.start + 2 && digitsIn(field) == 2 && number != 19 && number != 20;
     }
 
-    // The order of the mask goes before that of the region.
+    // The days of the mask as a pattern: "dd.mm.yyyy".
+    std::u16string dateForm() const {
+        std::u16string form;
+        for (const Field& field : m_fields) {
+            if (field.unit > Unit::day)
+                continue;
+            form.append(field.unit == year && !field.isShortYear ? 4 : 2, u"ymd"[field.unit]);
+            form += m_blank.substr(field.end(), m_blank.find(kEmpty, field.end()) - field.end());
+        }
+        return form;
+    }
+
     std::optional<RFValue> readWhole(std::u16string_view text) const override {
         const RFValueType type = m_settings.type;
         const auto clock = ShrDateTimeParse(text, ShrDateTimeKind::time, m_region);
         if (type == RFValueType::time)
             return clock ? std::optional<RFValue>(RFValueView::ofDateTime(*clock, type)) : std::nullopt;
-        ShrRegion masked = m_region;
-        masked.shortDate.clear();
-        for (const Field& field : m_fields)
-            if (field.unit <= Unit::day)
-                masked.shortDate += u"ymd"[field.unit];
-        auto date = ShrDateTimeParse(text, ShrDateTimeKind::date, masked.shortDate.size() == 3 ? masked : m_region);
-        if (!date)
-            date = ShrDateTimeParse(text, ShrDateTimeKind::date, m_region);
+        auto date = ShrDateParseAs(dateForm(), text, m_region);
         if (!date)
             return std::nullopt;
         if (const RFValue now = value().value_or(m_original); clock || !now.isNull())
             date = date->withTimeOf(clock ? *clock : now.view().dateTime);
         return RFValueView::ofDateTime(date->withMidnight(), type);
+    }
+
+    std::optional<std::u16string> typedSoFar() const override {
+        const size_t caret = m_now.caret;
+        if (caret <= m_fields[0].start)
+            return u"";
+        const std::u16string before = m_now.text.substr(0, caret);
+        const bool isAll = m_now.text.compare(caret, m_now.text.npos, m_blank, caret, m_blank.npos) == 0;
+        return isAll && before.find(kEmpty) == before.npos ? std::optional(before) : std::nullopt;
+    }
+    // A letter may begin the name of a month, or choose the half of the day.
+    bool counts(std::u16string_view typed, char16_t character) const override {
+        return ShrIsDigit(character) || (!typed.empty() && !(m_hasTwelveHours && ShrIsAlphabetic(character)));
+    }
+    // Each number that ends at a separator stands in a part of its own; digits alone fill the parts one after the
+    // other.
+    bool isAsTyped(std::u16string_view typed, bool fits) const override {
+        if (!fits && (ShrIsDigit(typed.back()) || ShrIsAlphabetic(typed.back())))
+            return false;
+        size_t at = 0;
+        for (const Field& field : m_fields) {
+            while (at < typed.size() && !ShrIsDigit(typed[at]))
+                ++at;
+            const size_t start = at;
+            while (at < typed.size() && ShrIsDigit(typed[at]))
+                ++at;
+            const size_t digits = at - start;
+            const bool isFirst = &field == &m_fields[0] && field.unit <= Unit::day, isEnded = at < typed.size();
+            if (isFirst && isEnded && !mayBegin(field, digits))
+                return false;
+            if (digits == 0 || digits > field.width)
+                return true;
+            const int number = rfReadLeadingInteger(typed.substr(start, digits)), shown = numberIn(field);
+            const bool isShortYear = field.unit == year && digits <= 2;
+            const bool isSame = number == (isShortYear ? shown % 100 : shown);
+            if (!isSame && (isEnded || start > 0) && !(field.unit == hour && m_hasTwelveHours))
+                return false;
+        }
+        return true;
+    }
+    // Four digits are a year. Two are one only where years come first.
+    bool mayBegin(const Field& field, size_t digits) const {
+        if (field.unit != year)
+            return digits != 4;
+        return digits == 4 || field.isShortYear || ShrLower(m_region.shortDate)[0] == u'y';
+    }
+
+    bool enterWhole(std::u16string_view typed) override {
+        const bool hasDay = m_settings.type != RFValueType::time;
+        const auto value = hasDay && !shrHasWholeYear(typed) ? std::nullopt : readWhole(typed);
+        if (!value)
+            return false;
+        m_now = show(*value);
+        // The last number may get another digit.
+        const bool isEnded = typed.size() > 1 && ShrIsDigit(typed.back()) && ShrIsDigit(typed[typed.size() - 2]);
+        if (isEnded && m_settings.type != RFValueType::datetime)
+            m_now.moveTo(m_now.text.size());
+        return true;
     }
 
     bool put(char16_t character) override {

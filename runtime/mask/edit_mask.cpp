@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+static constexpr size_t kLongestTyped = 80; // no number or date has more
+
 std::unique_ptr<ShrEditMask> ShrEditMask::create(const ShrMaskSettings& settings, const ShrRegion& region) {
     const auto make = !settings.choices.empty()     ? shrMakeChoiceMask
                       : rfIsNumeric(settings.type)  ? shrMakeNumberMask
@@ -25,10 +27,14 @@ void ShrEditMask::setValue(const RFValueView& value) {
 }
 
 std::optional<RFValue> ShrEditMask::value() const {
+    if (m_now.isUnread)
+        return std::nullopt;
     return m_isModified ? ShrParseValue(read(), m_settings.type, m_region) : m_original;
 }
 
 std::u16string ShrEditMask::valueText() const {
+    if (m_now.isUnread)
+        return m_now.text + u'_';
     return m_isModified ? read() : plainText(m_original);
 }
 
@@ -40,8 +46,12 @@ std::u16string ShrEditMask::plainText(const RFValueView& value) const {
 }
 
 void ShrEditMask::select(size_t anchor, size_t caret) {
-    m_now.anchor = std::min(anchor, m_now.text.size());
-    m_now.caret = std::min(caret, m_now.text.size());
+    anchor = std::min(anchor, m_now.text.size());
+    caret = std::min(caret, m_now.text.size());
+    if (!m_now.isUnread && (anchor != m_now.anchor || caret != m_now.caret))
+        forgetTyped();
+    m_now.anchor = anchor;
+    m_now.caret = caret;
 }
 
 template <typename Change>
@@ -67,19 +77,77 @@ bool ShrEditMask::type(std::u16string_view typed) {
 bool ShrEditMask::insert(std::u16string_view typed, bool isWhole) {
     const bool isText = rfIsText(m_settings.type);
     return !m_settings.isReadOnly && change([&] {
+        if (m_now.isUnread && (m_now.anchor != m_now.caret || m_now.caret < m_now.text.size())) {
+            std::u16string text = m_now.text;
+            text.replace(m_now.start(), m_now.end() - m_now.start(), shrWithPlainSigns(typed));
+            return enterAgain(text, m_now.start() + typed.size());
+        }
         if (m_now.anchor != m_now.caret)
-            clear(m_now.start(), m_now.end());
+            clearPlaces(m_now.start(), m_now.end());
         bool isTaken = false;
         for (const char16_t typedOne : typed) {
             const char16_t character = isText ? typedOne : shrPlainSign(typedOne);
-            const bool fits = put(character);
+            const bool fits = enter(character);
             if (isWhole && !fits && (ShrIsDigit(character) || (isText && ShrIsLetter(character))))
                 return false;
             isTaken |= fits;
         }
-        m_isFilled = isTaken && isAtEnd();
-        return isTaken;
+        m_isFilled = isTaken && !m_now.isUnread && isAtEnd();
+        return isTaken && !(isWhole && m_now.isUnread);
     });
+}
+
+// A key has its place in the mask. Where it has none, or would mean something else there than with the keys before it,
+// all of them are read as in other fields; until they are a value, they stand as they were typed.
+bool ShrEditMask::enter(char16_t character) {
+    const Line before = m_now;
+    std::optional<std::u16string> typed = before.typed ? before.typed : typedSoFar();
+    const bool fits = !before.isReadWhole && put(character);
+    if (!fits)
+        m_now = before;
+    if (!typed || typed->size() >= kLongestTyped || !counts(*typed, character))
+        return fits;
+    *typed += character;
+    if (before.isReadWhole || !isAsTyped(*typed, fits))
+        readTyped(std::move(*typed));
+    else
+        m_now.typed = std::move(typed);
+    return true;
+}
+
+void ShrEditMask::readTyped(std::u16string typed) {
+    if (!enterWhole(typed)) {
+        m_now = {typed};
+        m_now.isUnread = true;
+        m_now.moveTo(typed.size());
+    }
+    m_now.isReadWhole = true;
+    m_now.typed = std::move(typed);
+}
+
+// An unread text is edited like any other.
+bool ShrEditMask::enterAgain(std::u16string_view text, size_t caret) {
+    if (text.size() > kLongestTyped)
+        return false;
+    m_now = show(RFValueView(m_settings.type));
+    size_t entered = 0;
+    while (entered < text.size() && !m_now.isReadWhole)
+        enter(text[entered++]);
+    if (entered < text.size())
+        readTyped(std::u16string(text));
+    if (m_now.isUnread)
+        select(caret, caret);
+    return true;
+}
+
+void ShrEditMask::clearPlaces(size_t start, size_t end) {
+    clear(start, end);
+    forgetTyped();
+}
+
+void ShrEditMask::forgetTyped() {
+    m_now.typed.reset();
+    m_now.isReadWhole = false;
 }
 
 bool ShrEditMask::paste(std::u16string_view copied) {
@@ -103,18 +171,24 @@ bool ShrEditMask::eraseForward() {
 
 bool ShrEditMask::erase(bool isForward) {
     return !m_settings.isReadOnly && change([&] {
+        if (m_now.isUnread) {
+            const bool hasSelection = m_now.anchor != m_now.caret;
+            const size_t start = m_now.start() - (!hasSelection && !isForward && m_now.caret > 0);
+            const size_t end = m_now.end() + (!hasSelection && isForward);
+            return enterAgain(std::u16string(m_now.text).erase(start, end - start), start);
+        }
         if (m_now.anchor != m_now.caret)
-            return clear(m_now.start(), m_now.end()), true;
+            return clearPlaces(m_now.start(), m_now.end()), true;
         // Going back from 0 wraps around, and ends the search as well.
         for (size_t at = m_now.caret - !isForward; at < m_now.text.size(); isForward ? ++at : --at)
             if (isPlace(at))
-                return clear(at, at + 1), true;
+                return clearPlaces(at, at + 1), true;
         return false;
     });
 }
 
 bool ShrEditMask::spin(int steps) {
-    return change([&] { return step(steps); });
+    return !m_now.isUnread && change([&] { return step(steps); });
 }
 
 bool ShrEditMask::pickDate(const RFDateTime& day) {

@@ -35,7 +35,7 @@ public:
     void setValue(const RFValueView& value);
     // What the mask does not show of a value stays as it was. Nothing for a day that does not exist.
     std::optional<RFValue> value() const;
-    // As ShrParseValue reads it, or refuses it; empty for null.
+    // As ShrParseValue reads it, or refuses it; empty for null. Behind a text that the mask refuses stands "_".
     std::u16string valueText() const;
     bool isModified() const { return m_isModified; }
 
@@ -62,6 +62,9 @@ protected:
     struct Line {
         std::u16string text;
         size_t anchor = 0, caret = 0;
+        std::optional<std::u16string> typed = {}; // since the mask was empty, while the caret stays behind it
+        bool isReadWhole = false;                 // that is read as a whole, not key by key
+        bool isUnread = false;                    // it is no value yet: the text stands as it was typed
 
         size_t start() const { return std::min(anchor, caret); }
         size_t end() const { return std::max(anchor, caret); }
@@ -73,6 +76,14 @@ protected:
     virtual Line show(const RFValueView& value) const = 0;
     virtual std::u16string read() const = 0;
     virtual bool put(char16_t character) = 0; // at the caret; nothing is selected
+    // What was typed, if the text holds nothing else that counts.
+    virtual std::optional<std::u16string> typedSoFar() const { return std::nullopt; }
+    // Whether the character behind what was typed can change what it means.
+    virtual bool counts(std::u16string_view, char16_t) const { return false; }
+    // Whether the text means what was typed, of which the last character had a place or not.
+    virtual bool isAsTyped(std::u16string_view, bool) const { return true; }
+    // Makes the text from all that was typed. False while that is no value of the mask.
+    virtual bool enterWhole(std::u16string_view) { return false; }
     virtual void clear(size_t start, size_t end) = 0;
     virtual bool isPlace(size_t position) const = 0; // and no fixed part of the mask
     virtual bool step(int) { return false; }
@@ -92,6 +103,11 @@ private:
     template <typename Change>
     bool change(Change);
     bool insert(std::u16string_view typed, bool isWhole); // whole: with every letter and digit, or not at all
+    bool enter(char16_t character);
+    void readTyped(std::u16string typed);
+    bool enterAgain(std::u16string_view text, size_t caret);
+    void clearPlaces(size_t start, size_t end);
+    void forgetTyped();
     bool erase(bool isForward);
 
     Line m_before;

@@ -29,7 +29,6 @@ private:
         std::u16string whole, fraction;
         bool isInFraction = false;
         size_t caret = 0;
-        std::optional<size_t> begun = {}; // digits behind a typed separator of thousands, while fewer than three
 
         bool isEmpty() const { return whole.empty() && fraction.empty(); }
     };
@@ -51,28 +50,23 @@ private:
             return plainText(RFValueView::ofDecimal(negative(m_original.view().asDecimal())));
         if (number.isEmpty())
             return {};
-        if (number.begun.value_or(0) > 0) // "12.50" in Germany: as in other fields, that is no number
-            return m_now.text;
         const std::u16string digits = (number.isNegative ? u"-0" : u"0") + number.whole + u'.' + number.fraction + u'0';
         return plainText(RFValueView::ofDecimal(RFDecimal::fromText(digits) / scale()));
     }
 
     bool put(char16_t character) override {
         Number number = parse();
+        if (standsBetweenDigits(character))
+            return false;
         if (character == u'-' || character == u'+') {
             if (m_settings.type == RFValueType::unsignedLong || (character == u'+' && number.isEmpty()))
                 return false;
             number.isNegative = character == u'-' && !number.isNegative;
         } else if (shrIsDecimalPoint(character, m_region)) {
-            if (number.begun || (number.isInFraction && number.caret > 0))
+            if (number.isInFraction && number.caret > 0)
                 return false;
             number.hasPoint = number.isInFraction = true;
             number.caret = 0;
-        } else if (groupsDigits(character)) {
-            const bool isBehindDigits = !number.whole.empty() && !number.isInFraction && number.caret == 0;
-            if (!isBehindDigits || number.begun || !m_form.insets.empty())
-                return false;
-            number.begun = 0;
         } else if (!ShrIsDigit(character) || !putDigit(number, character)) {
             return false;
         }
@@ -80,10 +74,50 @@ private:
         return true;
     }
 
-    // In any region: "12,50" must not become 1250 where the comma means nothing.
-    bool groupsDigits(char16_t character) const {
-        return std::u16string_view(u".,'").find(character) != std::u16string_view::npos ||
-               shrSeparatesThousands(character, m_region);
+    // Signs that mean something in a number of another form, such as "(1,234)", "5%" or "1e3".
+    bool counts(std::u16string_view typed, char16_t character) const override {
+        if (standsBetweenDigits(character) || (character == u'%' && m_form.isPercent))
+            return false;
+        if (character == u'e' || character == u'E')
+            return !typed.empty() && ShrIsDigit(typed.back());
+        if (ShrIsBlank(character) || character == u'+' || character == u')')
+            return !typed.empty();
+        return ShrIsDigit(character) || std::u16string_view(u"-(%.,'").find(character) != std::u16string_view::npos ||
+               shrIsDecimalPoint(character, m_region) || shrSeparatesThousands(character, m_region);
+    }
+    // The mask writes it itself, as the second "-" of "###-###-####".
+    bool standsBetweenDigits(char16_t character) const {
+        return !ShrIsDigit(character) && std::ranges::any_of(m_form.insets, [&](const auto& inset) {
+            return inset.text.find(character) != std::u16string::npos;
+        });
+    }
+    bool isAsTyped(std::u16string_view typed, bool fits) const override {
+        const size_t sign = typed.find_last_of(u"+-");
+        const bool isInside = sign != typed.npos && sign > 0 && sign + 1 < typed.size() && ShrIsDigit(typed[sign - 1]);
+        return fits && !isInside;
+    }
+
+    std::optional<std::u16string> typedSoFar() const override {
+        const Number number = parse();
+        const std::u16string sign(number.isNegative, u'-');
+        const size_t isTyped = number.isInFraction ? number.caret : 0;
+        if (number.isInFraction ? isTyped > number.fraction.size() : number.caret > 0)
+            return std::nullopt;
+        if (number.fraction.find_first_not_of(u'0', isTyped) != number.fraction.npos)
+            return std::nullopt;
+        std::u16string typed =
+            sign + number.whole.substr(std::min(number.whole.find_first_not_of(u'0'), number.whole.size()));
+        return number.isInFraction ? typed + m_region.decimalPoint + number.fraction.substr(0, isTyped) : typed;
+    }
+
+    bool enterWhole(std::u16string_view typed) override {
+        const std::optional<std::u16string> number = ShrNumberTextStrip(typed, m_region);
+        if (!number)
+            return false;
+        m_now = {};
+        const bool hasExponent = number->find_first_of(u"eE") != number->npos;
+        const std::u16string digits = hasExponent ? RFDecimal::fromText(*number).toText() : *number;
+        return std::ranges::all_of(digits, [&](char16_t c) { return put(c == u'.' ? m_region.decimalPoint : c); });
     }
 
     static RFDecimal negative(const RFDecimal& number) {
@@ -105,8 +139,6 @@ private:
         if (number.whole.find_first_not_of(u'0') == number.whole.npos)
             number.caret = 0; // zeros that only fill the mask are no digits to type in front of
         number.whole.insert(number.whole.size() - number.caret, 1, digit);
-        if (number.begun && ++*number.begun == 3)
-            number.begun.reset();
         return number.whole.size() - std::min(number.whole.find_first_not_of(u'0'), number.whole.size()) <=
                size_t(kMostDigits);
     }
@@ -129,7 +161,7 @@ private:
     }
 
     bool isPlace(size_t position) const override {
-        return std::u16string_view(u"wf-,").find(rolesOfText()[position]) != std::u16string_view::npos;
+        return std::u16string_view(u"wf-").find(rolesOfText()[position]) != std::u16string_view::npos;
     }
 
     bool step(int steps) override {
@@ -185,10 +217,8 @@ private:
             line.text += whole[whole.size() - 1 - behind];
             if (behind >= number.caret)
                 line.moveTo(line.text.size());
-            if (behind > 0 && behind > number.begun.value_or(0))
-                line.text += gapBefore(behind - number.begun.value_or(0));
-            if (behind == number.begun)
-                line.text += m_region.thousandsSeparator;
+            if (behind > 0)
+                line.text += gapBefore(behind);
         }
         if (!number.isInFraction && number.caret == 0)
             line.moveTo(line.text.size());
@@ -200,8 +230,7 @@ private:
         return line;
     }
 
-    // For each character: "w" a whole digit, "f" one of the fraction, "." and "-" themselves, "," a separator of
-    // thousands that was typed and has no three digits yet, a blank anything else.
+    // For each character: "w" a whole digit, "f" one of the fraction, "." and "-" themselves, a blank anything else.
     std::u16string rolesOfText() const {
         const std::u16string& text = m_now.text;
         std::u16string roles(text.size(), u' ');
@@ -221,14 +250,6 @@ private:
             roles.replace(point, at - point, at - point, u'f');
             roles[at = point - 1] = u'.';
         }
-        size_t begun = at;
-        while (begun > first && ShrIsDigit(text[begun - 1]))
-            --begun;
-        if (at - begun < 3 && begun > first && text[begun - 1] == m_region.thousandsSeparator &&
-            m_form.insets.empty()) {
-            roles.replace(begun, at - begun, at - begun, u'w');
-            roles[at = begun - 1] = u',';
-        }
         for (size_t digits = 1; at > first; ++digits) {
             roles[--at] = u'w';
             at -= std::min(gapBefore(digits).size(), at - first);
@@ -240,8 +261,6 @@ private:
     Number parse(std::u16string_view roles, size_t caret) const {
         Number number{.isNegative = roles.starts_with(u'-'), .hasPoint = roles.find(u'.') != roles.npos};
         number.isInFraction = caret > roles.find(u'.');
-        if (const size_t separator = roles.find(u','); separator != roles.npos)
-            number.begun = size_t(std::ranges::count(roles.substr(separator), u'w'));
         for (size_t at = 0; at < roles.size(); ++at) {
             if (roles[at] == u'w' || roles[at] == u'f')
                 (roles[at] == u'w' ? number.whole : number.fraction) += m_now.text[at];

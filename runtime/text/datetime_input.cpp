@@ -286,6 +286,38 @@ std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTime
     return ShrDateTimeParse(text, kind, *ShrUserRegion());
 }
 
+bool shrHasWholeYear(std::u16string_view date) {
+    size_t digits = 0;
+    return std::ranges::any_of(date, [&](char16_t c) { return (digits = ShrIsDigit(c) ? digits + 1 : 0) == 4; });
+}
+
+std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16string_view text, const ShrRegion& region) {
+    const auto readIn = [&](std::u16string_view order) {
+        ShrRegion other = region;
+        other.shortDate = order;
+        return ShrDateTimeParse(text, ShrDateTimeKind::date, other);
+    };
+    const auto areSame = [](const auto& one, const auto& other) {
+        return one && other && RFDateTime::compareDates(*one, *other) == 0;
+    };
+    const auto hasSeparatorOf = [&](std::u16string_view pattern) {
+        const size_t at = pattern.find_first_not_of(u"dmyDMY");
+        return at != pattern.npos && text.find(pattern[at]) != text.npos;
+    };
+    const bool isShort = !shrHasWholeYear(text);
+    if (isShort && form.starts_with(u"yyyy") && ShrLower(region.shortDate)[0] != u'y')
+        return std::nullopt;
+    const auto inForm = readIn(form), inRegion = readIn(region.shortDate);
+    if (inForm && inRegion && !areSame(inForm, inRegion) && hasSeparatorOf(region.shortDate) && !hasSeparatorOf(form))
+        return std::nullopt;
+    if (inForm || isShort)
+        return inForm;
+    const auto dayFirst = readIn(u"dmy"), monthFirst = readIn(u"mdy");
+    if (!dayFirst || !monthFirst || areSame(dayFirst, monthFirst))
+        return dayFirst ? dayFirst : monthFirst;
+    return hasSeparatorOf(region.shortDate) ? inRegion : std::nullopt;
+}
+
 std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds) {
     const time_t moment = seconds;
     std::tm local{};

@@ -21,6 +21,13 @@ enum class ShrDateTimeKind { dateTime = 1, date = 2, time = 3 };
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region);
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind);
 
+// A date where dates have a form of their own, such as "yyyy-mm-dd" in Germany. It may also stand with the whole year
+// first or last. Nothing for one that could be two days: two digits in front are a year only to those who write years
+// first, and the region's separators, where they differ, mean its order.
+std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16string_view text, const ShrRegion& region);
+// Whether a year stands there with all its digits.
+bool shrHasWholeYear(std::u16string_view date);
+
 // "2026-01-31T10:20:30Z", "2026-01-31 10:20:30+01:00" or "...+01" in the user's time zone. For a day alone, a midnight
 // stands for its own. Nothing when the text names no zone.
 std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrRegion& region, bool isForDay = false);

@@ -8,6 +8,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -26,26 +27,28 @@ bool takeAway(std::u16string_view& text, std::u16string_view sign) {
 
 // Copies the digits before the point. False when separators of thousands stand where none belongs.
 bool takeWholePart(std::u16string_view& text, const ShrRegion& region, std::u16string& number) {
-    size_t groupDigits = 0, groups = 0;
+    const size_t start = number.size();
+    std::vector<size_t> groups(1); // how many digits each has
     for (; !text.empty(); text.remove_prefix(1)) {
-        char16_t c = text[0];
-        if (ShrIsDigit(c)) {
-            number += c;
-            ++groupDigits;
-            continue;
-        }
-        if (!shrSeparatesThousands(c, region))
+        if (ShrIsDigit(text[0])) {
+            number += text[0];
+            ++groups.back();
+        } else if (shrSeparatesThousands(text[0], region)) {
+            groups.push_back(0);
+        } else {
             break;
-        if (number.ends_with(u'0') && groups == 0 && groupDigits == 1) // "0.125" in Germany
-            return false;
-        // The first group has one to three digits, the others three (two in parts of Asia, but not the last).
-        bool isComplete = groups == 0 ? groupDigits >= 1 && groupDigits <= 3 : groupDigits == 2 || groupDigits == 3;
-        if (!isComplete)
-            return false;
-        ++groups;
-        groupDigits = 0;
+        }
     }
-    return groups == 0 || groupDigits == 3;
+    if (groups.size() == 1)
+        return true;
+    // "0.125" in Germany is no thousand.
+    if (groups.front() == 0 || number[start] == u'0' || groups.back() != 3)
+        return false;
+    const auto areOf = [&](size_t size) {
+        return groups.front() <= size &&
+               std::all_of(groups.begin() + 1, groups.end() - 1, [size](size_t digits) { return digits == size; });
+    };
+    return areOf(3) || areOf(size_t(region.farGroupDigits));
 }
 
 } // namespace

@@ -57,12 +57,15 @@ const Case kCases[] = {
     {{u"dd.mm.yyyy", date}, u"", u"\u0e54.\u0967\u0968.\u0662\u0660\u0662\u0666", "04.12.2026", "2026-12-04", true},
     {{u"0.00", number}, u"1.23456", u"x", "1.23", "1.23456"},
     {{u"#0.0%", number}, u"", u"12.5", "12.5%", "0.125", true},
-    {{u"000", longInteger}, u"", u"4.2", "004.", "4"},
+    {{u"000", longInteger}, u"", u"4.2", "4.2", "4.2_"}, // refused as it was typed
+    {{u"000", longInteger}, u"", u"4.2{", "004.", "4"},
     {{u"#,##0.00", number}, u"", u"1,234.5", "1,234.50", "1234.5"},
-    {{u"#,##0.00", number}, u"", u"12,5", "12,5.00", "12,5.00"}, // no number anywhere: refused like in other fields
+    {{u"#,##0.00", number}, u"", u"12,5", "12,5", "12,5_"},
     {{u"#,##0.00", number}, u"", u"12,5{{.5", "12.50", "12.5"},
     {{u"###-####", number}, u"", u"1234567", "123-4567", "1234567", true},
-    {{u"###", unsignedLong}, u"", u"-0_", "0", "0"},
+    {{u"###-###-####", number}, u"", u"123-456-7890", "123-456-7890", "1234567890", true},
+    {{u"###", unsignedLong}, u"", u"0_", "0", "0"},
+    {{u"###", unsignedLong}, u"", u"-5", "-5", "-5_"},
     {{u"", number}, u"", u"1.25{", "1.2", "1.2"},
     {{u"##", longInteger, false, 5, u"0~12"}, u"4", u"^^^_", "7", "7"},
     {{u"##", longInteger, true}, u"98", u"5{^^", "99", "99"},
@@ -71,7 +74,10 @@ const Case kCases[] = {
     {{u"yyyy-mm-dd", date}, u"2026-01-31", u"20260403", "2026-04-03", "2026-04-03", true},
     {{u"yyyy-mm-dd", date}, u"2026-01-31", u"2026043", "2026-04-3_", "2026-04-03"},
     {{u"hh:mm", RFValueType::time}, u"14:30:00", u"9:5", "09:5_", "09:05:00"},
-    {{u"dd.mm.yyyy", date}, u"", u"391131999", "31.11.999_", "31.11.999_"},
+    {{u"dd.mm.yyyy", date}, u"", u"3111999", "31.11.999_", "31.11.999_"},
+    {{u"dd.mm.yyyy", date}, u"", u"39.1.1999", "39.1.1999", "39.1.1999_"},
+    {{u"dd.mm.yyyy", date}, u"", u"39{0.1.1999", "30.01.1999", "1999-01-30", true},
+    {{u"hh:mm", RFValueType::time}, u"", u"25:00", "25:00", "25:00_"},
     {{u"dd.mm.yyyy", date}, u"", u"1/1/25", "01.01.25__", "2025-01-01"},
     {{u"dd.mm.yyyy", date}, u"2024-01-31", u">>>^", "29.02.2024", "2024-02-29"},
     {{u"dd.mm.yyyy", date}, u"2024-01-31", u"*}", "__.__.____", ""},
@@ -126,15 +132,58 @@ TEST(EditMask, ReadsNumbersAsOtherFieldsDo) {
     };
     for (const char16_t* name : {u"fr_FR", u"sv_SE", u"fa_IR", u"ar_EG", u"en_US", u"de_DE", u"de_CH", u"pt_BR"}) {
         const ShrRegion& region = *ShrRegion::named(name);
-        for (const char16_t* typed : {u"12.50", u"12,50", u"1.234", u"1.234,50", u"1,234.50", u"1 234", u"1'234"}) {
+        for (const char16_t* typed :
+             {u"12.50",    u"12,50",    u"0,99",  u"0.99",  u"0,5",     u"0.125",       u"1.234",
+              u"1.234,50", u"1,234.50", u"1 234", u"1'234", u"1,2,345", u"1,234,567.5", u"(1,234)",
+              u"(5",       u"5%",       u"1e3",   u"1e+3",  u"12-5",    u"5-"}) {
             SCOPED_TRACE(ShrToUtf8(name) + " " + ShrToUtf8(typed));
             const auto amount = ShrEditMask::create({u"#,##0.000", decimal}, region);
             press(*amount, typed);
-            const auto inField = ShrParseValue(typed, decimal, region);
-            const bool isGrouped =
-                std::u16string_view(typed).substr(1).find(u"234") == 1; // with the signs of another region
-            if (inField || !isGrouped) {
-                EXPECT_EQ(textOf(amount->value()), textOf(inField));
+            EXPECT_EQ(textOf(amount->value()), textOf(ShrParseValue(typed, decimal, region)));
+        }
+    }
+}
+
+// The others write the mask's parts in another order.
+TEST(EditMask, ADateIsTheOneThatWasTypedOrNone) {
+    struct Typed {
+        const char16_t *region, *mask, *text;
+        std::string value;
+    };
+    for (const Typed& c : {Typed{u"de_DE", u"yyyy-mm-dd", u"31.12.2026", "2026-12-31"},
+                           {u"de_DE", u"yyyy-mm-dd", u"3.4.2026", "2026-04-03"},
+                           {u"de_DE", u"yyyy-mm-dd", u"31.12.26", "refused"},
+                           {u"de_DE", u"yyyy-mm-dd", u"3/4/2026", "refused"}, // April or March
+                           {u"en_US", u"yyyy-mm-dd", u"31.12.2026", "2026-12-31"},
+                           {u"en_US", u"yyyy-mm-dd", u"3/4/2026", "2026-03-04"},
+                           {u"en_US", u"yyyy-mm-dd", u"3.4.2026", "refused"},
+                           {u"en_US", u"yyyy-mm-dd", u"2026-4-3", "2026-04-03"},
+                           {u"ja_JP", u"yyyy/mm/dd", u"26/4/3", "2026-04-03"},
+                           {u"de_DE", u"dd.mm.yyyy", u"2026-12-31", "2026-12-31"},
+                           {u"de_DE", u"dd.mm.yyyy", u"2012-12-3", "2012-12-03"},
+                           {u"de_DE", u"dd.mm.yyyy", u"12/31/2026", "2026-12-31"},
+                           {u"de_DE", u"dd.mm.yyyy", u"12/31/26", "refused"},
+                           {u"de_DE", u"dd.mm.yyyy", u"31.13.2026", "refused"},
+                           {u"de_DE", u"dd.mm.yyyy", u"5 Apr 2026", "2026-04-05"},
+                           {u"en_US", u"[date]", u"31.12.2026", "2026-12-31"},
+                           {u"en_US", u"[date]", u"2026-12-31", "2026-12-31"},
+                           {u"en_US", u"[date]", u"31.12.26", "refused"}}) {
+        SCOPED_TRACE(ShrToUtf8(c.region) + " " + ShrToUtf8(c.mask) + " " + ShrToUtf8(c.text));
+        for (const bool isPasted : {false, true}) {
+            const auto mask = ShrEditMask::create({c.mask, date}, *ShrRegion::named(c.region));
+            bool isFilled = false;
+            if (isPasted)
+                mask->paste(c.text);
+            for (const char16_t key : std::u16string_view(isPasted ? u"" : c.text)) {
+                EXPECT_FALSE(isFilled); // the next item would get the rest
+                mask->type({&key, 1});
+                isFilled = mask->isFilled();
+            }
+            const auto value = mask->value();
+            const bool isRefused = !value || value->isNull();
+            EXPECT_EQ(isRefused ? "refused" : ShrToUtf8(value->view().asText()), c.value) << isPasted;
+            if (isRefused && !isPasted) {
+                EXPECT_EQ(mask->text(), c.text);
             }
         }
     }
@@ -206,9 +255,9 @@ TEST(EditMask, KeepsItsCaretInsideWhateverIsPressed) {
         for (int i = 0; i < 1500; ++i) {
             press(*mask, kKeys.substr(random() % kKeys.size(), 1));
             ASSERT_LE(mask->caret(), mask->text().size());
-            const bool hasBegunGroup = mask->text().find(u',') != std::u16string::npos;
             const bool isLimited = c.settings.type == longInteger || c.settings.type == unsignedLong;
-            ASSERT_TRUE(mask->value() || isLimited || hasBegunGroup || rfIsDateTime(c.settings.type))
+            const bool isRefused = mask->valueText() == mask->text() + u'_';
+            ASSERT_TRUE(mask->value() || isLimited || isRefused || rfIsDateTime(c.settings.type))
                 << ShrToUtf8(mask->text());
         }
     }

@@ -23,7 +23,10 @@ TEST(NumberInput, TakesTheSignsOfDisplayFormatsAway) {
         bool isGerman = false;
     } const cases[] = {
         {u" 1,234.50 ", u"1234.50"},
-        {u"12,34,567", u"1234567"},
+        {u"12,34,567", u""},
+        {u"12,345,67", u""},
+        {u"0,99", u""},
+        {u"01,234", u""},
         {u"($1,234.5)", u"-1234.5"},
         {u"-$5", u"-5"},
         {u"$-5", u"-5"},
@@ -107,9 +110,10 @@ TEST(NumberInput, TakesWhatTheKeyboardHasForTheRegionsSigns) {
         std::u16string_view region, typed;
         const char* value; // null: refused
     } kCases[] = {
-        {u"de_CH", u"1'234.50", "1234.5"}, {u"sv_SE", u"\u22125,5", "-5.5"},    {u"fr_FR", u"1 234,50", "1234.5"},
-        {u"fr_FR", u"12.50", "12.5"},      {u"de_DE", u"12.50", nullptr},       {u"de_DE", u"0.125", nullptr},
-        {u"de_DE", u"1.250", "1250"},      {u"en_IN", u"12,34,567", "1234567"}, {u"en_US", u"12,50", nullptr}};
+        {u"de_CH", u"1'234.50", "1234.5"},   {u"sv_SE", u"\u22125,5", "-5.5"},    {u"fr_FR", u"1 234,50", "1234.5"},
+        {u"fr_FR", u"12.50", "12.5"},        {u"de_DE", u"12.50", nullptr},       {u"de_DE", u"0.125", nullptr},
+        {u"de_DE", u"1.250", "1250"},        {u"en_IN", u"12,34,567", "1234567"}, {u"en_US", u"12,50", nullptr},
+        {u"en_IN", u"1,234,567", "1234567"}, {u"en_IN", u"123,45,678", nullptr},  {u"de_DE", u"0,99", "0.99"}};
     for (const auto& c : kCases) {
         const auto value = ShrParseValue(c.typed, RFValueType::decimal, *ShrRegion::named(c.region));
         EXPECT_EQ(value ? ShrToUtf8(value->view().asText()) : "refused", c.value ? c.value : "refused")

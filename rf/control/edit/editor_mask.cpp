@@ -14,15 +14,15 @@
 void RFInPlaceEditor::loadMask() {
     const RFColumnTable& table = *m_instance.columns;
     const RFValueType type = m_plan.mask->settings.type;
-    RFValue value = table.primary.item(table.currentRow, column().column);
-    if (table.typed) {
-        const std::u16string text = rfCurrentText(*m_instance.rowframe).value_or(u"");
-        value = ShrParseValue(text, type, m_instance.formats.region()).value_or(RFValueView(type));
-    }
-    m_mask->setValue(value);
-    // Digits push into a number instead of writing over it.
-    if (rfIsNumeric(type) && m_plan.mask->settings.choices.empty())
-        m_mask->select(0, m_mask->text().size());
+    std::optional<RFValue> value = table.primary.item(table.currentRow, column().column);
+    if (table.typed)
+        value = ShrParseValue(rfCurrentText(*m_instance.rowframe).value_or(u""), type, m_instance.formats.region());
+    m_mask->setValue(value.value_or(RFValueView(type)));
+    if (!value) // refused, it stays for another try
+        m_mask->type(table.typed->text);
+    // What is typed takes the place of a number, date or time. The first part of a date is the one that spins.
+    if (!rfIsText(type) && m_plan.mask->settings.choices.empty())
+        m_mask->select(m_mask->text().size(), 0);
     showMask();
 }
 
