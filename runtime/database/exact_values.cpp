@@ -110,10 +110,12 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
     };
     if (std::ranges::none_of(targets, isInDoubt))
         return targets;
+    bool hasLongTexts = false;
     for (const ShrDbTableColumn& stored : ShrDbTableColumns(transaction, table)) {
         for (size_t i = 0; i < columns.size(); ++i) {
             if (!writer.isNameOf(columns[i], stored.name))
                 continue;
+            hasLongTexts |= targets[i].type <= ShrDbType::longText && !stored.length;
             targets[i].oddity = stored.oddity;
             targets[i].isNeverNull = stored.isNeverNull;
             targets[i].hasEmptyText = stored.hasEmptyText;
@@ -122,6 +124,12 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
                 targets[i].digits = ShrDbDigits::upToScale;
         }
     }
+    // JSON is a long text there, with a check that no empty text passes.
+    if (hasLongTexts && writer.dialect().product == u"MariaDB")
+        for (const std::u16string& name : ShrDbJsonColumns(transaction, table))
+            for (size_t i = 0; i < columns.size(); ++i)
+                if (writer.isNameOf(columns[i], name))
+                    targets[i].isNeverNull = targets[i].hasEmptyText = false;
     return targets;
 }
 

@@ -75,17 +75,18 @@ TEST_P(SavedRows, AKeyThatIsNotWrittenIsMadeByTheDatabaseOrRefused) {
 
 TEST_P(SavedRows, AnEmptiedValueIsNullWhereItsTypeHasNoEmptyText) {
     using Types = std::vector<std::pair<std::u16string_view, std::u16string_view>>;
-    const Types types = isPostgres() ? Types{{u"uuid", u"'0e37df36-f698-11e6-8dd4-cb9ced3df976'"},
-                                             {u"jsonb", u"'{}'"},
-                                             {u"json", u"'{}'"},
-                                             {u"interval", u"'1 day'"},
-                                             {u"inet", u"'10.0.0.1'"},
-                                             {u"text[]", u"'{a}'"},
-                                             {u"mood", u"'glad'"},
-                                             {u"varchar(9)", u"'x'"}}
-                        : isMariaDb()
-                            ? Types{{u"inet6", u"'::1'"}, {u"enum('a', 'b')", u"'a'"}, {u"varchar(9)", u"'x'"}}
-                            : Types{{u"varchar(9)", u"'x'"}};
+    const Types types =
+        isPostgres() ? Types{{u"uuid", u"'0e37df36-f698-11e6-8dd4-cb9ced3df976'"},
+                             {u"jsonb", u"'{}'"},
+                             {u"json", u"'{}'"},
+                             {u"interval", u"'1 day'"},
+                             {u"inet", u"'10.0.0.1'"},
+                             {u"text[]", u"'{a}'"},
+                             {u"mood", u"'glad'"},
+                             {u"varchar(9)", u"'x'"}}
+        : isMariaDb()
+            ? Types{{u"inet6", u"'::1'"}, {u"enum('a', 'b')", u"'a'"}, {u"json", u"'{}'"}, {u"varchar(9)", u"'x'"}}
+            : Types{{u"varchar(9)", u"'x'"}};
     if (isPostgres())
         database.run(u"drop type if exists mood cascade; create type mood as enum ('glad', 'sad')");
     for (const auto& [type, value] : types)

@@ -100,14 +100,45 @@ TEST(Typing, ARefusalSaysWhatWouldDoAndTheNextTextTakesThePlaceOfTheOldOne) {
         {{"a", "date", "format=\"dd.mm.yyyy\""},
          u"31.6.2026",
          u"30.6.2026",
-         "Item '31.6.2026' does not pass the validation test.\nWrite it like 31.12.2026.",
+         "Item '31.6.2026' does not pass the validation test.\nThere is no such day. Write it like 31.12.2026.",
          "6/30/2026"},
+        {{"a", "date", "editmask.mask=\"dd.mm.yyyy\""},
+         u"12.31.26",
+         u"31.12.26",
+         "Item '12.31.26' does not pass the validation test.\nWrite it like 31.12.2026.",
+         "12/31/2026"},
+        {{"a", "date", "editmask.mask=\"yyyy-mm-dd\""},
+         u"2026-02-30",
+         u"2026-02-28",
+         "Item '2026-02-30' does not pass the validation test.\nThere is no such day. Write it like 2026-12-31.",
+         "2/28/2026"},
+        {{"a", "time", "editmask.mask=\"hh:mm\""},
+         u"25:00",
+         u"15:00",
+         "Item '25:00' does not pass the validation test.\nWrite it like 13:45.",
+         "15:00:00"},
+        {{"a", "decimal(2)", "editmask.mask=\"#,##0.00\""},
+         u"0,99",
+         u"0.99",
+         "Item '0,99' does not pass the validation test.\nWrite it like 1,234.50.",
+         "0.99"},
+        {{"a", "decimal(2)"},
+         u"1.239",
+         u"1.24",
+         "Item '1.239' does not pass the validation test.\nIt has more than 2 digits behind the decimal sign. "
+         "Write it like 1234.5.",
+         "1.24"},
+        {{"a", "long"},
+         u"1.5",
+         u"2",
+         "Item '1.5' does not pass the validation test.\nOnly whole numbers fit here. Write it like 12.",
+         "2"},
         {{"a", "char(3)"},
          u"four",
          u"two",
          "Item 'four' does not pass the validation test.\nIt has 4 letters, and there is room for 3.",
          "two"},
-        {{"a", "long"}, u"x", u"7", "Item 'x' does not pass the validation test.", "7"},
+        {{"a", "long"}, u"x", u"7", "Item 'x' does not pass the validation test.\nWrite it like 12.", "7"},
         {{"a", "char(9)", "edit.required=yes"}, u"", u"x", "Value required for this item.", "x"},
     };
     for (const auto& [column, wrong, right, message, stored] : cases) {
@@ -119,6 +150,30 @@ TEST(Typing, ARefusalSaysWhatWouldDoAndTheNextTextTakesThePlaceOfTheOldOne) {
         form.type(std::u16string(right) + u"\t");
         EXPECT_EQ(form.item(1, 1), stored);
     }
+}
+
+TEST(Typing, AnEmptiedItemIsNullOrRequired) {
+    const std::string list = R"(ddlb.allowedit=yes ddlb.validation=yes)", values = R"(values="One~t1/Two~t2/")";
+    struct {
+        FormColumn column;
+        const char* message; // null: it is null now
+    } cases[] = {
+        {{"a", "long", list, values}, nullptr},
+        {{"a", "char(9)", list, values}, nullptr},
+        {{"a", "char(9)", "edit.codetable=yes edit.validatecode=yes", values}, nullptr},
+        {{"a", "char(9)", list + " ddlb.required=yes", values}, "Value required for this item."},
+        {{"a", "char(9)", "edit.required=yes"}, "Value required for this item."},
+        {{"a", "long", "edit.required=yes"}, "Value required for this item."},
+    };
+    for (const auto& [column, message] : cases)
+        for (const uint32_t habits : {0u, uint32_t(RF_EX_FORM_HABITS)}) {
+            SCOPED_TRACE(column.type + " " + column.object);
+            Form form(formOf({column, {"b"}}, column.type == "long" ? "data(1, \"\",)" : R"(data("1", "",))"), 0,
+                      habits);
+            form.press("Ctrl+A, Delete, Tab");
+            EXPECT_EQ(form.messages, message ? std::vector<std::string>{message} : std::vector<std::string>());
+            EXPECT_EQ(form.describe(u"evaluate('if(isnull(a), 1, 0)', 1)"), message ? "0" : "1");
+        }
 }
 
 TEST(Typing, ACopiedBlockFillsAsManyItems) {
@@ -133,7 +188,7 @@ TEST(Typing, ACopiedBlockFillsAsManyItems) {
         {"Ctrl+V", u"Di\t7\r\nEd\t8\r\n", "Di\t7\tAyr\r\nEd\t8\tBath\r\nCy\t50\tCork", nullptr},
         {"Tab, Down, Ctrl+V", u"1\n2", "Ann\t30\tAyr\r\nBob\t1\tBath\r\nCy\t2\tCork", nullptr},
         {"Down, Ctrl+V", u"Di\t7\nEd\tx", "Ann\t30\tAyr\r\nDi\t7\tBath\r\nEd\t50\tCork",
-         "Item 'x' does not pass the validation test."},
+         "Item 'x' does not pass the validation test.\nWrite it like 12."},
         {"Tab, Ctrl+V", u"1\t2\t3", "Ann\t30\tAyr\r\nBob\t40\tBath\r\nCy\t50\tCork",
          "The copied cells, 1 down and 3 across, have no room from here on."},
     };

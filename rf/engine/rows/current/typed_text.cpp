@@ -13,6 +13,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/refusal_hint.h"
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
@@ -44,7 +45,7 @@ public:
           m_typed(m_table.typed), m_row(rfCurrentRow(report)), m_column(object.column),
           m_rowChanges(m_table.rowChanges), m_isPassword(object.edit.has(RFEditOption::password)),
           m_text(rfCurrentText(report)), m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
-        if (m_text && ShrEqualsIgnoringCase(*m_text, kNullText))
+        if (m_text && (ShrEqualsIgnoringCase(*m_text, kNullText) || isNoneOfList(object)))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
         if (m_typed && object.edit.form() == RFEditForm::mask)
@@ -60,7 +61,7 @@ public:
                    refuse(kMessageValueRequired) >= kTakeAnyway;
 
         const std::optional<RFValue> value = convert();
-        const bool isEmpty = value && (value->isNull() || (isHelpful() && m_text && m_text->empty()));
+        const bool isEmpty = value && (value->isNull() || (m_text && m_text->empty()));
         const bool isMissing = isRequired && isEmpty;
         // The mask of a decimal may be left empty: the item keeps what it has.
         if (isMissing && object.edit.form() == RFEditForm::mask && definition().type == RFValueType::decimal)
@@ -100,20 +101,26 @@ private:
         return rfIsText(value.type()) ? value.view().text == item().text : rfCompareValues(value, item()) == 0;
     }
 
+    // Where only the texts of a list count, an emptied item has none of them.
+    bool isNoneOfList(const RFColumnGob& object) {
+        const bool isChosen = rfMustBeListed(object) || object.edit.has(RFEditOption::validateCode);
+        return m_text->empty() && isChosen && rfFindCode(m_instance, object, u"") < 0 &&
+               !rfWordForCode(m_instance, object, m_row - 1, u"");
+    }
+
     bool isHelpful() const { return m_instance.states.of<RFFormHabits>().areOn; }
     // What would pass in the place of a text that is no value of the column.
     std::u16string hint(const RFColumnGob& object) {
         const RFValueType type = definition().type;
-        if (!isHelpful() || object.edit.form() == RFEditForm::mask)
+        const bool isChosen = object.edit.isList() || object.edit.isChoice();
+        if (!isHelpful() || isChosen)
             return {};
-        if (type == RFValueType::date || type == RFValueType::datetime) {
-            const RFValueView day = RFValueView::ofDateTime(RFDateTime::date(2026, 12, 31), type);
-            return u"\nWrite it like " + rfInstanceFormatItem(m_instance, m_row - 1, day, object) + u".";
-        }
+        if (!rfIsText(type))
+            return rfRefusalHint(m_instance, m_row - 1, object, m_maskedText.empty() ? *m_text : m_maskedText);
         size_t room = definition().length > 1 ? definition().length - 1 : SIZE_MAX;
         if (object.limit > 0)
             room = std::min(room, size_t(object.limit));
-        if (!rfIsText(type) || m_text->size() <= room)
+        if (m_text->size() <= room)
             return {};
         return rfFormatMessage(u"\nIt has %d letters, and there is room for %d.", {int(m_text->size()), int(room)});
     }
@@ -129,7 +136,10 @@ private:
         if (isBeyondLimit())
             return std::nullopt;
         const std::optional<RFValue> value = read(*m_text);
-        return value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
+        const std::optional<RFValue> fitting = value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
+        const bool isRounded = fitting && fitting->type() == RFValueType::decimal && !fitting->isNull() &&
+                               rfCompareValues(*fitting, *value) != 0;
+        return isHelpful() && isRounded ? std::nullopt : fitting;
     }
 
     // Keys stop there; what was pasted is refused, not cut. A text that was longer before may stay so.
@@ -209,7 +219,8 @@ private:
     }
 
     std::u16string complaint(int message, std::u16string_view hint) {
-        if (const RFProperty own = isGone() ? nullptr : definition().validationMessage)
+        // The column's own message is about its rule, which a text that is no value has not come to.
+        if (const RFProperty own = isGone() || !hint.empty() ? nullptr : definition().validationMessage)
             return rfValidationMessage(m_instance, own, m_row - 1);
         const std::u16string_view quoted = m_maskedText.empty() ? eventText() : m_maskedText;
         return rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote)).append(hint);

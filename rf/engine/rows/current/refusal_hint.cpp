@@ -1,0 +1,81 @@
+#include "rf/engine/rows/current/refusal_hint.h"
+
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "runtime/mask/edit_mask.h"
+#include "runtime/text/number_input.h"
+
+namespace {
+
+bool isWhole(const RFColumnDef& column) {
+    return column.type == RFValueType::longInteger || column.type == RFValueType::unsignedLong ||
+           (column.type == RFValueType::decimal && column.scale == 0);
+}
+
+RFValue exampleFor(const RFColumnDef& column) {
+    const RFDateTime day = RFDateTime::date(2026, 12, 31), time = RFDateTime::time(13, 45, 0);
+    if (column.type == RFValueType::time)
+        return RFValueView::ofDateTime(time, column.type);
+    if (rfIsDateTime(column.type))
+        return RFValueView::ofDateTime(column.type == RFValueType::date ? day : day.withTimeOf(time), column.type);
+    return RFValue::parse(isWhole(column) ? u"12" : u"1234.5", column.type).value_or(RFValue());
+}
+
+// Null for a column without a mask.
+std::unique_ptr<ShrEditMask> maskOf(RFInstance& instance, int row, const RFColumnGob& column, RFValueType type) {
+    const auto* edit = column.editAs<RFEditMaskSettings>();
+    return edit ? ShrEditMask::create({std::u16string(rfInstanceEvalStringProperty(instance, row, edit->mask)), type},
+                                      instance.formats.region())
+                : nullptr;
+}
+
+// "31.6.2026": on the 28th it would be a day.
+bool isMissingInItsMonth(RFInstance& instance, int row, const RFColumnGob& column, RFValueType type,
+                         std::u16string_view typed) {
+    for (const std::u16string_view last : {u"29", u"30", u"31"}) {
+        const size_t at = typed.find(last);
+        if (at == typed.npos)
+            continue;
+        const std::u16string earlier = std::u16string(typed).replace(at, last.size(), u"28");
+        const auto mask = maskOf(instance, row, column, type);
+        if (mask)
+            mask->type(earlier);
+        const std::optional<RFValue> day = mask ? mask->value() : rfReadTypedText(instance, row, column, earlier);
+        if (day && !day->isNull())
+            return true;
+    }
+    return false;
+}
+
+std::u16string faultOf(RFInstance& instance, int row, const RFColumnGob& column, std::u16string_view typed) {
+    const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
+    if (rfIsDateTime(definition.type))
+        return isMissingInItsMonth(instance, row, column, definition.type, typed) ? u"There is no such day. " : u"";
+    const auto number = ShrParseValue(typed, RFValueType::decimal, instance.formats.region());
+    if (!number || number->isNull())
+        return {};
+    const int digits = isWhole(definition) ? 0 : definition.type == RFValueType::decimal ? definition.scale : -1;
+    if (digits < 0 || number->view().decimal.rounded(digits) == number->view().decimal)
+        return u"That number does not fit here. ";
+    return digits == 0 ? u"Only whole numbers fit here. "
+                       : rfFormatMessage(u"It has more than %d digits behind the decimal sign. ", {digits});
+}
+
+} // namespace
+
+std::u16string rfRefusalHint(RFInstance& instance, int row, const RFColumnGob& column, std::u16string_view typed) {
+    const RFRowPass pass(*instance.columns); // formats may call the host
+    const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
+    if (!rfIsNumeric(definition.type) && !rfIsDateTime(definition.type))
+        return {};
+    const RFValue example = exampleFor(definition);
+    const auto mask = maskOf(instance, row, column, definition.type);
+    if (mask)
+        mask->setValue(example);
+    return u'\n' + faultOf(instance, row, column, typed) + u"Write it like " +
+           (mask ? mask->text() : rfInstanceFormatItem(instance, row, example, column)) + u'.';
+}
