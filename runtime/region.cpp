@@ -2,6 +2,7 @@
 
 #include "platform/locale.h"
 #include "runtime/text/text.h"
+#include "runtime/text/written_language.h"
 #include "runtime/user_profile.h"
 #include "runtime/value/number_text.h"
 
@@ -134,9 +135,9 @@ std::shared_ptr<const ShrRegion> ShrRegion::named(std::u16string_view name) {
     CVLocaleSettings locale = name.empty() ? CVLocaleSettings() : cvLocaleSettings(name);
     if (locale.empty())
         return ShrUserRegion();
-    auto region = std::make_shared<const ShrRegion>(regionFrom(valuesOf(std::move(locale))));
-    known.emplace(name, region);
-    return region;
+    ShrRegion region = regionFrom(valuesOf(std::move(locale)));
+    region.language = shrLanguageTag(name);
+    return known.emplace(name, std::make_shared<const ShrRegion>(std::move(region))).first->second;
 }
 
 std::shared_ptr<const ShrRegion> ShrUserRegion() {

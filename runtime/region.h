@@ -28,6 +28,8 @@ struct ShrRegion {
     std::array<std::u16string, 12> months, shortMonths;
     std::array<std::u16string, 7> days, shortDays; // from Sunday
 
+    std::string language; // "de-DE" of a region that was asked for by name, else empty
+
     ShrRegion(); // English names, nothing from outside
 
     // The pattern of a time: "hh:mm:ss", with " AM/PM" where half days are counted.

@@ -156,6 +156,32 @@ class Pdfs(unittest.TestCase):
                  re.findall("/(?:Alt|ActualText) *<(.*?)>", Path("plain.pdf").read_text("latin-1"))]
         self.assertCountEqual(words, ["The shop", "\u2611 Paid", "The shop", "\u2610 Paid"])
 
+    def test_texts_from_the_right_are_heard_as_they_are_read(self):
+        lines = ["תרומה (שנתית) #1 - ABC 12", "مرحبا بالعالم لا 123 Total", "فاتورة الإلكترونية ٢٠٢٦", "Total: שלום 12-15 סוף",
+                 "שָׁלוֹם עִבְרִית"]
+        heard = self.read_aloud(texts([*lines, "x\u030c and more"], width=750))
+        self.assertEqual(heard.split(" P x")[0], "Document H1 " + " P ".join(lines))
+        self.assertRegex(heard, "and more$")
+        by_codes = " ".join(self.read("mutool", "draw", "-q", "-F", "txt", "a.pdf").split())
+        by_places = re.sub("[\u202a-\u202c]", "", self.read("pdftotext", "a.pdf", "-"))
+        for word in "תרומה (שנתית) #1", "مرحبا بالعالم لا", "الإلكترونية", "שָׁלוֹם עִבְרִית":
+            self.assertIn(word, by_codes)
+            self.assertIn(word.removesuffix(" #1"), by_places)
+
+    def test_files_claim_the_language_of_their_words(self):
+        hebrew, arabic = "סיכום שנתי של התרומות", "ملخص المبيعات"
+        for user, language, words, claimed in [
+                ("en_US.UTF-8", "", "Sales of the year", "en"), ("en_US.UTF-8", "", hebrew + " ABC", "he"),
+                ("en_US.UTF-8", "", arabic, "und-Arab"), ("en_US.UTF-8", "ar_EG", arabic, "ar-EG"),
+                ("fa_IR.UTF-8", "", arabic, "fa"), ("en_US.UTF-8", "", "2026", "en"), ("de_DE.UTF-8", "fr", "Total", "fr")]:
+            definition = texts([words]).replace("table(", f'table(language="{language}" ' if language else "table(")
+            with unittest.mock.patch.dict(os.environ, LC_ALL=user, LANG=user), self.subTest(user=user, words=words):
+                self.pages(definition)
+                self.read("qpdf", "--qdf", "a.pdf", "plain.pdf")
+                self.assertEqual(re.search(r"/Lang \((.*?)\)", Path("plain.pdf").read_text("latin-1"))[1], claimed)
+                self.assertEqual(self.run_program(definition, file="a.html").returncode, 0)
+                self.assertIn(f'<HTML LANG="{claimed}"', Path("a.html").read_text("utf-8"))
+
     # Scripts
 
     def test_every_script_is_written(self):

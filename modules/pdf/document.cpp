@@ -17,11 +17,9 @@ bool Document::setProperty(std::u16string_view name, const char16_t* value) {
         std::u16string_view name;
         std::u16string CVPdfOptions::*text;
     };
-    constexpr Text texts[] = {{u"Title", &CVPdfOptions::title},
-                              {u"Author", &CVPdfOptions::author},
-                              {u"Subject", &CVPdfOptions::subject},
-                              {u"keywords", &CVPdfOptions::keywords},
-                              {u"Creator", &CVPdfOptions::creator}};
+    constexpr Text texts[] = {{u"Title", &CVPdfOptions::title},     {u"Author", &CVPdfOptions::author},
+                              {u"Subject", &CVPdfOptions::subject}, {u"keywords", &CVPdfOptions::keywords},
+                              {u"Creator", &CVPdfOptions::creator}, {u"Language", &CVPdfOptions::language}};
     const std::u16string given = value ? value : u"";
     for (const Text& text : texts) {
         if (text.name == name) {

@@ -64,12 +64,15 @@ void PageDevice::beginMark(bool isText) {
     if (!m_resources.isRead || element == m_marking)
         return;
     endMark();
+    if (element != 0)
+        return markElement(element);
     m_marking = element;
-    if (element == 0) {
-        graphics() += "/Artifact BMC\n";
-        return;
-    }
-    graphics() += "/Span << /MCID " + std::to_string(m_marked.size()) + " >> BDC\n";
+    graphics() += "/Artifact BMC\n";
+}
+
+void PageDevice::markElement(int element, std::string_view more) {
+    m_marking = element;
+    graphics() += "/Span << /MCID " + std::to_string(m_marked.size()) + " " + std::string(more) + ">> BDC\n";
     m_marked.push_back(element);
 }
 

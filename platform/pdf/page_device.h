@@ -77,6 +77,7 @@ private:
     void placePicture(const std::string& name, const QRectF& target);
     std::string& graphics(); // the content, ready for anything but text
     void beginMark(bool isText);
+    void markElement(int element, std::string_view more = {});
     void endMark();
 
     // page_text.cpp
@@ -85,6 +86,9 @@ private:
     Sight sightOf(const QRectF& letter) const;
     void showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line);
     void writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use, const Line& line);
+    std::u16string_view splitFromRight(quint32 glyph, std::u16string_view meaning, TextObject::Look look, QPointF at);
+    bool beginWords(std::u16string_view words);
+    void endWords();
     void drawGlyph(const CVPlacedGlyphs& glyphs, std::size_t glyph, const Line& line);
     void keepApart(std::u16string_view text, const Line& line);
     void standIn(std::u16string_view meaning, QPointF at, QSizeF letter, const Line& line);

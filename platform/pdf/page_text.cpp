@@ -26,6 +26,13 @@ double advanceOf(const CVPlacedGlyphs& glyphs, std::size_t glyph) {
     glyphs.font.advancesForGlyphIndexes(&glyphs.indexes[glyph], &advance, 1);
     return advance.x() * glyphs.scale.width();
 }
+
+std::pair<std::size_t, std::size_t> endsOf(const CVPlacedGlyphs& glyphs) {
+    if (!glyphs.plain.empty())
+        return {0, glyphs.positions.size() - 1};
+    const auto [left, right] = std::ranges::minmax_element(glyphs.positions, {}, &QPointF::x);
+    return {left - glyphs.positions.begin(), right - glyphs.positions.begin()};
+}
 } // namespace
 
 void Resources::noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph) {
@@ -51,9 +58,10 @@ void PageDevice::drawTextLine(std::u16string_view text, double x, double baselin
     line.font.place(
         text, style, [this, &line](const CVPlacedGlyphs& glyphs) { showGlyphs(glyphs, line); },
         [this, &line](double below, double width, double thickness) {
+            beginMark(true);
             add({line.start.x(), line.start.y() + below, width, thickness}, "re f");
         },
-        true);
+        m_resources.isRead ? CVGlyphOrder::read : CVGlyphOrder::seen);
 }
 
 PageDevice::Sight PageDevice::sightOf(const QRectF& letter) const {
@@ -66,6 +74,7 @@ PageDevice::Sight PageDevice::sightOf(const QRectF& letter) const {
 }
 
 void PageDevice::showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line) {
+    beginMark(true);
     if (const Fonts::Use& use = m_resources.fonts.of(glyphs.font); use.font->canBeEmbedded())
         return writeGlyphs(glyphs, use, line);
     sayClip();
@@ -91,26 +100,26 @@ void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use
         return roomOf(line.start + glyphs.positions[i], width, look.size);
     };
     const auto sightOfGlyph = [&](std::size_t i) { return sightOf(roomOfGlyph(i)); };
-    if (m_states.back().owesClip && !seen().contains(roomOfGlyph(0) | roomOfGlyph(count - 1)))
+    const auto [leftmost, rightmost] = endsOf(glyphs);
+    if (m_states.back().owesClip && !seen().contains(roomOfGlyph(leftmost) | roomOfGlyph(rightmost)))
         sayClip();
-    const bool isWhole = sightOfGlyph(0) == Sight::whole && sightOfGlyph(count - 1) == Sight::whole;
+    const bool isWhole = sightOfGlyph(leftmost) == Sight::whole && sightOfGlyph(rightmost) == Sight::whole;
     setEmboldened(use.isEmboldened, look.size, line.style.color);
     TextObject::Selected& selected = m_states.back().font;
     if (isWhole && glyphs.areInARow)
         return m_text.showInARow(look, selected, glyphs.indexes, glyphs.plain, line.start);
 
-    // Readers that go by places would take marks above and below letters for words of their own.
-    if (glyphs.hasMarks) {
-        std::u16string seen;
-        for (std::size_t i = 0; i < count; ++i)
-            seen += isWhole || sightOfGlyph(i) == Sight::whole ? glyphs.meaning(i) : u"";
-        graphics() += "/Span << /ActualText " + textString(seen) + " >> BDC\n";
-    }
+    std::u16string words;
+    for (std::size_t i = 0; glyphs.hasMarks && i < count; ++i)
+        words += isWhole || sightOfGlyph(i) == Sight::whole ? glyphs.meaning(i) : u"";
+    const bool isInWords = glyphs.hasMarks && beginWords(words);
     for (std::size_t i = 0; i < count; ++i) {
         const Sight sight = isWhole ? Sight::whole : sightOfGlyph(i);
         if (sight == Sight::hidden)
             continue;
-        const std::u16string_view meaning = sight == Sight::whole ? glyphs.meaning(i) : u" ";
+        std::u16string_view meaning = sight == Sight::whole ? glyphs.meaning(i) : u" ";
+        if (m_resources.isRead && meaning.size() > 1)
+            meaning = splitFromRight(glyphs.indexes[i], meaning, look, line.start + glyphs.positions[i]);
         m_resources.noteBox(glyphs, i);
         if (meaning.empty())
             drawGlyph(glyphs, i, line);
@@ -118,7 +127,50 @@ void PageDevice::writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use
             m_text.show(look, selected, glyphs.indexes[i], meaning, line.start + glyphs.positions[i]);
     }
     m_text.endString();
-    if (glyphs.hasMarks)
+    if (isInWords)
+        endWords();
+}
+
+// Readers that go by places would take the letters of a joined form from left to right. So the first ones stand above
+// its right part, unseen, and the form itself for the last one.
+std::u16string_view PageDevice::splitFromRight(quint32 glyph, std::u16string_view meaning, TextObject::Look look,
+                                               QPointF at) {
+    if (!QStringView(meaning).isRightToLeft())
+        return meaning;
+    State& state = m_states.back();
+    m_text.endString();
+    m_content += "3 Tr\n";
+    const qsizetype count = QStringView(meaning).toUcs4().size();
+    look.stretch /= double(count);
+    const double part = look.font->advance(glyph) * look.size * look.stretch;
+    for (qsizetype left = count - 1; left > 0; --left) {
+        const std::size_t units = QChar::isHighSurrogate(meaning.front()) ? 2 : 1;
+        m_text.show(look, state.font, glyph, meaning.substr(0, units), at + QPointF(part * double(left), 0));
+        meaning.remove_prefix(units);
+    }
+    m_text.endString();
+    m_content += state.isEmboldened ? "2 Tr\n" : "0 Tr\n";
+    return meaning;
+}
+
+// Readers that go by places would take marks above and below letters for words of their own. Some lose what follows
+// marked content within other.
+bool PageDevice::beginWords(std::u16string_view words) {
+    if (!m_resources.isRead) {
+        graphics() += "/Span << /ActualText " + textString(words) + " >> BDC\n";
+        return true;
+    }
+    if (m_element == 0 || QStringView(words).isRightToLeft())
+        return false;
+    endMark();
+    markElement(m_element, "/ActualText " + textString(words));
+    return true;
+}
+
+void PageDevice::endWords() {
+    if (m_resources.isRead)
+        endMark();
+    else
         graphics() += "EMC\n";
 }
 

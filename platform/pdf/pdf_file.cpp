@@ -92,7 +92,8 @@ bool CVPdfFile::Document::finish() {
     objects.write(pageTree, pageList(isOldArchive ? pageGroups : pages, pages.size(), ""));
 
     const Facts facts(options);
-    std::string marks = " /Lang (" + cvFileLanguage() + ")";
+    const std::string language(options.language.begin(), options.language.end());
+    std::string marks = " /Lang (" + (language.empty() ? cvFileLanguage() : language) + ")";
     if (options.archive)
         marks += facts.writeArchiveMarks(objects);
     if (hasStructure())

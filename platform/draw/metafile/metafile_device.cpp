@@ -310,5 +310,5 @@ void CVMetafileDevice::fillOutlines(std::u16string_view text, QPointF start, con
         line.addRect(start.x(), start.y() + below, width, thickness);
         fillPath(line, style.color, style.transparency);
     };
-    CVGlyphs::of(font).place(text, style, fillGlyphs, fillLine, true);
+    CVGlyphs::of(font).place(text, style, fillGlyphs, fillLine, CVGlyphOrder::seen);
 }

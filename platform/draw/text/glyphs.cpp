@@ -209,7 +209,7 @@ std::optional<char32_t> CVGlyphs::missing(std::u16string_view text) {
     if (std::ranges::all_of(text, [this](char16_t c) { return plainGlyph(c); }) ||
         std::ranges::none_of(shaped(text, false).runs, hasBox))
         return std::nullopt;
-    for (const CVShapedText::Run& run : shaped(text, false, true).runs) {
+    for (const CVShapedText::Run& run : shaped(text, false, CVGlyphOrder::seen).runs) {
         for (std::size_t i = 0; i < run.indexes.size(); ++i) {
             if (run.indexes[i] == 0 && !run.meanings[i].empty())
                 return QStringView(run.meanings[i]).toUcs4().front();
@@ -218,7 +218,7 @@ std::optional<char32_t> CVGlyphs::missing(std::u16string_view text) {
     return U'\uFFFD';
 }
 
-const CVShapedText& CVGlyphs::shaped(std::u16string_view text, bool isRightToLeft, bool findsMeanings) {
+const CVShapedText& CVGlyphs::shaped(std::u16string_view text, bool isRightToLeft, CVGlyphOrder order) {
     std::u16string key(text);
     key += isRightToLeft ? u'r' : u'l';
     auto found = m_shaped.find(key);
@@ -229,15 +229,15 @@ const CVShapedText& CVGlyphs::shaped(std::u16string_view text, bool isRightToLef
         }
         auto older = m_shapedBefore.extract(key);
         found = older ? m_shaped.insert(std::move(older)).position
-                      : m_shaped.emplace(key, cvShapeText(text, m_font, isRightToLeft, findsMeanings)).first;
+                      : m_shaped.emplace(key, cvShapeText(text, m_font, isRightToLeft, order)).first;
     }
-    if (findsMeanings && !found->second.hasMeanings)
-        found->second = cvShapeText(text, m_font, isRightToLeft, true);
+    if (order != CVGlyphOrder::any && found->second.order != order)
+        found->second = cvShapeText(text, m_font, isRightToLeft, order);
     return found->second;
 }
 
 void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine,
-                     bool findsMeanings) {
+                     CVGlyphOrder order) {
     if (m_indexes.size() < text.size()) {
         m_indexes.resize(text.size());
         m_positions.resize(text.size());
@@ -263,7 +263,7 @@ void CVGlyphs::place(std::u16string_view text, const CVLineStyle& style, const D
               false,
               m_extra == 0 && style.wordGap == 0});
     else
-        x = placeShaped(shaped(text, style.isRightToLeft, findsMeanings), style.wordGap, draw);
+        x = placeShaped(shaped(text, style.isRightToLeft, order), style.wordGap, draw);
     if (!m_isUnderlined && !m_isStruckOut)
         return;
 

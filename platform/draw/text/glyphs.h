@@ -29,7 +29,7 @@ struct CVPlacedGlyphs {
     std::span<const QPointF> positions;
     QSizeF scale;              // of the glyphs against those of the font; the positions are final
     std::u16string_view plain; // one character for every glyph; empty when the text was shaped as a whole
-    std::span<const std::u16string> meanings = {}; // of shaped glyphs, when asked for; see CVShapedText
+    std::span<const std::u16string> meanings = {}; // of shaped glyphs, unless the order is any; see CVShapedText
     bool hasMarks = false;
     bool areInARow = false; // plain, and with no room between them but what the font gives
 
@@ -55,7 +55,7 @@ public:
     using Draw = std::function<void(const CVPlacedGlyphs&)>;
     using DrawLine = std::function<void(double below, double width, double thickness)>;
     void place(std::u16string_view text, const CVLineStyle& style, const Draw& draw, const DrawLine& drawLine,
-               bool findsMeanings = false);
+               CVGlyphOrder order = CVGlyphOrder::any);
 
     const QRawFont& ownFont() const { return m_raw; } // others stand in for what it lacks
     CVTextMetrics metrics() const;
@@ -78,7 +78,7 @@ private:
         return glyph.index ? &glyph : nullptr;
     }
     const Page& readPage(int number);
-    const CVShapedText& shaped(std::u16string_view text, bool isRightToLeft, bool findsMeanings = false);
+    const CVShapedText& shaped(std::u16string_view text, bool isRightToLeft, CVGlyphOrder order = CVGlyphOrder::any);
     double placeShaped(const CVShapedText& line, double wordGap, const Draw& draw);
 
     // Qt's fonts have sizes of whole pixels: exact sizes and widths are had by scaling.

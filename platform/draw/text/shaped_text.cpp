@@ -37,8 +37,8 @@ bool isStandIn(const QRawFont& font) {
 
 class Shaping {
 public:
-    Shaping(std::u16string_view text, const QFont& font, bool isRightToLeft)
-        : m_text(QStringView(text).toString()), m_layout(m_text, font) {
+    Shaping(std::u16string_view text, const QFont& font, bool isRightToLeft, CVGlyphOrder order)
+        : m_text(QStringView(text).toString()), m_layout(m_text, font), m_order(order) {
         QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
         option.setWrapMode(QTextOption::NoWrap);
         option.setTextDirection(isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
@@ -68,7 +68,8 @@ public:
             if (!m_glyphs[i].isTaken)
                 clusters.push_back({0, 0, {i}, m_glyphs[i].position.x()});
         }
-        std::ranges::stable_sort(clusters, {}, &Cluster::left);
+        if (m_order == CVGlyphOrder::seen)
+            std::ranges::stable_sort(clusters, {}, &Cluster::left);
         std::vector<Glyph> ordered;
         for (const Cluster& cluster : clusters) {
             for (std::size_t glyph : cluster.glyphs)
@@ -78,8 +79,8 @@ public:
         joinWords();
     }
 
-    CVShapedText take(bool hasMeanings) {
-        CVShapedText shaped{{}, m_line.isValid() ? m_line.naturalTextWidth() : 0, hasMeanings};
+    CVShapedText take() {
+        CVShapedText shaped{{}, m_line.isValid() ? m_line.naturalTextWidth() : 0, m_order};
         int present = -1;
         bool isBoxes = false;
         for (Glyph& glyph : m_glyphs) {
@@ -92,7 +93,7 @@ public:
             run.indexes.push_back(isBoxes ? 0 : glyph.index);
             run.positions.push_back(glyph.position - QPointF(m_line.x(), m_line.ascent()));
             run.hasMarks |= glyph.isMark;
-            if (hasMeanings)
+            if (m_order != CVGlyphOrder::any)
                 run.meanings.push_back(std::move(glyph.meaning));
         }
         return shaped;
@@ -150,22 +151,24 @@ private:
     }
 
     // Each glyph gets a character, and the last one those that are left. What only tells how to join has no room of its
-    // own, whatever its glyph says.
+    // own, whatever its glyph says. Read from the right, a letter has its accents with it: they do not stand behind it.
     void shareOut(Cluster& cluster) {
         const QStringView text = QStringView(m_text).sliced(cluster.start, cluster.end - cluster.start);
-        const bool isRightToLeft = text.isRightToLeft();
+        const bool isTurned = text.isRightToLeft() && m_order == CVGlyphOrder::seen;
+        const bool isWhole = text.isRightToLeft() && m_order == CVGlyphOrder::read;
         const QList<uint> characters = text.toUcs4();
         for (qsizetype i = 0; i < characters.size(); ++i) {
             const bool isJoiner = i > 0 && (characters[i] == kJoiner.unicode() || characters[i] == kAsEmoji.unicode());
-            const std::size_t place = std::min(std::size_t(isJoiner ? i - 1 : i), cluster.glyphs.size() - 1);
+            const std::size_t place =
+                isWhole ? 0 : std::min(std::size_t(isJoiner ? i - 1 : i), cluster.glyphs.size() - 1);
             std::u16string& meaning = m_glyphs[cluster.glyphs[place]].meaning;
             const auto units = QChar::fromUcs4(characters[i]);
-            meaning.insert(isRightToLeft ? meaning.begin() : meaning.end(), units.begin(), units.end());
+            meaning.insert(isTurned ? meaning.begin() : meaning.end(), units.begin(), units.end());
         }
         cluster.left = m_glyphs[cluster.glyphs.front()].position.x();
         for (std::size_t glyph : std::span(cluster.glyphs).subspan(1))
             m_glyphs[glyph].isMark = true;
-        if (isRightToLeft)
+        if (isTurned)
             std::ranges::reverse(cluster.glyphs);
     }
 
@@ -175,14 +178,14 @@ private:
         const auto isRightToLeft = [](const Glyph& glyph) { return QStringView(glyph.meaning).isRightToLeft(); };
         for (std::size_t i = 1; i + 1 < m_glyphs.size(); ++i) {
             Glyph& glyph = m_glyphs[i];
-            const Glyph &left = m_glyphs[i - 1], &right = m_glyphs[i + 1];
-            if (glyph.meaning != u" " || !isRightToLeft(left))
+            const Glyph &former = m_glyphs[i - 1], &next = m_glyphs[i + 1];
+            if (glyph.meaning != u" " || !isRightToLeft(former))
                 continue;
-            const QRawFont font = m_runs[left.run].rawFont();
-            if (isStandIn(font) || font != m_runs[right.run].rawFont())
+            const QRawFont font = m_runs[former.run].rawFont();
+            if (isStandIn(font) || font != m_runs[next.run].rawFont())
                 continue;
             if (const quint32 blank = font.glyphIndexesForString(QStringLiteral(" ")).value(0)) {
-                glyph.run = left.run;
+                glyph.run = former.run;
                 glyph.index = blank;
             }
         }
@@ -211,6 +214,7 @@ private:
 
     QString m_text;
     QTextLayout m_layout;
+    CVGlyphOrder m_order;
     QTextLine m_line;
     QList<QGlyphRun> m_runs;
     std::vector<Glyph> m_glyphs;
@@ -270,9 +274,9 @@ Formats cvLettersOfOtherFonts(const QString& text, const QFont& font) {
     return joinedEmoji(text) + (font.italic() ? uprightLetters(text, font) : Formats());
 }
 
-CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, bool findsMeanings) {
-    Shaping shaping(text, font, isRightToLeft);
-    if (findsMeanings)
+CVShapedText cvShapeText(std::u16string_view text, const QFont& font, bool isRightToLeft, CVGlyphOrder order) {
+    Shaping shaping(text, font, isRightToLeft, order);
+    if (order != CVGlyphOrder::any)
         shaping.findMeanings();
-    return shaping.take(findsMeanings);
+    return shaping.take();
 }

@@ -2,7 +2,6 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
-#include "platform/locale.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -17,6 +16,7 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
+#include "rf/output/bands/file_language.h"
 #include "rf/output/html/positioned_renderer.h"
 #include "rf/output/html/table_renderer.h"
 #include "rf/output/web/page_file.h"
@@ -183,7 +183,7 @@ int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
     std::u16string text = isPage ? u"<HTML>\n<BODY>\n" : u"", title;
     // Hosts go on with the others.
     if (isPage && report.output->htmlGen->runtime.displayOnly) {
-        text = rfJoined(u"<HTML LANG=\"", ShrFromUtf8(cvFileLanguage()),
+        text = rfJoined(u"<HTML LANG=\"", ShrFromUtf8(rfFileLanguage(report.instance)),
                         rfRunsFromRight(report.instance) ? u"\" DIR=RTL>\n<BODY>\n" : u"\">\n<BODY>\n");
         title = report.settings.print.documentName;
         if (title.empty())

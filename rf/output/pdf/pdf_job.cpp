@@ -8,6 +8,7 @@
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/output/bands/file_language.h"
 #include "rf/output/bands/reading.h"
 #include "rf/output/pdf/read_recorder.h"
 #include "rf/output/print/printer_choice.h"
@@ -194,7 +195,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
     }
     module.SetPaper(sheets.trueSize);
     module.SetDocInfo(request, titleOf(instance, request.fileName),
-                      settingOf(u"Application property", u"NativePDFAppName"));
+                      settingOf(u"Application property", u"NativePDFAppName"), ShrFromUtf8(rfFileLanguage(instance)));
 
     PdfTarget target(module, sheets, rfPdfStandardName(request.standard).ends_with(u'a'));
     RFPrintJob job(instance, target, {}, std::move(painter));

@@ -69,7 +69,7 @@ void CHalcyraPDFDllManageEx::SetPaper(CVSize hundredthsOfPoint) {
 }
 
 void CHalcyraPDFDllManageEx::SetDocInfo(const RFNativePdfRequest& request, std::u16string_view title,
-                                        std::u16string_view creator) {
+                                        std::u16string_view creator, std::u16string_view language) {
     constexpr std::u16string_view formats[] = {u"bmp", u"jpg", u"png"};
     const bool isKnown = request.imageFormat > 0 && request.imageFormat < int(std::size(formats));
     SetProperty(u"imageformat", formats[isKnown ? request.imageFormat : 0]);
@@ -78,6 +78,7 @@ void CHalcyraPDFDllManageEx::SetDocInfo(const RFNativePdfRequest& request, std::
     SetProperty(u"Subject", request.subject);
     SetProperty(u"keywords", request.keywords);
     SetProperty(u"Creator", creator);
+    SetProperty(u"Language", language);
 }
 
 bool CHalcyraPDFDllManageEx::SavePageEx(const CVRecording& page) {

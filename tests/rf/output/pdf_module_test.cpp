@@ -38,7 +38,7 @@ protected:
     bool write(const RFNativePdfRequest& request, CHalcyraPDFDllManageEx& module) {
         if (!module.Begin(request, m_file.u16string(), {400, 300}, true))
             return false;
-        module.SetDocInfo(request, u"Sales & <more>", u"tests");
+        module.SetDocInfo(request, u"Sales & <more>", u"tests", u"sv");
         return module.SavePageEx(page(u"Number one")) && module.SavePageEx(page(u"Number two")) && module.Finish();
     }
     bool write(const RFNativePdfRequest& request) {
