@@ -1,10 +1,17 @@
 // Calls into the library, and out of it again. Code of the host that is called in the middle of some work may end
-// anything that the work still uses. What has ended is held until nobody who knows it is at work any more.
+// anything that the work still uses. What has ended is held until nobody who knows it is at work any more. And what one
+// thread is at work with is closed to the others.
 #pragma once
 
+#include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <memory>
+#include <mutex>
+#include <string_view>
 #include <vector>
+
+class CVWorkplace;
 
 // Somebody has come in: a host by one of our functions, or the desktop by a window, a timer or posted work. Everything
 // that ends from now on stays in memory until this call returns.
@@ -20,12 +27,18 @@ public:
     static void hold(std::shared_ptr<void> ended, uint64_t born);
     void letGo(); // of what it holds, before it returns
 
+    // Why the call that runs did not get a workplace that it wanted; empty when it got all.
+    static std::u16string_view refusal();
+
 private:
     friend class CVCallOut;
+    friend class CVWorkplace;
 
     CVCallIn* const m_outer;
     uint64_t m_leftAt = 0; // while it waits for the host's code: it cannot know anything younger
     std::vector<std::shared_ptr<void>> m_held;
+    CVWorkplace* m_taken = nullptr; // the last one, which knows the one before
+    std::u16string_view m_refusal;
 };
 
 // The host's code runs, or users are waited for, perhaps for hours. What is both made and ended meanwhile goes at once.
@@ -37,5 +50,58 @@ public:
 
 private:
     CVCallIn* const m_from;
-    uint64_t m_before = 0;
+    uint64_t m_before = 0, m_now = 0;
+};
+
+// What only one thread at a time may be at work with: a report, together with all that share its rows or stand in it.
+// Who comes in takes it, and keeps it until the call returns.
+class CVWorkplace : public std::enable_shared_from_this<CVWorkplace> {
+public:
+    // Finds something that has a `workplace`, under the lock of who keeps it, and takes that. While another thread has
+    // it, this one waits. It finds nothing where waiting could last for ever: when the other thread is in its host's
+    // code, which may wait for us, or when this one has something that the other may want.
+    template <typename Find>
+    static auto enter(std::mutex& mutex, Find find) -> decltype(find()) {
+        for (Patience patience;;) {
+            std::shared_ptr<CVWorkplace> busy;
+            {
+                const std::lock_guard lock(mutex);
+                const auto found = find();
+                if (!found || !found->workplace || found->workplace->take())
+                    return found;
+                busy = found->workplace;
+            }
+            if (!patience.waitsFor(*busy))
+                return nullptr;
+        }
+    }
+
+    void join(CVWorkplace& other); // both are one from now on; this thread has them, or nobody knows them yet
+    void stayHere();               // windows live on one thread alone
+    void keepUntilLeft();          // the report has ended
+
+private:
+    friend class CVCallIn;
+    friend class CVCallOut;
+
+    class Patience {
+    public:
+        bool waitsFor(CVWorkplace& busy);
+
+    private:
+        uint64_t m_leftAt = 0;
+        std::chrono::steady_clock::time_point m_since = std::chrono::steady_clock::now();
+    };
+
+    bool take();
+    void leave();
+    CVWorkplace& whole(); // of which it has become a part
+
+    std::atomic<uintptr_t> m_thread = 0;          // that is at work here, or one of the marks in call_in.cpp
+    std::atomic<uintptr_t> m_home = 0;            // the only thread that may
+    std::atomic<uint64_t> m_leftAt = 0;           // while that thread is in its host's code
+    std::atomic<CVWorkplace*> m_joined = nullptr; // it is a part of that one
+    std::shared_ptr<CVWorkplace> m_keepsJoined, m_keepsSelf;
+    CVCallIn* m_call = nullptr; // that has taken it
+    CVWorkplace* m_next = nullptr;
 };

@@ -22,6 +22,11 @@ Numbers& numbers() {
     return theNumbers;
 }
 
+RFInstance* find(RFWindow number) {
+    const auto found = numbers().reports.find(number);
+    return found != numbers().reports.end() ? found->second : nullptr;
+}
+
 struct ReportNumber {
     explicit ReportNumber(RFInstance& report) {
         const std::lock_guard lock(numbers().mutex);
@@ -87,7 +92,8 @@ void rfNoteException() noexcept {
 }
 
 void rfNoteNoReport() {
-    ShrNoteFailure(u"There is no such report, or no longer.");
+    const std::u16string_view refusal = CVCallIn::refusal();
+    ShrNoteFailure(refusal.empty() ? u"There is no such report, or no longer." : refusal);
 }
 
 RFWindow rfHandleOf(RFInstance& report) {
@@ -98,9 +104,14 @@ RFWindow rfHandleOf(RFInstance& report) {
 RFInstance* rfReportOfHandle(RFWindow handle) {
     if (handle < kFirstNumber)
         return rfControlReport(handle);
+    return CVWorkplace::enter(numbers().mutex, [&] { return find(handle); });
+}
+
+RFInstance* rfPeekAtHandle(RFWindow handle) {
+    if (handle < kFirstNumber)
+        return rfPeekAtReport(handle);
     const std::lock_guard lock(numbers().mutex);
-    const auto found = numbers().reports.find(handle);
-    return found != numbers().reports.end() ? found->second : nullptr;
+    return find(handle);
 }
 
 RFRowframe* VmGetRowframeControl(VmCall& call) {

@@ -36,6 +36,7 @@ inline RFRowframe* rfLiveReport(RFInstance* instance) {
 // What functions that take a window know a report by: its window or, when it has none, a number that stands in for one.
 RFWindow rfHandleOf(RFInstance& report);
 RFInstance* rfReportOfHandle(RFWindow handle);
+RFInstance* rfPeekAtHandle(RFWindow handle); // the address alone, whoever is at work with the report
 // The report that the next argument of a script's call names, by its window or as a data store.
 RFRowframe* VmGetRowframeControl(VmCall&);
 
@@ -87,10 +88,11 @@ Result rfCaught(Operation operation) noexcept {
     }
 }
 
-template <typename Result, typename Operation>
-Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) noexcept {
-    RFRowframe* report = rfLiveReport(instance);
+// The report is looked for once the host's call has come in, which takes it.
+template <typename Result, typename Find, typename Operation>
+Result rfWithFound(Find find, Result unknown, Operation operation) noexcept {
     return rfCaught<Result>([&]() -> Result {
+        RFRowframe* report = rfLiveReport(find());
         if (!report)
             return rfNoteNoReport(), unknown;
         const ShrHostCall call;
@@ -102,6 +104,11 @@ Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) n
 }
 
 template <typename Result, typename Operation>
+Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) noexcept {
+    return rfWithFound<Result>([&] { return instance; }, unknown, operation);
+}
+
+template <typename Result, typename Operation>
 Result rfWithWindow(RFWindow window, Result unknown, Operation operation) noexcept {
-    return rfWithReport<Result>(rfReportOfHandle(window), unknown, operation);
+    return rfWithFound<Result>([&] { return rfReportOfHandle(window); }, unknown, operation);
 }

@@ -27,6 +27,11 @@ uint32_t keep(std::unique_ptr<RFRowframeCtrl> control) {
     return handle;
 }
 
+RFRowframeCtrl* find(uint32_t handle) {
+    const auto found = windows().byHandle.find(handle);
+    return found != windows().byHandle.end() ? found->second.get() : nullptr;
+}
+
 } // namespace
 
 uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view name, CVSize size, uint32_t parent) {
@@ -51,10 +56,15 @@ RFInstance* rfControlReport(uint32_t handle) {
     return control ? &control->instance() : nullptr;
 }
 
-RFRowframeCtrl* rfWindowGetRowframeCtrl(uint32_t handle) {
+RFInstance* rfPeekAtReport(uint32_t handle) {
     std::lock_guard lock(windows().mutex);
-    const auto found = windows().byHandle.find(handle);
-    return found != windows().byHandle.end() && found->second->hasReport() ? found->second.get() : nullptr;
+    const RFRowframeCtrl* control = find(handle);
+    return control ? &control->instance() : nullptr;
+}
+
+RFRowframeCtrl* rfWindowGetRowframeCtrl(uint32_t handle) {
+    RFRowframeCtrl* control = CVWorkplace::enter(windows().mutex, [&] { return find(handle); });
+    return control && control->hasReport() ? control : nullptr;
 }
 
 uint32_t rfControlOf(const RFInstance& report) {

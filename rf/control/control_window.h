@@ -8,8 +8,9 @@ uint32_t rfControlCreate(RFInstance& report, uint32_t style, std::u16string_view
                          uint32_t parent = 0);
 // The window keeps its handle, place and style. Its old report ends.
 void rfControlReplaceReport(uint32_t handle, RFInstance& report);
-// The report that the window shows; null when there is no such window or report.
+// The report that the window shows; null when there is no such window or report, or another thread is at work with it.
 RFInstance* rfControlReport(uint32_t handle);
+RFInstance* rfPeekAtReport(uint32_t handle);              // its address alone, whoever is at work with it
 RFRowframeCtrl* rfWindowGetRowframeCtrl(uint32_t handle); // likewise
 uint32_t rfControlOf(const RFInstance& report);           // 0 for none
 // Ends a report that is alive, and its window if it has one.

@@ -27,7 +27,8 @@ uint32_t enter(RFMessageTarget& target, uint32_t formerHandle) {
 
 } // namespace
 
-RFMessageTarget::RFMessageTarget(uint32_t formerHandle) : m_handle(enter(*this, formerHandle)) {}
+RFMessageTarget::RFMessageTarget(uint32_t formerHandle, std::shared_ptr<CVWorkplace> workplace)
+    : workplace(std::move(workplace)), m_handle(enter(*this, formerHandle)) {}
 
 RFMessageTarget::~RFMessageTarget() {
     dropHandle();
@@ -39,9 +40,10 @@ void RFMessageTarget::dropHandle() {
 }
 
 RFMessageTarget* rfFindWindow(uint32_t handle) {
-    std::lock_guard lock(handles().mutex);
-    const auto found = handles().targets.find(handle);
-    return found == handles().targets.end() ? nullptr : found->second;
+    return CVWorkplace::enter(handles().mutex, [&] {
+        const auto found = handles().targets.find(handle);
+        return found == handles().targets.end() ? nullptr : found->second;
+    });
 }
 
 int64_t rfSendToWindow(uint32_t handle, uint32_t message, int64_t first, int64_t second) {

@@ -10,11 +10,14 @@
 
 class RFMessageTarget {
 public:
-    explicit RFMessageTarget(uint32_t formerHandle = 0); // of the same window, when it gets another report
+    // The handle of the same window, when it gets another report; and what one thread at a time may use, if not the
+    // thread of the windows alone.
+    explicit RFMessageTarget(uint32_t formerHandle = 0, std::shared_ptr<CVWorkplace> workplace = nullptr);
     virtual ~RFMessageTarget();
     RFMessageTarget(const RFMessageTarget&) = delete;
 
     uint32_t handle() const { return m_handle; }
+    const std::shared_ptr<CVWorkplace> workplace;
     // 0 for a number that means nothing to it. It may be gone afterwards.
     virtual int64_t WindowProc(uint32_t message, int64_t first, int64_t second) = 0;
 
@@ -29,7 +32,7 @@ private:
     const uint32_t m_handle;
 };
 
-RFMessageTarget* rfFindWindow(uint32_t handle); // null when there is none
+RFMessageTarget* rfFindWindow(uint32_t handle); // null when there is none, or another thread is at work with it
 int64_t rfSendToWindow(uint32_t handle, uint32_t message, int64_t first = 0, int64_t second = 0);
 // Arrives after what is being done now, if the window is still there then.
 void rfPostMessage(uint32_t handle, uint32_t message, int64_t first = 0, int64_t second = 0);

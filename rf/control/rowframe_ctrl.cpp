@@ -50,10 +50,11 @@ std::unique_ptr<CVWindow> makeWindow(CVWindowOwner& owner, uint32_t style, CVSiz
 
 RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size,
                                uint32_t parent, uint32_t formerHandle)
-    : RFMessageTarget(formerHandle), m_instance(instance), m_style(style), m_parent(parent), m_title(title),
-      m_window(makeWindow(*this, style, size, parent)), m_scrolling(instance, m_window.get(), m_style) {
+    : RFMessageTarget(formerHandle, instance.workplace), m_instance(instance), m_style(style), m_parent(parent),
+      m_title(title), m_window(makeWindow(*this, style, size, parent)), m_scrolling(instance, m_window.get(), m_style) {
     if (!m_window)
         return;
+    instance.workplace->stayHere();
     const std::u16string& documentName = instance.rowframe->settings.print.documentName;
     m_window->setTitle(title.empty() ? std::u16string_view(documentName) : title);
     const CVSize room = m_window->pictureSize();

@@ -114,7 +114,7 @@ int16_t rfDBCancel(RFWindow window) {
     const auto answer = [](bool hasEnded) -> int {
         return hasEnded ? 1 : (ShrNoteReason(u"Nothing is being retrieved."), RF_NO_CURRENT);
     };
-    if (const std::optional<bool> hasEnded = RFDataWork::endElsewhere(rfReportOfHandle(window)))
+    if (const std::optional<bool> hasEnded = RFDataWork::endElsewhere(rfPeekAtHandle(window)))
         return rfCaught<int16_t>([&] { return answer(*hasEnded); });
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
         const std::optional<bool> hasEnded = RFDataWork::endElsewhere(&rowframe.RowOwner().instance);

@@ -112,8 +112,12 @@ RFInstance* rfLoadStorage(RFStorage* storage, void* host) {
 }
 
 RFInstance* rfLoadRF(RFInstance* report, Text entry) {
-    return loaded(
-        [&] { return rfInstanceIsAlive(report) ? rfKVRLoadNestedObject(*report, rfHostText(entry)) : nullptr; });
+    return loaded([&] {
+        if (rfInstanceIsAlive(report))
+            return rfKVRLoadNestedObject(*report, rfHostText(entry));
+        rfNoteNoReport();
+        return std::unique_ptr<RFInstance>();
+    });
 }
 
 int16_t rfLoadData(Text file, RFWindow window) {

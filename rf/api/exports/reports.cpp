@@ -60,14 +60,14 @@ RFInstance* rfCompile2(const char16_t* definition, const RFCall* call) {
 }
 
 int32_t rfFree(RFInstance* report) {
-    if (!rfInstanceIsAlive(report))
-        return 0;
-    rfDestroyReport(*report);
-    return 1;
+    return rfWithReport<int32_t>(report, 0, [](RFRowframe& rowframe) {
+        rfDestroyReport(rowframe.instance);
+        return 1;
+    });
 }
 
 RFInstance* rfGetProgram(RFWindow window) {
-    return rfControlReport(window);
+    return rfPeekAtReport(window);
 }
 
 char16_t* rfDescribe(RFWindow window, const char16_t* request) {

@@ -18,10 +18,10 @@ namespace {
 
 template <typename Result, typename Operation>
 Result withControl(RFWindow window, Result unknown, Operation operation) {
-    RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
-    if (!control)
-        return rfNoteNoReport(), unknown;
-    return rfCaught<Result>([&] { return operation(*control); });
+    return rfCaught<Result>([&]() -> Result {
+        RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
+        return control ? operation(*control) : (rfNoteNoReport(), unknown);
+    });
 }
 
 std::atomic<int32_t> givesDataStoresWindows = 1;
@@ -148,7 +148,7 @@ int32_t rfShowWindow(RFWindow window) {
 }
 
 int32_t rfDestroyWindow(RFWindow window) {
-    return rfHostWindowRelease(window) ? 1 : rfFree(rfControlReport(window));
+    return rfHostWindowRelease(window) ? 1 : rfFree(rfPeekAtReport(window));
 }
 
 int64_t rfWinProc(RFWindow window, uint32_t message, int64_t first, int64_t second) {
@@ -180,10 +180,12 @@ int64_t rfStyleChange(RFWindow window, uint32_t style) {
 }
 
 void rfSetTransparency(RFWindow window, int32_t percent) {
-    if (RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window))
-        control->SetTransparency(percent);
+    withControl<int32_t>(window, RF_UNKNOWN, [&](RFRowframeCtrl& control) {
+        control.SetTransparency(percent);
+        return 0;
+    });
 }
 
 int16_t rfGDICacheControl(RFWindow window, int16_t) {
-    return rfControlReport(window) ? 0 : RF_UNKNOWN;
+    return withControl<int16_t>(window, RF_UNKNOWN, [](RFRowframeCtrl&) { return int16_t(0); });
 }

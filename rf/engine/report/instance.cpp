@@ -27,17 +27,18 @@ Registry& registry() {
     return theRegistry;
 }
 
-uint64_t birthOf(const RFInstance* instance) {
-    std::lock_guard lock(registry().mutex);
-    auto found = registry().births.find(instance);
-    return found == registry().births.end() ? 0 : found->second;
+// Any that stands at that place, unless it is told when it was born.
+const RFInstance* find(const RFInstance* instance, uint64_t born = 0) {
+    const auto found = registry().births.find(instance);
+    return found != registry().births.end() && (born == 0 || found->second == born) ? instance : nullptr;
 }
 
 } // namespace
 
 RFInstance::RFInstance(const RFExtensions& extensions)
-    : born(CVCallIn::moment()), extensions(extensions), layout(extensions.makeLayout(*this)),
-      display(extensions.makeDisplay(*this)), totals(std::make_unique<RFTotals>(*this)) {
+    : born(CVCallIn::moment()), workplace(std::make_shared<CVWorkplace>()), extensions(extensions),
+      layout(extensions.makeLayout(*this)), display(extensions.makeDisplay(*this)),
+      totals(std::make_unique<RFTotals>(*this)) {
     std::lock_guard lock(registry().mutex);
     registry().births[this] = born;
 }
@@ -50,6 +51,7 @@ RFInstance::~RFInstance() {
 void RFInstance::end() {
     if (std::exchange(m_hasEnded, true))
         return;
+    workplace->keepUntilLeft();
     {
         std::lock_guard lock(registry().mutex);
         registry().births.erase(this);
@@ -73,9 +75,16 @@ void RFInstance::stopIfEnded() const {
 }
 
 bool rfInstanceIsAlive(const RFInstance* instance) {
-    return birthOf(instance) != 0;
+    return CVWorkplace::enter(registry().mutex, [&] { return find(instance); }) != nullptr;
 }
 
 RFInstance* RFInstanceRef::get() const {
-    return m_instance && birthOf(m_instance) == m_born ? m_instance : nullptr;
+    const bool isThere =
+        m_instance && CVWorkplace::enter(registry().mutex, [&] { return find(m_instance, m_born); }) != nullptr;
+    return isThere ? m_instance : nullptr;
+}
+
+bool RFInstanceRef::hasEnded() const {
+    const std::lock_guard lock(registry().mutex);
+    return !m_instance || !find(m_instance, m_born);
 }

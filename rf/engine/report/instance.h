@@ -18,6 +18,7 @@
 #include <string>
 #include <vector>
 
+class CVWorkplace;
 class RFColumnTable;
 class RFExprContext;
 class RFDisplay;
@@ -40,6 +41,7 @@ struct RFInstance {
     // Throws RFInvalidObjectException then: where work would go on for long, or count as done.
     void stopIfEnded() const;
     const uint64_t born;
+    const std::shared_ptr<CVWorkplace> workplace; // of one thread at a time
 
     const RFExtensions& extensions;
     RFRoomStates states; // they go first, while the report is still whole
@@ -104,7 +106,8 @@ struct std::default_delete<RFInstance> {
     void operator()(RFInstance* report) const;
 };
 
-// For pointers that come from outside or have been kept: false for a report that has ended, and for anything else.
+// For pointers that come from outside or have been kept: false for a report that has ended, and for anything else. The
+// calling thread has it from then on, until it leaves the library; false, too, when another one does not let go of it.
 bool rfInstanceIsAlive(const RFInstance* instance);
 
 // Remembers a report from one call to the next. Work within a call needs no such thing.
@@ -112,7 +115,8 @@ class RFInstanceRef {
 public:
     RFInstanceRef() = default;
     explicit RFInstanceRef(RFInstance& instance) : m_instance(&instance), m_born(instance.born) {}
-    RFInstance* get() const; // null when it has ended
+    RFInstance* get() const; // null when it has ended; taken like any pointer that was kept
+    bool hasEnded() const;   // whoever is at work with it
 
 private:
     RFInstance* m_instance = nullptr;

@@ -9,6 +9,7 @@
 #include <array>
 #include <limits>
 #include <optional>
+#include <thread>
 #include <tuple>
 
 namespace {
@@ -76,6 +77,16 @@ private:
 template <typename T>
 constexpr bool kIsHandle = std::is_same_v<T, RFWindow> || std::is_same_v<T, RFInstance*>;
 
+bool isOneOf(auto function, auto... others) {
+    const auto isSame = [&](auto other) {
+        if constexpr (std::is_same_v<decltype(function), decltype(other)>)
+            return function == other;
+        else
+            return false;
+    };
+    return (isSame(others) || ...);
+}
+
 class Nonsense : public testing::TestWithParam<uint32_t> {
 protected:
     // Tries every value of each two arguments, while the others make sense. A function whose first handle names no
@@ -86,6 +97,16 @@ protected:
         constexpr std::array<bool, kCount> kHandles = {kIsHandle<Arguments>...};
         const size_t handle = size_t(std::ranges::find(kHandles, true) - kHandles.begin());
         m_stock.renew();
+        // A report in a window is closed to other threads. Two functions do not enter it, and two have none.
+        const bool isForAnyThread = isOneOf(function, rfGetProgram, rfDBCancel, CVStgCreateDocfile, CVStgOpenStorage);
+        if (unknown && handle < kCount && !isForAnyThread && GetParam() != RF_DATA_STORE) {
+            std::thread([&] {
+                EXPECT_EQ(give(function, {}, std::index_sequence_for<Arguments...>()), *unknown) << name;
+                EXPECT_STREQ(ShrToUtf8(rfGetFailure()).c_str(),
+                             "The report has a window, which belongs to another thread.")
+                    << name;
+            }).join();
+        }
         const std::array<size_t, kCount> sizes = {m_stock.of<Arguments>().size()...};
         for (size_t a = 0; a < kCount; ++a) {
             for (size_t b = a + (kCount > 1); b < kCount; ++b) {
@@ -109,6 +130,12 @@ private:
     int64_t call(Result (*function)(Arguments...), const std::array<size_t, sizeof...(Arguments)>& choice,
                  std::index_sequence<Index...>) {
         m_stock.renew();
+        return give(function, choice, std::index_sequence<Index...>());
+    }
+
+    template <typename Result, typename... Arguments, size_t... Index>
+    int64_t give(Result (*function)(Arguments...), const std::array<size_t, sizeof...(Arguments)>& choice,
+                 std::index_sequence<Index...>) {
         if constexpr (std::is_void_v<Result>) {
             return function(m_stock.of<Arguments>()[choice[Index]]...), 0;
         } else {

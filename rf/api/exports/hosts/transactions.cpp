@@ -46,7 +46,7 @@ void keepFor(RFInstance& instance, HostTransaction& transaction) {
         std::erase_if(kept, [](const auto& earlier) { return !earlier->self; });
     kept.push_back(transaction.self);
     const std::lock_guard lock(transaction.mutex);
-    std::erase_if(transaction.users, [](const auto& user) { return !user.get(); });
+    std::erase_if(transaction.users, &RFInstanceRef::hasEnded);
     transaction.users.emplace_back(instance);
 }
 

@@ -1,5 +1,6 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 
+#include "platform/call_in.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -125,6 +126,7 @@ void RFDropDownReport::load(RFInstance& parent, std::u16string name) {
         m_known = RFInstanceRef(*m_child);
         m_child->states.of<Origin>() = {&parent, name};
         m_child->isDropDownChild = true;
+        parent.workplace->join(*m_child->workplace);
         m_child->isDataStore = parent.isDataStore;
         m_child->isQuiet = parent.isQuiet;
         m_child->rowframe->InitRuntime();

@@ -1,4 +1,5 @@
 // How children come to be, and how they and their owner find each other.
+#include "platform/call_in.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/query/query_mode.h"
@@ -88,6 +89,7 @@ int start(RFInstance& child, RFReportGob& object) {
     inheritSettings(child, object.band->instance);
     child.units.isPreview = false;
     child.isNestedChild = true;
+    object.band->instance.workplace->join(*child.workplace);
     child.rowframe->InitRuntime();
     std::shared_ptr<RFRowStore> stored = child.columns->rows().isEmpty() ? nullptr : child.columns->sharedRows();
     if (!stored && !object.criteria.empty() && !applyCriteria(child, object))

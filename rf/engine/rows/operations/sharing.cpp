@@ -1,4 +1,5 @@
 // Several reports show the same rows: each lays them out, groups them and adds them up in its own way.
+#include "platform/call_in.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
@@ -22,6 +23,7 @@ int RFRowframe::ShareData(RFInstance& other) {
         return 0;
     if (peer.rows().isInPass() || owner.rows().isInPass() || other.isRetrieving)
         return kRefused;
+    instance.workplace->join(*other.workplace);
     if (peer.ownsRows())
         rfDismissPeers(peer.rows());
     if (other.rowframe && other.rowframe->table)

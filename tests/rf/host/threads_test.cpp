@@ -1,0 +1,110 @@
+// Several threads and one report: one of them is at work with it, and the others wait or hear why not.
+#include "tests/rf/host/hosted_report.h"
+
+#include <chrono>
+#include <thread>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr char16_t kNumbers[] = uR"rf(release 25;
+table(column=(type=long name=a dbname="a") column=(type=char(20) name=b dbname="b"))
+data(3, "c", 1, "a", 2, "b"))rf";
+
+const std::string kIsBusy = "Another thread is at work with the report.";
+
+// What another thread answers that the calling one waits for, and what it gives as its reason.
+std::pair<int64_t, std::string> elsewhere(const std::function<int64_t()>& call) {
+    std::pair<int64_t, std::string> answer;
+    std::thread([&] { answer = {call(), ShrToUtf8(rfGetFailure())}; }).join();
+    return answer;
+}
+
+TEST(Threads, ChangeOneReportInTurn) {
+    const HostedReport report(kNumbers);
+    const RFWindow window = report.window;
+    constexpr int kThreads = 8, kRounds = 200;
+    std::vector<std::thread> threads;
+    for (int number = 0; number < kThreads; ++number)
+        threads.emplace_back([=] {
+            for (int round = 0; round < kRounds; ++round) {
+                const int32_t row = rfInsertRow(window, 0);
+                EXPECT_GT(row, 0) << ShrToUtf8(rfGetFailure());
+                EXPECT_EQ(rfSetSort(window, round % 2 ? u"a D" : u"b A"), 1) << ShrToUtf8(rfGetFailure());
+                EXPECT_GE(rfSetFilter(window, round % 3 ? u"" : u"isnull(a) or a > 1"), 0);
+                EXPECT_GE(rfFind(window, u"a = 2", 1, 1'000'000), 0);
+                EXPECT_EQ(rfDeleteRow(window, 1), 1);
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    rfSetFilter(window, u"");
+    EXPECT_EQ(rfRowCount(window, RF_PRIMARY) + rfRowCount(window, RF_FILTERED), 3);
+}
+
+TEST(Threads, EndAReportThatOthersUse) {
+    for (int round = 0; round < 50; ++round) {
+        RFInstance* const report = rfCompile(kNumbers, nullptr, nullptr);
+        const RFWindow window =
+            rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+        std::vector<std::thread> threads;
+        for (int number = 0; number < 4; ++number)
+            threads.emplace_back([=] {
+                while (rfSetSort(window, u"a A") == 1 && rfSendMessage(window, RFM_GETROW, 0, 0) >= 0)
+                    EXPECT_GE(rfRowCount(window, RF_PRIMARY), RF_UNKNOWN);
+                EXPECT_EQ(ShrToUtf8(rfGetFailure()), "There is no such report, or no longer.");
+            });
+        std::this_thread::sleep_for(1ms);
+        EXPECT_EQ(rfFree(report), 1);
+        for (std::thread& thread : threads)
+            thread.join();
+    }
+}
+
+// A host may hand work on in an event, and wait for it: nobody would ever let go of the report.
+TEST(Threads, AreRefusedWhereTheyWouldWaitForEachOther) {
+    HostedReport report(kNumbers);
+    HostedReport sharing(kNumbers);
+    ASSERT_EQ(rfShareData(sharing.window, report.window), 0);
+    const HostedReport other(kNumbers);
+    int events = 0;
+    report.during = [&](int event, const int64_t*) {
+        if (event != RF_ROW_FOCUS_CHANGING || events++ > 0)
+            return;
+        EXPECT_EQ(elsewhere([&] { return rfDeleteRow(report.window, 1); }), std::pair(int64_t(RF_UNKNOWN), kIsBusy));
+        EXPECT_EQ(elsewhere([&] { return rfDeleteRow(sharing.window, 1); }), std::pair(int64_t(RF_UNKNOWN), kIsBusy));
+        EXPECT_EQ(elsewhere([&] { return rfFree(report.report); }), std::pair(int64_t(0), kIsBusy));
+        EXPECT_EQ(elsewhere([&] { return rfDeleteRow(other.window, 1); }).first, 1);
+        EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 3) << "this thread has it";
+    };
+    EXPECT_EQ(rfSetCurrentRowCol(report.window, 2, 1), 0);
+    EXPECT_EQ(events, 1);
+    EXPECT_EQ(elsewhere([&] { return rfDeleteRow(sharing.window, 1); }).first, 1);
+    EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 2);
+}
+
+// Two threads in events, each of which wants the other's report.
+TEST(Threads, DoNotWaitForEachOtherForEver) {
+    HostedReport first(kNumbers), second(kNumbers);
+    std::atomic<int> inEvents = 0, refused = 0;
+    const auto wants = [&](const HostedReport& wanted) {
+        return [&](int event, const int64_t*) {
+            if (event != RF_ROW_FOCUS_CHANGING)
+                return;
+            ++inEvents;
+            while (inEvents < 2)
+                std::this_thread::yield();
+            refused += rfRowCount(wanted.window, RF_PRIMARY) == RF_UNKNOWN;
+        };
+    };
+    first.during = wants(second);
+    second.during = wants(first);
+    std::thread other([&] { EXPECT_EQ(rfSetCurrentRowCol(second.window, 2, 1), 0); });
+    EXPECT_EQ(rfSetCurrentRowCol(first.window, 2, 1), 0);
+    other.join();
+    EXPECT_GE(refused, 1);
+    EXPECT_EQ(rfRowCount(first.window, RF_PRIMARY), 3);
+}
+
+} // namespace
