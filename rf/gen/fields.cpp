@@ -81,6 +81,22 @@ std::u16string numberAmongAlike(const RFSyntaxGenContext& run, const CVColumnDes
     return before == 0 ? std::u16string() : u"_" + ShrIntegerText(int64_t(before));
 }
 
+bool hasNamesake(const RFSyntaxGenContext& run, const CVColumnDesc& column, bool isOfItsTable = false) {
+    return std::ranges::any_of(run.columns, [&](const CVColumnDesc& other) {
+        return &other != &column && ShrEqualsIgnoringCase(plainName(other), plainName(column)) &&
+               (!isOfItsTable || other.tableName == column.tableName);
+    });
+}
+
+// The table that tells a column from those of others, ready to stand before its name. A table that is joined with
+// itself is told apart by the select's own words.
+std::u16string tableBefore(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    if (column.tableName.empty() || !(run.hasShortNames ? hasNamesake(run, column) : run.tableCount > 1))
+        return {};
+    const bool isJoinedWithItself = !column.tableAlias.empty() && hasNamesake(run, column, true);
+    return (isJoinedWithItself ? column.tableAlias : column.tableName) + u"\r\n";
+}
+
 } // namespace
 
 int64_t rfSyntaxGenColumnWidth(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
@@ -120,12 +136,10 @@ int64_t rfSyntaxGenObjectHeight(const RFSyntaxGenContext& run, const CVColumnDes
 }
 
 std::u16string rfSyntaxGenHeading(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
-    const bool namesTable = run.tableCount > 1 && !column.tableName.empty();
-    const std::u16string heading = !column.heading.empty() && !run.style.isQuery
-                                       ? ShrDbExpandText(column.heading)
-                                       : ShrDoubled(ShrNameNormalize((namesTable ? column.tableName + u"\r\n" : u"") +
-                                                                     std::u16string(plainName(column))),
-                                                    u"&");
+    const std::u16string heading =
+        !column.heading.empty() && !run.style.isQuery
+            ? ShrDbExpandText(column.heading)
+            : ShrDoubled(ShrNameNormalize(tableBefore(run, column).append(plainName(column))), u"&");
     // That is what servers call a column without a name.
     return run.source != RFColumnSource::classic && heading.starts_with(u"Compute ") ? u"" : heading;
 }
@@ -168,19 +182,16 @@ void rfSyntaxGenWriteEditing(RFSyntaxGenContext& run, const CVColumnDesc& column
 
 std::u16string rfSyntaxGenNameOf(const RFSyntaxGenContext& run, int number, bool isHeading, int row) {
     const CVColumnDesc& column = run.columns[size_t(number) - 1];
-    const auto isNamesake = [&](const CVColumnDesc& other) {
-        return ShrEqualsIgnoringCase(plainName(other), plainName(column));
-    };
-    return rfGenTableName({.name = column.name + numberAmongAlike(run, column),
-                           .table = column.tableName,
-                           .number = number,
-                           .isComputed = column.isComputed && !column.isNamed,
-                           .isQualified = run.hasShortNames ? std::ranges::count_if(run.columns, isNamesake) > 1
-                                                            : run.tableCount > 1 || run.style.qualifiesNames,
-                           .isHeading = isHeading,
-                           .row = row,
-                           .rowCount = run.style.rowsPerDetail,
-                           .isWhole = hasWholeName(column)});
+    return rfGenTableName(
+        {.name = column.name + numberAmongAlike(run, column),
+         .table = column.tableName,
+         .number = number,
+         .isComputed = column.isComputed && !column.isNamed,
+         .isQualified = run.hasShortNames ? hasNamesake(run, column) : run.tableCount > 1 || run.style.qualifiesNames,
+         .isHeading = isHeading,
+         .row = row,
+         .rowCount = run.style.rowsPerDetail,
+         .isWhole = hasWholeName(column)});
 }
 
 std::u16string rfSyntaxGenWriteName(RFSyntaxGenContext& run, int number, bool isHeading, int row, bool makesUnique) {

@@ -119,6 +119,14 @@ bool isNamedBy(std::u16string_view item, std::u16string_view name) {
            (place > 0 || std::ranges::all_of(name, [](char16_t c) { return ShrIsAlphabetic(c) || c == u'_'; }));
 }
 
+// "boss" of boss.name.
+std::u16string_view qualifierOf(std::u16string_view item) {
+    const std::u16string_view name = item.substr(0, item.find(u'.'));
+    const bool isWord =
+        std::ranges::all_of(name, [](char16_t c) { return ShrIsAlphabetic(c) || ShrIsDigit(c) || c == u'_'; });
+    return isWord && name.size() < item.size() ? name : std::u16string_view();
+}
+
 bool callsAnyOf(std::u16string_view item, std::initializer_list<std::u16string_view> functions) {
     const std::u16string_view called = ShrTrim(item.substr(0, item.find(u'(')));
     return std::ranges::any_of(functions, [&](auto function) { return ShrEqualsIgnoringCase(called, function); });
@@ -230,18 +238,6 @@ void giveLook(CVColumnDesc& column, const Seen& seen, bool isAll, bool isUnlimit
     column.widestTexts = widestTexts(column, seen, isAll);
 }
 
-// Columns of one name are told apart by their tables.
-void giveHeadings(std::vector<CVColumnDesc>& columns) {
-    std::map<std::u16string, int> uses;
-    for (const CVColumnDesc& column : columns)
-        ++uses[ShrLower(column.name)];
-    for (CVColumnDesc& column : columns) {
-        const bool needsTable = uses[ShrLower(column.name)] > 1 && !column.tableName.empty();
-        column.heading =
-            ShrDoubled(ShrNameNormalize(needsTable ? column.tableName + u"\n" + column.name : column.name), u"~&");
-    }
-}
-
 // What its driver tells of a column, corrected by the catalogue of its table.
 struct Told : ShrDbColumn {
     bool isComputed = table.empty(); // or written by the database alone
@@ -343,6 +339,7 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         CVColumnDesc& column = columns[i];
         column.name = told.name;
         column.tableName = told.table;
+        column.tableAlias = qualifierOf(item);
         column.baseName = told.baseName;
         column.type = told.exactType ? typeThatHolds(told, seen) : guessType(told, seen, sample.isAll, item);
         column.length = !column.isText() ? 0 : told.exactType == column.type ? told.length + 1 : 1;
@@ -359,7 +356,6 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
             column.attributes = catalogue.attributesOf(told);
         giveLook(column, seen, sample.isAll, told.isUnlimited);
     }
-    giveHeadings(columns);
     transaction.description.columns = std::move(columns);
     transaction.clear();
     return true;

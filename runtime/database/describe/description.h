@@ -21,6 +21,7 @@ enum class CVLetterCase : int16_t { any = 26, upper = 27, lower = 28 };
 struct CVColumnDesc {
     std::u16string name;
     std::u16string tableName;
+    std::u16string tableAlias;                     // in the select, where it names one
     std::u16string baseName;                       // in its table, whatever the select calls it
     std::shared_ptr<CVTableAttributes> attributes; // of its table
     CVColumnType type = CVColumnType::text;

@@ -82,6 +82,19 @@ TEST_P(FromSelect, AGridTreeHasRoomForAllItsGroups) {
     EXPECT_GE(report.number("rowframe.header.1.height"), report.number("note.y") + report.number("note.height"));
 }
 
+TEST_P(FromSelect, HeadingsOfSeveralTablesNameTheirs) {
+    const std::pair<const char16_t*, std::vector<std::string>> cases[] = {
+        {u"select note, town from sale join shop on shop.id = shop_id", {"Sale~r~nNote", "Shop~r~nTown"}},
+        {u"select near.town, far.town from shop near join shop far on near.id < far.id",
+         {"Near~r~nTown", "Far~r~nTown"}}};
+    for (const auto& [select, headings] : cases) {
+        const Generated report = generate(select);
+        EXPECT_EQ(report.error, "");
+        for (const std::string& heading : headings)
+            EXPECT_THAT(report.text, HasSubstr("text=\"" + heading + '"'));
+    }
+}
+
 TEST_P(FromSelect, LeavesToTheDatabaseWhatItFillsIn) {
     database.run((isPostgres() ? u"create sequence numbers;" : u"") + std::u16string(u"create table made (id ") +
                  identityType() + u" primary key, a integer, twice integer generated always as (a * 2) stored, flag " +
