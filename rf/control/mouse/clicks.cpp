@@ -206,7 +206,8 @@ bool RFMouse::takeFocus(Press& press) {
 
 bool RFMouse::moveItem(Press& press) {
     const bool isFlat = !rfShows3DView(m_instance); // hosted objects and drags lie flat
-    press.grip = m_isButtonHeld ? RFGrip() : rfGripAt(m_control, press.target.point);
+    if (const RFGrip grip = rfGripAt(m_control, press.target.point); !m_isButtonHeld || grip.isOfObject())
+        press.grip = grip;
     if (press.isRefused || press.grip.isEdge())
         return isFlat;
     press.hasMoved = moveTo(press.target);

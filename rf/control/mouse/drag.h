@@ -28,6 +28,7 @@ struct RFGrip {
     CVRect rect = {};          // of an object, in the report's view
 
     bool isOfGrid() const { return kind == Kind::columnHead || kind == Kind::columnEdge; }
+    bool isOfObject() const { return kind == Kind::object || kind == Kind::objectEdge; }
     bool needsConsent() const { return isOfGrid() || kind == Kind::splitBox; } // of the host that hears the click
     bool isEdge() const { return kind != Kind::none && kind != Kind::columnHead && kind != Kind::object; }
     std::optional<CVPointerShape> pointer() const;

@@ -47,6 +47,8 @@ int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
     const int32_t answer = tellsHost ? FireMouseEvent(RFEventCode::mouseMoved, locate(event.point)) : 0;
     if (const std::shared_ptr<RFDrag> drag = m_drag) {
         drag->track(event.point);
+        if (isDragging()) // a button that is moved is not pressed
+            showPressed(m_isButtonHeld = false);
         return answer;
     }
     const auto [hit, inView] = hitAt(event.point);

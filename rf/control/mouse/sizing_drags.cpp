@@ -105,12 +105,13 @@ public:
         const CVRect rect{from.left + edges.left * by.x, from.top + edges.top * by.y, from.right + edges.right * by.x,
                           from.bottom + edges.bottom * by.y};
         const CVRect defined = definedRect(*object, rect);
-        const bool isTurnedOver = m_grip.kind == RFGrip::Kind::objectEdge && defined.isEmpty();
+        const bool isTurnedOver = !isLine(*object) && m_grip.kind == RFGrip::Kind::objectEdge && defined.isEmpty();
         if (isTurnedOver || (defined.left < 0 && rect.left < from.left) || (defined.top < 0 && rect.top < from.top))
             return;
         m_rect = rect;
-        const CVPoint a = rfViewToWindow(m_instance, {rect.left, rect.top});
-        const CVPoint b = rfViewToWindow(m_instance, {rect.right, rect.bottom});
+        const auto [left, right] = std::minmax(rect.left, rect.right); // the ends of a line may pass each other
+        const auto [top, bottom] = std::minmax(rect.top, rect.bottom);
+        const CVPoint a = rfViewToWindow(m_instance, {left, top}), b = rfViewToWindow(m_instance, {right, bottom});
         constexpr int kWidth = 2;
         m_control.window()->setOverlay({{a.x - kWidth, a.y - kWidth, b.x + kWidth, a.y},
                                         {a.x - kWidth, b.y, b.x + kWidth, b.y + kWidth},
@@ -152,18 +153,34 @@ private:
                                   axis == RFAxis::horizontal ? units.fromPixelsX(now) : units.fromPixelsY(now), axis);
     }
 
+    static bool isLine(const RFGob& object) { return object.kind == RFObjectKind::line; }
+
+    // One end, or both.
+    void apply(RFLineGob& line) const {
+        const CVRect& from = m_grip.rect;
+        const RFEdges& edges = m_grip.edges;
+        const int dx = edges.left ? m_rect.left - from.left : m_rect.right - from.right;
+        const int dy = edges.top ? m_rect.top - from.top : m_rect.bottom - from.bottom;
+        const auto at = [&](const RFProperty& place) { return rfInstanceEvalCoordinate(m_instance, row(), place); };
+        const bool isFirst = from.width() >= from.height() ? edges.left == (at(line.x1) <= at(line.x2))
+                                                           : edges.top == (at(line.y1) <= at(line.y2));
+        const bool isMoved = m_grip.kind == RFGrip::Kind::object;
+        if (isMoved || isFirst) {
+            shift(line.x1, dx, RFAxis::horizontal);
+            shift(line.y1, dy, RFAxis::vertical);
+        }
+        if (isMoved || !isFirst) {
+            shift(line.x2, dx, RFAxis::horizontal);
+            shift(line.y2, dy, RFAxis::vertical);
+        }
+    }
+
     void apply(RFGob& object) const {
         const RFRowPass pass(*m_instance.columns);
+        if (isLine(object))
+            return apply(static_cast<RFLineGob&>(object));
         const CVRect& from = m_grip.rect;
         const int dx = m_rect.left - from.left, dy = m_rect.top - from.top;
-        if (object.kind == RFObjectKind::line) {
-            auto& line = static_cast<RFLineGob&>(object);
-            for (RFProperty* x : {&line.x1, &line.x2})
-                shift(*x, dx, RFAxis::horizontal);
-            for (RFProperty* y : {&line.y1, &line.y2})
-                shift(*y, dy, RFAxis::vertical);
-            return;
-        }
         auto& box = static_cast<RFBoxGob&>(object);
         shift(box.x, dx, RFAxis::horizontal);
         shift(box.width, m_rect.width() - from.width(), RFAxis::horizontal);

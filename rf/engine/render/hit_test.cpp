@@ -26,9 +26,10 @@ int frameWidth() {
     return GetSystemMetrics(CVSystemMetric::frameWidth) + GetSystemMetrics(CVSystemMetric::paddedBorder);
 }
 
+constexpr int kReachOfLine = 8;
+
 // A line is easily missed: up to 8 pixels beside it count, and 4 behind its ends.
 bool isOnLine(RFInstance& instance, const RFLineGob& line, int row, CVPoint point) {
-    constexpr int kReach = 8;
     const CVPoint a{rfInstanceEvalCoordinate(instance, row, line.x1), rfInstanceEvalCoordinate(instance, row, line.y1)};
     const CVPoint b{rfInstanceEvalCoordinate(instance, row, line.x2), rfInstanceEvalCoordinate(instance, row, line.y2)};
     const auto widened = [](int from, int to, int& low, int& high) {
@@ -38,9 +39,9 @@ bool isOnLine(RFInstance& instance, const RFLineGob& line, int row, CVPoint poin
             --low;
             ++high;
         }
-        if (high - low < kReach) {
-            low = std::max(low - kReach / 2, std::min(low, 0));
-            high += kReach / 2;
+        if (high - low < kReachOfLine) {
+            low = std::max(low - kReachOfLine / 2, std::min(low, 0));
+            high += kReachOfLine / 2;
         }
     };
     CVRect box;
@@ -51,7 +52,17 @@ bool isOnLine(RFInstance& instance, const RFLineGob& line, int row, CVPoint poin
     const double dx = a.x == b.x ? 1 : b.x - a.x, dy = a.y == b.y ? 1 : b.y - a.y;
     const double across = std::abs(point.x - (a.x + dx * (point.y - a.y) / dy));
     const double along = std::abs(point.y - (a.y + dy * (point.x - a.x) / dx));
-    return std::min(across, along) <= kReach;
+    return std::min(across, along) <= kReachOfLine;
+}
+
+// They are corners of its box, which may be flat. The middle third is left for moving it.
+RFEdges endOfLineAt(const CVRect& box, CVPoint point) {
+    const bool isLeft = std::abs(point.x - box.left) < std::abs(point.x - box.right);
+    const bool isTop = std::abs(point.y - box.top) < std::abs(point.y - box.bottom);
+    const CVPoint end{isLeft ? box.left : box.right, isTop ? box.top : box.bottom};
+    const int reach = std::min(kReachOfLine, std::max(box.width(), box.height()) / 3);
+    const bool isNear = std::max(std::abs(point.x - end.x), std::abs(point.y - end.y)) <= reach;
+    return isNear ? RFEdges{isLeft, isTop, !isLeft, !isTop} : RFEdges();
 }
 
 bool isHit(RFInstance& instance, const RFGob& object, CVPoint inBand, int row, CVRect& rect) {
@@ -252,8 +263,11 @@ std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance& instanc
 
 RFEdges rfEdgesAtPoint(const RFHit& hit, CVPoint point) {
     const CVRect& rect = hit.rect;
-    if (!hit.object || !hit.object->flags.has(RFObjectFlag::resizeable) || hit.object->kind == RFObjectKind::line ||
-        rect.grown(-frameWidth(), -frameWidth()).contains(point))
+    if (!hit.object || !hit.object->flags.has(RFObjectFlag::resizeable))
+        return {};
+    if (hit.object->kind == RFObjectKind::line)
+        return endOfLineAt(rect, point);
+    if (rect.grown(-frameWidth(), -frameWidth()).contains(point))
         return {};
     constexpr int kCorner = 17; // as large as the buttons of a window's title
     const int across = std::min(kCorner, rect.width() / 3), down = std::min(kCorner, rect.height() / 3);

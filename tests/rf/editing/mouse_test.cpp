@@ -159,6 +159,40 @@ TEST(Dragging, EveryEdgeOfAnObjectMovesAlone) {
     }
 }
 
+TEST(Dragging, AnEndOfALineMovesAlone) {
+    struct Case {
+        const char* line;
+        CVPoint from, by;
+        const char* place;
+    };
+    for (const Case& c : {Case{"200 60 260 60", {202, 62}, {10, -5}, "210 55 260 60"},
+                          {"260 60 200 60", {202, 62}, {10, 5}, "260 60 210 65"},
+                          {"200 60 200 120", {201, 119}, {7, 9}, "200 60 207 129"},
+                          {"200 120 260 60", {259, 61}, {-80, 20}, "200 120 180 80"},
+                          {"200 60 260 60", {230, 60}, {10, 20}, "210 80 270 80"}}) {
+        std::istringstream places(c.line);
+        std::string x1, y1, x2, y2;
+        places >> x1 >> y1 >> x2 >> y2;
+        Form form(formOf({{"a"}}, "line(name=l band=foreground x1=\"" + x1 + "\" y1=\"" + y1 + "\" x2=\"" + x2 +
+                                      "\" y2=\"" + y2 + "\" moveable=1 resizeable=1)"));
+        form.drag(c.from, {c.from.x + c.by.x, c.from.y + c.by.y});
+        std::string place = form.describe(u"l.x1 l.y1 l.x2 l.y2");
+        std::ranges::replace(place, '\n', ' ');
+        EXPECT_EQ(place, c.place);
+    }
+}
+
+TEST(Dragging, AButtonThatIsMovedIsNotPressed) {
+    Form form(formOf({{"a"}}, R"(button(name=b band=foreground text="B" action="0" x="200" y="60" width="60" height="60"
+        moveable=1 resizeable=1))"));
+    form.drag({230, 90}, {240, 95});
+    form.drag({271, 90}, {281, 90});
+    EXPECT_EQ(form.describe(u"b.x b.y b.width"), "210\n65\n70");
+    EXPECT_THAT(form.events(), testing::Not(testing::Contains(RF_BUTTON_CLICKED)));
+    form.click({240, 95});
+    EXPECT_THAT(form.events(), testing::Contains(RF_BUTTON_CLICKED));
+}
+
 TEST(Dragging, SplitsThePanesUnlessItIsRefusedOrLost) {
     Form form(formOf({{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}}, R"(data("a", "b", "c", "d", "e", "f",))"),
               RF_HORIZONTAL_BAR | RF_SPLIT_PANES);
