@@ -78,8 +78,8 @@ std::string toUtf8(std::u16string_view text) {
 }
 
 std::string inUtf8(const std::string& bytes) {
-    constexpr std::string_view kWideMark = "\xff\xfe";
-    if (!bytes.starts_with(kWideMark))
+    const bool isWide = bytes.starts_with("\xff\xfe") || (bytes.size() > 1 && bytes[1] == '\0'); // a Latin letter
+    if (!isWide)
         return bytes;
     std::u16string wide(bytes.size() / sizeof(char16_t), u'\0');
     std::memcpy(wide.data(), bytes.data(), wide.size() * sizeof(char16_t));

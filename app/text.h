@@ -7,7 +7,7 @@
 
 std::u16string toUtf16(std::string_view text);
 std::string toUtf8(std::u16string_view text);
-std::string inUtf8(const std::string& bytes); // of a file, which may begin with the mark of UTF-16
+std::string inUtf8(const std::string& bytes); // of a file, which may be in UTF-16
 
 // How many cells of a terminal the text takes: some characters take two, accents none.
 size_t terminalWidth(std::string_view text);

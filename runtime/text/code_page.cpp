@@ -29,8 +29,22 @@ std::u16string fromUtf16Bytes(std::string_view bytes, bool isBigEndian) {
 
 constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF", kWrittenReplacement = "\xEF\xBF\xBD";
 
-bool hasUtf16Mark(std::string_view bytes) {
-    return bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xFE\xFF");
+struct Utf16Form {
+    bool isBigEndian;
+    size_t markSize;
+};
+
+// Without a mark, the zero beside a Latin letter tells.
+std::optional<Utf16Form> utf16FormOf(std::string_view bytes) {
+    if (bytes.size() < 2)
+        return std::nullopt;
+    for (const bool isBigEndian : {false, true}) {
+        if (bytes.starts_with(isBigEndian ? "\xFE\xFF" : "\xFF\xFE"))
+            return Utf16Form{isBigEndian, 2};
+        if (bytes[isBigEndian] != '\0' && bytes[!isBigEndian] == '\0')
+            return Utf16Form{isBigEndian, 0};
+    }
+    return std::nullopt;
 }
 
 // Takes whole characters from the front.
@@ -78,8 +92,8 @@ std::u16string ShrMultiByteToWide(std::string_view bytes, int codePage) {
 }
 
 std::u16string ShrDecodeText(std::string_view bytes, int codePage) {
-    if (hasUtf16Mark(bytes))
-        return fromUtf16Bytes(bytes.substr(2), bytes[0] == '\xFE');
+    if (const auto form = utf16FormOf(bytes))
+        return fromUtf16Bytes(bytes.substr(form->markSize), form->isBigEndian);
     if (isUtf8(bytes))
         return ShrFromUtf8(bytes.substr(bytes.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0));
     return ShrMultiByteToWide(bytes, codePage);
@@ -87,7 +101,7 @@ std::u16string ShrDecodeText(std::string_view bytes, int codePage) {
 
 ShrTextPieces::ShrTextPieces(std::string bytes)
     : m_bytes(std::move(bytes)), m_read(m_bytes.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0),
-      m_isUtf8(!hasUtf16Mark(m_bytes) && isUtf8(m_bytes)) {}
+      m_isUtf8(!utf16FormOf(m_bytes) && isUtf8(m_bytes)) {}
 
 std::optional<ShrTextPieces> ShrTextPieces::ofFile(std::u16string_view name) {
     ShrTextPieces pieces;

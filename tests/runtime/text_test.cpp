@@ -101,6 +101,8 @@ TEST(CodePage, CountsAndDecodesBytes) {
     EXPECT_EQ(ShrMultiByteToWide("\xE9", 99999), u"é");
     EXPECT_EQ(ShrMultiByteToWide("caf\xE9 au lait", 1258), u"café au lait") << "accents could follow the last letter";
     EXPECT_EQ(ShrDecodeText("\xFE\xFF\x04\x36"), u"ж");
+    for (const std::string_view unmarked : {std::string_view("a\0\x36\x04", 4), std::string_view("\0a\x04\x36", 4)})
+        EXPECT_EQ(ShrDecodeText(unmarked), u"aж");
     EXPECT_EQ(ShrDecodeText("\xEF\xBB\xBF\xD0\xB6"), u"ж");
     EXPECT_EQ(ShrDecodeText("\xD0\xB6"), u"ж");
     EXPECT_EQ(ShrDecodeText("caf\xE9"), u"café");

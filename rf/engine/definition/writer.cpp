@@ -10,6 +10,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
@@ -226,6 +227,7 @@ std::unique_ptr<RFInstance> rfCopyDefinition(const RFInstance& instance) {
 std::u16string rfSyntaxDataOf(const RFRowframe& report) {
     if (!rfRetrieveRemainingRows(report.instance))
         return {};
+    const RFDataRows rows(report.instance); // criteria do not fit their columns
     RFSyntaxWriter writer(report.instance);
     rfSyntaxWriteData(writer);
     return std::move(writer.result);

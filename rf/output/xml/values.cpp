@@ -140,6 +140,8 @@ std::u16string_view RFXMLValueTexts::expressionText(const RFXMLValue& source, in
     if (value.isNull())
         return {};
     const std::shared_ptr<RFExprNode> tree = source.property->tree;
+    if (tree && rfIsToday(*tree))
+        return momentText(RFValueView::ofDateTime(value.view().dateTime.dateOnly()), isTyped);
     const bool isColumn = tree && rfExprPlainColumn(*tree) != 0;    // it may hold dates alone
     if (source.property->kind == RFExprKind::datetime && !isColumn) // whether this value has a time or not
         return momentText(RFValueView::ofDateTime(value.view().dateTime), isTyped);

@@ -98,6 +98,7 @@ TEST_F(Xml, TextsStandForObjectsAndExpressions) {
     const std::u16string objects =
         u" compute(band=detail name=half expression=\"id / 2\" format=\"0.00\"" + kPlace +
         u") compute(band=detail name=next expression=\"relativedate(day, 1)\" format=\"yy\"" + kPlace +
+        u") compute(band=detail name=tomorrow expression=\"relativedate(today(), 1)\"" + kPlace +
         u") text(band=detail name=label text=\"x~t'no. ' + id\"" + kPlace +
         u") bitmap(band=detail name=logo filename=\"c:~\\img~\\a.bmp\"" + kPlace + u")";
     const struct {
@@ -109,6 +110,7 @@ TEST_F(Xml, TextsStandForObjectsAndExpressions) {
         {u"next", "2024-03-01", "2024-03-01T00:00:00"},
         {u"day", "2024-02-29", "2024-02-29"},
         {u"time('8:05')", "08:05:00", "08:05:00"},
+        {u"tomorrow", "2024-02-10", "2024-02-10T00:00:00"},
         {u"id > 2", "true", "true"},
         {u"label", "no. 3", "no. 3"},
         {u"logo", "c:/img/a.bmp", "c:/img/a.bmp"},
@@ -122,6 +124,7 @@ TEST_F(Xml, TextsStandForObjectsAndExpressions) {
             withTemplate(u"<r>\n <v __cvband='detail'>" + std::u16string(xml) + u"</v>\n</r><!--end-->"));
         report.add({u"1", nullptr});
         report.add({u"3", u"2024-02-29"});
+        report.report->printStart = RFDateTime::dateTime(2024, 2, 9, 13, 5, 0); // as in a print job: the day is fixed
         EXPECT_THAT(textOf(report), StartsWith("<!--end--><r>"));
         EXPECT_THAT(textOf(report), HasSubstr("<v>" + std::string(plain) + "</v></r>"));
         expectValid(report);
