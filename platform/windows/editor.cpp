@@ -241,7 +241,17 @@ int CVEditor::firstShownLine() const {
     return lineOf(inText(*first.document(), first.position(), m_fields->endsLinesWithReturn));
 }
 
+int CVEditor::scrolledTo() const {
+    return m_fields->lines.verticalScrollBar()->value();
+}
+
+void CVEditor::showCaret() {
+    const QScopedValueRollback quiet(m_fields->isQuiet, true);
+    m_fields->lines.ensureCursorVisible();
+}
+
 void CVEditor::scrollTo(int top) {
+    const QScopedValueRollback quiet(m_fields->isQuiet, true);
     m_fields->lines.document()->size(); // lays it out
     m_fields->lines.verticalScrollBar()->setValue(top);
 }

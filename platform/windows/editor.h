@@ -60,6 +60,7 @@ class CVEditorOwner : public CVInputOwner {
 public:
     virtual void edited() = 0; // not for setText
     virtual void caretMoved() {}
+    virtual void scrolled() {}               // lines, to keep the caret in view; not by the owner
     virtual void commanded(CVEditCommand) {} // a guided editor leaves these to its owner
 };
 
@@ -106,6 +107,8 @@ public:
     int firstShownLine() const;
     void scrollLines(int count);
     void scrollTo(int top); // pixels of the text that are out of view above
+    int scrolledTo() const;
+    void showCaret();
 
 private:
     class Fields;

@@ -12,6 +12,7 @@
 #include <QMimeData>
 #include <QProxyStyle>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 #include <QValidator>
 
 #include <climits>
@@ -128,6 +129,8 @@ CVEditor::Fields::Fields(CVEditorOwner& owner, CVFrame& frame)
     connect(&line, &QLineEdit::selectionChanged, this, moved);
     connect(&lines, &QTextEdit::cursorPositionChanged, this, moved);
     connect(&lines, &QTextEdit::selectionChanged, this, moved);
+    connect(lines.verticalScrollBar(), &QScrollBar::valueChanged, this,
+            [this] { m_owner && !isQuiet ? m_owner->scrolled() : void(); });
     applyLook();
 }
 

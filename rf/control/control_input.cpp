@@ -1,5 +1,6 @@
 // Keys and the wheel: the host hears of keys first; what it leaves moves the current item or the view.
 #include "include/rowframe/editing.h"
+#include "platform/clipboard.h"
 #include "platform/windows/accessible.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
@@ -89,6 +90,9 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     RFRowframe& report = *m_instance.rowframe;
     if (key == CVKey::escape)
         return giveUp(*this) ? RFKeyResult::used : RFKeyResult::unused;
+    if (rfIsPasteKey(key, held) &&
+        rfPasteCells(m_instance, cvClipboardText().value_or(u""), RFPasteTarget::cell)) // no editor has taken it
+        return RFKeyResult::used;
     if (rfCopyCells(m_instance, key, held) || takeBackDeletion(key, held) || stretchCells(*this, key, held) ||
         rfArrangeColumnByKey(*this, key, held) || (key == CVKey::f2 && m_hosted->openLetter()))
         return RFKeyResult::used;

@@ -1,5 +1,6 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
 #include "include/rowframe/editing.h"
+#include "platform/clipboard.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
@@ -52,7 +53,8 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
 
     if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
-    if (rfCopyCells(m_instance, stroke.key, stroke.held) || rfPasteCells(m_instance, stroke.key, stroke.held) ||
+    if (rfCopyCells(m_instance, stroke.key, stroke.held) ||
+        (rfIsPasteKey(stroke.key, stroke.held) && pasteCells(cvClipboardText().value_or(u""))) ||
         (!canUndo() && m_control.takeBackDeletion(stroke.key, stroke.held)) ||
         rfArrangeColumnByKey(m_control, stroke.key, stroke.held) ||
         (stroke.key == CVKey::f2 && m_control.hosted().openLetter()))
@@ -91,7 +93,7 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     if ((m_list || m_mask) && selectsCells)
         return forward(stroke);
     // In forms they belong to the rows, unless a list is open or Alt is held.
-    const bool changesValue = stroke.held.alt || isListOpen() || !(m_control.extendedStyle() & RF_EX_FORM_HABITS);
+    const bool changesValue = stroke.held.alt || isListOpen() || !hasFormHabits();
     if (m_list && changesValue) {
         stroke.held.alt ? toggleList() : stepList(direction);
         return true;
@@ -100,10 +102,16 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
         return spin(-direction), true;
     if (m_mask && m_plan.mask->hasCalendar && stroke.held.alt)
         return openCalendar(), true;
-    const int line = m_field.lineOf(m_field.selection().caret) + direction;
-    if (line < 0 || line >= m_field.lineCount())
+    const CVSelection selected = m_field.selection();
+    const bool isUntouched = hasFormHabits() && selected.start() == 0 && selected.end() == m_field.plainText().size();
+    const int line = m_field.lineOf(selected.caret) + direction;
+    if (isUntouched || line < 0 || line >= m_field.lineCount())
         return forward(stroke);
     return m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item);
+}
+
+bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
+    return rfPasteCells(m_instance, text, m_plan.takesEnter ? RFPasteTarget::lines : RFPasteTarget::line);
 }
 
 void RFInPlaceEditor::type(std::u16string_view text) {

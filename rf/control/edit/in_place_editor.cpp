@@ -44,6 +44,10 @@ void RFInPlaceEditor::end() {
     m_list.reset();
 }
 
+bool RFInPlaceEditor::hasFormHabits() const {
+    return (m_control.extendedStyle() & RF_EX_FORM_HABITS) != 0;
+}
+
 const RFColumnGob& RFInPlaceEditor::column() const {
     return *static_cast<const RFColumnGob*>(m_item.object.get());
 }
@@ -143,16 +147,19 @@ void RFInPlaceEditor::load(bool isArriving) {
         m_mask = ShrEditMask::create(m_plan.mask->settings, m_instance.formats.region());
     if (isArriving)
         m_held.reset();
-    else if (m_control.extendedStyle() & RF_EX_FORM_HABITS)
+    else if (hasFormHabits())
         forgetSavedTyping();
     applyLook();
     std::u16string text = rfEditorText(*m_instance.rowframe);
     if (isArriving || text != m_text) {
         m_text = std::move(text);
+        m_hidden.reset();
         if (m_mask)
             return loadMask();
         m_field.setText(m_text);
         m_field.select({0, m_plan.selectsAll ? m_text.size() : 0});
+        if (m_plan.takesEnter && hasFormHabits()) // a long text is read from its beginning
+            m_field.select({m_field.selection().end(), 0});
     } else if (!hasNewList) {
         return;
     }
@@ -180,7 +187,7 @@ void RFInPlaceEditor::applyLook() {
     m_field.setLook(look);
 }
 
-// Nothing while it is out of view.
+// All of it, as far as it may be out of view.
 std::optional<CVRect> RFInPlaceEditor::itemRect() {
     const RFRowPass pass(*m_instance.columns);
     const bool isInSecondPane = m_control.scrolling().isInSecondPane();
@@ -200,27 +207,31 @@ std::optional<CVRect> RFInPlaceEditor::itemRect() {
         rect->right = std::max(rect->right + 2, rect->left + room * (m_plan.takesEnter ? kLeastLines : 1));
         rect->bottom = std::max(rect->bottom, rect->top + (m_plan.takesEnter ? kLeastLines : 1) * font.height);
     }
-    const CVRect seen =
-        rect->intersected(rfBandPlaces(m_instance).rows).intersected(rfPaneRect(m_instance, isInSecondPane));
-    return seen.isEmpty() ? std::nullopt : std::optional(seen);
+    return rect;
 }
 
 void RFInPlaceEditor::place() {
     const bool isWanted = (m_instance.view.hasFocus || m_instance.columns->typed) && m_control.marks().cells.empty() &&
                           !m_control.mouse().isDragging();
-    const std::optional<CVRect> rect = isWanted ? itemRect() : std::nullopt;
-    if (std::exchange(m_rect, rect.value_or(CVRect())) != m_rect || !m_instance.view.hasFocus)
+    const std::optional<CVRect> item = isWanted ? itemRect() : std::nullopt;
+    const CVRect rect = item ? item->intersected(rfBandPlaces(m_instance).rows)
+                                   .intersected(rfPaneRect(m_instance, m_control.scrolling().isInSecondPane()))
+                             : CVRect();
+    if (std::exchange(m_rect, rect) != m_rect || !m_instance.view.hasFocus)
         closeList();
-    if (!rect)
+    if (rect.isEmpty())
         return m_field.hide();
-    CVRect text = *rect;
+    CVRect text = rect;
     const bool isTyped = m_plan.look.kind != CVEditorLook::Kind::choice;
     if (m_plan.hasButton)
-        text = rfLayOutDropDown(m_instance, *rect, m_plan.list && isTyped, m_plan.isButtonAtLeft).text;
+        text = rfLayOutDropDown(m_instance, rect, m_plan.list && isTyped, m_plan.isButtonAtLeft).text;
     if (m_plan.list)
         text.left += isTyped || !m_plan.hasButton ? 1 : 2;
     m_field.show(text);
+    const int hidden = rect.top - item->top, hiddenBefore = std::exchange(m_hidden, hidden).value_or(-1);
     showAllLines();
+    if (hidden != hiddenBefore && m_plan.look.kind == CVEditorLook::Kind::lines)
+        m_field.scrollTo(hidden);
     if (m_plan.list && m_plan.list->isAlwaysOpen && !isListOpen())
         m_control.post([item = m_item](RFRowframeCtrl& control) {
             if (control.editor().staysAt(item))
@@ -228,14 +239,18 @@ void RFInPlaceEditor::place() {
         });
 }
 
-// Of an item that grows with its text: the row follows once that is accepted.
+bool RFInPlaceEditor::growsWithText() const {
+    return m_plan.look.kind == CVEditorLook::Kind::lines && column().flags.has(RFObjectFlag::heightAutosize);
+}
+
+// The row follows once the text is accepted.
 void RFInPlaceEditor::showAllLines() {
-    if (m_plan.look.kind != CVEditorLook::Kind::lines || !column().flags.has(RFObjectFlag::heightAutosize) ||
-        m_rect.isEmpty())
+    if (!growsWithText() || m_rect.isEmpty())
         return;
     const CVTextMetrics& font = m_plan.look.font.metrics();
     CVRect place = m_rect;
-    place.bottom = std::max(place.bottom, place.top + m_field.lineCount() * (font.height + font.externalLeading));
+    place.bottom = std::max(place.bottom, place.top - m_hidden.value_or(0) +
+                                              m_field.lineCount() * (font.height + font.externalLeading));
     // A row below is hidden as a whole or not at all.
     for (int row = m_instance.columns->currentRow + 1; const auto below = rfInstanceGetRowRect(m_instance, row);
          ++row) {
@@ -245,6 +260,23 @@ void RFInPlaceEditor::showAllLines() {
     }
     place.bottom = std::min(place.bottom, rfBandPlaces(m_instance).rows.bottom);
     m_field.show(place);
+}
+
+// A caret that goes on above or below the view takes the report along, which shows all lines of such an item.
+void RFInPlaceEditor::scrolled() {
+    if (m_isFollowing || !hasItem() || !growsWithText())
+        return;
+    m_control.post([item = m_item](RFRowframeCtrl& control) {
+        RFInPlaceEditor& editor = control.editor();
+        if (!editor.staysAt(item) || !editor.m_hidden)
+            return;
+        control.scrolling().scrollBy(editor.m_field.scrolledTo() - *editor.m_hidden);
+        if (!editor.staysAt(item))
+            return;
+        editor.m_hidden.reset();
+        editor.follow();
+        editor.m_field.showCaret();
+    });
 }
 
 void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> code) {
@@ -276,6 +308,8 @@ void RFInPlaceEditor::edited() {
         if (m_mask) // by a shortcut that the mask knows nothing of
             return showMask();
         std::u16string text = m_field.text();
+        if (m_plan.look.kind == CVEditorLook::Kind::line && takePastedCells(text))
+            return;
         if (m_plan.look.kind == CVEditorLook::Kind::line && m_text.find_first_of(u"\r\n") == m_text.npos)
             text = withoutLineBreaks(std::move(text));
         if (text == m_text)
@@ -292,7 +326,30 @@ void RFInPlaceEditor::edited() {
     });
 }
 
+// No key puts line breaks or tabs into a line, but a menu and the mouse paste them. Then the field gets its text back.
+bool RFInPlaceEditor::takePastedCells(std::u16string_view text) {
+    const CVSelection selected = m_selected;
+    const size_t kept = selected.start() + m_text.size() - std::min(selected.end(), m_text.size());
+    if (text.size() <= kept || !hasFormHabits() || m_instance.isQueryMode)
+        return false;
+    std::u16string pasted(text.substr(selected.start(), text.size() - kept));
+    if (pasted.find_first_of(u"\t\n") >= pasted.size() - 1) // one cell has a line break behind it
+        return false;
+    m_field.setText(m_text);
+    m_field.select(selected);
+    m_control.post([item = m_item, pasted](RFRowframeCtrl& control) mutable {
+        if (!control.editor().staysAt(item) || control.editor().pasteCells(pasted))
+            return;
+        std::ranges::replace_if(
+            pasted, [](char16_t c) { return c == u'\t' || c == u'\n' || c == u'\r'; }, u' ');
+        control.editor().replaceSelection(pasted);
+    });
+    return true;
+}
+
 void RFInPlaceEditor::caretMoved() {
+    if (m_field.look().kind == CVEditorLook::Kind::line)
+        m_selected = m_field.selection();
     m_control.accessible().noticeChange();
 }
 

@@ -69,14 +69,17 @@ private:
     bool mouseUsed(const CVMouseEvent& event) override;
     void edited() override;
     void caretMoved() override;
+    void scrolled() override;
     void commanded(CVEditCommand command) override;
 
+    bool hasFormHabits() const;
     const RFColumnGob& column() const;
     bool staysAt(const Item& item); // after an event
     void leave();
     void load(bool isArriving);
     void forgetSavedTyping();
     void place();
+    bool growsWithText() const;
     void showAllLines();
     void applyLook();
     std::optional<CVRect> itemRect();
@@ -84,6 +87,8 @@ private:
     bool announceEdit();
     void announceRichEdit(size_t sizeBefore);
 
+    bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
+    bool takePastedCells(std::u16string_view text);
     bool pressEnter(CVHeldKeys held);
     bool pressUpOrDown(const CVKeyStroke& stroke);
     bool forward(const CVKeyStroke& stroke);
@@ -116,8 +121,10 @@ private:
 
     Item m_item;
     RFEditorPlan m_plan;
-    std::u16string m_text; // of the model, that the field stands for
-    CVRect m_rect;         // of the item, as last placed
+    std::u16string m_text;       // of the model, that the field stands for
+    CVSelection m_selected;      // in that text
+    CVRect m_rect;               // of the item, as last placed: what is in view of it
+    std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
 
     std::unique_ptr<RFChoiceList> m_list;

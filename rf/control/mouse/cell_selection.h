@@ -22,8 +22,12 @@ std::optional<int> rfStretchCells(RFInstance&, CVKey, CVHeldKeys);
 // Puts the selected cells into the clipboard when the keys say so. False when no cell is selected.
 bool rfCopyCells(RFInstance&, CVKey, CVHeldKeys); // cell_selection_text.cpp
 
-// Puts a block of cells from the clipboard into the items from the current one on, in a window with the habits of
-// forms. Computed and protected ones stay; a value that is refused ends it. False for other keys and other texts.
-bool rfPasteCells(RFInstance&, CVKey, CVHeldKeys); // pasted_cells.cpp
+// Pasted texts, in a window with the habits of forms (pasted_cells.cpp)
+bool rfIsPasteKey(CVKey, CVHeldKeys);
+// What would take the text otherwise: an editor of one line or of several, or none.
+enum class RFPasteTarget { line, lines, cell };
+// Puts a block of cells into the items from the current one on, all of it or nothing. Computed and protected ones stay.
+// False for a text that belongs into the one item.
+bool rfPasteCells(RFInstance&, std::u16string_view text, RFPasteTarget);
 
 std::span<const RFAttribute> rfCellSelectionAnswers(); // cell_selection_text.cpp

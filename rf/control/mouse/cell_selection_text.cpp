@@ -49,19 +49,34 @@ std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
     return rfInstanceGetEditText(instance, row, static_cast<const RFColumnGob&>(object));
 }
 
-std::u16string GetCellSelectionData(const RFRowframe& report) {
+// Spreadsheets and pasted cells keep a value together that holds the marks between cells.
+std::u16string inQuotes(const std::u16string& value) {
+    std::u16string text = u"\"";
+    for (const char16_t c : value)
+        text.append(c == u'"' ? 2 : 1, c);
+    return text + u'"';
+}
+
+std::u16string selectedData(const RFRowframe& report, bool quotes) {
     const RFRowPass pass(*report.instance.columns);
     std::u16string text;
     std::u16string_view separator;
     for (const RFCellRange& range : std::vector(rfRendererOf(report.instance).marks.cells)) {
         const std::vector<const RFGob*> objects = livingObjects(range);
         for (int row = range.firstRow(); row <= range.lastRow() && row < report.RowCount() && !objects.empty(); ++row) {
-            for (const RFGob* object : objects)
-                (text += std::exchange(separator, u"\t")) += valueOf(report.instance, *object, row);
+            for (const RFGob* object : objects) {
+                const std::u16string value = valueOf(report.instance, *object, row);
+                const bool isQuoted = quotes && value.find_first_of(u"\t\r\n") != value.npos;
+                (text += std::exchange(separator, u"\t")) += isQuoted ? inQuotes(value) : value;
+            }
             separator = u"\r\n";
         }
     }
     return text;
+}
+
+std::u16string GetCellSelectionData(const RFRowframe& report) {
+    return selectedData(report, false);
 }
 
 // Takes what stands before the first of the marks, and that mark.
@@ -126,7 +141,7 @@ bool rfCopyCells(RFInstance& instance, CVKey key, CVHeldKeys held) {
     const bool isCopy = held.control && !held.shift && !held.alt && (key == CVKey('C') || key == CVKey::insert);
     if (!isCopy || rfRendererOf(instance).marks.cells.empty())
         return false;
-    cvSetClipboardText(GetCellSelectionData(*instance.rowframe));
+    cvSetClipboardText(selectedData(*instance.rowframe, instance.states.of<RFFormHabits>().areOn));
     return true;
 }
 

@@ -1,80 +1,217 @@
-#include "platform/clipboard.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/store/items.h"
+#include "rf/engine/rows/totals/group_order.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
 using Cells = std::vector<std::vector<std::u16string>>;
 
-std::vector<std::u16string> split(std::u16string_view text, char16_t mark) {
-    std::vector<std::u16string> parts;
-    for (size_t end = 0; end != text.npos; text.remove_prefix(end == text.npos ? 0 : end + 1))
-        parts.emplace_back(text.substr(0, end = text.find(mark)));
-    return parts;
+constexpr std::u16string_view kCellEnds = u"\t\n";
+
+// A value that holds such marks itself stands in quotes.
+std::u16string takeCell(std::u16string_view& rest) {
+    std::u16string value;
+    for (size_t at = 1; rest.starts_with(u'"') && at < rest.size(); ++at) {
+        if (rest[at] != u'"') {
+            value += rest[at];
+        } else if (rest.substr(at + 1).starts_with(u'"')) {
+            value += rest[++at];
+        } else {
+            const bool isEnd = at + 1 == rest.size() || kCellEnds.find(rest[at + 1]) != kCellEnds.npos;
+            if (!isEnd || value.find_first_of(kCellEnds) == value.npos)
+                break;
+            rest.remove_prefix(at + 1);
+            return value;
+        }
+    }
+    value = rest.substr(0, rest.find_first_of(kCellEnds));
+    rest.remove_prefix(value.size());
+    return value;
 }
 
 // As spreadsheets copy them: lines of values with tabs between them.
 Cells cellsIn(std::u16string text) {
     std::erase(text, u'\r');
-    text.erase(text.find_last_not_of(u'\n') + 1);
-    Cells cells;
-    for (const std::u16string& line : split(text, u'\n'))
-        cells.push_back(split(line, u'\t'));
-    return cells;
+    if (text.ends_with(u'\n'))
+        text.pop_back();
+    Cells cells(1);
+    for (std::u16string_view rest = text;; rest.remove_prefix(1)) {
+        cells.back().push_back(takeCell(rest));
+        if (rest.empty())
+            return cells;
+        if (rest.front() == u'\n')
+            cells.emplace_back();
+    }
 }
 
-// False when it is refused.
-bool fill(RFRowframe& report, int row, const RFObjectRef& field, std::u16string_view text) {
-    if (!field || field.get()->kind != RFObjectKind::column)
-        return true;
-    const auto* column = static_cast<const RFColumnGob*>(field.get());
-    const std::vector<const RFColumnGob*> open = rfOpenColumns(report, row);
-    if (std::ranges::find(open, column) == open.end())
-        return true;
-    rfGoToItem(report, {row, column->column, column});
-    report.instance.stopIfEnded();
-    if (rfCurrentItem(report) != RFCurrentItem{row, column->column})
-        return false; // the host keeps the row
-    rfTypeText(report, text);
-    return rfAcceptText(report);
+bool isBlock(const RFInstance& instance, const Cells& cells, RFPasteTarget target) {
+    const bool hasColumns = std::ranges::any_of(cells, [](const auto& line) { return line.size() > 1; });
+    switch (target) {
+    case RFPasteTarget::line:
+        return hasColumns || cells.size() > 1;
+    case RFPasteTarget::lines:
+        return hasColumns && rfIsGrid(instance.presentation) && !instance.columns->typed;
+    case RFPasteTarget::cell:
+        break;
+    }
+    return true;
 }
+
+// Where a block goes: all of it, or when a value is refused, nothing.
+class Pasting {
+public:
+    // From the upper left corner of the selected cells on, or from the current item.
+    explicit Pasting(RFRowframe& report)
+        : m_report(report), m_instance(report.instance), m_table(*report.instance.columns) {
+        const std::vector<RFCellRange>& selected = rfRendererOf(m_instance).marks.cells;
+        const bool isSelected = !selected.empty() && selected.back().objects.front();
+        const int row = isSelected ? selected.back().firstRow() : m_table.currentRow;
+        const RFGob* corner = isSelected ? selected.back().objects.front().get() : rfCurrentObject(report);
+        findFields(row, *corner);
+        for (int below = row; below < report.RowCount(); ++below)
+            if (rfTreeIsRowShown(m_instance, below))
+                m_rows.push_back(m_table.primary.row(below).id);
+    }
+
+    bool hasRoomFor(const Cells& cells) const {
+        // Of a card the next one is out of sight: nobody would see where the second line went.
+        const RFView& view = m_instance.view;
+        const bool isCard = !rfIsGrid(m_instance.presentation) && view.firstRow == view.lastRow;
+        const size_t across = std::ranges::max(cells, {}, &std::vector<std::u16string>::size).size();
+        return across <= m_fields.size() && cells.size() <= (isCard ? 1 : m_rows.size());
+    }
+
+    void run(const Cells& cells) {
+        const RFCurrentItem start = rfCurrentItem(m_report);
+        const bool wasQuiet = std::exchange(m_instance.isQuiet, true); // one message tells all
+        m_instance.lastMessage.clear();
+        size_t line = 0;
+        while (line < cells.size() && fillLine(m_rows[line], cells[line]))
+            ++line;
+        const std::u16string reason = m_instance.lastMessage;
+        if (line < cells.size())
+            takeBack();
+        rfGoToItem(m_report, start);
+        m_instance.isQuiet = wasQuiet;
+        m_instance.stopIfEnded();
+        if (line < cells.size())
+            rfShowMessage(
+                m_instance,
+                (reason.empty() ? u"" : reason + u"\n\n") +
+                    rfFormatMessage(u"Line %d of the copied cells is refused. Nothing was pasted.", {int(line) + 1}));
+    }
+
+private:
+    struct Item {
+        int32_t rowId;
+        int column;
+        RFValue value;
+        bool wasChanged, wasRowChanged;
+    };
+
+    // Those that stand beside the corner. In a form others stand above and below.
+    void findFields(int row, const RFGob& corner) {
+        const std::vector<RFObjectRef> all = rfFieldsAcross(m_instance, row);
+        const RFRowPass pass(m_table);
+        const CVRect place = rfDefinedRect(m_instance, corner, row);
+        const auto isBeside = [&](const RFObjectRef& field) {
+            const CVRect other = rfDefinedRect(m_instance, *field.get(), row);
+            return rfIsGrid(m_instance.presentation) || (other.top < place.bottom && place.top < other.bottom);
+        };
+        const auto first = std::ranges::find(all, &corner, &RFObjectRef::get);
+        std::copy_if(first, all.end(), std::back_inserter(m_fields), isBeside);
+    }
+
+    bool fillLine(int32_t rowId, const std::vector<std::u16string>& texts) {
+        for (size_t place = 0; place < texts.size(); ++place)
+            if (!fill(rowId, m_fields[place], texts[place]))
+                return false;
+        return true;
+    }
+
+    // Computed and protected items stay as they are. False when the text is refused.
+    bool fill(int32_t rowId, const RFObjectRef& field, std::u16string_view text) {
+        const int index = m_table.primary.FindRowById(rowId); // an accepted value may have moved it
+        if (index < 0 || !field || field.get()->kind != RFObjectKind::column)
+            return true;
+        const auto* column = static_cast<const RFColumnGob*>(field.get());
+        const std::vector<const RFColumnGob*> open = rfOpenColumns(m_report, index + 1);
+        if (std::ranges::find(open, column) == open.end())
+            return true;
+        const RFCurrentItem item{index + 1, column->column, column};
+        rfGoToItem(m_report, item);
+        m_instance.stopIfEnded();
+        if (rfCurrentItem(m_report) != item)
+            return false; // the host keeps the row
+        const RFRow& row = m_table.primary.row(index);
+        m_before.push_back({rowId, column->column, m_table.primary.item(index, column->column),
+                            row.hasOriginal(column->column), row.isModified()});
+        rfTypeText(m_report, text);
+        return rfAcceptText(m_report);
+    }
+
+    void takeBack() {
+        rfForgetTypedText(m_report);
+        RFColumnTable& owner = m_table.owner();
+        for (const Item& item : std::views::reverse(m_before)) {
+            const int row = owner.primary.FindRowById(item.rowId) + 1;
+            const RFItemPlace place{int(RFBufferKind::primary), row, item.column};
+            if (row == 0)
+                continue;
+            rfTableSetItemTyped(owner, place, item.value);
+            if (!item.wasChanged)
+                rfTableSetColumnStatus(owner, place, int(RFRowStatus::notModified));
+            if (!item.wasRowChanged && owner.primary.row(row - 1).isNew())
+                rfTableSetRowStatus(owner, place.buffer, row, int(RFRowStatus::notModified));
+        }
+        rfSortGroupsAgain(m_instance);
+    }
+
+    RFRowframe& m_report;
+    RFInstance& m_instance;
+    RFColumnTable& m_table;
+    std::vector<RFObjectRef> m_fields; // from left to right
+    std::vector<int32_t> m_rows;       // by their ids
+    std::vector<Item> m_before;
+};
 
 } // namespace
 
-bool rfPasteCells(RFInstance& instance, CVKey key, CVHeldKeys held) {
-    const bool isPaste = !held.alt && held.control != held.shift && key == (held.control ? CVKey('V') : CVKey::insert);
-    if (!isPaste || instance.isQueryMode || !instance.states.of<RFFormHabits>().areOn ||
-        !rfCurrentObject(*instance.rowframe))
-        return false;
-    const Cells cells = cellsIn(cvClipboardText().value_or(u""));
-    const size_t across = std::ranges::max(cells, {}, &std::vector<std::u16string>::size).size();
-    // Elsewhere than in a grid, lines without tabs are a text.
-    if (across < 2 && (cells.size() < 2 || !rfIsGrid(instance.presentation)))
-        return false;
+bool rfIsPasteKey(CVKey key, CVHeldKeys held) {
+    return !held.alt && held.control != held.shift && key == (held.control ? CVKey('V') : CVKey::insert);
+}
 
+bool rfPasteCells(RFInstance& instance, std::u16string_view text, RFPasteTarget target) {
     RFRowframe& report = *instance.rowframe;
+    if (text.empty() || instance.isQueryMode || instance.units.isPreview || report.settings.isReadOnly ||
+        !instance.states.of<RFFormHabits>().areOn || !rfCurrentObject(report))
+        return false;
+    const Cells cells = cellsIn(std::u16string(text));
+    if (!isBlock(instance, cells, target))
+        return false;
     if (!rfAcceptText(report))
         return true;
-    const RFCurrentItem start = rfCurrentItem(report);
-    const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, start.row - 1);
-    const size_t first = size_t(std::ranges::find(fields, rfCurrentObject(report), &RFObjectRef::get) - fields.begin());
-    if (first + across > fields.size() || start.row - 1 + int(cells.size()) > report.RowCount()) {
+    Pasting pasting(report);
+    rfClearCellSelection(instance);
+    if (pasting.hasRoomFor(cells)) {
+        pasting.run(cells);
+    } else {
+        const size_t across = std::ranges::max(cells, {}, &std::vector<std::u16string>::size).size();
         rfShowMessage(instance, rfFormatMessage(u"The copied cells, %d down and %d across, have no room from here on.",
                                                 {int(cells.size()), int(across)}));
-        return true;
     }
-    for (size_t line = 0; line < cells.size(); ++line)
-        for (size_t place = 0; place < cells[line].size(); ++place)
-            if (!fill(report, start.row + int(line), fields[first + place], cells[line][place]))
-                return true;
-    rfGoToItem(report, start);
     return true;
 }

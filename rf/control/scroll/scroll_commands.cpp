@@ -193,6 +193,12 @@ void RFScrollService::VScroll(CVScrollStep step, int32_t position) {
     ScrollView(false, view.scrollX, std::clamp(y, view.limits.top, view.limits.bottom));
 }
 
+void RFScrollService::scrollBy(int32_t pixels) {
+    UpdateScrollBars();
+    const RFView& view = m_instance.view;
+    ScrollView(false, view.scrollX, std::clamp(view.scrollY + pixels, view.limits.top, view.limits.bottom));
+}
+
 // Before a further line comes up: would that pass what was not seen where the notch began? Of a sheet in print preview
 // the end is seen before the next one comes, and the beginning of that.
 bool RFScrollService::isNotchOver(CVScrollStep step, int32_t from, int sheet) const {

@@ -54,6 +54,7 @@ public:
     void Scroll(CVBar bar, CVScrollStep step, int32_t position);
     void HScroll(bool isSecondPane, CVScrollStep step, int32_t position = 0);
     void VScroll(CVScrollStep step, int32_t position = 0);
+    void scrollBy(int32_t pixels); // down, wherever that ends
     // One notch: so many lines, or a page when they are negative. It passes nothing that was not seen.
     void TurnWheel(bool isBack, int lines);
     // As hosts count: in print preview from the top of the sheet that is shown.

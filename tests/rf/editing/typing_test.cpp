@@ -3,6 +3,9 @@
 
 #include <QApplication>
 #include <QInputMethodEvent>
+#include <QLineEdit>
+#include <QTextBlock>
+#include <QTextEdit>
 #include <QWidget>
 
 namespace {
@@ -176,29 +179,96 @@ TEST(Typing, AnEmptiedItemIsNullOrRequired) {
         }
 }
 
-TEST(Typing, ACopiedBlockFillsAsManyItems) {
-    const std::u16string people =
-        formOf({{"name"}, {"age", "long"}, {"town"}}, R"(data("Ann", 30, "Ayr", "Bob", 40, "Bath", "Cy", 50, "Cork",))",
-               "processing=1");
+TEST(Typing, ACopiedBlockFillsAsManyItemsOrNone) {
+    const std::string rows = R"(data("Ann", 30, "Ayr", "Bob", 40, "Bath", "Cy", 50, "Cork",))";
+    const std::vector<FormColumn> columns = {{"name"}, {"age", "long", "editmask.mask=\"##0\""}, {"town"}};
+    const char* const unchanged = "Ann\t30\tAyr\r\nBob\t40\tBath\r\nCy\t50\tCork";
     struct {
         const char* keys;
         std::u16string_view copied;
         const char *rows, *message;
     } cases[] = {
         {"Ctrl+V", u"Di\t7\r\nEd\t8\r\n", "Di\t7\tAyr\r\nEd\t8\tBath\r\nCy\t50\tCork", nullptr},
-        {"Tab, Down, Ctrl+V", u"1\n2", "Ann\t30\tAyr\r\nBob\t1\tBath\r\nCy\t2\tCork", nullptr},
-        {"Down, Ctrl+V", u"Di\t7\nEd\tx", "Ann\t30\tAyr\r\nDi\t7\tBath\r\nEd\t50\tCork",
-         "Item 'x' does not pass the validation test.\nWrite it like 12."},
-        {"Tab, Ctrl+V", u"1\t2\t3", "Ann\t30\tAyr\r\nBob\t40\tBath\r\nCy\t50\tCork",
-         "The copied cells, 1 down and 3 across, have no room from here on."},
+        {"Ctrl+V", u"Di\r\nEd\r\n", "Di\t30\tAyr\r\nEd\t40\tBath\r\nCy\t50\tCork", nullptr},
+        {"Ctrl+V", u"\"D\ti\"\t7\n\"E\"\t8", "D\ti\t7\tAyr\r\n\"E\"\t8\tBath\r\nCy\t50\tCork", nullptr},
+        {"Tab, Down, Shift+Insert", u"1\n2\n", "Ann\t30\tAyr\r\nBob\t1\tBath\r\nCy\t2\tCork", nullptr},
+        {"Down, Ctrl+V", u"Di\t7\nEd\tx", unchanged,
+         "Item 'x' does not pass the validation test.\nWrite it like 12.\n\nLine 2 of the copied cells is refused. "
+         "Nothing was pasted."},
+        {"Tab, Ctrl+V", u"1\t2\t3", unchanged, "The copied cells, 1 down and 3 across, have no room from here on."},
+        {"Down, Ctrl+V", u"1\n2\n3\n", unchanged, "The copied cells, 3 down and 1 across, have no room from here on."},
     };
-    for (const auto& [keys, copied, rows, message] : cases) {
-        Form form(people, 0, RF_EX_FORM_HABITS);
+    for (const char* settings : {"processing=1", ""})
+        for (const auto& [keys, copied, expected, message] : cases) {
+            Form form(formOf(columns, rows, settings), 0, RF_EX_FORM_HABITS);
+            cvSetClipboardText(copied);
+            form.press(keys);
+            EXPECT_EQ(form.describe(u"rowframe.data"), expected) << settings << keys;
+            EXPECT_EQ(form.messages, message ? std::vector<std::string>{message} : std::vector<std::string>());
+            EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), message ? 0 : 2);
+        }
+}
+
+TEST(Typing, CopiedCellsComeBackAsTheyWere) {
+    Form form(formOf({{"a"}, {"b"}}, R"(data("x~ty", "1", "say ~"so~"", "2", "", "", "", "",))", "processing=1"), 0,
+              RF_EX_FORM_HABITS);
+    form.press("Shift+Down, Shift+Right, Ctrl+C, Escape, Down, Down, Ctrl+V");
+    EXPECT_EQ(form.item(3, 1), "x\ty");
+    EXPECT_EQ(form.item(4, 1), "say \"so\"");
+    EXPECT_EQ(form.item(4, 2), "2");
+    // Selected cells take a block from their corner on.
+    cvSetClipboardText(u"p\nq");
+    form.press("Up, Shift+Up, Ctrl+V");
+    EXPECT_EQ(form.item(1, 1) + form.item(2, 1), "pq");
+}
+
+TEST(Typing, TheMenuOfAnEditorPastesABlockAsTheKeysDo) {
+    Form form(formOf({{"name"}, {"age", "long"}}, R"(data("Ann", 30, "Bob", 40,))"), 0, RF_EX_FORM_HABITS);
+    const auto pasteByMenu = [&](std::u16string_view copied) {
         cvSetClipboardText(copied);
-        form.press(keys);
-        EXPECT_EQ(form.describe(u"rowframe.data"), rows) << keys;
-        EXPECT_EQ(form.messages, message ? std::vector<std::string>{message} : std::vector<std::string>());
+        qobject_cast<QLineEdit*>(QApplication::focusWidget())->paste();
+        form.wait();
+    };
+    pasteByMenu(u"Di\t7\nEd\t8\n");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Di\t7\r\nEd\t8");
+    form.press("End");
+    pasteByMenu(u"ana\r\n");
+    form.press("Tab, Shift+Tab");
+    EXPECT_EQ(form.item(1, 1), "Diana");
+    pasteByMenu(u"x\ny\nz");
+    EXPECT_EQ(form.edited(), "Diana");
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("no room")));
+}
+
+// All of it can be seen by keys, by the wheel and by the bar, although it has the cursor.
+TEST(Typing, ANoteThatIsHigherThanTheWindowIsReadFromItsBeginningToItsEnd) {
+    std::string note = "first";
+    for (int line = 2; line < 60; ++line)
+        note += "~n" + std::to_string(line);
+    const std::u16string notes = formOf({{"note", "char(2000)", "height.autosize=yes edit.autoselect=yes"}},
+                                        "data(\"a\", \"" + note + "~nlast\", \"z\",)");
+    std::u16string growing = notes;
+    growing.replace(growing.find(u"detail(height=20"), 16, u"detail(height=20 height.autosize=yes");
+    Form form(growing, 0, RF_EX_FORM_HABITS);
+    const auto field = [] { return qobject_cast<QTextEdit*>(QApplication::focusWidget()); };
+    const auto lineAt = [&](int y) { return field()->cursorForPosition({0, y}).block().text().toStdString(); };
+    const auto lastLine = [&] { return lineAt(field()->height() - 8); };
+    form.press("Down");
+    ASSERT_EQ(form.currentRow(), 2);
+    EXPECT_EQ(lineAt(4), "first");
+    for (int page = 0; page < 20 && lastLine() != "last"; ++page) {
+        const int seen = std::stoi(lastLine());
+        form.press("PgDown");
+        ASSERT_EQ(form.currentRow(), 2);
+        EXPECT_LE(std::atoi(lineAt(4).c_str()), seen + 1);
     }
+    EXPECT_EQ(lastLine(), "last");
+    form.turnWheel(60);
+    EXPECT_EQ(lineAt(4), "first");
+    form.press("Right"); // to the end of what was selected
+    EXPECT_EQ(lastLine(), "last");
+    form.press("Ctrl+A, Up");
+    EXPECT_EQ(form.currentRow(), 1);
 }
 
 TEST(Typing, ADateKeepsItsCenturyWhereItsFieldHasTwoDigitsForTheYear) {
