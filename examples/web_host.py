@@ -28,16 +28,27 @@ MOST_TABS = 500
 LONGEST_POST = 16_000_000
 NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
 
-# A click on the heading "price_t" sorts by the price, and the next one the other way round.
+# The heading "price_t" is a button that sorts by the price, and then the other way round.
 # A screen reader reads the title of a new page first: so it tells what became of the last one.
 FRAME = """<!doctype html><html lang=en><meta charset=utf-8><title>%s Orders</title><p role=alert>%s</p><main>%s</main><script>
-function htmlrf_Clicked(row, name) {
-    var column = row == 0 && name.endsWith("_t") && name.slice(0, -2);
-    if (column) {
-        sessionStorage.order = column + (sessionStorage.order == column + " A" ? " D" : " A");
-        htmlrf.SetSort(sessionStorage.order);
+var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");
+for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
+    const column = heading.getAttribute("gobname").slice(0, -2);
+    heading.tabIndex = 0;
+    heading.setAttribute("role", "button");
+    heading.onkeydown = event => {
+        if (event.key == "Enter" || event.key == " ") {
+            event.preventDefault();
+            heading.click();
+        }
+    };
+    heading.onclick = () => {
+        sessionStorage[place] = column + (column == sorted && way == "A" ? " D" : " A");
+        htmlrf.SetSort(sessionStorage[place]);
         htmlrf.Sort();
-    }
+    };
+    if (column == sorted)
+        heading.closest("th").setAttribute("aria-sort", way == "A" ? "ascending" : "descending");
 }</script>"""
 
 
@@ -62,8 +73,11 @@ class Tab:
 
     def post(self, form):
         action = form.get("htmlrf_action", "")
-        result = self.report.SetHTMLAction(action, form.get("htmlrf_context", ""))
-        self.message = "That did not work: " + rf.rfGetFailure() if result < 0 else "Saved." if action == "Update" else ""
+        context = form.get("htmlrf_context", "")
+        has_changes = "(ModifyRow " in context or self.report.ModifiedCount() + self.report.DeletedCount() > 0
+        result = self.report.SetHTMLAction(action, context)
+        done = ("Saved." if has_changes else "There was nothing to save.") if action == "Update" else ""
+        self.message = "That did not work: " + rf.rfGetFailure() if result < 0 else done
 
     def page(self):
         message, self.message = self.message, ""

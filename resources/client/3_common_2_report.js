@@ -7,6 +7,7 @@ function HTRF_RowframeClass(name) {
         typed: null, // the field whose text is not accepted yet
         context: "", newSort: null, bSubmitted: false, isChanged: false,
         sent: null, // the changes that the last post took along
+        toldRow: -1, // that a screen reader has heard of
         xmlRenderer: null
     });
     RF_Page.add(this);
@@ -303,6 +304,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         this.sent = this.unsent().changes.map(each => JSON.stringify(each));
         if (this.callback) { // it may give a promise; else only a double click is caught
             this.bSubmitted = true;
+            this.lastAction = action;
             var end = () => setTimeout(() => this.bSubmitted = false, 500);
             Promise.resolve(this.callback(action, context)).then(end, end);
         } else if (this.submitForm) {
@@ -323,7 +325,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
     },
     // The answer to a callback takes the place of the rows.
     replaceRows(markup) {
-        var answer = new DOMParser().parseFromString(markup, "text/html"), id = this.name + "_rowframe", late = this.typedLate();
+        var answer = new DOMParser().parseFromString(markup, "text/html"), id = this.name + "_rowframe";
+        var place = this.placeIn(this.lastAction), box = document.getElementById(id), isHere = box && box.contains(document.activeElement);
         this.rows.length = 0;
         this.selections.clear();
         this.typed = null;
@@ -337,7 +340,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         for (var script of scripts)
             (0, eval)(script.text);
         this.sent = null;
-        this.takeUnsent(late);
+        isHere ? RF_Page.standAt(place, this) : this.takeUnsent(place.late);
     },
 
     // For the page's own script

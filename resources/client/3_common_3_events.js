@@ -6,6 +6,8 @@ var RF_Page = window.RF_Page || {
     posting: null, // the post that is to bring the next page: {rf, action, hasBegun}
     lastField: null, // that had the focus
     telling: 0, // a timer
+    status: null, // what stands there is heard
+    saying: 0, // a timer
     hasAlt: false, // held with the last key: a button's own key takes the focus along
 
     add(rf) {
@@ -86,6 +88,7 @@ var RF_Page = window.RF_Page || {
             if (!rf.goTo(row, gob.column))
                 return element.blur();
             this.lastField = element;
+            rf.tellRow(element);
             if (this.isTextField(element) && rf.typed != element && rf.rows[row] && !element.readOnly) {
                 rf.showValue(element, gob, rf.rows[row][gob.column], rf.contextOf(row));
                 if (element.hasAttribute("autoselect"))

@@ -7,10 +7,35 @@ Object.assign(HTRF_RowframeClass.prototype, {
         return this.bSubmitted && !(isImpatient && confirm("The page has been sent, and there is no answer yet. Send it again?"));
     },
     // The next page stands where this one does, also behind a redirect.
-    rememberPlace(action) {
-        var focus = document.activeElement, late = this.typedLate(), isNewRow = /^(Insert|Append)Row/.test(action) && !late.typed;
-        RF_Page.keep("place", {at: Date.now(), x: scrollX, y: scrollY, rf: this.name, isNewRow, field: focus && focus.name, late,
-            page: RF_Page.numberOfPage(), address: location.href});
+    placeIn(action) {
+        var focus = document.activeElement || document.body, late = this.typedLate();
+        return {at: Date.now(), x: scrollX, y: scrollY, rf: this.name, late, page: RF_Page.numberOfPage(), address: location.href,
+            action, rowCount: this.rowCount, isNewRow: /^(Insert|Append)Row/.test(action) && !late.typed,
+            field: focus.name, object: focus.getAttribute("gobname"), row: RF_Page.number(focus, "rowno")};
+    },
+    // The same, or what is next to it once its row has gone.
+    fieldAt(place) {
+        var canTake = each => each.tabIndex >= 0 && !each.readOnly && !each.disabled;
+        var newRow = this.rows.reduce((last, cells, row) => cells[0].status == 2 ? row : last, this.currentRow);
+        var row = place.isNewRow ? newRow : Math.min(place.row, this.lastRow);
+        var inRow = () => document.querySelectorAll('[rf="' + this.name + '"][bandid="0"][rowno="' + row + '"][gobname]');
+        var same = () => place.object ? this.elementsOf({name: place.object}, row) : [];
+        var ways = place.isNewRow ? [inRow] : [() => place.field ? document.getElementsByName(place.field) : [], same, place.object ? inRow : () => []];
+        return ways.reduce((found, way) => found || Array.from(way()).find(canTake), null);
+    },
+    // Whether it was saved is for the host to say.
+    tellDone(place) {
+        var more = this.rowCount - place.rowCount, isDone = {AppendRow: more > 0, InsertRow: more > 0, DeleteRow: more < 0, Retrieve: true, Sort: true}[place.action];
+        var words = {AppendRow: "New row.", InsertRow: "New row.", DeleteRow: "Row deleted, not saved yet.", Retrieve: "Loaded anew.", Sort: "Sorted."};
+        this.toldRow = -1;
+        this.tellRow(document.activeElement, isDone ? words[place.action] + " " : "");
+    },
+    tellRow(field, before) {
+        var row = field && field.getAttribute("bandid") == "0" ? RF_Page.number(field, "rowno") : -1;
+        var isOther = row != this.toldRow && this.rows[row] && this.rowCount > 1 && !this.bQueryMode;
+        this.toldRow = row;
+        if (before || isOther)
+            RF_Page.tell((before || "") + (isOther ? "Row " + (row + 1) + " of " + this.rowCount : ""));
     },
     // Passing by a field is no mistake, but an update would save the gap. A box that was never ticked is none.
     hasRequiredValues() {
@@ -114,7 +139,7 @@ Object.assign(RF_Page, {
     },
     leave() {
         if (this.posting)
-            this.posting.rf.rememberPlace(this.posting.action);
+            this.keep("place", this.posting.rf.placeIn(this.posting.action));
         var unsent = {}; // with what is being posted, which may reach nobody
         for (var rf of this.reports.values())
             if (!rf.owner && rf.HasChanges())
@@ -155,11 +180,17 @@ Object.assign(RF_Page, {
     standAt(place, rf) {
         rf.takeUnsent(place.late);
         scrollTo(place.x, place.y);
-        var newRow = rf.rows.reduce((last, cells, row) => cells[0].status == 2 ? row : last, rf.currentRow);
-        var fields = place.isNewRow ? document.querySelectorAll('[rf="' + rf.name + '"][bandid="0"][rowno="' + newRow + '"][gobname]') :
-            place.field ? document.getElementsByName(place.field) : [];
-        var field = Array.from(fields).find(each => "value" in each && !each.readOnly && !each.disabled);
+        var field = rf.fieldAt(place);
         if (field)
             field.focus({preventScroll: !place.isNewRow});
+        rf.tellDone(place);
+    },
+    // A screen reader says it when it has said the rest. It must know the place before something new stands there.
+    tell(text) {
+        if (!this.status)
+            document.body.append(this.status = Object.assign(document.createElement("div"), {style: "position:absolute; clip-path:inset(50%)"}));
+        this.status.setAttribute("role", "status");
+        clearTimeout(this.saying);
+        this.saying = setTimeout(() => this.status.textContent = text, 300);
     }
 });

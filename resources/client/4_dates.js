@@ -161,6 +161,7 @@ var RF_Calendar = {
             return;
         var held = rf.convert(gob, row, field.value).value || rf.rows[row][gob.column];
         frame.style.position = "fixed"; // a grid hides what reaches beyond it
+        frame.title = "Calendar";
         RF_Page.openPopUp(field, frame);
         this.draw(frame.contentDocument, held && held.hasDate() ? held : RF_Today(), held, function (date) {
             RF_Page.closePopUp();
@@ -184,11 +185,11 @@ var RF_Calendar = {
         cell(line, RF_dateNames.months[month.month] + " " + (month.year + 1900), head).colSpan = 5;
         cell(line, "\u203a", head, turn(31));
         line = table.insertRow();
-        RF_dateNames.shortDays.forEach(name => cell(line, name.slice(0, 2), "color:gray"));
+        RF_dateNames.shortDays.forEach(name => cell(line, name.slice(0, 2), "color:$#595959"));
         for (let place = 0; place < 42; place++) {
             let date = RF_DateOfDay(first.dayNumber() - first.weekday() + place);
             line = place % 7 ? line : table.insertRow();
-            var look = !date || date.month != month.month ? "color:silver" : held && date.dayNumber() == held.dayNumber() ? head : "";
+            var look = !date || date.month != month.month ? "color:$#767676" : held && date.dayNumber() == held.dayNumber() ? head : "";
             cell(line, date ? date.day : "", look, date && (() => pick(date)));
         }
         table.style.cssText = "width:100%;height:100vh;border:1px solid gray;border-spacing:0;background:white;font:11px sans-serif;text-align:center";

@@ -747,6 +747,38 @@ class Application(unittest.TestCase):
             prices = [float(each.get_property("value").replace(",", "")) for each in chromium.find_elements(By.CSS_SELECTOR, "input[gobname=price]")]
             self.assertEqual(prices, sorted(prices, reverse=order == "desc"))
 
+    def test_who_hears_the_page_knows_where_he_is_and_what_was_done(self):
+        def keys(*pressed):
+            ActionChains(chromium).send_keys(*pressed).perform()
+
+        def hold_alt(key):
+            self.act(ActionChains(chromium).key_down(Keys.ALT).send_keys(key).key_up(Keys.ALT).perform)
+
+        def assert_heard(text, field):
+            WebDriverWait(chromium, 10, 0.02).until(lambda _: text == chromium.execute_script(
+                "return (document.querySelector('[role=status]') || {}).textContent"), text)
+            self.assertEqual(chromium.execute_script("var now = document.activeElement; return now.name || now.textContent.trim()"), field)
+
+        for _ in range(5):  # behind the buttons, the first heading
+            keys(Keys.TAB)
+        self.act(lambda: keys(Keys.ENTER))
+        assert_heard("Sorted. ", "No.")
+        nodes = chromium.execute_cdp_cmd("Accessibility.getFullAXTree", {})["nodes"]
+        self.assertEqual([node["name"]["value"] for node in nodes if node["role"]["value"] == "columnheader"],
+                         ["No.", "Customer", "Product", "Ordered", "Pieces", "Price", "Total", "Shipping", "Paid"])
+        self.assertEqual(chromium.find_element(By.CSS_SELECTOR, "[aria-sort=ascending]").text, "No.")
+        chromium.find_element(By.NAME, "price_10").click()
+        assert_heard("Row 11 of 12", "price_10")
+        hold_alt("n")
+        assert_heard("New row. Row 13 of 13", "customer_12")
+        hold_alt("s")
+        assert_heard("Row 12 of 12", "customer_11")
+        self.assertEqual(chromium.find_element(By.CSS_SELECTOR, "[role=alert]").text, "There was nothing to save.")
+        hold_alt("d")
+        assert_heard("Row deleted, not saved yet. Row 11 of 11", "customer_10")
+        hold_alt("r")
+        assert_heard("Loaded anew. Row 11 of 12", "customer_10")
+
 
 if __name__ == "__main__":
     unittest.main()

@@ -361,6 +361,6 @@ void RFHTMLRenderer::WriteLine(RFWebStyle style) {
     style.hasNoMargin = true;
     for (int32_t rest = std::min(style.height, tallest * kMostPieces); rest > 0; rest -= tallest, style.y += tallest) {
         style.height = std::min(rest, tallest);
-        m_writer->WriteHorizontalRule(style);
+        m_writer->WriteHorizontalRule(style, args.isSpoken);
     }
 }

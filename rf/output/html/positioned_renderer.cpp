@@ -21,7 +21,7 @@ bool isRealColor(uint32_t color) {
 
 RFHTMLAbsPositionRenderer::RFHTMLAbsPositionRenderer(RFHTMLGenArgs given)
     : RFHTMLRenderer(std::move(given), true),
-      m_table(args.isSpoken && !args.isLive && !args.inputForm && !args.childRendering
+      m_table(args.isSpoken && (args.isLive || !args.inputForm) && !args.childRendering
                   ? std::optional(RFReadTable(m_instance))
                   : std::nullopt) {}
 

@@ -105,9 +105,10 @@ void RFHTML32::WriteImage(std::u16string_view source, const RFTag& tag, int widt
     writeEnd(tag);
 }
 
-void RFHTML32::WriteHorizontalRule(const RFWebStyle& style) {
+void RFHTML32::WriteHorizontalRule(const RFWebStyle& style, bool isDecoration) {
     body << u"<hr";
     WriteStyle(style, {});
+    body << (isDecoration ? u" ROLE=none" : u"");
     body << u">\r\n";
 }
 

@@ -56,7 +56,7 @@ public:
     void WriteAnchor(std::u16string_view name, std::u16string_view address, std::u16string_view target, const RFTag&);
     void WriteImage(std::u16string_view source, const RFTag&, int width = kUnset, int height = kUnset,
                     bool isPlaceOnly = false);
-    void WriteHorizontalRule(const RFWebStyle&);
+    void WriteHorizontalRule(const RFWebStyle&, bool isDecoration); // separates nothing for who hears the page
     void WriteTable(const RFTableTag&);
     void WriteCell(const RFCellTag&);
     void WriteCellEnd(bool isHeading) { isHeading ? body << u"</TH>" : body << u"</TD>"; }
