@@ -119,9 +119,11 @@ RF_API int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report); /* 1 when th
  * refused, which RF_ITEM_REFUSED finds here already. Empty before the first time. The text stays the report's, until
  * its next message. */
 RF_API const char16_t* rfGetMessageText(RFWindow window);
-/* Why the last function that failed on this thread did so, whichever report it was asked for; also one that gave null
- * or 0 in place of a report or window. The text stays until another function fails there; one that succeeds leaves it
- * alone, so ask only after a failure. */
+/* Why the last function that this thread has called failed, in the words that a user would read; empty when it did not.
+ * So it also tells apart a 0 that is a value and one that stands for a failure. What tidies up after a failure or tells
+ * of it leaves the reason alone, unless it fails itself: functions that free, destroy or roll back, the getters of
+ * messages and errors, rfGetNotifyArgs and rfSetRC. In an event it is the reason why the event is raised, if there is
+ * one. The text stays until the next question on this thread. */
 RF_API const char16_t* rfGetFailure(void);
 /* Logs how many rows the report holds and in how much memory, marked with a number of the host's choice. */
 RF_API int16_t rfStorageDump(RFWindow window, int32_t mark);

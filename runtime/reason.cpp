@@ -1,11 +1,9 @@
 #include "runtime/reason.h"
 
+#include <utility>
+
 namespace {
-struct Reasons {
-    std::u16string noted, failure;
-    unsigned count = 0;
-};
-thread_local Reasons reasons;
+thread_local ShrReasons reasons;
 } // namespace
 
 void ShrNoteReason(std::u16string_view reason) {
@@ -20,11 +18,30 @@ void ShrNoteFailure(std::u16string_view reason) {
     reasons.failure = reason;
 }
 
-ShrHostCode::ShrHostCode() : m_noted(reasons.noted), m_count(reasons.count) {}
+void ShrFail(std::u16string_view reason) {
+    ShrNoteFailure(reason);
+    reasons.hasFailed = true;
+}
+
+ShrEntry::ShrEntry(Earlier earlier) : m_forgets(reasons.entries++ == 0 && earlier == Earlier::forgotten) {
+    if (reasons.entries == 1)
+        reasons.hasFailed = false;
+    if (m_forgets)
+        reasons.failure.clear();
+}
+
+ShrEntry::~ShrEntry() {
+    --reasons.entries;
+    if (m_forgets && !reasons.hasFailed)
+        reasons.failure.clear(); // an event told of it, and all went well in the end
+}
+
+ShrHostCode::ShrHostCode() : m_interrupted(std::exchange(reasons, {})) {
+    reasons.failure = m_interrupted.failure;
+}
 
 ShrHostCode::~ShrHostCode() {
-    reasons.noted = m_noted;
-    reasons.count = m_count;
+    reasons = std::move(m_interrupted);
 }
 
 ShrHostCall::ShrHostCall() : m_before(reasons.count) {}
@@ -34,7 +51,8 @@ std::u16string ShrHostCall::reason(std::u16string_view otherwise) const {
 }
 
 void ShrHostCall::fail(std::u16string_view otherwise) const {
-    reasons.failure = reason(otherwise); // an older one would mislead
+    reasons.failure = reason(otherwise);
+    reasons.hasFailed = true;
 }
 
 void ShrHostCall::explain(std::u16string_view otherwise) const {

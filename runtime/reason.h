@@ -8,9 +8,24 @@
 void ShrNoteReason(std::u16string_view reason);
 // The same before an event in which the host hears of the failure, and may ask at once.
 void ShrNoteFailure(std::u16string_view reason);
+// The exported function that runs has failed, although its answer may not say so: 0 can be a value.
+void ShrFail(std::u16string_view reason);
 
-// The function that a host has called, or a step of the work whose reason is wanted. One that fails without a word gets
-// a general reason, if there is one.
+// An exported function, from its first line to its last. What failed before it is forgotten, so that a host who asks
+// after each call hears of that call alone. Those that tidy up after a failure, or tell of it, keep its reason unless
+// they fail themselves.
+class ShrEntry {
+public:
+    enum class Earlier { forgotten, kept };
+    explicit ShrEntry(Earlier earlier = Earlier::forgotten);
+    ~ShrEntry();
+    ShrEntry(const ShrEntry&) = delete;
+
+private:
+    const bool m_forgets; // one that the library calls itself belongs to the host's call
+};
+
+// A step of the work whose reason is wanted. One that fails without a word gets a general reason, if there is one.
 class ShrHostCall {
 public:
     ShrHostCall();
@@ -24,6 +39,13 @@ private:
     unsigned m_before;
 };
 
+struct ShrReasons {
+    std::u16string noted, failure;
+    unsigned count = 0;     // of those that were noted
+    int entries = 0;        // exported functions that run, one within the other
+    bool hasFailed = false; // the outermost of them
+};
+
 // The host's code runs in the middle of a call. What it calls itself has reasons of its own.
 class ShrHostCode {
 public:
@@ -32,9 +54,8 @@ public:
     ShrHostCode(const ShrHostCode&) = delete;
 
 private:
-    const std::u16string m_noted;
-    const unsigned m_count;
+    ShrReasons m_interrupted;
 };
 
-// Why the last call that failed did so. The text stays until another one fails on this thread.
+// Why the last call failed; empty when it did not.
 const std::u16string& ShrFailure();

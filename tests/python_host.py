@@ -543,6 +543,26 @@ class Hosts(unittest.TestCase):
             self.assertEqual(Tables.heard, [("item", 1, 2), ("row", 2, 1), ("item", 2, 1)])
 
 
+class Reasons(WithSales):
+    # They give something back, after a failure too, and leave its reason.
+    FREE = """rfDefaultArgsFree rfDeleteCrosstabSourceList rfDestroyObjectStorage rfEndCall rfFreeMetaFile rfInfoEnd
+        rfStgFree rfSyntaxFree ZIV_FreePropertyPages""".split()
+
+    def test_every_function_forgets_older_reasons_and_has_its_own(self):
+        """Each that is exported, with nothing but nulls and zeros."""
+        self.addCleanup(rf.rfSetDataStoreHWndBehavior, 1)
+        old = 'There is no report "old" in /nowhere.'
+        for name in sorted(set(rf.declarations) - {"rfGetFailure"} - set(self.FREE)):
+            self.assertIsNone(rf.rfLoadLibrary(["/nowhere"], 1, "old", None))
+            self.assertEqual(rf.rfGetFailure(), old)
+            function = getattr(rf, name)
+            answer = function.function(*(each.ctype().value for each in function.parameters))
+            reason = rf.rfGetFailure()
+            self.assertNotEqual(reason, old, name)
+            is_failure = answer is not None and answer < 0 or answer is None and function.result != "void"
+            self.assertTrue(reason or not is_failure, name)
+
+
 class ResultSets(WithSales):
     def test_a_buffer_is_read_value_by_value(self):
         rows, result = self.report.CreateResultSet(rf.RF_PRIMARY)

@@ -1,5 +1,7 @@
 #include "vm/call.h"
 
+#include "runtime/reason.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -235,6 +237,7 @@ void VmCall::VmThrowRuntimeError(int32_t number, std::u16string_view text) {
     record.error = number;
     record.error_text = copy(text);
     record.result = kNull;
+    ShrFail(text);
 }
 
 void VmEndCall(RFCall& call) {

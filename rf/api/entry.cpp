@@ -54,6 +54,8 @@ std::u16string_view rfReasonOfResult(int64_t result) {
         return u"The column has another type.";
     case RF_UNKNOWN:
         return u"This report cannot do that with these arguments.";
+    case RF_NULL:
+        return u"The item has no value.";
     case RF_NO_EXPRESSION:
         return u"The expression does not compile.";
     case RF_NO_STORAGE:
@@ -85,15 +87,15 @@ void rfNoteException() noexcept {
     try {
         throw;
     } catch (const RFInvalidObjectException&) {
-        ShrNoteFailure(u"The report was ended meanwhile.");
+        ShrFail(u"The report was ended meanwhile.");
     } catch (const std::exception&) {
-        ShrNoteFailure(u"Out of memory.");
+        ShrFail(u"Out of memory.");
     }
 }
 
 void rfNoteNoReport() {
     const std::u16string_view refusal = CVCallIn::refusal();
-    ShrNoteFailure(refusal.empty() ? u"There is no such report, or no longer." : refusal);
+    ShrFail(refusal.empty() ? u"There is no such report, or no longer." : refusal);
 }
 
 RFWindow rfHandleOf(RFInstance& report) {

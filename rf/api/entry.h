@@ -48,7 +48,7 @@ void rfExplainResult(const ShrHostCall& call, const RFRowframe& report, int64_t 
 void rfNoteNoReport();
 void rfNoteException() noexcept; // that is being handled
 
-// A function that the host has called.
+// A function that the host has called: every exported one has this first, and all that answers fail by `rfAnswered`.
 class RFHostCall : public ShrHostCall {
 public:
     RFHostCall() { ++running; }
@@ -61,6 +61,7 @@ public:
 
 private:
     static inline std::atomic<int> running = 0; // on all threads
+    const ShrEntry m_entry;
     CVCallIn m_call;
 };
 
@@ -68,9 +69,18 @@ private:
 template <typename Result>
 Result rfAnswered(const ShrHostCall& call, Result result) {
     if constexpr (std::is_integral_v<Result> && std::is_signed_v<Result>) {
-        if (result < 0 && result != RF_NULL)
+        if (result < 0)
             call.fail(rfReasonOfResult(result));
     }
+    return result;
+}
+
+inline constexpr std::u16string_view kNoPlace = u"There is no place for the answer.";
+
+// For answers that do not tell a failure from a value, or not which one it is.
+template <typename Result>
+Result rfRefuse(Result result, std::u16string_view reason) {
+    ShrFail(reason);
     return result;
 }
 

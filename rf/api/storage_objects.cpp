@@ -1,6 +1,8 @@
 #include "rf/api/storage_objects.h"
 
 #include "platform/files.h"
+#include "rf/api/entry.h"
+#include "rf/output/saveas/facade.h"
 #include "rf/storage/report_file.h"
 #include "runtime/storage/bytes.h"
 
@@ -334,25 +336,27 @@ bool rfWriteHostStorage(RFStorage& storage, const std::function<bool(ShrStorage&
 
 int32_t CVStgCreateDocfile(const char16_t* file, uint32_t, uint32_t, RFStorage** storage) {
     if (!storage)
-        return RF_STG_INVALID_POINTER;
+        return rfRefuse(RF_STG_INVALID_POINTER, kNoPlace);
     *storage = nullptr;
-    return guarded([&]() -> int32_t {
+    const auto create = [&]() -> int32_t {
         auto root = std::make_unique<Storage>(std::make_shared<ShrStorage>(), true);
         root->element->name = file ? file : root->temporary.emplace().name();
         if (!CVOutputFile(root->element->name).isOpen())
             return RF_STG_FAILED;
         *storage = root.release();
         return 0;
-    });
+    };
+    return rfCaught<int32_t>([&] { return rfWriteFile(rfHostText(file), [&] { return guarded(create); }); });
 }
 
 int32_t CVStgOpenStorage(const char16_t* file, RFStorage*, uint32_t, void*, uint32_t, RFStorage** storage) {
     if (!storage)
-        return RF_STG_INVALID_POINTER;
+        return rfRefuse(RF_STG_INVALID_POINTER, kNoPlace);
     *storage = nullptr;
-    return guarded([&]() -> int32_t {
+    const auto open = [&]() -> int32_t {
         if (auto root = file ? ShrOpenStorage(file) : nullptr)
             *storage = new Storage(std::move(root), true);
-        return *storage ? 0 : RF_STG_FAILED;
-    });
+        return *storage ? 0 : rfRefuse(RF_STG_FAILED, u"There is no such storage.");
+    };
+    return rfCaught<int32_t>([&] { return guarded(open); });
 }

@@ -176,6 +176,7 @@ class BrowserTest(unittest.TestCase):
             if self.is_fresh:
                 self.load()
             self.result = self.report.SetHTMLAction(form["htmlrf_action"], form["htmlrf_context"])
+            self.reason = rf.rfGetFailure()
         finally:
             answer.put(self.page())
         user.join()

@@ -503,13 +503,13 @@ class Habits(WithOrders):
         self.open(ORDERS.replace("updatewhere=0", "updatewhere=1"))
         self.type("amount_1", "9")
         self.database.execute("update orders set amount = 77 where id = 2")
-        self.assertEqual((self.press("update"), rf.rfGetFailure()),
+        self.assertEqual((self.press("update"), self.reason),
                          (-1, "Row 2: Somebody else changed or deleted it after it was read here. Nothing was saved."))
         self.open(self.definition)
         self.type("amount_1", "9")
         self.database.execute("update orders set amount = 78 where id = 2")
         self.is_fresh = True
-        self.assertEqual((self.press("update"), rf.rfGetFailure()),
+        self.assertEqual((self.press("update"), self.reason),
                          (-1, "Row 2 has been changed by somebody else since the page was made. What you typed there is not saved."))
 
     def test_a_new_row_needs_its_required_values(self):

@@ -61,14 +61,15 @@ private:
 // Runs the operation when the context is open and its report alive. Gives its answer, or else zero.
 template <typename Operation>
 auto rfWithInfo(RFInfoContext* context, Operation operation) noexcept {
-    const CVCallIn call;
     using Result = std::invoke_result_t<Operation, RFInfoState&>;
     try {
+        const RFHostCall call;
         RFInfoState* state = context ? ShrLive<RFInfoState>::find(context->allocations) : nullptr;
         if (state && state->isAlive())
             return operation(*state);
+        ShrFail(u"There is no open context, or its report is gone.");
     } catch (...) {
-        // The report vanished during a call into host code, or memory ran out.
+        rfNoteException();
     }
     return Result();
 }

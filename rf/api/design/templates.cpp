@@ -197,7 +197,9 @@ IRF_String* rfCreateString(const char16_t* text) {
 }
 
 int32_t rfXMLGetDefaultEncoding(IRF_String** encoding) {
-    return encoding && (*encoding = rfCreateString(kDefaultXmlEncoding.data())) ? 0 : RF_E_FAIL;
+    if (!encoding)
+        return rfRefuse(RF_E_FAIL, kNoPlace);
+    return (*encoding = rfCreateString(kDefaultXmlEncoding.data())) ? 0 : RF_E_FAIL;
 }
 
 IRF_ExportDataXMLTemplate* CreateXMLTemplate() {

@@ -5,16 +5,19 @@
 
 void* CreateRowframeProvider(RFWindow window) {
     RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
-    return control && control->window() ? rfCaught<void*>([&] { return control->accessible().provider(); }) : nullptr;
+    return control && control->window() ? rfCaught<void*>([&] { return control->accessible().provider(); })
+                                        : rfRefuse(nullptr, u"The report has no window that users see.");
 }
 
 int32_t CV_CreateRowframeAccessible(RFWindow window, void** accessible) {
+    const RFHostCall call;
     if (void* root = accessible ? CreateRowframeProvider(window) : nullptr)
         *accessible = root;
     return 0;
 }
 
 int32_t IsProviderInvalid(RFWindow window) {
+    const RFHostCall call;
     RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
     return control && (!control->window() || control->accessible().isProviderInvalid());
 }

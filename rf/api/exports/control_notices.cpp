@@ -2,6 +2,7 @@
 #include "rf/api/entry.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/hosted/controls/open_control.h"
+#include "runtime/text/text.h"
 
 #include <cstring>
 
@@ -126,9 +127,9 @@ int32_t RF_ole_control_notify(RFControlNotice* notice, void* record) {
     RFControlContainer* control = ShrLive<RFControlContainer>::find(record);
     const std::shared_ptr<RFControlContainer> kept = control ? control->weak_from_this().lock() : nullptr;
     if (!notice || !kept || kept->instance.hasEnded())
-        return 0;
+        return rfRefuse(0, u"There is no such control, or no longer.");
     for (const Handler& handler : kHandlers)
         if (notice->code >= handler.firstCode && notice->code <= handler.lastCode)
             return rfCaught<int32_t>([&] { return handler.answer({*notice, *kept}); }) == 1;
-    return 0;
+    return rfRefuse(0, u"Reports know no notice " + ShrIntegerText(notice->code) + u" of a control.");
 }

@@ -23,6 +23,9 @@ struct RFCrosstabModel {
 
 namespace {
 
+constexpr std::u16string_view kNoSource =
+    u"The crosstab has no source, or its columns, rows and values are no expressions of it.";
+
 struct Models {
     std::list<RFCrosstabModel> all;
 };
@@ -79,8 +82,10 @@ RFWindow make(RFInstance* instance, RFInstance** made, const Request& request) n
     constexpr uint32_t kPopUp = 0x80000000;
     const RFHostCall call;
     try {
-        if (!made || !rfLiveReport(instance) || !rfFindCrosstabObject(*instance))
-            return 0;
+        if (!rfLiveReport(instance))
+            return rfNoteNoReport(), 0;
+        if (!made || !rfFindCrosstabObject(*instance))
+            return rfRefuse(0, made ? u"The report has no crosstab." : kNoPlace);
         bool isTruncated = false;
         std::unique_ptr<RFInstance> crosstab = generate(*instance, request, isTruncated);
         if (crosstab)
@@ -88,18 +93,20 @@ RFWindow make(RFInstance* instance, RFInstance** made, const Request& request) n
         if (isTruncated)
             rfWarnOfColumnLimit(*instance);
         if (!crosstab)
-            return 0;
+            return rfRefuse(0, kNoSource);
         crosstab->libraries = instance->libraries;
         *made = crosstab.release();
         return rfCreateWindow(u"cvrf", nullptr, kPopUp | (instance->isDataStore ? uint32_t(RF_DATA_STORE) : 0), 0, 0, 0,
                               0, 0, nullptr, nullptr, *made);
     } catch (...) {
-        return 0; // a report vanished during a call into host code, or memory ran out
+        return rfNoteException(), 0;
     }
 }
 
 RFWindow modify(RFInstance* report, RFInstance** made, const Request& request) {
-    return ShrLive<RFCrosstabModel>::find(request.model) ? make(report, made, request) : 0;
+    return ShrLive<RFCrosstabModel>::find(request.model)
+               ? make(report, made, request)
+               : rfRefuse(0, u"There is no such model of a crosstab, or its report is gone.");
 }
 
 } // namespace
@@ -120,7 +127,7 @@ RFCrosstabModel* rfCrosstabBuildModel(RFInstance* old, const char16_t* columns, 
         const auto names = rfFindCrosstabObject(*old) ? sourceOf(*old, source ? source : compiler) : nullptr;
         old->stopIfEnded();
         if (!names || !RFCrosstabLists::compile(*names, texts))
-            return nullptr;
+            return rfRefuse(nullptr, kNoSource);
         return &old->states.of<Models>().all.emplace_back(*old, texts);
     });
 }
@@ -160,5 +167,6 @@ int64_t rfCrosstabDLG(RFWindow window) {
 }
 
 int64_t rfCrosstabDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
+    const RFHostCall call;
     return RFReportDialog::procedure(crosstabDialog::kTable, message, first);
 }

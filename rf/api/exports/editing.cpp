@@ -15,7 +15,8 @@ namespace {
 
 template <typename Window>
 int64_t sendTo(RFWindow window, uint32_t message, int64_t first, int64_t second) {
-    return dynamic_cast<Window*>(rfFindWindow(window)) ? rfSendMessage(window, message, first, second) : 0;
+    return dynamic_cast<Window*>(rfFindWindow(window)) ? rfSendMessage(window, message, first, second)
+                                                       : rfRefuse(0, u"There is no such editor or list, or no longer.");
 }
 
 template <typename Compare>
@@ -30,18 +31,20 @@ int32_t compareObjects(RFInstance* report, const RFObjectInfo* left, const RFObj
 } // namespace
 
 RFWindow rfAdoptWindow(int32_t kind, uintptr_t native, RFWindowProcedure procedure) {
-    RFWindow handle = 0;
-    rfWithoutExceptions([&] {
-        if (native == 0 || (kind != RF_QT_WIDGET && kind != RF_X11_WINDOW) || !CVWindow::isPossible())
-            return;
+    const auto adopt = [&]() -> int64_t {
+        if (native == 0 || (kind != RF_QT_WIDGET && kind != RF_X11_WINDOW))
+            return rfRefuse(0, u"A widget of Qt or a window of X11 is wanted.");
+        if (!CVWindow::isPossible())
+            return rfRefuse(0, u"Another thread runs the windows.");
         const CVParent window =
             kind == RF_QT_WIDGET ? CVParent::ofWidget(std::bit_cast<QWidget*>(native)) : CVParent::ofX11Window(native);
-        handle = window ? rfHostWindowCreate(window, procedure) : 0;
-    });
-    return handle;
+        return window ? rfHostWindowCreate(window, procedure) : rfRefuse(0, u"There is no such window.");
+    };
+    return RFWindow(std::max<int64_t>(rfCaught<int64_t>(adopt), 0));
 }
 
 int32_t rfProcessMessages() {
+    const RFHostCall call;
     return cvProcessMessages();
 }
 
@@ -58,6 +61,7 @@ int64_t rfWinProcListbox(RFWindow window, uint32_t message, int64_t first, int64
 }
 
 int32_t rfLBSortCmp(const char16_t* left, const char16_t* right) {
+    const RFHostCall call;
     return rfListBoxCompare(rfHostText(left), rfHostText(right));
 }
 

@@ -11,18 +11,23 @@ void* CreateRowframeInterface(RFInstance* report, int16_t type) {
         case RF_BASE_INTERFACE:
             return rfMakeBaseInterface(report);
         default:
-            return nullptr;
+            return rfRefuse(nullptr, u"There is no interface of this type.");
         }
     });
 }
 
 ISettings* CreateDotNetDataStoreSettings() {
+    const RFHostCall call;
     return GetSettingsInstance();
 }
 
+static void* noCloudClient() {
+    return rfRefuse(nullptr, u"There is no cloud client.");
+}
+
 // clang-format off
-void* NewOrDefaultRowframeRetrieve() { return nullptr; }
-void* NewOrDefaultRowframeReselectRow() { return nullptr; }
-void* NewOrDefaultRowframeUpdate() { return nullptr; }
-void* NewOrDefaultSyntaxFromSQL() { return nullptr; }
+void* NewOrDefaultRowframeRetrieve() { return noCloudClient(); }
+void* NewOrDefaultRowframeReselectRow() { return noCloudClient(); }
+void* NewOrDefaultRowframeUpdate() { return noCloudClient(); }
+void* NewOrDefaultSyntaxFromSQL() { return noCloudClient(); }
 // clang-format on

@@ -145,11 +145,12 @@ void handBack(const RFResultDescription& description, RFResultSetDesc& block) {
 
 template <typename Make>
 char16_t* newText(Make make) noexcept {
-    const CVCallIn call;
     try {
+        const RFHostCall call;
         const std::optional<std::u16string> text = make();
         return text ? rfNewHostText(*text) : nullptr;
     } catch (...) {
+        rfNoteException();
         return nullptr;
     }
 }
@@ -165,6 +166,8 @@ char16_t* generated(const char16_t* sql, const RFArgumentInfo* block, const char
             generate({sql ? std::optional<std::u16string_view>(sql) : std::nullopt, arguments, rfHostText(style)});
         if (error)
             rfCopyEndedToHost(result.error, error, kErrorCapacity);
+        if (!result.syntax)
+            ShrFail(result.error);
         return std::move(result.syntax);
     });
 }
@@ -202,7 +205,7 @@ char16_t* rfSyntaxFromDesc(void*, void*, RFResultSetDesc* block, const char16_t*
                            const char16_t* style, char16_t* error, void*) {
     return generated(sql, arguments, style, error, [&](const RFSyntaxRequest& request) {
         if (!block)
-            return RFGenerated();
+            return RFGenerated{std::nullopt, u"There is no description of columns."};
         RFResultDescription description = descriptionOf(*block);
         RFGenerated result = rfSyntaxFromDesc(description, request);
         handBack(description, *block);
@@ -233,7 +236,7 @@ void rfDefaultArgsFree(void*, char16_t* text) {
 char16_t* rfGenTableName(void*, void*, int32_t isHeading, int32_t index, int32_t count,
                          const RFResultColumnName* column, int32_t tables, int32_t number) {
     if (!column)
-        return nullptr;
+        return rfRefuse(nullptr, u"There is no column to name.");
     return newText([&] {
         return rfGenTableName({rfHostText(column->name), rfHostText(column->table), number,
                                column->is_computed && !column->is_named, tables > 1, isHeading != 0, index, count});
@@ -263,8 +266,10 @@ RFInstance* rfOpenSelect(const char16_t* sql, const RFArgumentInfo* arguments, c
 
 char16_t* rfSelectDefinition(RFInstance* select) {
     return newText([&] {
-        const std::u16string text = rfLiveReport(select) ? rfSelectPage(*select) : u"";
-        return text.empty() ? std::nullopt : std::optional(text);
+        if (!rfLiveReport(select))
+            return rfNoteNoReport(), std::optional<std::u16string>();
+        const std::u16string text = rfSelectPage(*select);
+        return text.empty() ? rfRefuse(std::nullopt, u"The select has not been retrieved.") : std::optional(text);
     });
 }
 

@@ -25,18 +25,21 @@ int32_t tellOpenControl(RFWindow window, int32_t request, std::optional<int32_t>
 
 int32_t rfRegisterControl(const RFHostedControl* control) {
     if (!control || !control->create || rfHostText(control->class_name).empty())
-        return 0;
+        return rfRefuse(0, u"A control needs the name of its class, and a function that makes it.");
     return rfCaught<int32_t>([&] { return rfAddControlClass(*control), 1; }) == 1;
 }
 
 int32_t rfUnregisterControl(const char16_t* className) {
-    return rfCaught<int32_t>([&] { return rfRemoveControlClass(rfHostText(className)); }) == 1;
+    return rfCaught<int32_t>([&] {
+               return rfRemoveControlClass(rfHostText(className)) ||
+                      rfRefuse(false, u"No control \"" + std::u16string(rfHostText(className)) + u"\" is registered.");
+           }) == 1;
 }
 
 int32_t rfGetPaintCanvas(int32_t number, RFControlCanvas* canvas) {
     const RFPaintDevice* painted = rfPaintDevice(number);
     if (!painted || !canvas)
-        return 0;
+        return rfRefuse(0, canvas ? u"Nothing is being painted under this number." : kNoPlace);
     return rfCaught<int32_t>([&] {
                const RFDrawingState& field = painted->instance.drawing;
                *canvas = rfControlCanvas(painted->instance, painted->device, {field.paintWidth, field.paintHeight});
@@ -90,8 +93,9 @@ RFOleControlInfo* rfOleGetControlInfo(RFWindow window) {
 
 int32_t rfOleDeactivate(RFWindow window, int32_t isRetry, RFWindow windowToClose) {
     RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
-    return control &&
-           rfCaught<int32_t>([&] { return rfDeactivateControl(*control, isRetry != 0, windowToClose); }) == 1;
+    if (!control)
+        return rfNoteNoReport(), 0;
+    return rfCaught<int32_t>([&] { return rfDeactivateControl(*control, isRetry != 0, windowToClose); }) == 1;
 }
 
 void rfOleIPactivate(RFWindow window, int32_t code) {

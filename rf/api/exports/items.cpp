@@ -68,7 +68,7 @@ int16_t rfGetItemLength(RFWindow window, int32_t row, int16_t column, int16_t ro
 int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t** text, int32_t capacity, int16_t rows,
                           int16_t original) {
     if (!text || capacity < 0)
-        return RF_UNKNOWN;
+        return rfRefuse(RF_UNKNOWN, kNoPlace);
     if (capacity > 0 && *text)
         return rfGetItemStringLong(window, row, column, *text, capacity, rows, original);
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {

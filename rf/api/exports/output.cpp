@@ -46,6 +46,7 @@ char16_t* rfGetExceedPageMessage(RFWindow window, void*, void*) {
 }
 
 int32_t rfPrtAbortProc(void*, int32_t) {
+    const RFHostCall call;
     const bool goesOn = cvProcessMessages();
     RFPrintJob* job = RFPrintJob::running();
     if (job && !goesOn)
@@ -54,6 +55,7 @@ int32_t rfPrtAbortProc(void*, int32_t) {
 }
 
 int64_t rfPrtAbortDlg(RFWindow, uint32_t message, int64_t, int64_t) {
+    const RFHostCall call;
     constexpr uint32_t kDialogOpens = 272, kButtonPressed = 273;
     if (RFPrintJob* job = RFPrintJob::running(); job && message == kButtonPressed)
         job->Cancel();

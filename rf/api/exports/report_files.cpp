@@ -4,6 +4,7 @@
 #include "rf/api/assembly.h"
 #include "rf/api/entry.h"
 #include "rf/api/storage_objects.h"
+#include "rf/output/saveas/facade.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/library.h"
@@ -13,10 +14,11 @@ namespace {
 
 using Text = const char16_t*;
 
+constexpr std::u16string_view kNoFile = u"No file is named.", kNoStorage = u"There is no storage.";
+
 template <typename Result>
 Result unlessOutOfMemory(Result failure, auto work) noexcept try {
-    const CVCallIn call;
-    const ShrHostCall answered;
+    const RFHostCall answered;
     const Result result = work();
     if constexpr (std::is_integral_v<Result>) {
         if (result == RF_FAILED || result == RF_NO_STORAGE) {
@@ -47,8 +49,7 @@ int16_t withReport(RFInstance* report, bool hasArguments, auto work) {
     return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (hasArguments)
             return unlessOutOfMemory<int>(RF_FAILED, [&] { return int(work(rowframe.instance)); });
-        ShrNoteReason(u"No file is named.");
-        return RF_UNKNOWN;
+        return rfRefuse(RF_UNKNOWN, kNoFile);
     });
 }
 
@@ -68,10 +69,11 @@ int16_t resultOf(bool isDone) {
 
 // The file keeps its form, and all that it held when the work fails.
 int16_t changeFile(Text file, const std::function<bool(ShrStorage&)>& work) {
-    return unlessOutOfMemory<int16_t>(RF_NO_STORAGE, [&] {
+    const auto change = [&] {
         const auto storage = ShrOpenStorage(file);
         return resultOf(storage && work(*storage) && ShrSaveStorage(*storage, file));
-    });
+    };
+    return unlessOutOfMemory<int16_t>(RF_NO_STORAGE, [&] { return int16_t(rfWriteFile(file, change)); });
 }
 
 int16_t changeFileFrom(Text file, RFWindow window, bool (*work)(ShrStorage&, RFInstance&)) {
@@ -158,7 +160,7 @@ int16_t rfSaveFile(Text file, Text definition, RFInstance* report, void*, void*)
     return withReport(report, file, [&](RFInstance& instance) {
         ShrStorage storage(ShrStorageForm::compound);
         rfKVRSaveDefinition(storage, rfHostText(definition), instance);
-        return ShrSaveStorage(storage, file) ? 1 : RF_FAILED;
+        return rfWriteFile(file, [&] { return ShrSaveStorage(storage, file) ? 1 : RF_FAILED; });
     });
 }
 
@@ -186,8 +188,10 @@ int16_t rfSaveData(Text file, RFWindow window) {
 }
 
 int16_t rfSaveDataStorage(RFStorage* storage, RFWindow window) {
-    if (!storage || (window != 0 && !rfControlReport(window)))
-        return RF_UNKNOWN;
+    if (!storage)
+        return rfRefuse(RF_UNKNOWN, kNoStorage);
+    if (window != 0 && !rfControlReport(window))
+        return rfNoteNoReport(), RF_UNKNOWN;
     return changeStorage(storage, [&](ShrStorage& tree) {
         if (window == 0)
             rfKVREmptyData(tree);
@@ -198,7 +202,7 @@ int16_t rfSaveDataStorage(RFStorage* storage, RFWindow window) {
 
 int16_t rfSaveDataCopy(Text targetFile, Text sourceFile, void*, void*) {
     if (!targetFile || !sourceFile)
-        return RF_UNKNOWN;
+        return rfRefuse(RF_UNKNOWN, kNoFile);
     return changeFile(targetFile, [&](ShrStorage& target) {
         const auto source = ShrOpenStorage(sourceFile);
         return source && rfKVRCopyData(target, *source, {u"neststg"});
@@ -207,7 +211,7 @@ int16_t rfSaveDataCopy(Text targetFile, Text sourceFile, void*, void*) {
 
 int16_t rfSaveDataCopyStorage(RFStorage* target, RFStorage* source, void*, void*) {
     if (!target || !source)
-        return RF_UNKNOWN;
+        return rfRefuse(RF_UNKNOWN, kNoStorage);
     return changeStorage(target, [&](ShrStorage& tree) {
         const auto rows = rfReadHostStorage(*source);
         return rows && rfKVRCopyData(tree, *rows, {u"neststg", u"rfstg", u"olestg"});

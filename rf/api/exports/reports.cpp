@@ -60,6 +60,7 @@ RFInstance* rfCompile2(const char16_t* definition, const RFCall* call) {
 }
 
 int32_t rfFree(RFInstance* report) {
+    const ShrEntry call(ShrEntry::Earlier::kept);
     return rfWithReport<int32_t>(report, 0, [](RFRowframe& rowframe) {
         rfDestroyReport(rowframe.instance);
         return 1;
@@ -67,7 +68,11 @@ int32_t rfFree(RFInstance* report) {
 }
 
 RFInstance* rfGetProgram(RFWindow window) {
-    return rfPeekAtReport(window);
+    const RFHostCall call;
+    RFInstance* const report = rfPeekAtReport(window);
+    if (!report)
+        rfNoteNoReport();
+    return report;
 }
 
 char16_t* rfDescribe(RFWindow window, const char16_t* request) {
@@ -98,6 +103,7 @@ void rfStgFree(RFWindow, char16_t* text) {
 }
 
 int16_t rfFreeBlob(RFWindow window, void* block) {
+    const ShrEntry call(ShrEntry::Earlier::kept);
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe&) {
         rfStgFree(window, static_cast<char16_t*>(block));
         return 0;
@@ -114,12 +120,15 @@ int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report) {
 }
 
 const char16_t* rfGetMessageText(RFWindow window) {
+    const ShrEntry call(ShrEntry::Earlier::kept);
     return rfWithWindow<const char16_t*>(window, nullptr,
                                          [](RFRowframe& rowframe) { return rowframe.instance.lastMessage.c_str(); });
 }
 
 const char16_t* rfGetFailure() {
-    return ShrFailure().c_str();
+    thread_local std::u16string told; // it stays, whatever the host calls next
+    told = ShrFailure();
+    return told.c_str();
 }
 
 int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count) {

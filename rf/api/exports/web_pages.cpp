@@ -4,6 +4,7 @@
 #include "rf/api/entry.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/output/html/html_pages.h"
+#include "rf/output/saveas/facade.h"
 #include "rf/output/web/posts/web_actions.h"
 #include "rf/output/web/script/client_template.h"
 #include "rf/output/xhtml/xhtml_pages.h"
@@ -55,9 +56,9 @@ int64_t rfBuildXHTMLTemplate(RFWindow window, void* document, void* styleSheet) 
 
 int32_t rfGenJSFile(const char16_t* name, const RFJSFileOptions* options) {
     constexpr auto kFailed = int32_t(0x80004005), kNoFile = INT32_MIN;
-    if (!name || !*name || !options)
-        return kFailed;
-    return rfCaught<int32_t>([&] {
+    if (rfHostText(name).empty() || !options)
+        return rfRefuse(kFailed, options ? u"No file is named." : u"Nobody said what the file shall hold.");
+    const auto write = [&] {
         std::vector<RFScriptFile> groups;
         const int32_t wanted[] = {options->common, options->date, options->number, options->string};
         for (size_t group = 0; group < std::size(wanted); ++group)
@@ -71,5 +72,6 @@ int32_t rfGenJSFile(const char16_t* name, const RFJSFileOptions* options) {
         if (!file.isOpen())
             return kNoFile;
         return file.write(ShrToUtf8(rfClientLibrary(groups, switches))) && file.commit() ? 0 : kFailed;
-    });
+    };
+    return rfCaught<int32_t>([&] { return rfWriteFile(name, write); });
 }

@@ -120,7 +120,7 @@ RFWindow rfCreateRichTextWindow(uint32_t extendedStyle, int32_t usesExtendedStyl
     if (!rfInstanceIsAlive(report))
         return rfNoteNoReport(), 0;
     if (report->presentation != RFPresentation::richText || report->isDataStore)
-        return ShrNoteFailure(u"The report is no letter in rich text, or is a data store."), 0;
+        return ShrFail(u"The report is no letter in rich text, or is a data store."), 0;
     return createWindow({u"rfCreateRichTextWindow",
                          usesExtendedStyle ? extendedStyle : 0,
                          rfHostText(name),
@@ -133,10 +133,13 @@ RFWindow rfCreateRichTextWindow(uint32_t extendedStyle, int32_t usesExtendedStyl
 }
 
 int32_t rfSetDataStoreHWndBehavior(int32_t givesWindows) {
+    const RFHostCall call;
     return givesDataStoresWindows.exchange(givesWindows);
 }
 
-void WEP() {}
+void WEP() {
+    const RFHostCall call;
+}
 
 int32_t rfShowWindow(RFWindow window) {
     return withControl<int32_t>(window, RF_UNKNOWN, [&](RFRowframeCtrl& control) -> int {
@@ -148,6 +151,7 @@ int32_t rfShowWindow(RFWindow window) {
 }
 
 int32_t rfDestroyWindow(RFWindow window) {
+    const ShrEntry call(ShrEntry::Earlier::kept);
     return rfHostWindowRelease(window) ? 1 : rfFree(rfPeekAtReport(window));
 }
 
@@ -160,7 +164,8 @@ int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t 
     int64_t answer = RF_FAILED;
     rfWithoutExceptions([&] {
         const RFHostCall call;
-        answer = rfAnswered(call, rfSendToWindow(window, message, first, second));
+        answer = rfFindWindow(window) ? rfAnswered(call, rfSendToWindow(window, message, first, second))
+                                      : rfRefuse(0, u"There is no such window, or no longer.");
     });
     return answer;
 }

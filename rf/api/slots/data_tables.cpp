@@ -87,6 +87,7 @@ int32_t answers(RFInstance* given, int32_t* out, Operation operation) {
 } // namespace
 
 void rfSetDataTables(IRFDataTables* tables) {
+    const RFHostCall call;
     dataTables = tables && tables->slots ? tables : nullptr;
 }
 

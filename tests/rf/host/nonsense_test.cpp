@@ -3,12 +3,14 @@
 #include "include/rowframe/interfaces.h"
 #include "include/rowframe/storage.h"
 #include "include/rowframe/transaction.h"
+#include "runtime/reason.h"
 #include "tests/rf/host/hosted_report.h"
 
 #include <algorithm>
 #include <array>
 #include <limits>
 #include <optional>
+#include <set>
 #include <thread>
 #include <tuple>
 
@@ -101,7 +103,7 @@ protected:
         const bool isForAnyThread = isOneOf(function, rfGetProgram, rfDBCancel, CVStgCreateDocfile, CVStgOpenStorage);
         if (unknown && handle < kCount && !isForAnyThread && GetParam() != RF_DATA_STORE) {
             std::thread([&] {
-                EXPECT_EQ(give(function, {}, std::index_sequence_for<Arguments...>()), *unknown) << name;
+                EXPECT_EQ(give(name, function, {}, std::index_sequence_for<Arguments...>()), *unknown) << name;
                 EXPECT_STREQ(ShrToUtf8(rfGetFailure()).c_str(),
                              "The report has a window, which belongs to another thread.")
                     << name;
@@ -114,7 +116,7 @@ protected:
                     std::array<size_t, kCount> choice{};
                     choice[b] = n / sizes[a];
                     choice[a] = n % sizes[a];
-                    const int64_t answer = call(function, choice, std::index_sequence_for<Arguments...>());
+                    const int64_t answer = call(name, function, choice, std::index_sequence_for<Arguments...>());
                     if (unknown && handle < kCount && choice[handle] != 0) {
                         ASSERT_EQ(answer, *unknown) << name << " with choices " << testing::PrintToString(choice);
                     }
@@ -126,20 +128,28 @@ protected:
     Stock m_stock{GetParam()};
 
 private:
+    static inline const std::set<std::string> kAnswersBelowZero = {"rfTabSortCmp", "rfGetDBError"};
+
     template <typename Result, typename... Arguments, size_t... Index>
-    int64_t call(Result (*function)(Arguments...), const std::array<size_t, sizeof...(Arguments)>& choice,
-                 std::index_sequence<Index...>) {
+    int64_t call(const char* name, Result (*function)(Arguments...),
+                 const std::array<size_t, sizeof...(Arguments)>& choice, std::index_sequence<Index...>) {
         m_stock.renew();
-        return give(function, choice, std::index_sequence<Index...>());
+        return give(name, function, choice, std::index_sequence<Index...>());
     }
 
     template <typename Result, typename... Arguments, size_t... Index>
-    int64_t give(Result (*function)(Arguments...), const std::array<size_t, sizeof...(Arguments)>& choice,
-                 std::index_sequence<Index...>) {
+    int64_t give(const char* name, Result (*function)(Arguments...),
+                 const std::array<size_t, sizeof...(Arguments)>& choice, std::index_sequence<Index...>) {
+        ShrFail(u"Something older.");
         if constexpr (std::is_void_v<Result>) {
             return function(m_stock.of<Arguments>()[choice[Index]]...), 0;
         } else {
             const Result result = function(m_stock.of<Arguments>()[choice[Index]]...);
+            if constexpr (std::is_signed_v<Result>) {
+                const std::string reason = result < 0 ? ShrToUtf8(rfGetFailure()) : "-";
+                const bool isOwn = !reason.empty() && reason != "Something older.";
+                EXPECT_TRUE(isOwn || kAnswersBelowZero.contains(name)) << name << " gives " << result;
+            }
             if constexpr (std::is_same_v<Result, char16_t*>)
                 rfStgFree(0, result);
             if constexpr (std::is_pointer_v<Result>)
@@ -180,7 +190,8 @@ TEST_P(Nonsense, Reports) {
     TRY(0, rfTableSortCmp, rfTableGroupSortCmp);
     EXPECT_EQ(rfTableAggrSortCmp(nullptr, nullptr, nullptr), 0);
     TRY(RF_UNKNOWN, rfPosition, rfGroupCalc, rfStorageDump, rfSetLibrary, rfSetWebLoadCallback, rfExprValidate);
-    TRY(kAnything, rfCompile, rfCompile2, rfTabSortCmp);
+    TRY(kAnything, rfCompile, rfCompile2);
+    TRY(kAnything, rfTabSortCmp);
     rfStgFree(UINT32_MAX, nullptr);
     WEP();
 }
@@ -237,8 +248,9 @@ TEST_P(Nonsense, Database) {
         rfGetDBlogidLength, rfSetDBlogpass, rfGetDBlogpass, rfGetDBlogpassLength, rfSetDBuserid, rfGetDBuserid,
         rfGetDBuseridLength, rfSetDBdatabasepass, rfGetDBdatabasepass, rfGetDBdatabasepassLength, rfSetDBparm,
         rfGetDBparm, rfGetDBparmLength);
-    TRY(RF_UNKNOWN, rfSetTrans, rfResetTrans, rfRetrieve, rfDBCancel, rfUpdate, rfGetDBError, rfGetDBErrorLength,
-        rfSQLSetSyntax, rfUpdateSQLGetRow, rfUpdateSQLGetQ);
+    TRY(RF_UNKNOWN, rfSetTrans, rfResetTrans, rfRetrieve, rfDBCancel, rfUpdate, rfGetDBErrorLength, rfSQLSetSyntax,
+        rfUpdateSQLGetRow, rfUpdateSQLGetQ);
+    TRY(RF_UNKNOWN, rfGetDBError);
     TRY(0, rfSQLGetSyntax);
 }
 

@@ -90,6 +90,8 @@ TEST(Operations, EveryFailureHasAReason) {
     import();
     EXPECT_LT(rfGetDBError(window, nullptr, 0), 0);
     EXPECT_EQ(ShrToUtf8(rfGetFailure()), "Files with this ending cannot be imported.") << "an answer is no failure";
+    EXPECT_EQ(rfRowCount(window, RF_PRIMARY), 3);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "");
     std::thread([] { EXPECT_EQ(ShrToUtf8(rfGetFailure()), ""); }).join();
 }
 

@@ -10,7 +10,7 @@ template <typename Result = int32_t, typename Operation>
 Result withAxis(RFGraph graph, int32_t kind, Operation operation) {
     return withGraph<Result>(graph, [&](BGRGRAPH& chart) {
         BGRAXIS* axis = chart.GetAxis(BGRAxisKind(kind));
-        return axis ? Result(operation(chart, *axis)) : kUnknownGraph<Result>;
+        return axis ? Result(operation(chart, *axis)) : rfRefuse(kUnknownGraph<Result>, u"The chart has no such axis.");
     });
 }
 

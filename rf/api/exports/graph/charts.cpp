@@ -26,10 +26,11 @@ BGRHome homeOf(void* host, RFWindow window) {
 
 template <typename Make>
 RFGraph makeGraph(Make make) noexcept {
-    const CVCallIn call;
     try {
+        const RFHostCall call;
         return hostHandleOf(zivRegisterGraph(make()));
     } catch (const std::exception&) {
+        rfNoteException();
         return nullptr;
     }
 }
@@ -82,10 +83,12 @@ RFWindow windowOf(BGRAnchor& anchor) {
 }
 
 int32_t ZIV_Init(void*) {
+    const RFHostCall call;
     return 1;
 }
 
 int32_t ZIV_ForceNoCoprocessor() {
+    const RFHostCall call;
     return 0;
 }
 
@@ -99,7 +102,7 @@ RFGraph ZIV_CreateGraph(void* host, void*, RFWindow window, int32_t width, int32
 
 RFGraph ZIV_ReCreateGraph(void* host, void*, const BGRGRAPHSETTINGS* settings) {
     return settings ? makeGraph([&] { return zivMakeGraph(homeOf(host, RFWindow(settings->window)), *settings); })
-                    : nullptr;
+                    : rfRefuse(nullptr, u"There are no settings of a chart.");
 }
 
 RFGraph ZIV_CopyGraph(RFGraph graph) {
@@ -115,10 +118,12 @@ RFGraph ZIV_CopyGraphAcrossStorage(RFGraph graph, void* host, void*) {
 }
 
 int32_t ZIV_DestroyGraph(RFGraph graph) {
-    return zivDestroyGraph(handleOf(graph)) ? kGraphDone : kGraphRefused;
+    const ShrEntry call(ShrEntry::Earlier::kept);
+    return zivDestroyGraph(handleOf(graph)) ? kGraphDone : rfRefuse(kGraphRefused, kNoGraph);
 }
 
 RFGraph ZIV_GetLastGraph() {
+    const RFHostCall call;
     return hostHandleOf(zivLastGraph());
 }
 
@@ -177,6 +182,7 @@ int32_t ZIV_Clipboard(RFGraph graph) {
 }
 
 void ZIV_ResetDirectXInstaller() {
+    const RFHostCall call;
     zivResetDirectXInstaller();
 }
 
@@ -218,6 +224,7 @@ int32_t ZIV_InvertPainterObject(RFGraph graph, RFWindow window, int32_t x, int32
 }
 
 const char16_t* ZIV_GetClickedObjectTypeName(int32_t kind) {
+    const RFHostCall call;
     constexpr int kFirstName = 1600, kParts = 12, kFirstOther = 50, kInvalid = 53;
     thread_local std::u16string name;
     const int other = kind >= kFirstOther && kind < kInvalid ? kind : kInvalid;

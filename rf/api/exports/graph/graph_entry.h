@@ -30,13 +30,22 @@ inline constexpr Result kUnknownGraph = {};
 template <>
 inline constexpr int32_t kUnknownGraph<int32_t> = kGraphRefused;
 
+inline constexpr std::u16string_view kNoGraph = u"There is no such chart, or no longer.";
+
 template <typename Result = int32_t, typename Operation>
 Result withGraph(RFGraph graph, Operation operation) noexcept {
-    const CVCallIn call;
     try {
+        const RFHostCall call;
         const std::shared_ptr<BGRGRAPH> chart = zivFindGraph(handleOf(graph));
-        return chart ? static_cast<Result>(operation(*chart)) : kUnknownGraph<Result>;
+        if (!chart)
+            return rfRefuse(kUnknownGraph<Result>, kNoGraph);
+        const auto result = static_cast<Result>(operation(*chart));
+        if constexpr (std::is_same_v<Result, int32_t>)
+            if (result < 0)
+                call.fail(u"The chart does not take this.");
+        return result;
     } catch (...) {
+        rfNoteException();
         return kUnknownGraph<Result>;
     }
 }
@@ -45,7 +54,7 @@ template <typename Operation>
 int32_t withSeries(RFGraph graph, int32_t number, Operation operation, int32_t noSeries = kGraphRefused) {
     return withGraph(graph, [&](BGRGRAPH& chart) -> int32_t {
         BGRSERIES* series = chart.GetSeries(number);
-        return series ? operation(chart, *series) : noSeries;
+        return series ? operation(chart, *series) : rfRefuse(noSeries, u"The chart has no such series.");
     });
 }
 
@@ -54,7 +63,7 @@ int32_t withPoint(RFGraph graph, int32_t number, int32_t position, Operation ope
                   int32_t noSeries = kGraphRefused) {
     auto inSeries = [&](BGRGRAPH& chart, BGRSERIES& series) -> int32_t {
         BGRITEM* point = series.GetItem(position);
-        return point ? operation(chart, series, *point) : kGraphRefused;
+        return point ? operation(chart, series, *point) : rfRefuse(kGraphRefused, u"The series has no such point.");
     };
     return withSeries(graph, number, inSeries, noSeries);
 }

@@ -203,17 +203,18 @@ int32_t ZIV_GraphGalleryDlg(RFWindow owner, const RFGraphDialogRecord* record) {
 
 int32_t ZIV_GraphAXDlg(RFWindow owner, const RFGraphDialogRecord* record) {
     return record && uint32_t(record->axis) <= ZIV_VALUE_AXIS ? showSheet(owner, record, kFirstAxisPage + record->axis)
-                                                              : -1;
+                                                              : rfRefuse(-1, u"Charts have no such axis.");
 }
 
 int32_t ZIV_GraphTextDlg(RFWindow owner, const RFGraphDialogRecord* record) {
-    return record && isText(record->text) ? showSheet(owner, record, kTextPage, record->text) : -1;
+    return record && isText(record->text) ? showSheet(owner, record, kTextPage, record->text)
+                                          : rfRefuse(-1, u"Charts have no such text.");
 }
 
 int16_t ZIV_GetPropertyPages(GraphPropertyRequest* request) {
     enum Kind { kGraph = 1, kAxis, kText };
     if (!request || (request->kind == kText && !isText(request->object)))
-        return -1;
+        return rfRefuse(-1, request ? u"Charts have no such text." : kNoPlace);
     const RFGraph copy = ZIV_CopyGraph(request->graph);
     if (!copy)
         return -2;
@@ -237,6 +238,7 @@ int16_t ZIV_GetPropertyPages(GraphPropertyRequest* request) {
 }
 
 int16_t ZIV_FreePropertyPages(GraphPropertyRequest* request) {
+    const ShrEntry call(ShrEntry::Earlier::kept);
     const auto pages = std::ranges::find_if(
         allHosted(), [&](HostedPages& each) { return request && &each == request->private_block; });
     if (pages == allHosted().end())
@@ -262,14 +264,17 @@ int16_t CVBGraphTextDlgProc(RFWindow window, uint32_t message, int64_t, int64_t 
 }
 
 int64_t GraphWindowProc(RFWindow window, uint32_t message, int64_t, int64_t) {
+    const RFHostCall call;
     return pictureProcedure(window, message, graphpage::kPreview);
 }
 
 int64_t ZIV_TextSampleWindowProc(RFWindow window, uint32_t message, int64_t, int64_t) {
+    const RFHostCall call;
     return pictureProcedure(window, message, textpage::kSample);
 }
 
 int32_t ZIV_EnableChildWindowProc(RFWindow window, int64_t enables) {
+    const RFHostCall call;
     if (const auto page = findPage(window).second)
         page->enableAll(enables != 0);
     return 1;

@@ -77,10 +77,3 @@ bool mayUseFiles(RFCall* call, std::u16string_view function) {
 }
 
 } // namespace graphscript
-
-int32_t rfContextForbidFiles(RFContext* handle, int32_t forbids) {
-    VmHostContext* context = VmHostContext::find(handle);
-    if (context)
-        context->forbidsFiles = forbids != 0;
-    return context ? 0 : RF_UNKNOWN;
-}

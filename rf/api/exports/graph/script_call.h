@@ -105,14 +105,15 @@ void runBody(Script& script, const Signature& signature, Body& body, Result (Bod
 
 template <typename Body>
 int32_t run(RFCall* call, Body body, const Signature& signature = {}) noexcept {
-    const CVCallIn entered;
     try {
+        const RFHostCall entered;
         if (!call)
-            return 0;
+            return rfRefuse(0, u"There is no call.");
         Script script(*call, signature.takesReports);
         runBody(script, signature, body, &Body::operator());
         return 1;
     } catch (...) {
+        rfNoteException();
         return 0;
     }
 }

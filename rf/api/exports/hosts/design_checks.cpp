@@ -34,7 +34,7 @@ RFProperty compile(RFInstance& instance, std::u16string_view text, RFExprKind ki
 template <typename Result, typename Operation>
 Result check(RFExprCheck* record, Operation operation) {
     if (!record)
-        return Result();
+        return rfRefuse(Result(), u"There is no expression to check.");
     std::u16string problem = rfLoadMessage(kMessageNotValid);
     Result result{};
     rfWithReport<int>(record->report, 0, [&](RFRowframe& report) {
@@ -44,6 +44,8 @@ Result check(RFExprCheck* record, Operation operation) {
     });
     rfCopyEndedToHost(problem, record->error, std::size(record->error));
     record->error_position = 0;
+    if (!result)
+        ShrFail(problem);
     return result;
 }
 
@@ -149,7 +151,7 @@ const void* rfInfoParseStmt(RFExprCheck* record) {
 void rfInfoFunctions(void*, RFWindow listBox, int16_t level, int32_t* count, RFTextList** list) {
     constexpr uint32_t kInsertText = 385; // at the index in its first parameter; -1 is the end
     if (!listBox && !list)
-        return;
+        return ShrFail(kNoPlace);
     rfCaught<int>([&] {
         const std::vector<std::u16string> texts = rfFunctionTemplates(level);
         for (size_t i = 0; listBox && i < texts.size(); ++i)

@@ -110,13 +110,13 @@ void complete(RFInfoState& state, RFGob& object, RFWpfInfo& record) {
 template <typename Record>
 void fill(RFInfoContext* context, const void* handle, RFObjectKind kind, Record* record) {
     if (!record)
-        return;
+        return ShrFail(kNoPlace);
     if (kind != RFObjectKind::crosstab)
         *record = {};
     rfWithInfo(context, [&](RFInfoState& state) {
         RFGob* object = state.findObject(handle);
         if (!object || object->kind != kind)
-            return;
+            return ShrFail(u"The report has no such object, or it is of another kind.");
         rfFillRecord(state, *object, *record);
         complete(state, *object, *record);
     });

@@ -161,7 +161,7 @@ RFTableInfo tableRecord(RFInfoState& state, const RFTable& table, const RFColumn
 
 void rfInfoRowframe(RFInfoContext* context, RFRowframeInfo* info) {
     if (!info)
-        return;
+        return ShrFail(kNoPlace);
     *info = {};
     rfWithInfo(context, [&](RFInfoState& state) {
         RFRowframe& report = state.report;
@@ -185,7 +185,7 @@ void rfInfoRowframe(RFInfoContext* context, RFRowframeInfo* info) {
 
 void rfInfoTable(RFInfoContext* context, RFTableInfo* info) {
     if (!info)
-        return;
+        return ShrFail(kNoPlace);
     *info = {};
     rfWithInfo(context, [&](RFInfoState& state) {
         context->column = 0;
@@ -198,11 +198,12 @@ const char16_t* rfInfoSparse(RFInfoContext* context) {
 }
 
 uint16_t rfInfoProcessType(RFInstance* instance) {
-    return rfLiveReport(instance) ? uint16_t(instance->presentation) : 0;
+    return rfWithReport<uint16_t>(instance, 0, [](RFRowframe& report) { return report.instance.presentation; });
 }
 
 const void* rfInfoTableExtract(RFInstance* instance) {
-    return rfLiveReport(instance) ? instance->columns.get() : nullptr;
+    return rfWithReport<const void*>(instance, nullptr,
+                                     [](RFRowframe& report) { return report.instance.columns.get(); });
 }
 
 void rfInfoSetKVRFileName(RFInstance* instance, const char16_t* file) {

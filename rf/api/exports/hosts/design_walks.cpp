@@ -127,7 +127,7 @@ RFColumnInfo columnRecord(RFInfoState& state, const RFColumnDef& column, int16_t
 
 void rfInfoBegin(RFInstance* instance, RFInfoContext* context) {
     if (!context)
-        return;
+        return ShrFail(kNoPlace);
     *context = {.column = -1};
     rfWithReport<int>(instance, 0, [&](RFRowframe& report) {
         auto state = std::make_unique<RFInfoState>(report.instance);
@@ -166,7 +166,7 @@ const void* rfInfoGetNextObject(RFInfoContext* context) {
 
 int32_t rfInfoGetObjectType(RFInfoContext* context, const void* handle) {
     const RFGob* object = rfWithInfo(context, [&](RFInfoState& state) { return state.findObject(handle); });
-    return object ? int32_t(object->kind) : -1;
+    return object ? int32_t(object->kind) : rfRefuse(-1, u"The report has no such object.");
 }
 
 int32_t rfInfoGetFirstColumn(RFInfoContext* context, RFColumnInfo* info) {

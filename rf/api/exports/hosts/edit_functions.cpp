@@ -57,23 +57,28 @@ enum class Takes { nothing, text, number, twoNumbers };
 template <typename Work>
 int16_t run(RFCall* record, Work work, Takes takes = Takes::nothing) {
     using Result = std::invoke_result_t<Work, const Editor&>;
-    return record && rfCaught<int>([&] {
-               VmCall call(*record);
-               const RFRowframe* report = VmGetRowframeControl(call);
-               Editor editor{
-                   RFWindow(report ? rfSendMessage(rfControlOf(report->instance), RFM_GETEDITORWINDOW, 0, 0) : 0)};
-               if (takes == Takes::text)
-                   editor.givenText = call.VmPopStringArg().value_or(u"");
-               if (takes >= Takes::number)
-                   editor.first = call.VmPopLongArg().value_or(0);
-               if (takes == Takes::twoNumbers)
-                   editor.second = call.VmPopLongArg().value_or(0);
-               Result result{};
-               if constexpr (std::is_same_v<Result, int64_t>)
-                   result = -1;
-               call.VmSetReturnValue(valueOf(editor.window && !call.hadNull() ? work(editor) : result));
-               return 1;
-           });
+    return rfCaught<int>([&] {
+        if (!record)
+            return rfRefuse(0, u"There is no call.");
+        VmCall call(*record);
+        const RFRowframe* report = VmGetRowframeControl(call);
+        Editor editor{RFWindow(report ? rfSendMessage(rfControlOf(report->instance), RFM_GETEDITORWINDOW, 0, 0) : 0)};
+        if (takes == Takes::text)
+            editor.givenText = call.VmPopStringArg().value_or(u"");
+        if (takes >= Takes::number)
+            editor.first = call.VmPopLongArg().value_or(0);
+        if (takes == Takes::twoNumbers)
+            editor.second = call.VmPopLongArg().value_or(0);
+        Result result{};
+        if constexpr (std::is_same_v<Result, int64_t>)
+            result = -1;
+        if (!report)
+            rfNoteNoReport();
+        else if (!editor.window || call.hadNull())
+            ShrFail(editor.window ? u"An argument is null." : u"Nothing is being edited.");
+        call.VmSetReturnValue(valueOf(editor.window && !call.hadNull() ? work(editor) : result));
+        return 1;
+    });
 }
 
 template <uint32_t Message>

@@ -105,7 +105,7 @@ int32_t runStep(RFCall* record, bool isRead, Operation operation) noexcept {
         }
         return step.end(result, isRead);
     };
-    return record && rfCaught<int32_t>(run) == 1;
+    return record ? rfCaught<int32_t>(run) == 1 : rfRefuse(0, u"There is no call.");
 }
 
 RFPathResult get(Step& step) {
@@ -145,12 +145,13 @@ RFObjectStorage* rfNewRfoObject(RFInstance* instance, const RFObjectInfo* object
         if (name == u"rowframe")
             path.text = name;
         else if (!path.startAt(name))
-            return nullptr;
+            return rfRefuse(nullptr, u"The report has no object \"" + name + u"\".");
         return new RFObjectStorage(std::move(path));
     });
 }
 
 int32_t rfDestroyObjectStorage(RFCall* record) {
+    const ShrEntry call(ShrEntry::Earlier::kept);
     if (record)
         delete ShrLive<RFObjectStorage>::find(VmCall(*record).VmPopObjectArg(RF_TYPE_OBJECT));
     return 1;

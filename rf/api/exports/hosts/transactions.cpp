@@ -28,6 +28,11 @@ std::u16string textOf(const char16_t* text) {
     return std::u16string(rfHostText(text));
 }
 
+template <typename Result>
+Result refuseUnknown(Result result) {
+    return rfRefuse(result, u"There is no such transaction, or no longer.");
+}
+
 template <typename Operation>
 int32_t withTransaction(RFTransaction* handle, Operation operation) {
     CVTransaction* transaction = rfLiveTransaction(handle);
@@ -35,7 +40,7 @@ int32_t withTransaction(RFTransaction* handle, Operation operation) {
         const ShrDbTurn turn(transaction->turns);
         return operation(*transaction) ? 0 : RF_FAILED;
     };
-    return transaction ? rfCaught<int32_t>(work) : RF_UNKNOWN;
+    return transaction ? rfCaught<int32_t>(work) : refuseUnknown(RF_UNKNOWN);
 }
 
 void keepFor(RFInstance& instance, HostTransaction& transaction) {
@@ -72,7 +77,7 @@ int rfLendTransaction(RFRowframe& report, const void* address) {
 RFTransaction* rfCreateTransaction(const RFLogin* login) {
     return rfCaught<RFTransaction*>([&]() -> RFTransaction* {
         if (!login)
-            return nullptr;
+            return rfRefuse(nullptr, u"Nobody said how to log in.");
         const auto made = std::make_shared<HostTransaction>(
             ShrDbLogin{textOf(login->vendor), textOf(login->log_id), textOf(login->log_password), textOf(login->server),
                        textOf(login->database), textOf(login->user_id), textOf(login->database_password),
@@ -83,9 +88,10 @@ RFTransaction* rfCreateTransaction(const RFLogin* login) {
 }
 
 int32_t rfFreeTransaction(RFTransaction* handle) {
+    const ShrEntry call(ShrEntry::Earlier::kept);
     HostTransaction* found = ShrLive<HostTransaction>::find(handle);
     if (!found || !found->self)
-        return 0;
+        return refuseUnknown(0);
     const std::shared_ptr<HostTransaction> transaction = std::move(found->self);
     for (const RFInstanceRef& user : transaction->users)
         if (RFInstance* instance = user.get();
@@ -108,7 +114,7 @@ int32_t rfTransactionConnect(RFTransaction* transaction) {
 
 int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement) {
     if (!statement)
-        return RF_UNKNOWN;
+        return rfRefuse(RF_UNKNOWN, u"There is no statement.");
     return withTransaction(transaction, [&](CVTransaction& alive) { return ShrDbExecuteImmediate(alive, statement); });
 }
 
@@ -117,12 +123,14 @@ int32_t rfTransactionCommit(RFTransaction* transaction) {
 }
 
 int32_t rfTransactionRollback(RFTransaction* transaction) {
+    const ShrEntry call(ShrEntry::Earlier::kept);
     return withTransaction(transaction, ShrDbRollback);
 }
 
 const char16_t* rfTransactionError(RFTransaction* handle) {
+    const ShrEntry call(ShrEntry::Earlier::kept);
     const CVTransaction* transaction = rfLiveTransaction(handle);
-    return transaction ? transaction->errorText.c_str() : nullptr;
+    return transaction ? transaction->errorText.c_str() : refuseUnknown<const char16_t*>(nullptr);
 }
 
 int32_t rfIsNewDriver(RFInstance* report) {
