@@ -150,22 +150,30 @@ Object.assign(HTRF_RowframeClass.prototype, {
         // The limit counts the letters of a text and the bits of a number.
         var isTooLarge = gob.limit > 0 && (isText ? plain.length > gob.limit :
             isNumeric && (value >= Math.pow(2, gob.limit) || value < -Math.pow(2, gob.limit)));
-        if (!isNull && (value == null || isTooLarge))
-            return {message: this.ownMessage(column, row, plain) || invalid + this.hintFor(gob, row, isText && isTooLarge ? plain.length : 0)};
-        if (this.bClientValidation && isNull && gob.bRequired)
+        var isDecimal = gob.scale >= 0 && value != null, isRounded = isDecimal && !isCode && RF_Round(value, gob.scale) != value;
+        if (!isNull && (value == null || isTooLarge || isRounded)) {
+            var hint = this.hintFor(gob, row, plain, value);
+            return {message: (!hint && this.ownMessage(column, row, plain)) || invalid + hint};
+        }
+        if (this.bClientValidation && (isNull || plain == "") && gob.bRequired)
             return {message: this.ownMessage(column, row, "") || this.messages.required};
         // Rules read dates in the usual order, or with the year first.
         var checked = isNull ? null : order && order != RF_shortDateFormat ? RF_PlainText(value) : plain;
         if (this.bClientValidation && !this.isValid(gob, row, checked))
             return {message: this.ownMessage(column, row, plain) || invalid};
-        var isDecimal = gob.scale >= 0 && value != null;
         return {value: isDecimal ? RF_Round(value, gob.scale) : value, exactText: isDecimal ? RF_StripNumber(plain) : null};
     },
-    // How it would pass.
-    hintFor(gob, row, length) {
-        var column = this.cols[gob.column], day = /Date/.test(column.test ? column.test.name : "") && column.parse("2026-12-31");
-        return length > 0 ? "\nIt has " + length + " letters, and there is room for " + gob.limit + "." :
-            day ? "\nWrite it like " + gob.textOf(day, this.contextOf(row), true) + "." : "";
+    // What is wrong with it, and how it would pass.
+    hintFor(gob, row, text, value) {
+        var column = this.cols[gob.column], kind = column.test ? column.test.name : "RF_IsString";
+        if (kind == "RF_IsString")
+            return value != null ? "\nIt has " + text.length + " letters, and there is room for " + gob.limit + "." : "";
+        var isWhole = gob.scale == 0 || column.parse.name == "RF_IntParse";
+        var isNumeric = kind.endsWith("Number"), number = isNumeric ? RF_StripNumber(text) : null;
+        var fault = number == null ? "" : isWhole && number % 1 ? "Only whole numbers fit here. " :
+            gob.scale > 0 && value != null ? "It has more than " + gob.scale + " digits behind the decimal sign. " : "That number does not fit here. ";
+        var example = isNumeric ? (isWhole ? 12 : 1234.5) : column.parse(kind == "RF_IsTime" ? "13:45" : kind == "RF_IsDate" ? "2026-12-31" : "2026-12-31 13:45");
+        return "\n" + fault + "Write it like " + gob.textOf(example, this.contextOf(row), true) + ".";
     },
     // Words such as "today" and the beginning of a date, "2020-12", may mean something to the database.
     momentTest(gob, row) {

@@ -109,8 +109,15 @@ var RF_Page = window.RF_Page || {
                 return;
             var mask = this.typingMask(rf, gob, row);
             var text = element.value.slice(0, element.selectionStart) + event.data + element.value.slice(element.selectionEnd);
+            // A date may be typed in another order, of which the mask's own signs have broken up the year.
+            if (mask && gob.maskKind != "1") {
+                var digits = element.value.replace(/\D/g, "");
+                if (/^[-\/.]$$/.test(event.data) && digits.length == 4 && !mask.startsWith("####") && element.selectionStart == element.value.length)
+                    element.value = digits;
+                return;
+            }
             var isNumeric = gob && !rf.bQueryMode && (gob.maskKind == "2" || gob.maskKind == "6");
-            var isForeign = c => !/[\d\s()%+-]/.test(c) && !(RF_decimalChar + RF_thousandsChar + RF_currencySymbol).includes(c);
+            var isForeign = c => !/[\d\s()%+.,'\u2019eE-]/.test(c) && !(RF_decimalChar + RF_thousandsChar + RF_currencySymbol).includes(c);
             if (mask ? element.selectionEnd == element.value.length && RF_Mask.strip(mask, text) == null : isNumeric && [...event.data].some(isForeign))
                 event.preventDefault();
         },

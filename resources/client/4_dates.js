@@ -85,11 +85,16 @@ var RF_DateInput = {
     // What is typed into a mask stands in its order, not in the region's. Gives the year first, or "?" for no value. As in
     // a window, what the mask leaves out stays, and so does the century of a year that is typed again.
     fromMask(mask, text, held, test) {
+        mask = mask.replace(/^\[(short)?date\]$$/i, () => RF_shortDateFormat);
         var hasDate = !!held && held.hasDate(), now = Object.assign(RF_Today(), {day: 1, hour: 0, min: 0, sec: 0, microseconds: 0}, held);
         var parts = {y: now.year + 1900, m: now.month + 1, d: now.day, h: now.hour, i: now.min, s: now.sec, f: now.microseconds, a: null};
         var rest = text, runs = mask.match(/am\/pm|a\/p|([a-z])\1*/gi) || [], letters = runs.map(run => run[0].toLowerCase());
-        if (/[\[\]'"\\]/.test(mask) || letters.some(letter => !"dmyhsfa".includes(letter)) || (/^\s*\d{4}[-\/.]/.test(text) && letters[0] != "y"))
+        if (/[\[\]'"\\]/.test(mask) || letters.some(letter => !"dmyhsfa".includes(letter)))
             return text;
+        var inOtherOrder = () => this.withWholeYear(text, test == RF_IsDate ? null : new RF_TimeClass(now.hour, now.min, now.sec, now.microseconds));
+        var first = /^\s*(\d+)\D/.exec(text), isYear = first && first[1].length == 4;
+        if (first && (letters[0] == "y" ? !isYear && runs[0].length > 2 && !/^y/i.test(RF_shortDateFormat) : isYear && "dm".includes(letters[0])))
+            return inOtherOrder();
         for (var at = 0; at < runs.length; at++) {
             var letter = letters[at] == "m" && runs[at].length < 3 && (letters[at - 1] == "h" || letters[at + 1] == "s") ? "i" : letters[at];
             rest = rest.replace(/^[\s\/.,:-]+/, "");
@@ -111,9 +116,20 @@ var RF_DateInput = {
         }
         if (parts.a != null)
             parts.h = parts.h % 12 + (parts.a ? 12 : 0);
+        var isLeft = rest.trim() && rest.trim() != mask.replace(/^[^]*[a-z]/i, "").trim();
+        if (test != RF_IsTime && (isLeft || !RF_CheckedDate(parts.y, parts.m, parts.d)))
+            return inOtherOrder();
         var date = [RF_Padded(parts.y, 4), RF_Padded(parts.m, 2), RF_Padded(parts.d, 2)].join("-");
         var time = [parts.h, parts.i, parts.s].map(part => RF_Padded(part, 2)).join(":") + (parts.f ? "." + RF_Padded(parts.f, 6) : "");
-        return rest.trim() && rest.trim() != mask.replace(/^[^]*[a-z]/i, "").trim() ? "?" : test == RF_IsDate ? date : test == RF_IsTime ? time : date + " " + time;
+        return test == RF_IsDate ? date : test == RF_IsTime ? isLeft ? "?" : time : date + " " + time;
+    },
+    // The date with the year first, or "?". Four digits are a year, first or last; day and month must tell themselves apart
+    // then, or stand as the region has them.
+    withWholeYear(text, time) {
+        var [dayFirst, monthFirst] = ["dmy", "mdy"].map(order => /\d{4}/.test(text) ? this.read(text, order) : null);
+        var isClear = !dayFirst || !monthFirst || dayFirst[0].dayNumber() == monthFirst[0].dayNumber();
+        var read = isClear ? dayFirst || monthFirst : text.includes(RF_shortDateFormat.replace(/[dmy]/gi, "")[0]) ? this.read(text) : null;
+        return !read ? "?" : [read[0], time && (read[1] || time)].filter(Boolean).map(part => part.toContext()).join(" ");
     },
     // In the place of a name that is more than letters: Japanese months have a number, those of Thailand full stops.
     withEnglishMonth(text) {

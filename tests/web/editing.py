@@ -138,8 +138,8 @@ class Editing(WithOrders):
 
     def test_what_is_refused_stays_in_its_field(self):
         for name, text, message in (("price_0", "-3", "No price: -3"), ("name_0", "", "Value required for this item."),
-                                    ("amount_0", "1.5", "Item '1.5' does not pass the validation test."),
-                                    ("amount_0", "2147483648", "Item '2147483648' does not pass the validation test."),
+                                    ("amount_0", "1.5", "Item '1.5' does not pass the validation test.\nOnly whole numbers fit here. Write it like 12."),
+                                    ("amount_0", "2147483648", "Item '2147483648' does not pass the validation test.\nThat number does not fit here. Write it like 12."),
                                     ("grade_0", "x", "Item 'x' does not pass the validation test.")):
             before = self.value(name)
             self.type(name, text)
@@ -245,7 +245,10 @@ class Features(WithOrders):
                  ("time", "h:mm am/pm", "1:45 pm", "13:45:00"), ("datetime", "hh:mm dd.mm.yyyy", "13:45 05.04.2026", "2026-04-05 13:45:00"),
                  ("datetime", "ddmmyyyy hhmm", "05042026 1345", "2026-04-05 13:45:00"), ("decimal(4)", "0.00%", "12.5", 0.125), ("decimal(2)", "#,##0.00", "1,234.5", 1234.5),
                  ("decimal(2)", "#,##0.00 kg", "1,234.5 kg", 1234.5), ("decimal(2)", "EUR 0.00", "EUR 7.5", 7.5), ("decimal(2)", "0.00 kg", "3", 3),
-                 ("date", "dd.mm.yyyy", "۰۵.۰۴.۲۰۲۶", "2026-04-05"), ("decimal(2)", "#,##0.00", "٧.٥", 7.5)]
+                 ("date", "dd.mm.yyyy", "۰۵.۰۴.۲۰۲۶", "2026-04-05"), ("decimal(2)", "#,##0.00", "٧.٥", 7.5),
+                 ("date", "yyyy-mm-dd", "31.12.2026", "2026-12-31"), ("date", "yyyy-mm-dd", "04/05/2026", "2026-04-05"), ("date", "dd.mm.yyyy", "2026-12-31", "2026-12-31"),
+                 ("date", "dd.mm.yyyy", "12/31/2026", "2026-12-31"), ("date", "[date]", "31.12.2026", "2026-12-31"),
+                 ("datetime", "yyyy-mm-dd hh:mm", "31.12.2026 13:45", "2026-12-31 13:45:00")]
         names = ", ".join(f"c{index}" for index in range(len(cases)))
         held = {"date": "'1938-01-30'", "time": "'01:00:00'", "datetime": "'2000-01-01 00:00:00'"}
         self.make_database(f"create table t(id, {names}); insert into t values (1, {', '.join(held.get(case[0], '1') for case in cases)})")
@@ -264,6 +267,23 @@ class Features(WithOrders):
             chromium.switch_to.default_content()
         self.press("update")
         self.assertEqual(self.select("select c0, c5 from t"), [("2026-04-07", "2026-04-07")])
+
+    def test_what_could_be_another_value_is_refused(self):
+        cases = [("date", "yyyy-mm-dd", "31.12.26", "2026-12-31"), ("date", "yyyy-mm-dd", "3.4.2026", "2026-12-31"), ("date", "dd.mm.yyyy", "31.13.2026", "31.12.2026"),
+                 ("decimal(2)", "#,##0.00", "0,99", "1,234.50"), ("decimal(2)", "#,##0.00", "1.234,56", "1,234.50"), ("decimal(2)", "0.00", "1.239", "1234.50"),
+                 ("long", "##0", "1.5", "12"), ("time", "hh:mm", "25:00", "13:45")]
+        names = ", ".join(f"c{index}" for index in range(len(cases)))
+        self.make_database(f"create table t(id, {names}); insert into t (id) values (1)")
+        self.open(f"""release 25; rowframe(units=1 htmlrf=yes) detail(height=300) footer(height=26) table(column=(type=long key=yes update=yes name=id dbname="id")
+            {"".join(f'column=(type={case[0]} update=yes name=c{index} dbname="c{index}")' for index, case in enumerate(cases))}
+            retrieve="select id, {names} from t" update="t") {button("update", 13, 0)}
+            {"".join(f'column(band=detail id={index + 2} tabsequence={index + 1}0 editmask.mask="{case[1]}" {at(100, 150, index * 24)})' for index, case in enumerate(cases))}""")
+        for index, (kind, mask, typed, example) in enumerate(cases):
+            self.type(f"c{index}_0", typed)
+            refusal = self.refusal()
+            self.assertIn(f"Item '{typed}' does not pass", refusal)
+            self.assertIn(f"Write it like {example}.", refusal)
+            self.field(f"c{index}_0").send_keys(Keys.ESCAPE)
 
     def test_a_date_is_read_in_the_order_in_which_it_is_shown(self):
         cases = [("dd.mm.yyyy", "05.04.2026", "2026-04-05"), ("mm/dd/yyyy", "04/05/2026", "2026-04-05"), ("yy-dd-mm", "26-05-04", "2026-04-05"),
@@ -525,11 +545,20 @@ class Habits(WithOrders):
     def test_a_refusal_says_what_would_do(self):
         self.open(ORDERS.replace("char(200)", "char(8)"))
         for name, text, hint in (("name_0", "Much too long", "It has 13 letters, and there is room for 8."),
-                                 ("due_0", "31.12.2026", "Write it like 2026-12-31.")):
+                                 ("due_0", "31.12.26", "Write it like 2026-12-31.")):
             self.js("document.getElementsByName(arguments[0])[0].removeAttribute('maxlength')", name)
             self.type(name, text)
             self.assertEqual(self.refusal(), f"Item '{text}' does not pass the validation test.\n{hint}")
             self.field(name).send_keys(Keys.ESCAPE, Keys.TAB)
+
+    def test_an_emptied_item_is_null_or_required(self):
+        self.open(ORDERS.replace("edit.required=yes edit.nilisnull=yes", "edit.required=yes").replace("ddrf.name=towns", "ddrf.name=towns ddrf.allowedit=yes"))
+        self.type("name_0", "")
+        self.assertEqual(self.refusal(), "Value required for this item.")
+        self.field("name_0").send_keys(Keys.ESCAPE, Keys.TAB)
+        Select(self.field("town_0")).select_by_visible_text("")
+        self.press("update")
+        self.assertEqual(self.select("select name, town from orders where id = 1"), [("Item 1", None)])
 
     def test_who_leaves_with_changes_is_asked(self):
         self.open(ORDERS)

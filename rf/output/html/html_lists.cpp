@@ -5,7 +5,6 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
-#include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -36,9 +35,8 @@ void RFHTMLRenderer::WriteListColumn(const RFColumnGob& column, RFWebItem& item)
 
     LayeredForm form(*this, item.style);
     m_writer->WriteSelect(controlTag(column, item, u"InputEventsWithAcceptText"));
-    const bool mayBeEmptied = m_instance.isQueryMode || (allowsTyping(column) && rfEmptyTextIsNull(column));
     const bool hasEmpty = std::ranges::any_of(entries, [](const ListEntry& entry) { return entry.display.empty(); });
-    if (item.text.empty() ? !isListed : mayBeEmptied && !hasEmpty)
+    if (item.text.empty() ? !isListed : m_instance.isQueryMode && !hasEmpty)
         m_writer->WriteOption(u"", u"", item.text.empty());
     const bool isQuiet = args.hasEvents() && item.row >= m_range.first + kRowsToldAtOnce;
     for (const ListEntry& entry : entries)

@@ -5,6 +5,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -117,6 +118,13 @@ std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColum
         for (const RFCodeTableEntry& entry : column.codeTable(instance).entries)
             entries.push_back({entry.display, entry.value});
     }
+    // Nobody types into a list of the page. Where a window's could be emptied, an empty entry does.
+    const bool mayBeEmptied = column.edit.form() == RFEditForm::reportList &&
+                              column.edit.has(RFEditOption::allowEdit) && !instance.isQueryMode &&
+                              !rfRefusesNull(column, instance.columns->columns[size_t(column.column)].values);
+    const auto isEmpty = [](const RFWebListEntry& entry) { return entry.display.empty() || entry.data == kNullValue; };
+    if (mayBeEmptied && std::ranges::none_of(entries, isEmpty))
+        entries.insert(entries.begin(), {u"", kNullValue});
     return entries;
 }
 
