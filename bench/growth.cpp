@@ -114,12 +114,14 @@ BENCHMARK(letterInALongText)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterati
 // A window whose rows grow with their notes, and one with a thousand of them beside it.
 class NotesInAWindow {
 public:
-    explicit NotesInAWindow(int rows)
+    explicit NotesInAWindow(int rows, std::u16string_view groups = {})
         : m_report(rfCompile(
-              u"release 25; rowframe(units=1) detail(height=20 height.autosize=yes) "
-              u"table(column=(type=long name=id dbname=\"id\") column=(type=char(500) name=t dbname=\"t\")) "
-              u"column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\") "
-              u"column(name=t band=detail id=2 x=\"100\" y=\"0\" width=\"300\" height=\"18\" height.autosize=yes)",
+              (u"release 25; rowframe(units=1) detail(height=20 height.autosize=yes) "
+               u"table(column=(type=long name=id dbname=\"id\") column=(type=char(500) name=t dbname=\"t\")) "
+               u"column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\") "
+               u"column(name=t band=detail id=2 x=\"100\" y=\"0\" width=\"300\" height=\"18\" height.autosize=yes) " +
+               std::u16string(groups))
+                  .c_str(),
               nullptr, nullptr)) {
         std::mt19937 random(1);
         const std::u16string note = paragraph(random);
@@ -148,8 +150,12 @@ private:
 
 enum class Answer { resized, zoomed, columnWidened, rowAdded, backFromPreview };
 
-void answerOfAWindow(benchmark::State& state, Answer answer) {
-    NotesInAWindow window(int(state.range(0))), few(1000);
+constexpr std::u16string_view kGroups =
+    u"group(level=1 header.height=20 trailer.height=20 by=(\"int(id / 10)\")) "
+    u"compute(band=trailer.1 expression=\"count(id for group 1)\" x=\"0\" y=\"0\" width=\"90\" height=\"18\")";
+
+void answerOfAWindow(benchmark::State& state, Answer answer, std::u16string_view groups = {}) {
+    NotesInAWindow window(int(state.range(0)), groups), few(1000, groups);
     int turn = 0;
     const auto work = [&](NotesInAWindow& notes) {
         const bool isOdd = turn++ / 2 % 2 != 0;
@@ -198,6 +204,22 @@ BENCHMARK_CAPTURE(answerOfAWindow, rowAdded, Answer::rowAdded)
     ->Iterations(4)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(answerOfAWindow, backFromPreview, Answer::backFromPreview)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(2)
+    ->Unit(benchmark::kMillisecond);
+
+BENCHMARK_CAPTURE(answerOfAWindow, groupsResized, Answer::resized, kGroups)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, groupsZoomed, Answer::zoomed, kGroups)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, groupsBackFromPreview, Answer::backFromPreview, kGroups)
     ->Arg(10'000)
     ->Arg(1'000'000)
     ->Iterations(2)

@@ -9,6 +9,7 @@
 #include "tests/rf/host/seen_report.h"
 
 #include <QString>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -137,11 +138,13 @@ TEST(ManyNotes, StayInViewWhileTheReportIsPrinted) {
     EXPECT_EQ(report.ask(u"firstrowonpage"), 4000);
 }
 
-// A window measures only the rows that are seen. It shows them as one does that has measured all.
-TEST(ManyNotes, AreSeenAsIfAllWereMeasured) {
-    const std::function<void(const SeenReport&)> changes[] = {
-        [](const SeenReport&) {},
-        [](const SeenReport& report) { report.modify(u"t.width=90"); },
+// A window measures only the rows that are seen.
+class ChangedNotes : public testing::TestWithParam<void (*)(const SeenReport&)> {};
+
+INSTANTIATE_TEST_SUITE_P(
+    Changes, ChangedNotes,
+    testing::Values(
+        [](const SeenReport&) {}, [](const SeenReport& report) { report.modify(u"t.width=90"); },
         [](const SeenReport& report) { report.modify(u"rowframe.zoom=130"); },
         [](const SeenReport& report) { report.report->rowframe->InsertRow(4001, 0); },
         [](const SeenReport& report) { report.report->rowframe->DeleteRow(3990, 0); },
@@ -153,29 +156,51 @@ TEST(ManyNotes, AreSeenAsIfAllWereMeasured) {
             report.modify(u"rowframe.print.preview=yes");
             report.seen();
             report.modify(u"rowframe.print.preview=no");
-        },
-    };
-    for (const bool hasGroups : {false, true}) {
-        const std::u16string definition = rows(8000, hasGroups ? kGroups : kTotal, 20, true);
-        const SeenReport window(definition), measured(definition);
-        for (const auto& change : changes) {
-            change(window);
-            change(measured);
-            for (const int row : {4000, 1, 8000, 6000, 4001}) {
-                EXPECT_GT(measured.ask(u"verticalscrollmaximum"), 100000);
-                for (const SeenReport* report : {&window, &measured})
-                    report->send(RFM_SCROLLTOROW, 0, row);
-                EXPECT_TRUE(measured.report->layout->isExact());
-                for (const int angle : {0, -120, -120, 120, 120, 120}) {
-                    for (const SeenReport* report : {&window, &measured})
-                        report->send(RF_WM_MOUSEWHEEL, RF_PAIR(0, angle));
-                    ASSERT_EQ(cvPictureDifference(window.seen(), measured.seen(), 0), 0) << row << " " << angle;
-                }
-            }
+        }));
+
+TEST_P(ChangedNotes, AreSeenAsIfAllWereMeasured) {
+    const std::u16string definition = rows(8000, kTotal, 20, true);
+    const SeenReport window(definition), measured(definition);
+    GetParam()(window);
+    GetParam()(measured);
+    for (const int row : {4000, 1, 8000, 6000, 4001}) {
+        EXPECT_GT(measured.ask(u"verticalscrollmaximum"), 100000);
+        for (const SeenReport* report : {&window, &measured})
+            report->send(RFM_SCROLLTOROW, 0, row);
+        EXPECT_TRUE(measured.report->layout->isExact());
+        for (const int angle : {0, -120, -120, 120, 120, 120}) {
+            for (const SeenReport* report : {&window, &measured})
+                report->send(RF_WM_MOUSEWHEEL, RF_PAIR(0, angle));
+            ASSERT_EQ(cvPictureDifference(window.seen(), measured.seen(), 0), 0) << row << " " << angle;
         }
-        EXPECT_EQ(window.report->layout->isExact(), hasGroups);
-        EXPECT_EQ(window.ask(u"verticalscrollmaximum"), measured.ask(u"verticalscrollmaximum"));
     }
+    EXPECT_FALSE(window.report->layout->isExact());
+    EXPECT_EQ(window.ask(u"verticalscrollmaximum"), measured.ask(u"verticalscrollmaximum"));
+}
+
+// Groups make pages, which end elsewhere as long as some rows above are not measured.
+TEST_P(ChangedNotes, InGroupsStayInViewWhileTheOthersAreMeasured) {
+    const std::u16string definition = rows(8000, kGroups, 20, true);
+    const SeenReport window(definition), measured(definition);
+    GetParam()(window);
+    GetParam()(measured);
+    EXPECT_GT(measured.ask(u"verticalscrollmaximum"), 100000);
+    for (const int row : {4000, 1, 7999, 6000, 4001}) {
+        window.send(RFM_SCROLLTOROW, 0, row);
+        window.seen();
+        const RFView& view = window.report->view;
+        EXPECT_THAT(row - 1, testing::AllOf(testing::Ge(view.firstRow), testing::Le(view.lastRow)));
+        for (int seen = view.firstRow; seen <= view.lastRow; ++seen)
+            EXPECT_EQ(window.report->columns->primary.layout(seen).height,
+                      measured.report->columns->primary.layout(seen).height);
+    }
+    EXPECT_FALSE(window.report->layout->isExact());
+    const int first = window.report->view.firstRow;
+    EXPECT_EQ(window.ask(u"verticalscrollmaximum"), measured.ask(u"verticalscrollmaximum"));
+    EXPECT_EQ(window.report->view.firstRow, first);
+    for (const SeenReport* report : {&window, &measured})
+        report->send(RFM_SCROLLTOROW, 0, 1);
+    EXPECT_EQ(cvPictureDifference(window.seen(), measured.seen(), 0), 0);
 }
 
 // A preview lays out only the sheets that are asked for. They are those of one that has laid out all.

@@ -52,7 +52,9 @@ RFLayoutPass::RFLayoutPass(RFInstance& instance, std::optional<int32_t> guess)
       m_rowCount(instance.columns->primary.rowCount()), m_hasChildren(!m_report.nestedReports.empty()) {}
 
 RFRowLayout& RFLayoutPass::layout(int row) const {
-    return m_instance.columns->primary.layout(row);
+    if (std::exchange(m_foundRow, row) != row)
+        m_found = &m_instance.columns->primary.layout(row);
+    return *m_found;
 }
 
 void RFLayoutPass::run(bool isFull) {
@@ -86,6 +88,7 @@ void RFLayoutPass::begin(bool isFull) {
 
 bool RFLayoutPass::goOn(int rows) {
     const RFRowPass pass(*m_instance.columns);
+    m_foundRow = -1;
     for (const int64_t end = int64_t(m_next) + rows; m_next < std::min<int64_t>(end, m_rowCount);) {
         Line line = lineFrom(m_next);
         place(line);

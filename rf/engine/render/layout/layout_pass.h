@@ -83,6 +83,9 @@ private:
     int32_t m_pageHeight = 0;
     int32_t m_detailHeight = 0; // as defined
 
+    mutable RFRowLayout* m_found = nullptr; // the last one that was asked for: most work is about one row
+    mutable int m_foundRow = -1;
+
     int m_next = 0;        // the first row that is not placed yet
     int32_t m_y = 0;       // top of its line on the strip
     int32_t m_yOnPage = 0; // and on its page

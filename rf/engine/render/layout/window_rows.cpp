@@ -38,11 +38,7 @@ void RFLayoutService::placeRowsInWindow(RFStaleLayout reason) {
         forgetHeights(isOtherScale);
         m_usualHeight = usualHeight();
     }
-    // Groups make pages, and where these end depends on every row.
-    if (m_instance.rowframe->groups.empty())
-        measureAround(firstRow);
-    else
-        measureUntil(std::chrono::steady_clock::time_point::max());
+    measureAround(firstRow);
     place(reason, m_usualHeight);
     if (isOtherScale && view.scrollY > 0) // all rows have moved: the first one stays in view
         view.scrollY = std::max(0, rfInstanceRowPosition(m_instance, firstRow));

@@ -18,8 +18,9 @@ public:
 
     // It stays where it is while other rows come.
     RFRowLayout& layout(const RFRow& row) {
-        if (!findLayout(row))
-            makeLayouts();
+        if (RFRowLayout* known = findLayout(row))
+            return *known;
+        makeLayouts();
         return *findLayout(row);
     }
     // Nothing for a row that nobody has laid out yet.
