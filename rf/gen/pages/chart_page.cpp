@@ -211,7 +211,7 @@ std::u16string ChartPage::graph() const {
     const bool isInOrder = rfIsText(m_columns[0].type) ? areTextsInOrder(m_columns[0]) : m_columns[0].words.empty();
     const bool isLong = valuesOf(m_columns[0]).size() * m_seriesCount > kMostColumns;
     std::u16string graph = u"graph(name=gr_1 band=background x=\"1\" y=\"1\" width=\"1\" height=\"1\" sizetodisplay=1 "
-                           u"border=\"0\" backcolor=\"16777215\" values.majorgridline=\"2\"";
+                           u"border=\"0\" backcolor=\"1073741824\" values.majorgridline=\"2\"";
     const auto set = [&](std::u16string_view name, std::u16string_view text) {
         graph += rfQuotedAttribute(name, text);
     };

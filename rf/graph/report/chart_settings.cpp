@@ -186,8 +186,9 @@ private:
     void applyText(BGRText which, const RFGraphDisp& block) const {
         QMCPPDISPLAYDEF& look = *m_graph.GetDisplayDef(which);
         // Texts that have no colour are black, but black on black could not be read.
-        const bool isOnBlack = !block.backColor && m_graph.colors.background == kBlack;
-        look.colors.color = !block.textColor && isOnBlack ? kWhite : color(block.textColor);
+        const CVColor letters = RFChartColors::ofSystem().letters;
+        const bool isOnBlack = !block.backColor && m_graph.colors.background == kBlack && letters == kBlack;
+        look.colors.color = block.textColor ? color(block.textColor) : isOnBlack ? kWhite : letters;
         look.colors.background = ground(block.backColor);
         look.isAutoSized = block.autosize ? integer(block.autosize) != 0 : !block.font.height;
         take(look.alignment, block.alignment, kAlignments);
@@ -225,5 +226,18 @@ void rfGraphGobApplySettings(RFInstance& instance, int row, const RFGraphGob& ob
 void rfGraphGobApplyFontHeights(RFInstance& instance, int row, const RFGraphGob& object, BGRGRAPH& graph) {
     for (const auto& [text, block] : blocksOf(object, graph))
         graph.GetDisplayDef(text)->font.height = rfDescribeFont(instance, row, block->font).height;
+    graph.MarkChanged();
+}
+
+RFChartColors RFChartColors::ofSystem() {
+    return {GetSysColor(CVSystemColor::windowText), GetSysColor(CVSystemColor::window)};
+}
+
+void rfGraphGobExchangeColors(const RFChartColors& before, const RFChartColors& now, BGRGRAPH& graph) {
+    if (graph.colors.background == before.ground)
+        graph.colors.background = now.ground;
+    for (const BGRText text : kGraphTexts)
+        if (uint32_t& color = graph.GetDisplayDef(text)->colors.color; color == before.letters)
+            color = now.letters;
     graph.MarkChanged();
 }

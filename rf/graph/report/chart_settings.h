@@ -1,6 +1,7 @@
 // From the expressions of a graph object, for a row counted from 0, to the settings of its chart.
 #pragma once
 
+#include "platform/draw/color.h"
 #include "rf/graph/model/graph_codes.h"
 
 class BGRGRAPH;
@@ -11,5 +12,13 @@ struct RFInstance;
 BGRGraphType rfGraphTypeOf(RFInstance&, int row, const RFGraphGob&);
 // The data tell what the axes hold.
 void rfGraphGobApplySettings(RFInstance&, int row, const RFGraphGob&, const RFChartData&, BGRGRAPH&);
+// Those of the system, which a chart has where its object names none.
+struct RFChartColors {
+    CVColor letters = kBlack, ground = kWhite;
+    bool operator==(const RFChartColors&) const = default;
+    static RFChartColors ofSystem();
+};
+// What the host has given another colour keeps it.
+void rfGraphGobExchangeColors(const RFChartColors& before, const RFChartColors& now, BGRGRAPH&);
 // For another zoom or device.
 void rfGraphGobApplyFontHeights(RFInstance&, int row, const RFGraphGob&, BGRGRAPH&);

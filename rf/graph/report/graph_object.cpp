@@ -5,6 +5,7 @@
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/report/above/row_digest.h"
+#include "rf/engine/report/colors.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "rf/graph/model/graph.h"
 #include "rf/graph/render/draw_root.h"
@@ -119,6 +120,7 @@ struct RFGraphGob::Chart final : RFRowDigest {
     RFRowRange rows;
     int row = 0;                    // that it was asked for
     uint32_t metricsGeneration = 0; // of its fonts
+    RFChartColors systemColors;
     FieldExpressions fields;
 };
 
@@ -167,6 +169,9 @@ BGRHandle RFGraphGob::BuildGraph(RFInstance& instance, int row, CVSize size) {
         std::exchange(chart.metricsGeneration, instance.metricsGeneration) == instance.metricsGeneration;
     if (isCurrent && !hasCurrentFonts)
         rfGraphGobApplyFontHeights(instance, row, *this, *graph);
+    const RFChartColors now = RFChartColors::ofSystem(), before = std::exchange(chart.systemColors, now);
+    if (isCurrent && before != now) // a window in the colours of the desktop, and paper
+        rfGraphGobExchangeColors(before, now, *graph);
     if (!isCurrent) {
         chart.rows = rows;
         build(instance, row, size, graph && range == 1);
@@ -254,6 +259,25 @@ void RFGraphGob::Paint(RFInstance& instance, int row, CVDevice& device, const CV
     instance.stopIfEnded();
     for (const BGRPlacedText& text : graph->drawRoot->scene().texts())
         rfWarnOfMissingCharacter(instance, *this, text.lettering->font().missingCharacter(text.shown.text));
+}
+
+bool RFGraphGob::suitsAnyDesktop(uint32_t below) const {
+    const auto isOfSystem = [](const RFProperty& color) {
+        return !color || rfIsSystemColor(uint32_t(rfDesignedValue(color)));
+    };
+    const RFGraphDisp* const texts[] = {&titleText,
+                                        &legendText,
+                                        &pieText,
+                                        &seriesAxis.labelsText,
+                                        &seriesAxis.titleText,
+                                        &categoryAxis.labelsText,
+                                        &categoryAxis.titleText,
+                                        &valueAxis.labelsText,
+                                        &valueAxis.titleText};
+    return (backColor ? isOfSystem(backColor) : rfIsSystemColor(below)) &&
+           std::ranges::all_of(texts, [&](const RFGraphDisp* text) {
+               return isOfSystem(text->textColor) && isOfSystem(text->backColor);
+           });
 }
 
 RFGraphGob* rfFindGraphObject(const RFRowframe& report, std::u16string_view name) {

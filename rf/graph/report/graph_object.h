@@ -29,6 +29,7 @@ public:
     void Bind(RFCompileContext&) override;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
     void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) override;
+    bool suitsAnyDesktop(uint32_t below) const override;
     int16_t& placeInTabOrder() override { return tabSequence; }
     const RFProperty& enabledProperty() const override { return enabled; }
 

@@ -139,6 +139,26 @@ TEST(DesktopColors, AreThoseOfWhateverNamesNone) {
     }
 }
 
+// The same chart is seen in a window, on paper and in the window again.
+TEST(DesktopColors, AreThoseOfChartsThatNameNone) {
+    const Desktop desktop(QColor(35, 38, 41), QColor(252, 252, 252), QColor(61, 174, 233), Qt::black);
+    for (const auto& [ground, follows] : {std::pair{"1073741824", true}, {"16777215", false}}) {
+        Form form(formOf({{"a", "char(20)"}},
+                         "graph(name=g band=header x=\"100\" y=\"0\" width=\"290\" height=\"140\" graphtype=\"7\" "
+                         "title=\"Fruit\" category=\"a\" values=\"count(a for graph)\" backcolor=\"" +
+                             std::string(ground) + "\") data(\"Milk\", \"Tea\",)",
+                         "color=1073741824"));
+        const auto see = [&] { return form.control().window()->picture().qt().copy(); };
+        const QImage before = see();
+        EXPECT_EQ(QColor(before.pixel(102, 2)), follows ? QColor(35, 38, 41) : QColor(Qt::white));
+        EXPECT_GT(legibility(before, {200, 2, 90, 20}), 4.5);
+        EXPECT_EQ(form.modify(u"rowframe.print.preview=yes"), "");
+        EXPECT_EQ(QColor(see().pixel(102, 2)), QColor(Qt::white));
+        EXPECT_EQ(form.modify(u"rowframe.print.preview=no"), "");
+        EXPECT_EQ(see(), before);
+    }
+}
+
 TEST(DesktopColors, PaperIsLight) {
     const Desktop desktop(Qt::black, Qt::yellow, Qt::green, Qt::black);
     Form form(reportIn("1073741824", "33554432", "536870912"));

@@ -14,4 +14,6 @@ public:
     // Into its place on the device, for a row counted from 0; of several in a line, the first. What reaches out of its
     // band is cut.
     virtual void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) = 0;
+    // Whether it can be read in the colours of any desktop, where `below` lies under it.
+    virtual bool suitsAnyDesktop([[maybe_unused]] uint32_t below) const { return true; }
 };

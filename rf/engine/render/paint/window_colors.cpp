@@ -3,6 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/kinds/shapes.h"
 #include "rf/engine/objects/nested/report_object.h"
+#include "rf/engine/render/paint/added_object.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/report/colors.h"
@@ -35,9 +36,11 @@ bool suitsAnyDesktop(const RFInstance& instance, const RFGob& object, uint32_t r
         return true;                                                  // with letters of the theme
     if (const auto* shape = dynamic_cast<const RFShapeGob*>(&object)) // texts may stand on it
         return !shape->brush.hatch || rfDesignedValue(shape->brush.hatch) >= kHollow || isOfSystem(shape->brush.color);
+    if (const auto* added = dynamic_cast<const RFAddedGob*>(&object))
+        return added->suitsAnyDesktop(below);
     const auto* lettered = dynamic_cast<const RFLetteredGob*>(&object);
     if (!lettered)
-        return object.kind != RFObjectKind::graph; // which is lettered in black
+        return true;
     return isOfSystem(lettered->color) ==
            rfIsSystemColor(groundUnder(lettered->background, isButton ? kButtonFaceColor : below));
 }

@@ -75,12 +75,13 @@ private:
 
     // In the modern look, hairlines that nobody gave a colour are grey.
     CVPen GetPen(uint32_t color, int code) const {
-        constexpr CVColor kGrey = 0x808080, kLightGrey = 0xE6E6E6;
+        constexpr CVColor kGrey = 0x808080, kLightGrey = 0xE6E6E6, kDarkGrey = 0x505050;
+        const bool isDark = cvGreen(GetSysColor(CVSystemColor::window)) < 0x80;
         const bool hasStyle = (code & 0xFF) <= int(BGRLineStyle::none);
         CVPen pen = {hasStyle ? CVPenStyle(code & 0xFF) : CVPenStyle::solid, widthOnDevice(int16_t(code >> 8)),
                      m_isColor ? rgbOf(color) : kBlack};
         if (m_rules.isModernLook && m_isColor && color == kBlack && code >= 0 && code < int(BGRLineStyle::none))
-            pen.color = code == 0 ? kGrey : kLightGrey;
+            pen.color = code == 0 ? kGrey : isDark ? kDarkGrey : kLightGrey;
         return pen;
     }
 
