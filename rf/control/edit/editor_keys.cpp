@@ -70,6 +70,11 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return type(stroke.text), true;
     if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && m_instance.isQueryMode)
         return pick(-1), true; // a criterion may go
+    constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
+    if (!stroke.text.empty() && isAllSelected())
+        m_isTypedAnew = true;
+    else if (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys))
+        m_isTypedAnew = false;
     if (!stroke.text.empty())
         m_typing = stroke.text == u"." ? Typing::erasing : Typing::adding; // a full stop completes nothing
     else if (isErasing)
@@ -85,6 +90,16 @@ bool RFInPlaceEditor::pressEnter(CVHeldKeys held) {
            m_control.isKeyTakenByHost(CVKey::enter, held) || !staysAt(item);
 }
 
+bool RFInPlaceEditor::isAllSelected() const {
+    const CVSelection selected = m_field.selection();
+    return selected.start() == 0 && selected.end() == m_field.plainText().size();
+}
+
+// Who has come by keys and typed a word or nothing has not gone into the text, on however many lines it is shown.
+bool RFInPlaceEditor::isUsedAsWhole() const {
+    return hasFormHabits() && (isAllSelected() || (m_isTypedAnew && m_text.find(u'\n') == m_text.npos));
+}
+
 // They leave a text of several lines only from its first or last one.
 bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     const Item item = m_item;
@@ -93,7 +108,8 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     if ((m_list || m_mask) && selectsCells)
         return forward(stroke);
     // In forms they belong to the rows, unless a list is open or Alt is held.
-    const bool changesValue = stroke.held.alt || isListOpen() || !hasFormHabits();
+    const bool offersChoice = isListOpen() && (m_list->count() > 1 || !hasFormHabits());
+    const bool changesValue = stroke.held.alt || offersChoice || !hasFormHabits();
     if (m_list && changesValue) {
         stroke.held.alt ? toggleList() : stepList(direction);
         return true;
@@ -102,10 +118,8 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
         return spin(-direction), true;
     if (m_mask && m_plan.mask->hasCalendar && stroke.held.alt)
         return openCalendar(), true;
-    const CVSelection selected = m_field.selection();
-    const bool isUntouched = hasFormHabits() && selected.start() == 0 && selected.end() == m_field.plainText().size();
-    const int line = m_field.lineOf(selected.caret) + direction;
-    if (isUntouched || line < 0 || line >= m_field.lineCount())
+    const int line = m_field.lineOf(m_field.selection().caret) + direction;
+    if (isUsedAsWhole() || line < 0 || line >= m_field.lineCount())
         return forward(stroke);
     return m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item);
 }

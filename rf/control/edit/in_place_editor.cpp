@@ -117,6 +117,7 @@ void RFInPlaceEditor::leave() {
     m_mask.reset();
     m_calendar.reset();
     m_item = {};
+    m_isTypedAnew = false;
     m_field.dropComposing(); // it would end up in the next item
 }
 
@@ -380,6 +381,7 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         const Item item = m_item;
         if (!staysAt(item))
             return;
+        m_isTypedAnew &= event.action == CVMouseAction::moved;
         if (m_list && event.isLeft(CVMouseAction::pressed)) {
             if (m_plan.look.kind == CVEditorLook::Kind::choice)
                 toggleList();

@@ -89,6 +89,8 @@ private:
 
     bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
     bool takePastedCells(std::u16string_view text);
+    bool isAllSelected() const;
+    bool isUsedAsWhole() const;
     bool pressEnter(CVHeldKeys held);
     bool pressUpOrDown(const CVKeyStroke& stroke);
     bool forward(const CVKeyStroke& stroke);
@@ -126,6 +128,7 @@ private:
     CVRect m_rect;               // of the item, as last placed: what is in view of it
     std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
+    bool m_isTypedAnew = false; // by keys alone, in the place of the old text
 
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed;              // the code table that a plain list was filled from

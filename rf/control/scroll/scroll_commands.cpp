@@ -2,6 +2,7 @@
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/grid/grid_scroll.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/strip.h"
@@ -33,6 +34,12 @@ CVScrollStep pageStepFor(CVScrollStep step) {
 int32_t RFScrollService::lineHeight(int32_t page) {
     constexpr int32_t kLow = 10;
     return page < kLow ? 1 : page / 5;
+}
+
+// In forms the text that the edge of the view cuts is seen whole on the next page.
+int32_t RFScrollService::pageInRow(int32_t page) const {
+    constexpr int32_t kLineOfText = 24;
+    return m_instance.states.of<RFFormHabits>().areOn ? page - std::min(page / 4, kLineOfText) : page;
 }
 
 // The top of the first line that begins there or further down; the height itself when none does.
@@ -124,9 +131,9 @@ int32_t RFScrollService::targetInsideRow(CVScrollStep step, int32_t position) co
     case CVScrollStep::lineForward:
         return view.scrollY + lineHeight(page);
     case CVScrollStep::pageBack:
-        return view.scrollY - page;
+        return view.scrollY - pageInRow(page);
     case CVScrollStep::pageForward:
-        return view.scrollY + page;
+        return view.scrollY + pageInRow(page);
     case CVScrollStep::start:
         return view.limits.top;
     case CVScrollStep::end:
@@ -153,11 +160,11 @@ int32_t RFScrollService::targetAmongRows(CVScrollStep step, int32_t position) co
     }
     case CVScrollStep::pageForward: {
         const int32_t next = lineTopAt(y + page);
-        return next > y ? next : y + page;
+        return next > y ? next : y + pageInRow(page);
     }
     case CVScrollStep::pageBack: {
         const int32_t before = lineTopFrom(std::max(0, y - page));
-        return before < y ? before : y - page;
+        return before < y ? before : y - pageInRow(page);
     }
     case CVScrollStep::start:
         return 0;

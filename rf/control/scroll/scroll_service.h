@@ -93,6 +93,7 @@ private:
     void showBars();
 
     static int32_t lineHeight(int32_t page);
+    int32_t pageInRow(int32_t page) const;
     int32_t lineTopFrom(int32_t y) const;
     int32_t lineTopAt(int32_t y) const;
     int32_t lineTopAbove(int32_t y) const;

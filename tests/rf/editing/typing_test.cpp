@@ -271,6 +271,29 @@ TEST(Typing, ANoteThatIsHigherThanTheWindowIsReadFromItsBeginningToItsEnd) {
     EXPECT_EQ(form.currentRow(), 1);
 }
 
+// In a form a word goes into the row that is meant, whether or not it takes two lines there.
+TEST(Typing, ArrowsLeaveWhatWasTypedAnew) {
+    const std::vector<FormColumn> wraps = {{"a", "char(99)", "height.autosize=yes edit.autoselect=yes"}};
+    const std::vector<FormColumn> suggests = {{"a", "char(99)",
+                                               "ddlb.allowedit=yes ddlb.autocompletemode=suggestappend",
+                                               R"(values="One and another one~t1/Two and another two~t2/")"}};
+    for (const std::vector<FormColumn>& columns : {wraps, suggests}) {
+        Form form(formOf(columns, R"(data("1", "1", "1",))"), 0, RF_EX_FORM_HABITS);
+        form.press("Down");
+        form.type(u"Two and another two");
+        form.press("Up");
+        EXPECT_EQ(form.currentRow(), 1);
+        form.type(u"One and another one");
+        form.press("Down");
+        EXPECT_EQ(form.currentRow(), 2);
+    }
+    Form form(formOf(wraps, R"(data("1", "1", "1",))"), 0, RF_EX_FORM_HABITS);
+    form.press("Down");
+    form.type(u"Two and another two");
+    form.press("End, Up");
+    EXPECT_EQ(form.currentRow(), 2) << "who has gone into the text stays there";
+}
+
 TEST(Typing, ADateKeepsItsCenturyWhereItsFieldHasTwoDigitsForTheYear) {
     Form form(formOf({{"born", "date", "edit.format=\"dd/mm/yy\""}, {"b"}}, "data(1926-03-04, \"\",)"));
     form.press("Home, Delete, Delete");
