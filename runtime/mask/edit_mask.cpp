@@ -152,8 +152,10 @@ void ShrEditMask::forgetTyped() {
 
 bool ShrEditMask::paste(std::u16string_view copied) {
     const std::optional<RFValue> whole = m_settings.isReadOnly ? std::nullopt : readWhole(copied);
+    // A date to the region alone could be two days.
+    const bool isDoubtful = !whole && rfIsDateTime(m_settings.type) && ShrParseValue(copied, m_settings.type, m_region);
     if (!whole)
-        return insert(copied, true);
+        return !isDoubtful && insert(copied, true);
     return change([&] {
         m_now = show(*whole);
         m_now.moveTo(m_now.text.size());

@@ -179,6 +179,21 @@ TEST(Typing, AnEmptiedItemIsNullOrRequired) {
         }
 }
 
+TEST(Typing, CopiedCellsMeanWhatTheyWouldIfTheyWereTyped) {
+    const std::u16string orders =
+        formOf({{"due", "date", "editmask.mask=\"dd.mm.yyyy\""}, {"price", "decimal(2)", "editmask.mask=\"#,##0.00\""}},
+               "data(2026-02-03, 7,)", "processing=1");
+    for (const auto& [copied, row] : {std::pair{u"10.05.2026\t1,234.50", "2026-05-10\t1234.5"},
+                                      {u"2026-05-10\t(12)", "2026-05-10\t-12"},
+                                      {u"5/10/2026\t8", "2026-02-03\t7"}, // October or May
+                                      {u"10.05.2026\t0,99", "2026-02-03\t7"}}) {
+        Form form(orders, 0, RF_EX_FORM_HABITS);
+        cvSetClipboardText(copied);
+        form.press("Ctrl+V");
+        EXPECT_EQ(form.describe(u"rowframe.data"), row) << ShrToUtf8(copied);
+    }
+}
+
 TEST(Typing, ACopiedBlockFillsAsManyItemsOrNone) {
     const std::string rows = R"(data("Ann", 30, "Ayr", "Bob", 40, "Bath", "Cy", 50, "Cork",))";
     const std::vector<FormColumn> columns = {{"name"}, {"age", "long", "editmask.mask=\"##0\""}, {"town"}};

@@ -5,6 +5,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/mask/edit_mask.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
@@ -165,6 +166,19 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
                                                         : rfInstanceFormatItem(instance, row, item, column);
 }
 
+std::unique_ptr<ShrEditMask> rfMaskOfItem(RFInstance& instance, int row, const RFColumnGob& column) {
+    const auto* edit = column.editAs<RFEditMaskSettings>();
+    if (!edit)
+        return nullptr;
+    const RFRowPass pass(*instance.columns); // the mask may call the host
+    const std::u16string pattern(rfInstanceEvalStringProperty(instance, row, edit->mask));
+    const RFValueType type = instance.columns->columns[size_t(column.column)].type;
+    auto mask = ShrEditMask::create({pattern, type}, instance.formats.region());
+    if (mask)
+        mask->setValue(instance.columns->primary.item(row, column.column));
+    return mask;
+}
+
 RFProperty rfFormatOfCriteria(const RFColumnGob& column) {
     const auto* edit = column.editAs<RFEditSettings>();
     const auto* mask = column.editAs<RFEditMaskSettings>();
@@ -184,6 +198,10 @@ std::optional<RFValue> rfReadTypedText(RFInstance& instance, int row, const RFCo
                                        std::u16string_view text) {
     const RFRowPass pass(*instance.columns);
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
+    // What comes from elsewhere, such as a spreadsheet, counts as if it were typed into the mask.
+    const bool isForMask = hasDay(type) && !text.empty() && instance.states.of<RFFormHabits>().areOn;
+    if (const auto mask = isForMask ? rfMaskOfItem(instance, row, column) : nullptr)
+        return mask->paste(text) ? mask->value() : std::nullopt;
     ShrRegion region = rfRegionOfEditor(instance, row, column);
     const std::optional<RFValue> value = ShrParseValue(text, type, region);
     const RFProperty format = formatOfEditor(instance, column, type);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "rf/engine/expr/property.h"
+#include "runtime/mask/edit_mask.h"
 #include "runtime/region.h"
 #include "runtime/value/value.h"
 
@@ -24,6 +25,8 @@ std::u16string rfInstanceDateTimeText(RFInstance&, const RFValueView& value, boo
 std::u16string rfInstanceFormatItem(RFInstance&, int row, const RFValueView& value, const RFColumnGob& column);
 // The item of a column in a row counted from 0, as an editor shows it.
 std::u16string rfInstanceGetEditText(RFInstance&, int row, const RFColumnGob& column);
+// The mask that guides the typing, with the item of a row counted from 0. Null for a column without one.
+std::unique_ptr<ShrEditMask> rfMaskOfItem(RFInstance&, int row, const RFColumnGob& column);
 // The format in which people type criteria for the column; null: as the region writes them.
 RFProperty rfFormatOfCriteria(const RFColumnGob& column);
 // How the texts that people type into a column are read: as the report's region writes them, but a date whose format

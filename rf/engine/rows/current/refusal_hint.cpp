@@ -6,7 +6,6 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "runtime/mask/edit_mask.h"
 #include "runtime/text/number_input.h"
 
 namespace {
@@ -25,25 +24,18 @@ RFValue exampleFor(const RFColumnDef& column) {
     return RFValue::parse(isWhole(column) ? u"12" : u"1234.5", column.type).value_or(RFValue());
 }
 
-// Null for a column without a mask.
-std::unique_ptr<ShrEditMask> maskOf(RFInstance& instance, int row, const RFColumnGob& column, RFValueType type) {
-    const auto* edit = column.editAs<RFEditMaskSettings>();
-    return edit ? ShrEditMask::create({std::u16string(rfInstanceEvalStringProperty(instance, row, edit->mask)), type},
-                                      instance.formats.region())
-                : nullptr;
-}
-
 // "31.6.2026": on the 28th it would be a day.
-bool isMissingInItsMonth(RFInstance& instance, int row, const RFColumnGob& column, RFValueType type,
-                         std::u16string_view typed) {
+bool isMissingInItsMonth(RFInstance& instance, int row, const RFColumnGob& column, std::u16string_view typed) {
     for (const std::u16string_view last : {u"29", u"30", u"31"}) {
         const size_t at = typed.find(last);
         if (at == typed.npos)
             continue;
         const std::u16string earlier = std::u16string(typed).replace(at, last.size(), u"28");
-        const auto mask = maskOf(instance, row, column, type);
-        if (mask)
+        const auto mask = rfMaskOfItem(instance, row, column);
+        if (mask) {
+            mask->setValue({});
             mask->type(earlier);
+        }
         const std::optional<RFValue> day = mask ? mask->value() : rfReadTypedText(instance, row, column, earlier);
         if (day && !day->isNull())
             return true;
@@ -54,7 +46,7 @@ bool isMissingInItsMonth(RFInstance& instance, int row, const RFColumnGob& colum
 std::u16string faultOf(RFInstance& instance, int row, const RFColumnGob& column, std::u16string_view typed) {
     const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
     if (rfIsDateTime(definition.type))
-        return isMissingInItsMonth(instance, row, column, definition.type, typed) ? u"There is no such day. " : u"";
+        return isMissingInItsMonth(instance, row, column, typed) ? u"There is no such day. " : u"";
     const auto number = ShrParseValue(typed, RFValueType::decimal, instance.formats.region());
     if (!number || number->isNull())
         return {};
@@ -73,7 +65,7 @@ std::u16string rfRefusalHint(RFInstance& instance, int row, const RFColumnGob& c
     if (!rfIsNumeric(definition.type) && !rfIsDateTime(definition.type))
         return {};
     const RFValue example = exampleFor(definition);
-    const auto mask = maskOf(instance, row, column, definition.type);
+    const auto mask = rfMaskOfItem(instance, row, column);
     if (mask)
         mask->setValue(example);
     return u'\n' + faultOf(instance, row, column, typed) + u"Write it like " +
