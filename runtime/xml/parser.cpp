@@ -1,5 +1,6 @@
 #include "runtime/xml/parser.h"
 
+#include "platform/files.h"
 #include "runtime/text/text.h"
 
 #include <libxml/parser.h>
@@ -34,7 +35,7 @@ public:
 
     std::optional<ShrXmlError> read() {
         [[maybe_unused]] static const bool isReady = (xmlInitParser(), true);
-        const bool isUtf8 = m_input.isUtf8 || onlyClaimsUtf16(m_input.bytes);
+        const bool isUtf8 = m_input.isUtf8 || onlyClaimsUtf16(beginning());
         xmlSAXHandler events = handler();
         m_parser = xmlCreateIOParserCtxt(&events, this, takeBytes, nullptr, this, XML_CHAR_ENCODING_NONE);
         if (!m_parser)
@@ -114,12 +115,35 @@ private:
             fail(u"An element has too many attributes");
     }
 
+    std::string beginning() const {
+        constexpr uint64_t kRoomForDeclaration = 1024;
+        if (!m_input.file)
+            return std::string(m_input.bytes.substr(0, kRoomForDeclaration));
+        std::string bytes(std::min(kRoomForDeclaration, m_input.file->size), '\0');
+        m_input.file->read(0, bytes);
+        return bytes;
+    }
+
     // After a failure the input runs dry: the gentlest way to stop.
     static int takeBytes(void* context, char* buffer, int size) {
         Run& run = *static_cast<Run*>(context);
-        const size_t count = run.hasFailed() ? 0 : run.m_input.bytes.copy(buffer, size_t(size));
-        run.m_input.bytes.remove_prefix(count);
-        return int(count);
+        return run.hasFailed()
+                   ? 0
+                   : int(run.m_input.file ? run.readFile({buffer, size_t(size)}) : run.copyBytes(buffer, size_t(size)));
+    }
+
+    size_t copyBytes(char* buffer, size_t size) {
+        const size_t count = m_input.bytes.copy(buffer, size);
+        m_input.bytes.remove_prefix(count);
+        return count;
+    }
+
+    size_t readFile(std::span<char> buffer) {
+        const size_t count = std::min(buffer.size(), m_input.file->size - m_fileRead);
+        if (!m_input.file->read(m_fileRead, buffer.first(count)))
+            return fail(u"The file cannot be read on"), 0;
+        m_fileRead += count;
+        return count;
     }
 
     // Inside a name or an instruction, libxml2 fetches its next block late and then misreads a letter of several bytes
@@ -196,6 +220,7 @@ private:
     }
 
     ShrXmlInput m_input;
+    uint64_t m_fileRead = 0;
     ShrXmlListener& m_listener;
     xmlParserCtxt* m_parser = nullptr;
     xmlParserInputBuffer* m_decoder = nullptr;
@@ -249,6 +274,11 @@ private:
 
 std::u16string ShrXmlError::text() const {
     return message + u" (line " + ShrIntegerText(line) + u", column " + ShrIntegerText(column) + u")";
+}
+
+ShrXmlFile::ShrXmlFile(std::u16string_view name) : m_file(CVInputFile::open(name)) {
+    if (!m_file)
+        m_piped = cvReadFile(name);
 }
 
 std::optional<ShrXmlError> ShrReadXml(ShrXmlInput input, ShrXmlListener& listener) {

@@ -3,6 +3,7 @@
 // kXmlDepthLimit.
 #pragma once
 
+#include "platform/input_file.h"
 #include "runtime/xml/document.h"
 
 #include <span>
@@ -24,6 +25,20 @@ struct ShrXmlInput {
 
     std::string_view bytes;
     bool isUtf8;
+    const CVInputFile* file = nullptr; // of which only a piece is in memory at a time
+};
+
+class ShrXmlFile {
+public:
+    explicit ShrXmlFile(std::u16string_view name);
+
+    explicit operator bool() const { return m_file || m_piped; } // it can be read
+    size_t size() const { return m_file ? m_file->size : m_piped ? m_piped->size() : 0; }
+    ShrXmlInput input() const { return m_file ? ShrXmlInput{{}, false, m_file.get()} : ShrXmlInput::ofBytes(*m_piped); }
+
+private:
+    std::shared_ptr<const CVInputFile> m_file;
+    std::optional<std::string> m_piped; // what has no places comes whole
 };
 
 // Hears a document from its start to its end, or to its first error. All texts are UTF-8 and last for the call.

@@ -152,14 +152,15 @@ private:
         using enum RFImportSettings::Source;
         if (settings.source == none)
             return fail(RF_IMPORT_BAD_REQUEST, kBadRange);
-        std::optional<std::string> bytes;
-        if (settings.source == file)
-            bytes = cvReadFile(settings.text);
-        else if (const std::optional<std::u16string> given = rfImportReadText(settings))
-            bytes = ShrToUtf8(*given);
-        if (!bytes)
-            return settings.source == file ? fail(RF_IMPORT_BAD_XML, kCannotLoad) : RF_IMPORT_NO_TEXT;
-        const ShrXmlInput input = settings.source == file ? ShrXmlInput::ofBytes(*bytes) : ShrXmlInput::ofUtf8(*bytes);
+        if (settings.source == file) {
+            const ShrXmlFile opened(settings.text);
+            return opened ? read(opened.input()) : fail(RF_IMPORT_BAD_XML, kCannotLoad);
+        }
+        const std::optional<std::u16string> given = rfImportReadText(settings);
+        return given ? read(ShrXmlInput::ofUtf8(ShrToUtf8(*given))) : RF_IMPORT_NO_TEXT;
+    }
+
+    int read(ShrXmlInput input) {
         if (const std::optional<ShrXmlError> error = ShrReadXml(input, *m_finder))
             return fail(RF_IMPORT_BAD_XML, kCannotLoad, error);
         m_rows = m_finder->takeRows();

@@ -114,7 +114,9 @@ bool RFPreview::layOutUntil(IsThere isThere) {
     RFLayoutService& layout = rfLayoutOf(m_instance);
     if (layout.isExact() || isThere() || !layout.measureFurtherRows(kPortion))
         return true;
-    const RFPatience patience(m_instance, u"Laying out pages");
+    std::optional<RFPatience> patience;
+    if (m_instance.rowframe->nestedReports.empty()) // or one whose rows come just then would stay without them
+        patience.emplace(m_instance, u"Laying out pages");
     while (!isThere()) {
         if (!RFPatience::goesOn(layout.rowsPlaced()))
             return false;

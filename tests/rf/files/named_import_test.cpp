@@ -240,6 +240,21 @@ TEST_F(NamedImport, JsonOfAnyLengthIsRead) {
     EXPECT_EQ(import(table, "t.json", text + "]"), "Invalid value (character " + std::to_string(text.size() + 1) + ")");
 }
 
+// So is one of XML, between two groups.
+TEST_F(NamedImport, XmlOfAnyLengthIsRead) {
+    constexpr int kGroups = 20'000;
+    const std::string note(100, 'x');
+    std::string text = "<sales><about>Sales</about>", rows;
+    for (int i = 0; i < kGroups; ++i) {
+        const std::string number = std::to_string(i);
+        text += "<day><a>" + number + "</a><sale><b>" + note + "</b></sale><sale><b>\u00e9</b></sale></day>\n";
+        rows += number + "|" + note + "|null\n" + number + "|\u00e9|null\n";
+    }
+    const std::u16string table = tableOf(u"char(30) a, char(200) b, char(30) c");
+    EXPECT_EQ(import(table, "t.xml", text + "<day><sale><c>last</c></sale></day></sales>"), rows + "null|null|last\n");
+    EXPECT_NE(import(table, "t.xml", text).find("(line " + std::to_string(kGroups + 1)), std::string::npos);
+}
+
 TEST_F(NamedImport, ManyNamesTakeNoLonger) {
     std::string attributes = "<w><r", elements = "<w>";
     for (int i = 0; i < 200000; ++i) {

@@ -2,7 +2,6 @@
 // the fields, and so are those of the groups around them.
 #include "rf/output/import/xml_rows.h"
 
-#include "platform/files.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/sparse_row.h"
 
@@ -35,22 +34,35 @@ public:
         uint32_t firstField = 0, fieldsEnd = 0;
     };
 
+    // Some children of the root, with all that belongs to them. It goes when its rows were read.
+    struct Portion {
+        std::deque<uint32_t> rows; // their records
+        std::deque<Record> records;
+        std::deque<Field> fields;
+        std::string texts; // UTF-8
+
+        std::string_view textOf(const Field& field) const {
+            return std::string_view(texts).substr(field.at, field.size);
+        }
+    };
+
+    // No text is longer than the file.
+    explicit RowsByName(size_t fileSize) : m_fileSize(fileSize) { beginPortion(); }
+
     void finish() {
-        if (m_rows.empty() && !m_singles.empty())
+        const bool hasRows = portions.size() > 1 || !m_portion->rows.empty();
+        if (!hasRows && !m_singles.empty())
             addSingles();
         else if (!m_singles.empty())
             for (const Field& field : m_singles)
                 unread.numberOf(m_elementNames.names[field.name]);
-        const bool hasValue = std::ranges::any_of(fields, [](const Field& field) { return field.size > 0; });
-        if (m_rows.size() == 1 &&
-            !hasValue) // a report with groups and no rows writes its outermost header all the same
-            m_rows.clear();
+        // A report with groups and no rows writes its outermost header all the same.
+        const bool isAlone = portions.size() == 1 && m_portion->rows.size() == 1;
+        if (isAlone && std::ranges::none_of(m_portion->fields, [](const Field& field) { return field.size > 0; }))
+            m_portion->rows.clear();
     }
 
-    const std::deque<uint32_t>& rows() const { return m_rows; } // their records
-    std::deque<Record> records;
-    std::deque<Field> fields;
-    std::string texts; // UTF-8
+    std::deque<Portion> portions;
     RFNameList names, unread;
     bool tellsNulls = false; // what is empty elsewhere is an empty text
 
@@ -78,12 +90,12 @@ private:
                 m_elements.back().end = m_elements.size();
                 ++m_elements[element].attributes;
             }
-        m_elements[element].field.at = texts.size();
+        m_elements[element].field.at = m_portion->texts.size();
     }
 
     void add(std::string_view name, std::string_view text) {
-        m_elements.push_back({{m_elementNames.numberOf(ShrFromUtf8(name)), texts.size(), text.size()}});
-        texts += text;
+        m_elements.push_back({{m_elementNames.numberOf(ShrFromUtf8(name)), m_portion->texts.size(), text.size()}});
+        m_portion->texts += text;
     }
 
     void addText(std::string_view piece) override {
@@ -92,7 +104,7 @@ private:
         Element& element = m_elements[m_open.back()];
         if (m_open.back() + 1 + element.attributes != m_elements.size())
             return; // between its children
-        texts += piece;
+        m_portion->texts += piece;
         element.field.size += piece.size();
     }
 
@@ -110,6 +122,16 @@ private:
         else
             addRowsOf(0, kNone);
         m_elements.clear();
+        if (m_portion->texts.size() > kPortion && !m_portion->rows.empty())
+            beginPortion();
+    }
+
+    // Texts would be copied as they grow. What stays unused costs nothing, but there may be many portions.
+    void beginPortion() {
+        if (m_portion)
+            m_portion->texts.shrink_to_fit();
+        m_portion = &portions.emplace_back();
+        m_portion->texts.reserve(m_fileSize);
     }
 
     // Databases write <field name="price">7.50</field> where others have an element for each column.
@@ -122,16 +144,14 @@ private:
             !(isCalled(element.field, u"field") || isCalled(element.field, u"column")))
             return;
         const Field& name = m_elements[index + 1].field;
-        element.field.name =
-            uint32_t(m_elementNames.numberOf(ShrFromUtf8(std::string_view(texts).substr(name.at, name.size))));
+        element.field.name = uint32_t(m_elementNames.numberOf(ShrFromUtf8(m_portion->textOf(name))));
         element.attributes = 0;
         element.end = index + 1;
         m_elements.pop_back();
     }
 
     bool hasText(size_t index) const {
-        const Field& field = m_elements[index].field;
-        return texts.find_first_not_of(" \t\r\n", field.at) < field.at + field.size;
+        return m_portion->textOf(m_elements[index].field).find_first_not_of(" \t\r\n") != std::string_view::npos;
     }
 
     bool isField(size_t index) const {
@@ -154,6 +174,7 @@ private:
     }
 
     void addRowsOf(size_t index, uint32_t around) {
+        auto& [rows, records, fields, texts] = *m_portion;
         const size_t end = m_elements[index].end;
         const auto record = uint32_t(records.size());
         const bool isGroup = holdsRows(index);
@@ -168,7 +189,7 @@ private:
         }
         records[record].fieldsEnd = uint32_t(fields.size());
         if (!isGroup)
-            m_rows.push_back(record);
+            rows.push_back(record);
         for (size_t child = index + 1; isGroup && child < end; child = m_elements[child].end)
             if (!isField(child))
                 addRowsOf(child, record);
@@ -186,17 +207,18 @@ private:
         size_t& name = m_fieldNames[field.name];
         if (name == kNone)
             name = names.numberOf(m_elementNames.names[field.name]);
-        fields.push_back(field);
-        fields.back().name = uint32_t(name);
+        m_portion->fields.push_back(field);
+        m_portion->fields.back().name = uint32_t(name);
     }
 
     // Children of the root that hold only a text are rows when they have one name, else the fields of one row.
     void addSingles() {
+        auto& [rows, records, fields, texts] = *m_portion;
         const bool areRows =
             std::ranges::all_of(m_singles, [&](const Field& field) { return field.name == m_singles.front().name; });
         for (const Field& field : m_singles) {
             if (areRows || records.empty()) {
-                m_rows.push_back(uint32_t(records.size()));
+                rows.push_back(uint32_t(records.size()));
                 records.push_back({kNone, uint32_t(fields.size())});
             }
             keep(field);
@@ -204,56 +226,65 @@ private:
         }
     }
 
+    static constexpr size_t kPortion = 1 << 20;
+    const size_t m_fileSize;
+    Portion* m_portion = nullptr; // the last one
     std::string m_groupPrefix;
     RFNameList m_elementNames;
     std::vector<size_t> m_fieldNames; // by the number of the element's name
     std::vector<Element> m_elements;  // below one child of the root
     std::vector<size_t> m_open;
-    std::deque<uint32_t> m_rows;
-    std::vector<Field> m_singles;
+    std::vector<Field> m_singles; // rows only when there are no others, and then there is one portion
 };
 
 class XmlRows final : public RFNamedRows {
 public:
-    explicit XmlRows(const RFNamedRequest& request) {
+    explicit XmlRows(const RFNamedRequest& request) : XmlRows(request, ShrXmlFile(request.file)) {}
+
+    bool next() override {
+        std::deque<RowsByName::Portion>& portions = m_found.portions;
+        while (m_rowOfPortion == portions.front().rows.size()) {
+            if (portions.size() == 1)
+                return false;
+            portions.pop_front();
+            m_rowOfPortion = 0;
+        }
+        ++m_row;
+        m_texts.clear();
+        m_values.begin(names.size());
+        const RowsByName::Portion& portion = portions.front();
+        for (uint32_t record = portion.rows[m_rowOfPortion++]; record != kNone; record = portion.records[record].around)
+            addFields(portion, portion.records[record]);
+        values = m_values.values();
+        return true;
+    }
+
+    std::u16string place() const override { return u"row " + ShrIntegerText(m_row); }
+
+private:
+    XmlRows(const RFNamedRequest& request, const ShrXmlFile& file) : m_found(file.size()) {
         hasNames = request.hasNames;
-        const std::optional<std::string> bytes = cvReadFile(request.file);
-        if (!bytes)
+        if (!file)
             throw RFUnreadableFile(RF_IMPORT_BAD_XML, u"it cannot be read");
-        m_found.texts.reserve(bytes->size()); // or they would be copied as they grow; what stays unused costs nothing
-        if (const std::optional<ShrXmlError> error = ShrReadXml(ShrXmlInput::ofBytes(*bytes), m_found))
+        if (const std::optional<ShrXmlError> error = ShrReadXml(file.input(), m_found))
             throw RFUnreadableFile(RF_IMPORT_BAD_XML, error->text());
         m_found.finish();
         names = m_found.names.names;
         unread = m_found.unread.names;
     }
 
-    bool next() override {
-        if (m_row == m_found.rows().size())
-            return false;
-        m_texts.clear();
-        m_values.begin(names.size());
-        for (uint32_t record = m_found.rows()[m_row++]; record != kNone; record = m_found.records[record].around)
-            addFields(m_found.records[record]);
-        values = m_values.values();
-        return true;
-    }
-
-    std::u16string place() const override { return u"row " + ShrIntegerText(int64_t(m_row)); }
-
-private:
-    void addFields(const RowsByName::Record& record) {
+    void addFields(const RowsByName::Portion& portion, const RowsByName::Record& record) {
         for (size_t i = record.firstField; i < record.fieldsEnd; ++i) {
-            const RowsByName::Field& field = m_found.fields[i];
-            const std::u16string& text =
-                m_texts.emplace_back(ShrFromUtf8(std::string_view(m_found.texts).substr(field.at, field.size)));
+            const RowsByName::Field& field = portion.fields[i];
+            const std::u16string& text = m_texts.emplace_back(ShrFromUtf8(portion.textOf(field)));
             const bool isGiven = !text.empty() || m_found.tellsNulls;
             m_values.add(field.name, {field.isNull ? Kind::null : isGiven ? Kind::text : Kind::empty, text});
         }
     }
 
     RowsByName m_found;
-    size_t m_row = 0;
+    size_t m_rowOfPortion = 0;
+    int64_t m_row = 0;
     std::deque<std::u16string> m_texts; // of the row, which stay where they are
     RFSparseRow m_values;
 };
