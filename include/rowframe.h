@@ -16,8 +16,10 @@
  * never was gives RF_UNKNOWN. A const char16_t* that a function gives stays the library's; a char16_t* is yours, for
  * rfStgFree.
  *
- * One report is used by one thread at a time, and so are reports that share their rows. Any thread may end what a
- * report asks of its database (rfDBCancel), and a transaction serves several threads (rowframe/transaction.h).
+ * Threads may share a report. One at a time is at work with it, and with those that share its rows or stand in it; the
+ * others wait, and are refused when the one at work is in an event of its host for more than a second, or when the
+ * report has a window, which belongs to the thread that made it. Any thread may end what takes long (rfDBCancel), and a
+ * transaction serves several threads (rowframe/transaction.h).
  *
  * The chapters: Reports, Database, Rows, Columns, Items, What people look at, Windows, Output, Events, Messages, and
  * Texts, web pages and embedded objects.
@@ -172,8 +174,9 @@ RF_API int16_t rfResetTrans(RFWindow window); /* ends it too, and a retrieve tha
  * understood everywhere. Gives the number of rows that are shown; RF_FAILED, RF_REFUSED by the host, or -2 while the
  * report retrieves or saves. When it fails before the first row has come, the old ones stay. */
 RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count);
-/* Ends a retrieve that runs or has more rows to come: 1, or -3 without one. It may come from any thread, and then ends
- * an update as well. Who comes too late does no harm. The retrieve fails, or gives the number of rows that had come. */
+/* Ends a retrieve that runs or has more rows to come: 1, or -3 without one. From another thread it also ends an update,
+ * an import, a print, and the writing of a file, of which nothing stays. Who comes too late does no harm. What was
+ * ended fails; a retrieve may give the number of rows that had come. */
 RF_API int16_t rfDBCancel(RFWindow window);
 /* Accepts what was typed and writes all changes back in one piece. 0, or below 0 when the database is as it was and the
  * rows keep their changes. Otherwise they count as saved, even if the host then rolls back its own transaction: one

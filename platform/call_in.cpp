@@ -10,8 +10,29 @@ thread_local CVCallIn* innermost = nullptr;
 // Marks beside the number of a thread, which is an address.
 constexpr uintptr_t kIsWanted = 1, kIsPart = 2;
 
-uintptr_t thisThread() {
-    return reinterpret_cast<uintptr_t>(&innermost);
+uintptr_t numberOf(const CVThread& thread) {
+    return reinterpret_cast<uintptr_t>(&thread);
+}
+
+// Threads are never freed: who waits may look at one that has ended.
+struct EndedThreads {
+    std::mutex mutex;
+    std::vector<CVThread*> all;
+};
+
+EndedThreads& endedThreads() {
+    static EndedThreads& theEndedThreads = *new EndedThreads;
+    return theEndedThreads;
+}
+
+CVThread* newThread() {
+    const std::lock_guard lock(endedThreads().mutex);
+    std::vector<CVThread*>& ended = endedThreads().all;
+    if (ended.empty())
+        return new CVThread;
+    CVThread* const thread = ended.back();
+    ended.pop_back();
+    return thread;
 }
 
 // Threads that wait for any workplace. They are rare, and told only of those that somebody waits for.
@@ -26,6 +47,30 @@ Waiting& waiting() {
 }
 
 } // namespace
+
+CVThread& CVThread::current() {
+    thread_local CVThread* thread = nullptr;
+    if (thread)
+        return *thread;
+    struct Return {
+        ~Return() {
+            const std::lock_guard lock(endedThreads().mutex);
+            endedThreads().all.push_back(std::exchange(thread, nullptr));
+        }
+    };
+    thread = newThread();
+    thread_local const Return atItsEnd;
+    return *thread;
+}
+
+bool CVPatience::mayGoOn(const CVThread& holder, uint64_t takenAt, bool hasOthers) {
+    constexpr std::chrono::seconds kLongest(1);
+    const uint64_t out = holder.isOut;
+    const auto now = std::chrono::steady_clock::now();
+    if (std::exchange(m_out, out) != out)
+        m_since = now;
+    return (out <= takenAt && !hasOthers) || now - m_since <= kLongest;
+}
 
 CVCallIn::CVCallIn() : m_outer(std::exchange(innermost, this)) {}
 
@@ -67,22 +112,16 @@ std::u16string_view CVCallIn::refusal() {
 CVCallOut::CVCallOut() : m_from(innermost) {
     if (!m_from)
         return;
-    m_now = CVCallIn::moment();
-    m_before = std::exchange(m_from->m_leftAt, m_now);
-    for (const CVCallIn* call = m_from; call; call = call->m_outer)
-        for (CVWorkplace* place = call->m_taken; place; place = place->m_next)
-            if (place->m_leftAt == 0)
-                place->m_leftAt = m_now;
+    m_before = std::exchange(m_from->m_leftAt, CVCallIn::moment());
+    CVThread& thread = CVThread::current();
+    m_outBefore = thread.isOut.exchange(++thread.callsOut);
 }
 
 CVCallOut::~CVCallOut() {
     if (!m_from)
         return;
     m_from->m_leftAt = m_before;
-    for (const CVCallIn* call = m_from; call; call = call->m_outer)
-        for (CVWorkplace* place = call->m_taken; place; place = place->m_next)
-            if (place->m_leftAt == m_now)
-                place->m_leftAt = 0;
+    CVThread::current().isOut = m_outBefore;
 }
 
 CVWorkplace& CVWorkplace::whole() {
@@ -93,33 +132,40 @@ CVWorkplace& CVWorkplace::whole() {
 }
 
 bool CVWorkplace::take() {
-    if (!innermost)
+    CVCallIn* const call = innermost;
+    if (!call)
         return true;
+    const CVThread& self = CVThread::current();
+    const uintptr_t number = numberOf(self);
     for (CVWorkplace* place = this;;) {
         uintptr_t thread = place->m_thread.load(std::memory_order_relaxed);
-        if ((thread & ~kIsWanted) == thisThread())
+        if ((thread & ~kIsWanted) == number)
             return true;
         if (thread == kIsPart) {
             place = place->m_joined;
             continue;
         }
         const uintptr_t home = place->m_home.load(std::memory_order_relaxed);
-        if (thread != 0 || (home != 0 && home != thisThread()))
+        if (thread != 0 || (home != 0 && home != number))
             return false;
-        if (!place->m_thread.compare_exchange_strong(thread, thisThread(), std::memory_order_acquire))
+        if (!place->m_thread.compare_exchange_strong(thread, number, std::memory_order_acquire))
             continue;
-        place->m_call = innermost;
-        place->m_next = std::exchange(innermost->m_taken, place);
+        place->m_takenAt.store(self.callsOut, std::memory_order_relaxed);
+        place->m_call = call;
+        place->m_next = std::exchange(call->m_taken, place);
         return true;
     }
 }
 
-// Another thread may take it and end it as soon as it is free.
+// Another thread may take it and end it as soon as it is free. One that begins to wait between the two looks at the
+// mark is not told, and looks again by itself: every call would pay for more.
 void CVWorkplace::leave() {
     const std::shared_ptr<CVWorkplace> self = std::move(m_keepsSelf);
     m_call = nullptr;
-    m_leftAt.store(0, std::memory_order_relaxed);
-    if ((m_thread.exchange(m_joined ? kIsPart : 0) & kIsWanted) == 0)
+    const uintptr_t free = m_joined.load(std::memory_order_relaxed) ? kIsPart : 0;
+    const bool isWanted = (m_thread.load(std::memory_order_relaxed) & kIsWanted) != 0;
+    m_thread.store(free, std::memory_order_release);
+    if (!isWanted)
         return;
     const std::lock_guard lock(waiting().mutex);
     waiting().news.notify_all();
@@ -144,7 +190,7 @@ void CVWorkplace::join(CVWorkplace& other) {
 }
 
 void CVWorkplace::stayHere() {
-    whole().m_home = thisThread();
+    whole().m_home = numberOf(CVThread::current());
 }
 
 void CVWorkplace::keepUntilLeft() {
@@ -153,29 +199,26 @@ void CVWorkplace::keepUntilLeft() {
             place->m_keepsSelf = place->shared_from_this();
 }
 
-bool CVWorkplace::Patience::waitsFor(CVWorkplace& busy) {
-    constexpr std::chrono::milliseconds kPause(50), kLongest(1000);
-    CVWorkplace& place = busy.whole();
-    if (const uintptr_t home = place.m_home; home != 0 && home != thisThread()) {
+bool CVWorkplace::wait(CVPatience& patience) {
+    constexpr std::chrono::milliseconds kPause(5); // between two looks
+    CVWorkplace& place = whole();
+    if (const uintptr_t home = place.m_home; home != 0 && home != numberOf(CVThread::current())) {
         innermost->m_refusal = u"The report has a window, which belongs to another thread.";
         return false;
     }
     bool hasOthers = false;
     for (const CVCallIn* call = innermost; call; call = call->m_outer)
         hasOthers |= call->m_taken != nullptr;
-    const uint64_t leftAt = place.m_leftAt;
-    const auto now = std::chrono::steady_clock::now();
-    if (std::exchange(m_leftAt, leftAt) != leftAt)
-        m_since = now;
-    if ((leftAt != 0 || hasOthers) && now - m_since > kLongest) {
-        innermost->m_refusal = u"Another thread is at work with the report.";
-        return false;
-    }
     std::unique_lock lock(waiting().mutex);
     uintptr_t thread = place.m_thread;
     while (thread != 0 && thread != kIsPart && !place.m_thread.compare_exchange_weak(thread, thread | kIsWanted)) {
     }
-    if (thread != 0 && thread != kIsPart)
-        waiting().news.wait_for(lock, kPause);
+    if (thread == 0 || thread == kIsPart)
+        return true;
+    if (!patience.mayGoOn(*reinterpret_cast<const CVThread*>(thread & ~kIsWanted), place.m_takenAt, hasOthers)) {
+        innermost->m_refusal = u"Another thread is at work with the report.";
+        return false;
+    }
+    waiting().news.wait_for(lock, kPause);
     return true;
 }

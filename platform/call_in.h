@@ -13,6 +13,26 @@
 
 class CVWorkplace;
 
+// A thread, as those see it who wait for what it has taken. Another one may get the same when it has ended.
+class CVThread {
+public:
+    static CVThread& current();
+
+    uint64_t callsOut = 0;       // so far, for the thread itself
+    std::atomic<uint64_t> isOut; // the number of the innermost that has not come back; 0 for none
+};
+
+// How long to wait for what another thread has taken. When that thread is in its host's code, this may wait for us.
+class CVPatience {
+public:
+    // By its count of calls out when it took the thing. Who has taken other things does not wait for long either.
+    bool mayGoOn(const CVThread& holder, uint64_t takenAt, bool hasOthers = false);
+
+private:
+    uint64_t m_out = UINT64_MAX;
+    std::chrono::steady_clock::time_point m_since; // it has been there; nobody looks at the clock who need not wait
+};
+
 // Somebody has come in: a host by one of our functions, or the desktop by a window, a timer or posted work. Everything
 // that ends from now on stays in memory until this call returns.
 class CVCallIn {
@@ -50,7 +70,7 @@ public:
 
 private:
     CVCallIn* const m_from;
-    uint64_t m_before = 0, m_now = 0;
+    uint64_t m_before = 0, m_outBefore = 0;
 };
 
 // What only one thread at a time may be at work with: a report, together with all that share its rows or stand in it.
@@ -62,7 +82,7 @@ public:
     // code, which may wait for us, or when this one has something that the other may want.
     template <typename Find>
     static auto enter(std::mutex& mutex, Find find) -> decltype(find()) {
-        for (Patience patience;;) {
+        for (CVPatience patience;;) {
             std::shared_ptr<CVWorkplace> busy;
             {
                 const std::lock_guard lock(mutex);
@@ -71,7 +91,7 @@ public:
                     return found;
                 busy = found->workplace;
             }
-            if (!patience.waitsFor(*busy))
+            if (!busy->wait(patience))
                 return nullptr;
         }
     }
@@ -82,24 +102,15 @@ public:
 
 private:
     friend class CVCallIn;
-    friend class CVCallOut;
-
-    class Patience {
-    public:
-        bool waitsFor(CVWorkplace& busy);
-
-    private:
-        uint64_t m_leftAt = 0;
-        std::chrono::steady_clock::time_point m_since = std::chrono::steady_clock::now();
-    };
 
     bool take();
+    bool wait(CVPatience& patience); // for a while, or until it may be free
     void leave();
     CVWorkplace& whole(); // of which it has become a part
 
-    std::atomic<uintptr_t> m_thread = 0;          // that is at work here, or one of the marks in call_in.cpp
-    std::atomic<uintptr_t> m_home = 0;            // the only thread that may
-    std::atomic<uint64_t> m_leftAt = 0;           // while that thread is in its host's code
+    std::atomic<uintptr_t> m_thread = 0; // that is at work here, or one of the marks in call_in.cpp
+    std::atomic<uintptr_t> m_home = 0;   // the only thread that may
+    std::atomic<uint64_t> m_takenAt = 0;
     std::atomic<CVWorkplace*> m_joined = nullptr; // it is a part of that one
     std::shared_ptr<CVWorkplace> m_keepsJoined, m_keepsSelf;
     CVCallIn* m_call = nullptr; // that has taken it

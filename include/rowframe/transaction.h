@@ -2,9 +2,9 @@
  * the host to commit what they wrote.
  *
  * Threads may share it, too. One at a time works with it, for a whole retrieve or update, and the others wait;
- * rfDBCancel ends their waiting as well. A commit or rollback means what all of them wrote, so reports that save want
- * transactions of their own. In an event, do not wait for a thread that needs the same one. Free it when no thread
- * works with its reports any more. */
+ * rfDBCancel ends their waiting as well. Who would wait for a thread that is in an event of its host is refused after a
+ * second. A commit or rollback means what all of them wrote, so reports that save want transactions of their own. Free
+ * it when no thread works with its reports any more. */
 #ifndef ROWFRAME_TRANSACTION_H
 #define ROWFRAME_TRANSACTION_H
 
@@ -41,6 +41,8 @@ RF_API int32_t rfTransactionConnect(RFTransaction* transaction);
 RF_API int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement);
 RF_API int32_t rfTransactionCommit(RFTransaction* transaction);
 RF_API int32_t rfTransactionRollback(RFTransaction* transaction);
+/* From another thread: ends those four, as rfDBCancel ends what a report does. 1, or -3 when none of them runs. */
+RF_API int32_t rfTransactionCancel(RFTransaction* transaction);
 /* Why the database refused last. The text stays the transaction's, until its next use by any thread: where several
  * share it, ask rfGetFailure. */
 RF_API const char16_t* rfTransactionError(RFTransaction* transaction);

@@ -1,6 +1,8 @@
 #include "rf/api/entry.h"
 
+#include "rf/data/data_work.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/database/statement.h"
 #include "vm/call.h"
 
 #include <mutex>
@@ -88,6 +90,8 @@ void rfNoteException() noexcept {
         throw;
     } catch (const RFInvalidObjectException&) {
         ShrFail(u"The report was ended meanwhile.");
+    } catch (const RFGivenUp&) {
+        ShrFail(ShrDbOutcome::kGivenUpText);
     } catch (const std::exception&) {
         ShrFail(u"Out of memory.");
     }

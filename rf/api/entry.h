@@ -102,7 +102,7 @@ Result rfCaught(Operation operation) noexcept {
 template <typename Result, typename Find, typename Operation>
 Result rfWithFound(Find find, Result unknown, Operation operation) noexcept {
     return rfCaught<Result>([&]() -> Result {
-        RFRowframe* report = rfLiveReport(find());
+        RFRowframe* report = find();
         if (!report)
             return rfNoteNoReport(), unknown;
         const ShrHostCall call;
@@ -115,10 +115,14 @@ Result rfWithFound(Find find, Result unknown, Operation operation) noexcept {
 
 template <typename Result, typename Operation>
 Result rfWithReport(RFInstance* instance, Result unknown, Operation operation) noexcept {
-    return rfWithFound<Result>([&] { return instance; }, unknown, operation);
+    return rfWithFound<Result>([&] { return rfLiveReport(instance); }, unknown, operation);
 }
 
 template <typename Result, typename Operation>
 Result rfWithWindow(RFWindow window, Result unknown, Operation operation) noexcept {
-    return rfWithFound<Result>([&] { return rfReportOfHandle(window); }, unknown, operation);
+    const auto find = [&] {
+        const RFInstance* report = rfReportOfHandle(window); // taken, so that nobody else ends it
+        return report && !report->hasEnded() ? report->rowframe.get() : nullptr;
+    };
+    return rfWithFound<Result>(find, unknown, operation);
 }

@@ -1,6 +1,7 @@
 #include "rf/data/data_work.h"
 
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/statement.h"
 
 #include <mutex>
@@ -25,10 +26,7 @@ struct RFDataWork::Seen {
 
     // As long as the report lives.
     struct Entry {
-        explicit Entry(const RFInstance& instance) : report(&instance) {
-            const std::lock_guard lock(all().mutex);
-            all().works[report] = seen;
-        }
+        explicit Entry(const RFInstance& instance) : report(&instance) {}
         ~Entry() {
             const std::lock_guard lock(all().mutex);
             all().works.erase(report);
@@ -36,17 +34,30 @@ struct RFDataWork::Seen {
         Entry(const Entry&) = delete;
 
         const RFInstance* const report;
-        const std::shared_ptr<Seen> seen = std::make_shared<Seen>();
+        const std::shared_ptr<Seen> own = std::make_shared<Seen>();
     };
+
+    // Whoever knows one of the reports that show these rows may end it.
+    static std::shared_ptr<Seen> of(RFInstance& report) {
+        const std::shared_ptr<Seen> seen = report.states.of<Entry>(report).own;
+        for (const RFColumnTable* table : report.columns->rows().reports()) {
+            table->instance.states.of<Entry>(table->instance);
+            const std::lock_guard lock(all().mutex);
+            all().works[&table->instance] = seen;
+        }
+        return seen;
+    }
 };
 
-RFDataWork::RFDataWork(RFInstance& report, Kind kind) : m_seen(report.states.of<Seen::Entry>(report).seen) {
+RFDataWork::RFDataWork(RFInstance& report, Kind kind) : m_seen(Seen::of(report)) {
     const std::lock_guard lock(m_seen->mutex);
     m_seen->thread = std::this_thread::get_id();
-    m_seen->hasMoreRows = false;
     m_isOutermost = !m_seen->running;
     if (m_isOutermost)
         m_seen->running = &m_waiting;
+    if (kind == Kind::leavesSource)
+        return;
+    m_seen->hasMoreRows = false;
     if (std::exchange(m_seen->isUnwanted, false) && kind == Kind::fetchesMore)
         m_waiting.giveUp();
 }
@@ -55,11 +66,16 @@ RFDataWork::~RFDataWork() {
     const std::lock_guard lock(m_seen->mutex);
     if (m_isOutermost)
         m_seen->running = nullptr;
-    if (!ShrDbWaiting::isGivenUp())
+    if (!isGivenUp())
         return;
     // Whoever ended it was told so, and this thread hears the same, also when rows had come.
     m_call.explain(ShrDbOutcome::kGivenUpText);
     m_call.fail({});
+}
+
+void RFDataWork::stopIfGivenUp() {
+    if (isGivenUp())
+        throw RFGivenUp();
 }
 
 void RFDataWork::leaveRows() {
@@ -73,7 +89,7 @@ std::optional<bool> RFDataWork::endElsewhere(const RFInstance* report) {
         const std::lock_guard lock(Seen::all().mutex);
         const auto found = Seen::all().works.find(report);
         if (found == Seen::all().works.end())
-            return std::nullopt;
+            return false;
         seen = found->second;
     }
     const std::lock_guard lock(seen->mutex);

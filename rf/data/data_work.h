@@ -1,26 +1,34 @@
-// What a report does with its source, as other threads see it: they may end it, and touch nothing else of the report.
+// Work of a report that may take long, as other threads see it: with its source, or with files. They may end it, and
+// touch nothing else of the report.
 #pragma once
 
 #include "runtime/database/waiting.h"
 #include "runtime/reason.h"
 
+#include <exception>
 #include <memory>
 #include <optional>
 
 struct RFInstance;
 
+// Another thread has ended the work: thrown where that has many steps.
+struct RFGivenUp : std::exception {};
+
 class RFDataWork {
 public:
-    enum class Kind { begins, fetchesMore };
+    enum class Kind { begins, fetchesMore, leavesSource };
     explicit RFDataWork(RFInstance& report, Kind kind = Kind::begins);
     ~RFDataWork();
     RFDataWork(const RFDataWork&) = delete;
+
+    static bool isGivenUp() { return ShrDbWaiting::isGivenUp(); }
+    static void stopIfGivenUp(); // throws RFGivenUp
 
     // More rows can be had on demand.
     void leaveRows();
 
     // Ends what another thread does for the report, or the rows that it left: whether there was any such thing. Nothing
-    // when the report has worked on this thread, or never; then it may be asked itself. It may be gone already.
+    // when it worked on this thread last; then it may be asked itself. It may be gone already.
     static std::optional<bool> endElsewhere(const RFInstance* report);
 
 private:

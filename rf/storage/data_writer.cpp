@@ -1,3 +1,4 @@
+#include "rf/data/data_work.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/stored_value.h"
@@ -126,6 +127,7 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
     }
     cursor.number(int32_t(buffer.rowCount()));
     for (int row = 0; row < buffer.rowCount(); ++row) {
+        RFDataWork::stopIfGivenUp();
         cursor.beginRow(row, buffer.rowCount());
         if (place.hasStatus) {
             const RFRow& written = buffer.row(row);
@@ -160,6 +162,7 @@ void writeOriginals(Cursor& cursor, RFColumnTable& table, RFBufferKind kind) {
     writeHeader(cursor, false, columns.size());
     cursor.number(int32_t(buffer.rowCount()));
     for (int row = 0; row < buffer.rowCount(); ++row) {
+        RFDataWork::stopIfGivenUp();
         cursor.beginRow(row, buffer.rowCount());
         if (!buffer.row(row).originals) {
             cursor.write(unchanged);

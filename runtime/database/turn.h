@@ -2,16 +2,28 @@
 // that no statement comes between those of another. The others wait.
 #pragma once
 
+#include "runtime/database/waiting.h"
+
 #include <condition_variable>
+#include <cstdint>
 #include <memory>
 #include <mutex>
-#include <thread>
+#include <string_view>
+#include <vector>
+
+class CVThread;
+
+class ShrDbWork;
 
 struct ShrDbTurns {
     std::mutex mutex;
     std::condition_variable isFree;
-    std::thread::id thread; // that works
-    int count = 0;          // of its turns: work may begin other work
+    const CVThread* thread = nullptr; // that works
+    uint64_t takenAt = 0;
+    int count = 0; // of its turns: work may begin other work
+
+    std::mutex worksMutex;
+    std::vector<ShrDbWork*> works; // that other threads may end
 };
 
 class ShrDbTurn {
@@ -22,8 +34,9 @@ public:
     ShrDbTurn(ShrDbTurn&&) = default;
     ShrDbTurn& operator=(ShrDbTurn&&) = default;
 
-    // False when whoever waited for it has given up.
+    // False when whoever waited for it has given up, or might have waited for ever. The text says which.
     explicit operator bool() const { return m_turns != nullptr; }
+    std::u16string_view refusal() const { return m_refusal; }
 
 private:
     struct Leave {
@@ -31,4 +44,20 @@ private:
     };
     std::shared_ptr<ShrDbTurns> m_kept; // beyond the transaction, if need be
     std::unique_ptr<ShrDbTurns, Leave> m_turns;
+    std::u16string_view m_refusal;
+};
+
+// What a host does with its transaction without a report.
+class ShrDbWork {
+public:
+    explicit ShrDbWork(std::shared_ptr<ShrDbTurns> turns);
+    ~ShrDbWork();
+    ShrDbWork(const ShrDbWork&) = delete;
+
+    // From any thread: ends them all, also those that wait for their turn. False when there is none.
+    static bool endAll(ShrDbTurns& turns);
+
+private:
+    const std::shared_ptr<ShrDbTurns> m_turns;
+    ShrDbWaiting m_waiting;
 };

@@ -112,14 +112,13 @@ int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t co
 // What another thread does is ended there, and the report is left to that thread.
 int16_t rfDBCancel(RFWindow window) {
     const auto answer = [](bool hasEnded) -> int {
-        return hasEnded ? 1 : (ShrNoteReason(u"Nothing is being retrieved."), RF_NO_CURRENT);
+        return hasEnded ? 1 : (ShrNoteReason(u"Nothing runs that could be ended."), RF_NO_CURRENT);
     };
-    if (const std::optional<bool> hasEnded = RFDataWork::endElsewhere(rfPeekAtHandle(window)))
+    const RFInstance* const report = rfPeekAtHandle(window);
+    if (const std::optional<bool> hasEnded = report ? RFDataWork::endElsewhere(report) : std::nullopt)
         return rfCaught<int16_t>([&] { return answer(*hasEnded); });
-    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        const std::optional<bool> hasEnded = RFDataWork::endElsewhere(&rowframe.RowOwner().instance);
-        return answer(hasEnded ? *hasEnded : rowframe.CancelRetrieve() == 1);
-    });
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN,
+                                 [&](RFRowframe& rowframe) { return answer(rowframe.CancelRetrieve() == 1); });
 }
 
 int16_t rfUpdate(RFWindow window) {

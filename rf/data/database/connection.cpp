@@ -57,7 +57,7 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     if (CVTransaction* const hosts = context.m_transaction = connection.transaction) {
         context.m_turn = ShrDbTurn(hosts->turns, ShrDbTurn::Wait::asLongAsWanted);
         if (!context.m_turn)
-            return refuse(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
+            return refuse(ShrDbOutcome::kGivenUp, std::u16string(context.m_turn.refusal()));
         if (hosts->connection || ShrDbCheckState(*hosts))
             return context;
         return refuse(hosts->status, rfLoadMessage(kMessageCannotConnect, hosts->errorText));

@@ -21,6 +21,7 @@
 #include "runtime/database/procedure.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -426,7 +427,7 @@ std::u16string RFRetrieveDbi::misreadArgument() const {
 bool RFRetrieveDbi::FetchRows(int rows) {
     const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
     if (!turn)
-        return false;
+        return ShrNoteReason(turn.refusal()), false;
     for (int fetched = 0; fetched < rows; ++fetched) {
         if (!m_statement->fetch()) {
             // What came before the user had enough of it stays.

@@ -1,5 +1,6 @@
 #include "rf/output/bands/render_driver.h"
 
+#include "rf/data/data_work.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/shared_fields.h"
@@ -73,6 +74,7 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
 
     int last = range.first - range.step;
     for (int row = range.first, end = 0; row < range.end; last = row, row = end) {
+        RFDataWork::stopIfGivenUp();
         end = rfEndOfLine(report, row, range);
         const RFSharedFields fields(m_instance, row);
         m_renderer.BeginBlock(row, false);

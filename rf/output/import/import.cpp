@@ -1,5 +1,6 @@
 #include "rf/output/import/import.h"
 
+#include "rf/data/data_work.h"
 #include "rf/data/patience.h"
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
@@ -38,10 +39,13 @@ RFImportRequest wholeFile(char16_t* name) {
 }
 
 int importAsRequested(RFRowframe& report, RFImportRequest& request) {
+    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
     const RFPatience patience(report.instance, u"Importing");
     const ShrHostCall call;
     const RFImportChoice choice = rfChooseImportReader(request, &report.instance);
     const int result = choice.reader ? rfImportRun(report, *choice.reader) : choice.failure;
+    if (RFDataWork::isGivenUp())
+        return RF_IMPORT_CANCELLED;
     if (result < 0)
         call.explain(reasonOf(result));
     return result;

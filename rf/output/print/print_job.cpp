@@ -1,6 +1,7 @@
 #include "rf/output/print/print_job.h"
 
 #include "platform/application.h"
+#include "rf/data/data_work.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/kept_connection.h"
@@ -14,6 +15,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/print/page_ranges.h"
 #include "rf/output/print/printing_state.h"
+#include "runtime/database/statement.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 
@@ -67,6 +69,7 @@ bool RFPrintJob::run() {
     try {
         if (!rfRetrieveRemainingRows(m_instance))
             return false;
+        const RFDataWork work(m_instance, RFDataWork::Kind::leavesSource);
         rfRendererOf(m_instance).Update(); // the window keeps this picture while the job runs
         m_instance.stopIfEnded();
         const RFCursor patience(m_instance);
@@ -79,6 +82,8 @@ bool RFPrintJob::run() {
     } catch (const RFInvalidObjectException&) {
         return false; // the host destroyed the report
     }
+    if (m_isUnwanted)
+        ShrNoteReason(ShrDbOutcome::kGivenUpText);
     return !m_isCancelled && m_target.finish();
 }
 
@@ -131,7 +136,7 @@ void RFPrintJob::printCopies(const std::vector<Page>& pages) {
     }
     for (int copy = firstCopy; copy <= m_options.copies && !m_isCancelled; ++copy) {
         if (copy > firstCopy && !m_target.beginCopy())
-            Cancel();
+            m_isCancelled = true;
         for (int number = 1; number <= count && !m_isCancelled; ++number)
             printNumber(number, copy, pages);
     }
@@ -175,7 +180,7 @@ void RFPrintJob::printSheet(int down, int across) {
     if (isDelivered)
         ++m_sheetsDone;
     else
-        Cancel();
+        m_isCancelled = true;
 }
 
 bool RFPrintJob::paintSheet(int down, int across, bool mayBeInterrupted) {
@@ -183,7 +188,7 @@ bool RFPrintJob::paintSheet(int down, int across, bool mayBeInterrupted) {
     m_sheets.turnTo(down, across);
     CVDevice* device = m_target.beginSheet();
     if (!device) {
-        Cancel();
+        m_isCancelled = true;
         return false;
     }
     if (m_instance.rowframe->settings.print.hasBackground) {
@@ -221,7 +226,7 @@ void RFPrintJob::catchUpWithChanges() {
 }
 
 bool RFPrintJob::mayGoOn() {
-    if (!cvProcessMessages())
+    if (!cvProcessMessages() || RFDataWork::isGivenUp())
         Cancel();
     m_instance.stopIfEnded();
     m_lastMessages = std::chrono::steady_clock::now();

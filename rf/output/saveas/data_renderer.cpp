@@ -1,6 +1,7 @@
 #include "rf/output/saveas/data_renderer.h"
 
 #include "include/rowframe.h"
+#include "rf/data/data_work.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/column.h"
@@ -101,6 +102,7 @@ public:
 
     int rowCount() const override { return m_rows.rowCount(); }
     void readRow(int row, std::span<RFValueView> values) const override {
+        RFDataWork::stopIfGivenUp();
         for (size_t i = 0; i < values.size(); ++i) {
             values[i] = m_rows.item(row, m_numbers[i]);
             if (!m_isRich[i] || values[i].isNull())

@@ -1,6 +1,7 @@
 #include "rf/output/saveas/facade.h"
 
 #include "platform/file_error.h"
+#include "rf/data/data_work.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_text.h"
@@ -52,7 +53,14 @@ const RFSaveAsType* rfSaveAsType(const RFInstance& instance, RFSaveAsFormat form
 int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
     const ShrHostCall call;
     cvTakeFileError(); // of other files
-    const int result = write();
+    int result = RF_FAILED;
+    try {
+        result = write();
+    } catch (const RFGivenUp&) {
+        return RF_FAILED;
+    }
+    if (result < 0 && RFDataWork::isGivenUp())
+        return result;
     if (const std::string why = cvTakeFileError(); result <= 0 && !why.empty())
         ShrLog(ShrLogSeverity::error, std::u16string(file) + u": " + ShrFromUtf8(why));
     if (result < 0)
@@ -69,6 +77,7 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
     const RFCursor cursor(report.instance);
     if (!rfRetrieveRemainingRows(report.instance))
         return RF_FAILED;
+    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
     return rfWriteFile(info.file, [&] { return type->save(report, info); });
 }
 

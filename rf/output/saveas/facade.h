@@ -17,7 +17,8 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info);
 // The same for a host's record, which may only want to know what the user chooses.
 int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request);
 
-// Runs a writer. The log and the host get to know why the file could not be written.
+// Runs a writer. The log and the host get to know why the file could not be written. Where another thread may end it,
+// there is an RFDataWork around.
 int rfWriteFile(std::u16string_view file, const std::function<int()>& write);
 
 // Writers. A report file that fails gives 0.

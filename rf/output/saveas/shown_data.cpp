@@ -2,6 +2,7 @@
 
 #include "include/rowframe.h"
 #include "platform/files.h"
+#include "rf/data/data_work.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -92,7 +93,8 @@ int rfSaveShownAs(RFRowframe& report, RFSaveAsInfo info, bool resolvesOnly) {
     if (!type->table)
         return rfSaveReportAs(report, std::move(info));
     const RFCursor cursor(report.instance);
-    return saveTable(report.instance, info, *type->table);
+    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
+    return rfWriteFile(info.file, [&] { return saveTable(report.instance, info, *type->table); });
 }
 
 static int writePlainText(RFRowframe& report, std::u16string_view file, const RFPlainTextForm& form) {
@@ -120,5 +122,6 @@ static int writePlainText(RFRowframe& report, std::u16string_view file, const RF
 }
 
 int rfSaveAsPlainText(RFRowframe& report, std::u16string_view file, const RFPlainTextForm& form) {
+    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
     return rfWriteFile(file, [&] { return writePlainText(report, file, form); });
 }

@@ -1,5 +1,6 @@
 #include "rf/output/xml/rows.h"
 
+#include "rf/data/data_work.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -76,6 +77,7 @@ private:
         const size_t band = std::clamp(parent.bandStart, from, to);
         nodes(parent, from, band, range);
         for (Rows part = {0, range.first}; band < to && part.end < range.end;) {
+            RFDataWork::stopIfGivenUp();
             part = {part.end, endOfGroup({part.end, range.end}, parent.bandLevel), true};
             nodes(parent, band, to, part);
         }

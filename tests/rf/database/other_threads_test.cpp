@@ -41,7 +41,7 @@ protected:
         std::thread other([&] {
             std::this_thread::sleep_for(pause);
             while (rfDBCancel(window) != 1 && std::chrono::steady_clock::now() - begin < 10s)
-                EXPECT_EQ(ShrToUtf8(rfGetFailure()), "Nothing is being retrieved.");
+                EXPECT_EQ(ShrToUtf8(rfGetFailure()), "Nothing runs that could be ended.");
         });
         const int result = work(window);
         EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
@@ -72,6 +72,27 @@ TEST_P(OtherThreads, EndASelectWithManyRows) {
     EXPECT_LT(count, 10'000'000);
     EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
     EXPECT_EQ(report().RowCount(), std::max(count, 0));
+}
+
+// Without a report.
+TEST_P(OtherThreads, EndAStatement) {
+    RFTransaction* const transaction = share();
+    for (const auto pause : {0ms, 300ms}) {
+        std::thread other([&] {
+            std::this_thread::sleep_for(pause);
+            while (rfTransactionCancel(transaction) != 1)
+                std::this_thread::yield();
+        });
+        const auto begin = std::chrono::steady_clock::now();
+        EXPECT_EQ(rfTransactionExecute(transaction, slowSelect().c_str()), RF_FAILED);
+        EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
+        EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
+        other.join();
+        EXPECT_EQ(rfTransactionRollback(transaction), 0) << ShrToUtf8(rfGetFailure());
+        EXPECT_EQ(rfTransactionExecute(transaction, u"select 'x'"), 0) << ShrToUtf8(rfGetFailure());
+    }
+    EXPECT_EQ(rfTransactionCancel(transaction), RF_NO_CURRENT);
+    rfFreeTransaction(transaction);
 }
 
 TEST_P(OtherThreads, EndAnUpdateThatWaitsForALock) {
@@ -154,6 +175,30 @@ TEST_P(OtherThreads, ShareATransaction) {
         thread.join();
     EXPECT_EQ(rfFreeTransaction(transaction), 1);
     EXPECT_EQ(database.query(u"select count(*) from t where a = 25"), "4\n");
+}
+
+// In an event of a retrieve the host waits for another thread that needs the same transaction.
+TEST_P(OtherThreads, DoNotWaitForATransactionForEver) {
+    RFTransaction* const transaction = share();
+    {
+        const Sharing busy(transaction, kOneText), other(transaction, kOneText);
+        static RFWindow wanted;
+        static std::string refusal;
+        wanted = other.window;
+        DS_SetNotifyFunc(rfGetProgram(busy.window),
+                         [](RFWindow, uint32_t, uint32_t event, RFWindow, void*, RFInstance*) -> int64_t {
+                             if (event >> 16 == RF_SQL_PREVIEW)
+                                 std::thread([] {
+                                     EXPECT_EQ(rfRetrieve(wanted, nullptr, 0), RF_FAILED);
+                                     refusal = ShrToUtf8(rfGetFailure());
+                                 }).join();
+                             return 0;
+                         });
+        EXPECT_EQ(rfRetrieve(busy.window, nullptr, 0), 1) << ShrToUtf8(rfGetFailure());
+        EXPECT_EQ(refusal, "Another thread is at work with the transaction.");
+        EXPECT_EQ(rfRetrieve(wanted, nullptr, 0), 1) << ShrToUtf8(rfGetFailure());
+    }
+    rfFreeTransaction(transaction);
 }
 
 // A slow one can be ended, and so can the waiting for it.

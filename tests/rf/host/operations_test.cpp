@@ -76,7 +76,7 @@ TEST(Operations, EveryFailureHasAReason) {
     EXPECT_EQ(reason(rfGetColumnValueLength(window, 2, 9)), "The column's list of values has no such entry.");
     EXPECT_EQ(reason(rfGetColumnFormatLength(window, 3)), "Nothing shows the column.");
     EXPECT_EQ(reason(rfGetKvrDataVersion(u"/nowhere")), "The report file cannot be used.");
-    EXPECT_EQ(reason(rfDBCancel(window)), "Nothing is being retrieved.");
+    EXPECT_EQ(reason(rfDBCancel(window)), "Nothing runs that could be ended.");
     EXPECT_EQ(reason(rfSaveAs(window, u"", RF_SAVE_ASK, RF_UTF8)), "No file was chosen.");
     EXPECT_EQ(reason(rfSendMessage(window, RFM_DELETEROW, 0, 99)), "There is no such row.");
     char16_t file[300] = u"/nowhere/at.csv", other[300] = u"/nowhere/at.doc";

@@ -36,11 +36,14 @@ Result refuseUnknown(Result result) {
 template <typename Operation>
 int32_t withTransaction(RFTransaction* handle, Operation operation) {
     CVTransaction* transaction = rfLiveTransaction(handle);
-    const auto work = [&] {
-        const ShrDbTurn turn(transaction->turns);
-        return operation(*transaction) ? 0 : RF_FAILED;
+    const auto step = [&] {
+        const ShrDbWork work(transaction->turns);
+        const ShrDbTurn turn(transaction->turns, ShrDbTurn::Wait::asLongAsWanted);
+        if (!turn)
+            ShrNoteReason(turn.refusal());
+        return turn && operation(*transaction) ? 0 : RF_FAILED;
     };
-    return transaction ? rfCaught<int32_t>(work) : refuseUnknown(RF_UNKNOWN);
+    return transaction ? rfCaught<int32_t>(step) : refuseUnknown(RF_UNKNOWN);
 }
 
 void keepFor(RFInstance& instance, HostTransaction& transaction) {
@@ -125,6 +128,18 @@ int32_t rfTransactionCommit(RFTransaction* transaction) {
 int32_t rfTransactionRollback(RFTransaction* transaction) {
     const ShrEntry call(ShrEntry::Earlier::kept);
     return withTransaction(transaction, ShrDbRollback);
+}
+
+int32_t rfTransactionCancel(RFTransaction* handle) {
+    CVTransaction* transaction = rfLiveTransaction(handle);
+    if (!transaction)
+        return refuseUnknown(RF_UNKNOWN);
+    return rfCaught<int32_t>([&] {
+        if (ShrDbWork::endAll(*transaction->turns))
+            return 1;
+        ShrNoteReason(u"No statement runs.");
+        return int32_t(RF_NO_CURRENT);
+    });
 }
 
 const char16_t* rfTransactionError(RFTransaction* handle) {

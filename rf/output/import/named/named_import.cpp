@@ -1,5 +1,6 @@
 #include "rf/output/import/named/named_import.h"
 
+#include "rf/data/data_work.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -219,6 +220,7 @@ int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames
     if (readsByTemplate(instance, *format))
         return importByTemplate(report, file);
 
+    const RFDataWork work(instance, RFDataWork::Kind::leavesSource);
     const RFPatience patience(instance, u"Importing");
     const RFDataRows dataRows(instance);
     if (instance.columns->rows().isInPass())
@@ -230,7 +232,8 @@ int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames
             region.decimalPoint = u'.';
             region.thousandsSeparator = u',';
         }
-        return NamedImport(report, *rows, region).run(format->format);
+        const int result = NamedImport(report, *rows, region).run(format->format);
+        return RFDataWork::isGivenUp() ? RF_IMPORT_CANCELLED : result;
     } catch (const RFUnreadableFile& error) {
         return fail(error.result, error.reason);
     }
