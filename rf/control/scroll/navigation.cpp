@@ -4,6 +4,7 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/strip.h"
@@ -169,11 +170,19 @@ void RFScrollService::showCurrentItem(RFNavigation move) {
         constexpr RFNavigation kToColumns[] = {RFNavigation::nextColumn, RFNavigation::firstColumn,
                                                RFNavigation::lastColumn, RFNavigation::rowStart,
                                                RFNavigation::column,     RFNavigation::stay};
-        if (std::ranges::count(kToColumns, move) > 0 && object->band->kind == RFBandKind::detail && isInsideRow()) {
+        constexpr RFNavigation kPastItems[] = {RFNavigation::priorPage, RFNavigation::nextPage,
+                                               RFNavigation::clickedRow};
+        const int32_t rowTop = m_instance.columns->primary.layout(line).top, page = m_instance.pages.pageHeight;
+        // In forms nobody types into an item of a high card that is out of sight.
+        const bool isInForm = m_instance.states.of<RFFormHabits>().areOn && lineEnd(line) - rowTop > page &&
+                              std::ranges::count(kPastItems, move) == 0;
+        const bool isWanted = isInForm || (isInsideRow() && std::ranges::count(kToColumns, move) > 0);
+        if (isWanted && object->band->kind == RFBandKind::detail) {
             constexpr int kGapBelow = 5;
-            const int32_t rowTop = m_instance.columns->primary.layout(line).top;
-            y = movedToShow(y, m_instance.pages.pageHeight, rowTop + std::max(0, item.top - 1),
-                            rowTop + item.bottom + kGapBelow);
+            const int32_t top = rowTop + std::max(0, item.top - 1), bottom = rowTop + item.bottom + kGapBelow;
+            const bool isBeingRead = isInForm && bottom - top > page && top < y + page / 2 && bottom > y;
+            if (!isBeingRead)
+                y = movedToShow(y, page, top, bottom);
         }
     }
     ScrollView(isSecond, x, y);

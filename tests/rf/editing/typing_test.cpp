@@ -286,6 +286,19 @@ TEST(Typing, ANoteThatIsHigherThanTheWindowIsReadFromItsBeginningToItsEnd) {
     EXPECT_EQ(form.currentRow(), 1);
 }
 
+TEST(Typing, ItemsOfAHighCardComeIntoViewBeforeAnybodyTypesThere) {
+    std::u16string cards = formOf({{"a", "char(20)", "height=\"18\""},
+                                   {"b", "char(20)", "height=\"18\" y=\"900\""},
+                                   {"c", "char(20)", "height=\"18\" y=\"930\""}},
+                                  R"(data("1", "2", "3", "4", "5", "6",))", "", 960);
+    cards.replace(cards.find(u"detail(height=960"), 17, u"detail(height=960 height.autosize=yes");
+    Form form(cards, 0, RF_EX_FORM_HABITS);
+    for (const char* key : {"Shift", "Tab", "Down", "Shift+Tab", "Up"}) {
+        form.press(key);
+        EXPECT_TRUE(qobject_cast<QLineEdit*>(QApplication::focusWidget())) << key;
+    }
+}
+
 // In a form a word goes into the row that is meant, whether or not it takes two lines there.
 TEST(Typing, ArrowsLeaveWhatWasTypedAnew) {
     const std::vector<FormColumn> wraps = {{"a", "char(99)", "height.autosize=yes edit.autoselect=yes"}};
