@@ -548,19 +548,32 @@ class Reasons(WithSales):
     FREE = """rfDefaultArgsFree rfDeleteCrosstabSourceList rfDestroyObjectStorage rfEndCall rfFreeMetaFile rfInfoEnd
         rfStgFree rfSyntaxFree ZIV_FreePropertyPages""".split()
 
-    def test_every_function_forgets_older_reasons_and_has_its_own(self):
-        """Each that is exported, with nothing but nulls and zeros."""
+    OLD = 'There is no report "old" in /nowhere.'
+
+    def setUp(self):
+        super().setUp()
         self.addCleanup(rf.rfSetDataStoreHWndBehavior, 1)
-        old = 'There is no report "old" in /nowhere.'
+
+    def told(self, function, *first):
+        """What a function answers to nothing but nulls and zeros, and the reason that is told then."""
+        rf.rfLoadLibrary(["/nowhere"], 1, "old", None)
+        self.assertEqual(rf.rfGetFailure(), self.OLD)
+        answer = function.function(*first, *(each.ctype().value for each in function.parameters[len(first):]))
+        return answer, rf.rfGetFailure()
+
+    def test_every_function_forgets_older_reasons_and_has_its_own(self):
         for name in sorted(set(rf.declarations) - {"rfGetFailure"} - set(self.FREE)):
-            self.assertIsNone(rf.rfLoadLibrary(["/nowhere"], 1, "old", None))
-            self.assertEqual(rf.rfGetFailure(), old)
             function = getattr(rf, name)
-            answer = function.function(*(each.ctype().value for each in function.parameters))
-            reason = rf.rfGetFailure()
-            self.assertNotEqual(reason, old, name)
+            answer, reason = self.told(function)
+            self.assertNotEqual(reason, self.OLD, name)
             is_failure = answer is not None and answer < 0 or answer is None and function.result != "void"
             self.assertTrue(reason or not is_failure, name)
+
+    def test_every_slot_forgets_older_reasons(self):
+        for interface in rf.methods, rf.tools:
+            for name, slot in interface.slots.items():
+                if not name.startswith(("Free", "Release", "Destr")):
+                    self.assertNotEqual(self.told(slot, interface._as_parameter_)[1], self.OLD, name)
 
 
 class ResultSets(WithSales):

@@ -63,7 +63,7 @@ std::u16string_view rfReasonOfResult(int64_t result) {
     case RF_NO_STORAGE:
         return u"The report file cannot be opened.";
     case RF_REFUSED:
-        return u"The host or the user refused.";
+        return u"The host refused.";
     case RF_NOT_AVAILABLE:
         return u"This is not available here.";
     case -16: // of trees

@@ -75,8 +75,6 @@ Result rfAnswered(const ShrHostCall& call, Result result) {
     return result;
 }
 
-inline constexpr std::u16string_view kNoPlace = u"There is no place for the answer.";
-
 // For answers that do not tell a failure from a value, or not which one it is.
 template <typename Result>
 Result rfRefuse(Result result, std::u16string_view reason) {

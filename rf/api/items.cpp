@@ -50,7 +50,8 @@ int itemValue(RFRowframe& report, RFValueType type, const RFItemPlace& place, au
 
 template <typename Value>
 int getValue(RFRowframe& report, const RFItemPlace& place, RFValueType type, Value* value, auto read) {
-    return value ? itemValue(report, type, place, [&](const RFValueView& item) { *value = read(item); }) : RF_UNKNOWN;
+    return value ? itemValue(report, type, place, [&](const RFValueView& item) { *value = read(item); })
+                 : rfRefuse(RF_UNKNOWN, kNoPlace);
 }
 
 // Numbers have "." as their point; dates stand in the order of the report's region, or with the year first.
@@ -120,6 +121,8 @@ RFItemAnswer<std::u16string> rfReportPlainItemText(RFRowframe& report, const RFI
 int rfReportItemLength(RFRowframe& report, const RFItemPlace& place) {
     if (place.column < kFirstComputedField) {
         const auto length = rfTableGetItemLength(*report.instance.columns, place);
+        if (length.result == RFItemResult::noBuffer)
+            ShrNoteReason(report.instance.columns->buffer(place.buffer) ? kNoRows : kNoBuffer);
         return length.isDone() ? length.value : int(length.result);
     }
     const RFComputeGob* field = rfReportComputedField(report, place.column);
@@ -165,7 +168,7 @@ int rfReportGetItem(RFRowframe& report, const RFItemPlace& place, RFDateTimeValu
 
 int rfReportGetItemText(RFRowframe& report, const RFItemPlace& place, char16_t* buffer, int32_t capacity) {
     if (!buffer || capacity <= 0)
-        return RF_UNKNOWN;
+        return rfRefuse(RF_UNKNOWN, kNoPlace);
     const auto text = rfReportItemText(report, place);
     rfCopyEndedToHost(text.value, buffer, size_t(capacity));
     return int(text.result);
@@ -181,7 +184,9 @@ int rfReportSetItemFromText(RFRowframe& report, const RFItemPlace& place, const 
         return RF_NO_COLUMN;
     const RFColumnDef& column = table.columns[size_t(place.column)];
     if (column.isBlob())
-        return RF_UNKNOWN;
+        return rfRefuse(RF_UNKNOWN, u"The column holds embedded objects, which no text can tell.");
     const auto value = text ? valueOfText(report.instance, text, column.type) : RFValue(RFValueView(column.type));
-    return value ? rfReportSetItem(report, place, *value) : RF_UNKNOWN;
+    return value
+               ? rfReportSetItem(report, place, *value)
+               : rfRefuse(RF_UNKNOWN, u"\"" + std::u16string(text) + u"\" is no value of column " + column.name + u".");
 }

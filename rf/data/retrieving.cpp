@@ -87,7 +87,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
         return kFailed;
     const int32_t start = instance.isNestedChild ? kReplaceRows : rowframe.FireEvent(RFEventCode::retrieveStart);
     if (start == kDoNotRetrieve)
-        return kRefusedByHost;
+        return ShrNoteReason(u"The host refused the retrieve."), kRefusedByHost;
     if (!arguments && !instance.columns->arguments.empty()) {
         const std::optional<RFRetrieveArgList> asked = instance.extensions.ask.arguments(instance);
         if (!asked) {

@@ -21,6 +21,7 @@
 namespace {
 
 constexpr size_t kLongestDisplay = 645;
+constexpr std::u16string_view kNoListsInLetters = u"Letters in rich text have no lists of values.";
 
 bool isRichText(const RFRowframe& report) {
     return report.instance.presentation == RFPresentation::richText;
@@ -53,7 +54,7 @@ int noList() {
 // The entry as hosts read it: what people see, a tab, what is stored.
 int codeText(RFRowframe& report, const RFColumnDef& column, int index, std::u16string& text) {
     if (isRichText(report))
-        return RF_UNKNOWN;
+        return rfRefuse(RF_UNKNOWN, kNoListsInLetters);
     if (column.values.empty())
         return noList();
     const std::vector<RFCodeTableEntry> entries = rfReadCodeTable(column.values);
@@ -100,7 +101,10 @@ int widestInGridColumn(RFRowframe& report, const RFColumnGob& object) {
 
 int16_t rfGetColumnNumber(RFWindow window, const char16_t* name) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
-        return name ? rfReportColumnNumber(report, name) : RF_UNKNOWN;
+        if (!name)
+            return rfRefuse(RF_UNKNOWN, u"There is no name.");
+        const int number = rfReportColumnNumber(report, name);
+        return number != 0 ? number : rfRefuse(0, u"There is no column \"" + std::u16string(name) + u"\".");
     });
 }
 
@@ -114,13 +118,15 @@ int16_t rfGetItemType(RFWindow window, int16_t column) {
 }
 
 int16_t rfGetColumnType(RFWindow window, int16_t column) {
+    const RFHostCall call;
     const int16_t number = rfGetItemType(window, column);
     if (number < 0)
         return number;
     const auto type = RFValueType(number);
     if (rfIsText(type))
         return int16_t(RFValueType::string);
-    return rfIsNumeric(type) || rfIsDateTime(type) ? number : int16_t(RF_UNKNOWN);
+    return rfIsNumeric(type) || rfIsDateTime(type) ? number
+                                                   : rfRefuse(int16_t(RF_UNKNOWN), u"The column has no plain values.");
 }
 
 int16_t rfGetColumnFormat(RFWindow window, int16_t column, char16_t* buffer, int16_t capacity) {
@@ -138,7 +144,7 @@ int16_t rfGetColumnFormatLength(RFWindow window, int16_t column) {
 int16_t rfSetColumnFormat(RFWindow window, int16_t column, const char16_t* format) {
     return withColumn(window, column, [&](RFRowframe& report, const RFColumnDef& definition) -> int {
         if (!format)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"There is no format.");
         return definition.object ? rfModifyColumn(report, column, u"format", format) : RF_WRONG_TYPE;
     });
 }
@@ -183,7 +189,7 @@ int16_t rfGetColumnValueLength(RFWindow window, int16_t column, int16_t index) {
 int16_t rfSetColumnValue(RFWindow window, int16_t column, const char16_t* value, int16_t index) {
     return withColumn(window, column, [&](RFRowframe& report, RFColumnDef& definition) -> int {
         if (isRichText(report) || !value)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, value ? kNoListsInLetters : u"There is no entry for the list of values.");
         if (report.instance.presentation == RFPresentation::crosstab)
             return RF_NO_COLUMN;
         if (index < 1)
@@ -203,7 +209,7 @@ int16_t rfSetColumnValue(RFWindow window, int16_t column, const char16_t* value,
 int16_t rfResetColumnValues(RFWindow window, int16_t column) {
     return withColumn(window, column, [&](RFRowframe& report, RFColumnDef& definition) -> int {
         if (isRichText(report) || report.instance.presentation == RFPresentation::crosstab)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"Letters in rich text and crosstabs have no lists of values.");
         if (definition.values.empty())
             return noList();
         storeCodeTable(report, definition, {});

@@ -24,7 +24,7 @@ Result withCurrentItem(RFWindow window, Operation operation) {
 int16_t rfGetCurrentRowCol(RFWindow window, int32_t* row, int16_t* column) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         if (!row || !column)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, kNoPlace);
         *row = rfCurrentRow(report);
         *column = int16_t(rfCurrentColumn(report));
         const bool showsColumns = std::ranges::any_of(report.instance.columns->columns,
@@ -63,7 +63,7 @@ int16_t rfGetCurrentTextLength(RFWindow window) {
 int64_t rfSetCurrentText(RFWindow window, const char16_t* text) {
     return withCurrentItem<int64_t>(window, [&](RFRowframe& report) -> int {
         if (!text)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"There is no text.");
         if (report.instance.presentation == RFPresentation::crosstab)
             return RF_NO_CURRENT;
         rfTypeText(report, text);

@@ -19,7 +19,7 @@ int16_t withLogin(RFWindow window, Operation operation) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         const RFTable& table = *rowframe.table;
         if (table.kind != RFTableKind::select && table.kind != RFTableKind::procedure && rowframe.nestedReports.empty())
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"The report has neither a select nor a procedure: it needs no login.");
         return int(operation(rowframe.table->connection.login));
     });
 }
@@ -44,7 +44,7 @@ int16_t getLoginText(RFWindow window, LoginText field, char16_t* buffer, int16_t
 int16_t withholdPassword(RFWindow window, char16_t* buffer, int16_t capacity) {
     return withLogin(window, [&](const ShrDbLogin&) {
         rfCopyToHost(u"", buffer, capacity);
-        return RF_NOT_AVAILABLE;
+        return rfRefuse(RF_NOT_AVAILABLE, u"Passwords are never given back.");
     });
 }
 
@@ -59,12 +59,16 @@ RFHostEvents* statementEvent(RFRowframe& rowframe) {
     return isSeen ? &events : nullptr;
 }
 
+constexpr std::u16string_view kNoStatement = u"No statement is about to run or has failed: this is for their events.";
+
 // Where the row stands that a statement of an update is for.
 int32_t updatePlace(RFWindow window, size_t argument) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int64_t {
         constexpr size_t kRow = 4;
         const RFHostEvents* events = statementEvent(rowframe);
-        return events && events->arguments[kRow].number > 0 ? events->arguments[argument].number : int64_t(RF_UNKNOWN);
+        if (events && events->arguments[kRow].number > 0)
+            return events->arguments[argument].number;
+        return rfRefuse(RF_UNKNOWN, events ? u"The statement is for no row." : kNoStatement);
     });
 }
 
@@ -162,7 +166,7 @@ int16_t rfResetTrans(RFWindow window) {
 const char16_t* rfSQLGetSyntax(RFWindow window) {
     return rfWithWindow<const char16_t*>(window, nullptr, [](RFRowframe& rowframe) {
         const RFHostEvents* events = statementEvent(rowframe);
-        return events ? events->statement.c_str() : nullptr;
+        return events ? events->statement.c_str() : rfRefuse(nullptr, kNoStatement);
     });
 }
 
@@ -170,7 +174,7 @@ int16_t rfSQLSetSyntax(RFWindow window, const char16_t* statement) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         RFHostEvents* events = statementEvent(rowframe);
         if (!events || !statement)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, events ? u"There is no statement." : kNoStatement);
         events->statement = statement;
         return 0;
     });

@@ -16,12 +16,14 @@
 
 namespace {
 
+constexpr std::u16string_view kNotConfirmed = u"The dialog was cancelled, or there is no user to ask.";
+
 int16_t editExpression(RFWindow window, RFExpressionQuestion question, char16_t** out) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         const auto text = out ? rfExpressionDialog(report.instance, question) : std::nullopt;
         if (text)
             *out = text->empty() ? nullptr : rfNewHostText(*text);
-        return text ? 0 : out ? RF_REFUSED : RF_UNKNOWN;
+        return text ? 0 : out ? rfRefuse(RF_REFUSED, kNotConfirmed) : rfRefuse(RF_UNKNOWN, kNoPlace);
     });
 }
 
@@ -130,8 +132,10 @@ int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* button)
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         constexpr int kMessageTitle = 160;
         const std::u16string& title = report.instance.messageTitle;
-        if (!rfMayAskUser(report.instance) || rfHostText(button).empty())
-            return RF_NOT_AVAILABLE;
+        if (!rfMayAskUser(report.instance))
+            return rfRefuse(RF_NOT_AVAILABLE, u"There is no user to ask.");
+        if (rfHostText(button).empty())
+            return rfRefuse(RF_NOT_AVAILABLE, u"The button has no words.");
         return cvAskBefore(rfHostText(button), title.empty() ? rfLoadMessage(kMessageTitle) : title, rfHostText(text));
     });
 }

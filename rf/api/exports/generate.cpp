@@ -274,8 +274,11 @@ char16_t* rfSelectDefinition(RFInstance* select) {
 }
 
 int32_t rfTakeSelectedRows(RFWindow page, RFInstance* select) {
-    return rfWithWindow<int32_t>(page, RF_UNKNOWN, [&](RFRowframe& report) {
-        return rfLiveReport(select) && rfGiveSelectedRows(*select, report.instance) ? 0 : RF_FAILED;
+    return rfWithWindow<int32_t>(page, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        if (!rfLiveReport(select))
+            return rfNoteNoReport(), RF_FAILED;
+        return rfGiveSelectedRows(*select, report.instance) ? 0
+                                                            : rfRefuse(RF_FAILED, u"The select has no rows to give.");
     });
 }
 

@@ -51,8 +51,10 @@ int16_t rfOleEmbed(RFWindow window, const char16_t* name, const char16_t* classN
                    uint32_t length) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         RFGob* found = report.FindObjectByName(ShrLower(rfHostText(name)));
-        if (!found || found->kind != RFObjectKind::ole || rfHostText(className).empty() || (!bytes && length > 0))
-            return RF_FAILED;
+        if (!found || found->kind != RFObjectKind::ole)
+            return rfRefuse(RF_FAILED, u"There is no OLE object \"" + std::u16string(rfHostText(name)) + u"\".");
+        if (rfHostText(className).empty() || (!bytes && length > 0))
+            return rfRefuse(RF_FAILED, u"What is embedded needs the name of its class, and its bytes.");
         auto& object = static_cast<RFOleGob&>(*found);
         object.setData(RFStoredObject{className, {static_cast<const char*>(bytes), length}}.stored());
         // Without a number of its own it would not come back from a report file.
@@ -72,8 +74,9 @@ int16_t rfOleActivateItem(RFWindow window, int32_t row, int16_t column, int16_t 
             return RF_FAILED;
         const RFGob* object = rfBlobObjectOf(report, column);
         if (!object || object->kind != RFObjectKind::tableBlob)
-            return table.isColumn(column) && !object && !table.columns[size_t(column)].object ? RF_UNKNOWN
-                                                                                              : RF_NO_COLUMN;
+            return rfRefuse(table.isColumn(column) && !object && !table.columns[size_t(column)].object ? RF_UNKNOWN
+                                                                                                       : RF_NO_COLUMN,
+                            u"The column holds no embedded objects.");
         const auto& blob = static_cast<const RFTableBlobGob&>(*object);
         RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
         if (control && control->window())

@@ -34,7 +34,7 @@ int16_t setValue(RFWindow window, int32_t row, int16_t column, RFValueType type,
 int16_t rfExprValidate(RFWindow window, const char16_t* expression) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (!expression)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"There is no expression.");
         std::u16string error;
         if (rfExprCompile(*rowframe.instance.names, expression, RFExprKind::any, RFExprForm::whole, error))
             return 0;

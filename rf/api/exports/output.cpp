@@ -17,7 +17,7 @@ int32_t rfSavePdf(RFWindow window, const char16_t* file) {
 int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInch) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (!file || !*file)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"No file is named.");
         const ShrHostCall call;
         const std::optional<int> pages = rfSaveAsPictures(rowframe, file, dotsPerInch);
         if (!pages)

@@ -68,7 +68,7 @@ template <typename Name>
 int16_t tellUnderMouse(RFWindow window, char16_t* buffer, Name nameOf) {
     return withView(window, RF_UNKNOWN, [&](RFInstance& instance) -> int {
         if (!buffer)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, kNoPlace);
         const RFHit hit = hitUnderMouse(window, instance);
         std::u16string text = nameOf(*instance.rowframe, hit);
         if (!text.empty())
@@ -110,16 +110,16 @@ int16_t rfGetObjectUnderMouse(RFWindow window, char16_t* buffer) {
 int16_t rfClientToObject(RFWindow window, const char16_t* name, int32_t point[2], int32_t row) {
     return withView(window, RF_UNKNOWN, [&](RFInstance& instance) -> int {
         if (!name || !point)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"There is no name of an object, or no point.");
         const RFGob* object = instance.rowframe->FindObjectByName(ShrLower(name));
         if (!object)
-            return RF_NULL;
+            return rfRefuse(RF_NULL, u"There is no object \"" + std::u16string(name) + u"\".");
         const int index = std::max(std::min(row, instance.columns->primary.rowCount()), 1) - 1;
         const RFViewPoint given = pointAt(instance, point[0], point[1]);
         const bool isSecondPane = instance.view.splitX > 0 && given.point().x >= instance.view.splitX;
         const auto place = rfInstanceGetObjectRect(instance, index, *object, isSecondPane);
         if (!place)
-            return RF_FAILED; // the row is out of view
+            return rfRefuse(RF_FAILED, u"The row is out of view.");
         const CVPoint inObject = given.distanceFrom({place->left, place->top});
         point[0] = inObject.x;
         point[1] = inObject.y;
@@ -130,7 +130,7 @@ int16_t rfClientToObject(RFWindow window, const char16_t* name, int32_t point[2]
 int16_t rfDragObjectCreate(RFWindow window, int32_t x, int32_t y, const RFObjectInfo** object, int32_t* row) {
     return withView(window, RF_UNKNOWN, [&](RFInstance& instance) -> int {
         if (!object || !row)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, kNoPlace);
         const RFItemHit hit = rfInstanceFindObjectAtPoint(instance, pointAt(instance, x, y).point());
         *object =
             instance.states.of<DraggedObjects>().all.emplace_back(std::make_unique<RFHostObject>(hit.column))->record();
@@ -142,7 +142,8 @@ int16_t rfDragObjectCreate(RFWindow window, int32_t x, int32_t y, const RFObject
 int16_t rfDragObjectDestroy(RFWindow window, const RFObjectInfo* object) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         const auto isIt = [&](const auto& dragged) { return dragged->record() == object; };
-        return !object || std::erase_if(report.instance.states.of<DraggedObjects>().all, isIt) > 0 ? 0 : RF_UNKNOWN;
+        const bool isDone = !object || std::erase_if(report.instance.states.of<DraggedObjects>().all, isIt) > 0;
+        return isDone ? 0 : rfRefuse(RF_UNKNOWN, u"No such object is being dragged.");
     });
 }
 

@@ -71,6 +71,9 @@ int16_t resultOf(bool isDone) {
 int16_t changeFile(Text file, const std::function<bool(ShrStorage&)>& work) {
     const auto change = [&] {
         const auto storage = ShrOpenStorage(file);
+        if (!storage)
+            ShrNoteReason(std::u16string(file) +
+                          (cvFileExists(file) ? u": this is no report file" : u": there is no such file"));
         return resultOf(storage && work(*storage) && ShrSaveStorage(*storage, file));
     };
     return unlessOutOfMemory<int16_t>(RF_NO_STORAGE, [&] { return int16_t(rfWriteFile(file, change)); });

@@ -134,10 +134,10 @@ const char16_t* rfGetFailure() {
 int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count) {
     return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (count < 0 || (count > 0 && !libraries))
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"There are no names of libraries.");
         const std::span names(libraries, size_t(count));
         if (std::ranges::find(names, nullptr) != names.end())
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"One of the libraries has no name.");
         rowframe.instance.libraries.assign(names.begin(), names.end());
         return 0;
     });
@@ -153,7 +153,9 @@ int16_t rfSetWebLoadCallback(RFWindow window, int64_t callback) {
 int16_t rfPosition(RFWindow window, const char16_t* object, const char16_t* band, int16_t toFront) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         RFGob* moved = rowframe.FindObjectByName(ShrLower(rfHostText(object)));
-        if (!moved || !moved->band || rowframe.instance.columns->rows().isInPass())
+        if (!moved || !moved->band)
+            return rfRefuse(RF_UNKNOWN, u"There is no object \"" + std::u16string(rfHostText(object)) + u"\" to move.");
+        if (rowframe.instance.columns->rows().isInPass())
             return RF_UNKNOWN;
         RFModifyContext context(rowframe.instance, rfHostText(band));
         RFBand* target = rfSyntaxParseBandRef(context);
@@ -174,7 +176,7 @@ int16_t rfGroupCalc(RFWindow window) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) -> int {
         RFInstance& instance = rowframe.instance;
         if (instance.presentation == RFPresentation::richText)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, u"Letters in rich text have no groups.");
         if (rowframe.groups.empty())
             return 0;
         if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))

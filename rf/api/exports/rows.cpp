@@ -58,7 +58,7 @@ int32_t rfRowCount(RFWindow window, int16_t buffer) {
         case RF_FILTERED:
             return rowframe.FilteredCount();
         default:
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, kNoBuffer);
         }
     });
 }
@@ -80,8 +80,10 @@ int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer,
                    int16_t targetBuffer, int16_t mode) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         RFInstance* other = rfReportOfHandle(target);
-        if (!other || mode < 0 || mode > RF_COPY)
-            return RF_UNKNOWN;
+        if (!other)
+            return rfNoteNoReport(), RF_UNKNOWN;
+        if (mode < 0 || mode > RF_COPY)
+            return rfRefuse(RF_UNKNOWN, u"Rows are moved or copied: there is no other way.");
         return mode == RF_COPY ? rowframe.CopyRows(first, last, buffer, *other, before, targetBuffer)
                                : rowframe.MoveRows(first, last, buffer, *other, before, targetBuffer);
     });
@@ -90,8 +92,10 @@ int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer,
 int32_t rfGetNextModifiedRow(RFWindow window, int32_t after, int16_t buffer) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         const RFDataBuffer* rows = rowframe.instance.columns->buffer(buffer);
-        if (!rows || after < 0 || rowframe.instance.isQueryMode)
-            return RF_UNKNOWN;
+        if (!rows || after < 0)
+            return rfRefuse(RF_UNKNOWN, rows ? u"There is no such row." : kNoBuffer);
+        if (rowframe.instance.isQueryMode)
+            return rfRefuse(RF_UNKNOWN, u"In query mode the report shows criteria, no rows.");
         for (int index = after; index < rows->rowCount(); ++index)
             if (rows->row(index).isModified())
                 return index + 1;
@@ -112,7 +116,7 @@ int16_t rfClearOriginalValues(RFWindow window) {
 int16_t rfShareData(RFWindow window, RFWindow owner) {
     return rfWithWindow<int16_t>(owner, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         RFInstance* viewer = rfControlReport(window);
-        return viewer ? rowframe.ShareData(*viewer) : RF_UNKNOWN;
+        return viewer ? rowframe.ShareData(*viewer) : (rfNoteNoReport(), RF_UNKNOWN);
     });
 }
 
@@ -160,7 +164,8 @@ int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value
 
 int32_t rfFind(RFWindow window, const char16_t* condition, int32_t start, int32_t end) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        return condition ? rfFindRow(rowframe.instance, condition, start, end) : RF_UNKNOWN;
+        return condition ? rfFindRow(rowframe.instance, condition, start, end)
+                         : rfRefuse(RF_UNKNOWN, u"There is no condition.");
     });
 }
 
@@ -173,7 +178,7 @@ int16_t rfFindRequired(RFWindow window, int16_t buffer, int32_t* row, int16_t* c
                        int16_t onlyChanged) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (!row || !column || !name)
-            return RF_UNKNOWN;
+            return rfRefuse(RF_UNKNOWN, kNoPlace);
         const auto found = rowframe.FindRequired(buffer, *row, *column, onlyChanged != 0);
         *row = found ? found->row : 0;
         *column = found ? int16_t(found->column) : int16_t(0);

@@ -32,7 +32,9 @@ int64_t rfGenerateHTMLForm(RFWindow window, void* form, void* style, void* actio
         give(style, {});
         const RFHTMLFormRequest request{std::u16string(rfHostText(static_cast<const char16_t*>(action))), firstRow,
                                         lastRow, firstColumn, lastColumn};
-        const std::optional<std::u16string> text = form ? rfGenerateHTMLFormText(report, request) : std::nullopt;
+        if (!form)
+            return rfRefuse(RF_UNKNOWN, kNoPlace);
+        const std::optional<std::u16string> text = rfGenerateHTMLFormText(report, request);
         if (!text)
             return RF_UNKNOWN;
         give(form, *text);
@@ -45,7 +47,9 @@ int64_t rfBuildXHTMLTemplate(RFWindow window, void* document, void* styleSheet) 
     return rfWithWindow<int64_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         give(document, {});
         give(styleSheet, {});
-        const std::optional<RFBuiltTemplate> built = document ? rfBuildXHTMLTemplateText(report) : std::nullopt;
+        if (!document)
+            return rfRefuse(RF_UNKNOWN, kNoPlace);
+        const std::optional<RFBuiltTemplate> built = rfBuildXHTMLTemplateText(report);
         if (!built)
             return RF_UNKNOWN;
         give(document, built->document);

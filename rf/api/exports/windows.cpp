@@ -143,8 +143,10 @@ void WEP() {
 
 int32_t rfShowWindow(RFWindow window) {
     return withControl<int32_t>(window, RF_UNKNOWN, [&](RFRowframeCtrl& control) -> int {
-        if (!control.window() || !cvHasDisplay())
-            return RF_NOT_AVAILABLE;
+        if (!control.window())
+            return rfRefuse(RF_NOT_AVAILABLE, u"The report is a data store, which nobody sees.");
+        if (!cvHasDisplay())
+            return rfRefuse(RF_NOT_AVAILABLE, u"There is no display.");
         control.window()->showUntilClosed((control.extendedStyle() & RF_EX_FORM_HABITS) != 0);
         return 0;
     });
@@ -173,7 +175,7 @@ int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t 
 int64_t rfPaintDC(RFWindow window, const RFCanvas* canvas, const int32_t area[4]) {
     return withControl<int64_t>(window, 0, [&](RFRowframeCtrl& control) {
         const auto part = area ? std::optional(CVRect{area[0], area[1], area[2], area[3]}) : std::nullopt;
-        return control.PaintForHost(canvas, part) ? 0 : RF_UNKNOWN;
+        return control.PaintForHost(canvas, part) ? 0 : rfRefuse(RF_UNKNOWN, u"There is nothing to paint on.");
     });
 }
 

@@ -70,7 +70,7 @@ int32_t ModifyExpressionDialog(RFInstance* instance, RFWindow parent, int32_t, i
                                int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe&) -> int {
         if (!expression)
-            return RF_REFUSED;
+            return rfRefuse(RF_REFUSED, kNoPlace);
         const RFMessageTarget* owner = rfFindWindow(parent);
         const bool wasQuiet = std::exchange(instance->isQuiet, false);
         const auto text = rfExpressionDialog(*instance, {.text = std::u16string(rfHostText(*expression)),
@@ -78,7 +78,7 @@ int32_t ModifyExpressionDialog(RFInstance* instance, RFWindow parent, int32_t, i
         instance->isQuiet = wasQuiet;
         if (text)
             *expression = rfNewHostText(*text);
-        return text ? 0 : RF_REFUSED;
+        return text ? 0 : rfRefuse(RF_REFUSED, u"The dialog was cancelled, or there is no user to ask.");
     });
 }
 

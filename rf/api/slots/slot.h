@@ -26,9 +26,26 @@ Result rfRunSlot([[maybe_unused]] Self* self, Arguments... arguments) noexcept {
             return Body(arguments...);
         }
     } catch (...) {
-        // The report vanished during a call into host code, or memory ran out.
+        rfNoteException();
     }
     return Result();
+}
+
+// Slots that tidy up after a failure or tell of it keep its reason, as the exported functions do.
+constexpr ShrEntry::Earlier rfEarlierReason(std::string_view slot) {
+    for (const std::string_view start : {"Free", "Release", "Destr", "DeleteThis"})
+        if (slot.starts_with(start))
+            return ShrEntry::Earlier::kept;
+    for (const std::string_view name : {"GetMessageText", "GetDBError", "GetDBErrorLength", "GetNotifyArgs", "SetRC"})
+        if (slot == name)
+            return ShrEntry::Earlier::kept;
+    return ShrEntry::Earlier::forgotten;
+}
+
+template <auto Body, ShrEntry::Earlier Earlier, typename Result, typename Self, typename... Arguments>
+Result rfSlot(Self* self, Arguments... arguments) noexcept {
+    const ShrEntry entry(Earlier);
+    return rfRunSlot<Body, Result>(self, arguments...);
 }
 
 // Hosts may leave out what they do not want to know.

@@ -4,6 +4,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "runtime/database/fetched_row.h"
+#include "runtime/reason.h"
 #include "runtime/region.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
@@ -135,7 +136,7 @@ int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs a
     if (arguments.count <= 0)
         return rowframe.Retrieve(tellsEveryRow);
     if (!arguments.values)
-        return RF_UNKNOWN;
+        return ShrNoteReason(u"The values of the arguments are missing."), RF_UNKNOWN;
     RFInstance& owner = rowframe.RowOwner().instance;
     std::vector<std::optional<std::u16string>> texts;
     const size_t count = std::min(size_t(arguments.count), owner.columns->arguments.size());

@@ -67,7 +67,8 @@ std::u16string rfExprRemark(RFInstance& instance, std::u16string_view text) {
     if (!instance.rowframe || !instance.columns)
         return {};
     RFExprParser parser(*instance.names, text);
-    const bool isWhole = parser.parseExpression() && parser.scanner.peek() == ShrTokenClass::end;
+    const bool isParsed = parser.parseExpression() != nullptr;
+    const bool isWhole = isParsed && parser.scanner.peek() == ShrTokenClass::end;
     const std::u16string_view name = parser.unknownName;
     if (!isWhole && !name.empty() && !instance.rowframe->FindObjectByName(name)) {
         const size_t behind = size_t(name.data() + name.size() - text.data());
@@ -77,7 +78,9 @@ std::u16string rfExprRemark(RFInstance& instance, std::u16string_view text) {
         return u" " + parser.remark;
     rfExprAcceptDirection(parser.scanner); // it may be a sort key
     const std::u16string_view rest = ShrTrim(parser.scanner.rest());
-    return rest.empty() ? u"" : u" It cannot be read from " + ShrNamed(rest) + u" on" + meantBy(rest) + u".";
+    if (rest.empty())
+        return isParsed || ShrTrim(text).empty() ? u"" : u" Something is missing at its end.";
+    return u" It cannot be read from " + ShrNamed(rest) + u" on" + meantBy(rest) + u".";
 }
 
 void rfExprRefuse(RFInstance& told, RFInstance& owner, std::u16string_view list, std::u16string_view message) {

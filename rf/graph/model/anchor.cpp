@@ -159,7 +159,9 @@ int BGRAnchor::SetDisplayExpression(BGRText text, std::u16string_view expression
     m_madeFrom.clear();
     if (anchor && !ShrTrim(expression).empty() && modifyField(*anchor, text, u"expression", expression))
         return kGraphDone;
-    return anchor && modifyField(*anchor, text, u"expression", asLiteral(expression)) ? 1 : kGraphRefused;
+    return anchor && modifyField(*anchor, text, u"expression", asLiteral(expression))
+               ? 1
+               : zivRefuse(u"The expression does not compile.");
 }
 
 void BGRAnchor::WriteAnchorValue(BGRAnchorColumn column, const RFValueView& value) {
@@ -209,7 +211,7 @@ void BGRAnchor::RefreshTitles() {
 
 int BGRAnchor::LoadAnchorGraph() {
     if (!GetExpressionAnchor())
-        return kGraphRefused;
+        return zivRefuse(u"The chart has no report that could work out its expressions.");
     addUp();
     RefreshTitles();
     write(Column::sumForGraph, m_total);
@@ -221,7 +223,7 @@ int BGRAnchor::LoadAnchorGraph() {
 
 int BGRAnchor::LoadAnchorSeries(int number) {
     if (!GetExpressionAnchor())
-        return kGraphRefused;
+        return zivRefuse(u"The chart has no report that could work out its expressions.");
     if (!m_graph.GetSeries(number))
         return -2;
     addUp();
@@ -235,7 +237,7 @@ int BGRAnchor::LoadAnchorSeries(int number) {
 
 int BGRAnchor::LoadAnchorCategory(int number) {
     if (!GetExpressionAnchor())
-        return kGraphRefused;
+        return zivRefuse(u"The chart has no report that could work out its expressions.");
     if (m_graph.categories.GetCount() == 0)
         return 1;
     addUp();
@@ -287,7 +289,7 @@ BGRShownText BGRAnchor::Text(BGRText text) {
 
 int BGRAnchor::GetExpressionComputeColumnNumber(BGRText text) const {
     if (text < BGRText::title || text > BGRText::pieLabels)
-        return kGraphRefused;
+        return zivRefuse(u"Charts have no such text.");
     return report() ? kFirstComputedField + int(text) - int(BGRText::title) : 0;
 }
 

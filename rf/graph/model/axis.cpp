@@ -29,9 +29,12 @@ void BGRAXIS::TakeDataType(RFValueType type) {
     labelText.KeepDisplayFormat(labelText.displayFormat(), type);
 }
 
+static constexpr std::u16string_view kNoLimit = u"This is no value that the axis could end at.",
+                                     kWrongOrder = u"The lowest value of an axis must lie below its highest.";
+
 int BGRAXIS::SetRoundToUnit(BGRUnit unit) {
     if (!zivUnitFitsType(unit, m_dataType))
-        return kGraphRefused;
+        return zivRefuse(u"The values of the axis are not rounded to this unit.");
     m_roundToUnit = unit;
     return kGraphDone;
 }
@@ -53,7 +56,7 @@ int BGRAXIS::SetMinMaxValue(double lowest, double highest) {
     if (m_dataType != RFValueType::number)
         return kGraphUnchanged;
     if (!std::isfinite(lowest) || !std::isfinite(highest) || lowest >= highest)
-        return kGraphRefused;
+        return zivRefuse(kWrongOrder);
     minimum = lowest;
     maximum = highest;
     return kGraphDone;
@@ -62,9 +65,9 @@ int BGRAXIS::SetMinMaxValue(double lowest, double highest) {
 int BGRAXIS::SetMinDateTime(const RFDateTime& dateTime) {
     const RFValue value = zivValueOf(dateTime);
     if (value.isNull())
-        return -2;
+        return ShrNoteReason(kNoLimit), -2;
     if (!maximumDateTime.isNull() && zivCompareValues(value, maximumDateTime) >= 0)
-        return -3;
+        return ShrNoteReason(kWrongOrder), -3;
     minimumDateTime = value;
     return kGraphDone;
 }
@@ -80,7 +83,7 @@ int BGRAXIS::SetMinMaxDateTime(const RFDateTime& lowest, const RFDateTime& highe
 
 int BGRAXIS::SetMinMaxText(std::u16string_view lowest, std::u16string_view highest) {
     if (m_dataType == RFValueType::string)
-        return kGraphRefused;
+        return zivRefuse(u"An axis of texts has no limits.");
     return setLimits(zivValueFromText(lowest, m_dataType).value_or(RFValue()),
                      zivValueFromText(highest, m_dataType).value_or(RFValue()));
 }
@@ -90,23 +93,23 @@ int BGRAXIS::setLimitText(std::u16string_view text, bool isMinimum) {
         return kGraphUnchanged;
     const RFValue value = zivValueFromText(text, m_dataType).value_or(RFValue());
     if (value.isNull())
-        return -1;
+        return zivRefuse(kNoLimit);
     if (m_dataType == RFValueType::number)
         return (isMinimum ? SetMinValue(value.view().number) : SetMaxValue(value.view().number)) == kGraphDone
                    ? kGraphDone
                    : -2;
     const RFValue& other = isMinimum ? maximumDateTime : minimumDateTime;
     if (!other.isNull() && zivCompareValues(value, other) != (isMinimum ? -1 : 1))
-        return -2;
+        return ShrNoteReason(kWrongOrder), -2;
     (isMinimum ? minimumDateTime : maximumDateTime) = value;
     return kGraphDone;
 }
 
 int BGRAXIS::setLimits(const RFValue& lowest, const RFValue& highest) {
     if (lowest.isNull() || highest.isNull())
-        return lowest.isNull() ? -1 : -2;
+        return ShrNoteReason(kNoLimit), lowest.isNull() ? -1 : -2;
     if (zivCompareValues(lowest, highest) >= 0)
-        return -3;
+        return ShrNoteReason(kWrongOrder), -3;
     if (lowest.type() == RFValueType::number)
         return SetMinMaxValue(lowest.view().number, highest.view().number);
     minimumDateTime = lowest;

@@ -83,7 +83,7 @@ int BGRCATEGORY::sortedPlace(const RFValueView& value) const {
 
 int BGRCATEGORY::Insert(const RFValue& value, int position, std::u16string_view format) {
     if (position < 0 || value.isNull())
-        return kGraphRefused;
+        return zivRefuse(value.isNull() ? u"The category is null." : u"There is no such place among the categories.");
     if (const int found = Find(value); found > 0)
         return found;
     if (isSorted())
@@ -118,7 +118,7 @@ int BGRCATEGORY::SetAt(int position, const RFValue& value) {
 int BGRCATEGORY::Delete(const RFValueView& value) {
     const int position = Find(value);
     if (position < 1)
-        return kGraphRefused;
+        return zivRefuse(u"There is no such category.");
     forgetPositions();
     m_entries.erase(m_entries.begin() + (position - 1));
     for (const auto& series : m_graph.allSeries())

@@ -145,7 +145,7 @@ int BGRGRAPH::SetGraphType(BGRGraphType type, bool withTestData) {
 
 int BGRGRAPH::Set3D(int isOn) {
     if (isOn && !(factsOf(m_type) && factsOf(m_type)->is3D))
-        return kGraphRefused;
+        return zivRefuse(u"Charts of this type are flat.");
     is3D = isOn;
     MarkDirty();
     return kGraphDone;
@@ -169,7 +169,7 @@ int BGRGRAPH::setPercent(double& setting, int percent, int lowest, int highest) 
 
 int BGRGRAPH::SetOverlap(int percent) {
     const bool hasNeighbours = m_type == BGRGraphType::bar || m_type == BGRGraphType::column;
-    return hasNeighbours ? setPercent(overlap, percent, 0, 100) : kGraphRefused;
+    return hasNeighbours ? setPercent(overlap, percent, 0, 100) : zivRefuse(u"Only bars and columns overlap.");
 }
 
 int BGRGRAPH::SetGap(int percent) {
@@ -218,7 +218,7 @@ int BGRGRAPH::SetTitle(std::u16string_view text) {
 
 int BGRGRAPH::SetAxisLabel(BGRAxisKind kind, std::u16string_view text) {
     if (!GetAxis(kind))
-        return kGraphRefused;
+        return zivRefuse(u"The chart has no such axis.");
     GetAxis(kind)->title = std::u16string(text);
     anchor().RefreshTitles();
     MarkChanged();
@@ -279,7 +279,7 @@ int BGRGRAPH::SetDataType(BGRAxisKind kind, RFValueType type) {
     if (axis && type == axis->dataType())
         return kGraphUnchanged;
     if (!AcceptsDataType(kind, type))
-        return kGraphRefused;
+        return zivRefuse(u"The axis takes no values of this type.");
     takeDataType(*axis, type);
     RefreshSampleData();
     return kGraphDone;

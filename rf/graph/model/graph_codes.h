@@ -3,6 +3,8 @@
 // (report/chart_settings.cpp).
 #pragma once
 
+#include "runtime/reason.h"
+
 #include <cstdint>
 
 enum class BGRGraphType : int32_t {
@@ -102,3 +104,9 @@ inline constexpr int kUnknownCode = 99;
 inline constexpr int kGraphDone = 0;
 inline constexpr int kGraphUnchanged = 1; // or: taken, but brought into its range
 inline constexpr int kGraphRefused = -1;
+
+// The same with its reason.
+inline int zivRefuse(std::u16string_view reason) {
+    ShrNoteReason(reason);
+    return kGraphRefused;
+}

@@ -17,7 +17,7 @@ int BGREnumeration::codeOf(std::u16string_view name) const {
 int BGRGRAPH::SetLegendByName(std::u16string_view name) {
     const int place = kLegendPlaceNames.codeOf(name);
     if (place == kUnknownCode)
-        return kGraphRefused;
+        return zivRefuse(u"Legends have no such place.");
     legend.position = BGRLegendPlace(place);
     MarkChanged();
     return kGraphDone;

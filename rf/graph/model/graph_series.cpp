@@ -29,7 +29,7 @@ int BGRGRAPH::sortedPlaceOfSeries(std::u16string_view name) const {
 
 int BGRGRAPH::AddSeries(std::u16string_view name, int position) {
     if (position < 0)
-        return kGraphRefused;
+        return zivRefuse(u"There is no such place among the series.");
     if (m_seriesSort == BGRSort::ascending || m_seriesSort == BGRSort::descending)
         position = sortedPlaceOfSeries(name);
     return insertSeries(name, position == 0 ? GetSeriesCount() + 1 : std::min(position, GetSeriesCount() + 1));
@@ -57,7 +57,7 @@ int BGRGRAPH::insertSeries(std::u16string_view given, int position) {
 
 int BGRGRAPH::DeleteSeries(int number) {
     if (!GetSeries(number))
-        return kGraphRefused;
+        return zivRefuse(u"The chart has no such series.");
     m_series.erase(m_series.begin() + (number - 1));
     RecolorSeries();
     return kGraphDone;
@@ -108,7 +108,7 @@ int BGRGRAPH::SetSeriesSort(BGRSort sort) {
 
 int BGRGRAPH::Reset(BGRReset what) {
     if (what > BGRReset::points)
-        return kGraphRefused;
+        return zivRefuse(u"Charts have no such part.");
     if (what == BGRReset::all || what == BGRReset::series) {
         m_seriesByName.clear();
         m_series.clear();

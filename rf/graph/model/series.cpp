@@ -10,7 +10,7 @@ template <typename Owner>
 int takePicture(Owner& owner, std::u16string_view file) {
     const CVPicture picture = file.empty() ? CVPicture() : CVPicture::load(file);
     if (!file.empty() && !picture)
-        return kGraphRefused;
+        return zivRefuse(u"The file is no picture.");
     owner.picture = picture;
     owner.symbol = picture ? kPictureSymbol : 0;
     return kGraphDone;
@@ -20,7 +20,7 @@ int takePicture(Owner& owner, std::u16string_view file) {
 template <typename Owner>
 int takeSymbol(Owner& owner, int code) {
     if (code == kPictureSymbol)
-        return kGraphRefused;
+        return zivRefuse(u"Pictures are set by the names of their files.");
     owner.symbol = code;
     owner.picture = {};
     return zivCheckFillPattern(code) == code ? kGraphDone : -2;
@@ -62,7 +62,7 @@ int BGRSERIES::SetBitmapEnum(int code) {
 
 int BGRSERIES::SetItemBitmapEnum(int position, int code) {
     if (!GetItem(position))
-        return kGraphRefused;
+        return zivRefuse(u"The series has no such point.");
     m_graph.MarkDirty();
     const int result = takeSymbol(*GetItem(position), code);
     return code == kAsSeries ? kGraphDone : result;
@@ -75,7 +75,7 @@ int BGRSERIES::SetPicture(std::u16string_view file) {
 
 int BGRSERIES::SetItemPicture(int position, std::u16string_view file) {
     m_graph.MarkDirty();
-    return GetItem(position) ? takePicture(*GetItem(position), file) : kGraphRefused;
+    return GetItem(position) ? takePicture(*GetItem(position), file) : zivRefuse(u"The series has no such point.");
 }
 
 int BGRSERIES::SetOverlay(bool wanted, int position) {

@@ -37,9 +37,12 @@ BGRITEM& BGRSERIES::makeItem(int position) {
     return *point;
 }
 
+static constexpr std::u16string_view kNoSuchPlace = u"The series has no place there for a point.",
+                                     kNeedsX = u"The point needs a value on each axis.";
+
 int BGRSERIES::store(int position, const RFValue* x, RFValue y) {
     if (position < 0)
-        return kGraphRefused;
+        return zivRefuse(kNoSuchPlace);
     position = position == 0 ? GetItemCount() + 1 : position;
     BGRITEM& point = makeItem(position);
     if (x)
@@ -53,8 +56,10 @@ int BGRSERIES::InsertItemValues(int position, const RFValue* x, RFValue y) {
     if (x && !isScatter())
         return store(m_graph.categories.Insert(*x, position), nullptr, std::move(y));
     const bool isInside = position > 0 && position <= GetItemCount();
-    if (!canReach(position) || (x ? x->isNull() : isScatter() && position <= GetItemCount()))
-        return kGraphRefused;
+    if (!canReach(position))
+        return zivRefuse(kNoSuchPlace);
+    if (x ? x->isNull() : isScatter() && position <= GetItemCount())
+        return zivRefuse(kNeedsX);
     if (isInside)
         InsertEmptyItem(position);
     return store(position, x, std::move(y));
@@ -62,9 +67,9 @@ int BGRSERIES::InsertItemValues(int position, const RFValue* x, RFValue y) {
 
 int BGRSERIES::SetItemValues(int position, const RFValue* x, RFValue y) {
     if (position < 0 || (x && x->isNull()))
-        return kGraphRefused;
+        return zivRefuse(position < 0 ? kNoSuchPlace : kNeedsX);
     if (!x || isScatter())
-        return canReach(position) ? store(position, x, std::move(y)) : kGraphRefused;
+        return canReach(position) ? store(position, x, std::move(y)) : zivRefuse(kNoSuchPlace);
     BGRCATEGORY& categories = m_graph.categories;
     const int found = position == 0 ? categories.Insert(*x, 0) : categories.Find(*x);
     return store(found > 0 ? found : categories.SetAt(position, *x), nullptr, std::move(y));
@@ -73,11 +78,11 @@ int BGRSERIES::SetItemValues(int position, const RFValue* x, RFValue y) {
 int BGRSERIES::InsertItem(int position, std::u16string_view category, double y) {
     const RFValue x = RFValueView::ofText(category);
     if (isScatter() && (!category.empty() || position == 0))
-        return kGraphRefused;
+        return zivRefuse(kNeedsX);
     if (!category.empty())
         return InsertItemValues(position, &x, numberOf(y));
     if (!canReach(position))
-        return kGraphRefused;
+        return zivRefuse(kNoSuchPlace);
     if (position > 0)
         InsertEmptyItem(position);
     return store(position, nullptr, numberOf(y));
@@ -86,7 +91,7 @@ int BGRSERIES::InsertItem(int position, std::u16string_view category, double y) 
 int BGRSERIES::SetItem(int position, std::u16string_view category, double y) {
     const RFValue x = RFValueView::ofText(category);
     if (isScatter())
-        return kGraphRefused;
+        return zivRefuse(kNeedsX);
     return position == 0 && category.empty() ? 0
                                              : SetItemValues(position, category.empty() ? nullptr : &x, numberOf(y));
 }
@@ -99,12 +104,14 @@ int BGRSERIES::InsertItemDouble(int position, double x, double y) {
 
 int BGRSERIES::SetItemDouble(int position, double x, double y) {
     const RFValue place = numberOf(x);
-    return position < 1 || !canReach(position) || place.isNull() ? kGraphRefused : store(position, &place, numberOf(y));
+    if (position < 1 || !canReach(position))
+        return zivRefuse(kNoSuchPlace);
+    return place.isNull() ? zivRefuse(kNeedsX) : store(position, &place, numberOf(y));
 }
 
 int BGRSERIES::storeOfHost(int position, std::span<const RFValue> values, bool inserts) {
     if (position < 0)
-        return kGraphRefused;
+        return zivRefuse(kNoSuchPlace);
     if (values.empty() || values.size() > 2)
         return -2;
     if (std::ranges::any_of(values, &RFValue::isNull))
@@ -112,17 +119,19 @@ int BGRSERIES::storeOfHost(int position, std::span<const RFValue> values, bool i
     const RFValue* x = values.size() == 2 ? &values.front() : nullptr;
     const RFValue& y = values.back();
     const bool takesPosition = !x || isScatter();
-    if ((takesPosition && !canReach(position)) || (!x && isScatter() && inserts && position <= GetItemCount()))
-        return kGraphRefused;
+    if (takesPosition && !canReach(position))
+        return zivRefuse(kNoSuchPlace);
+    if (!x && isScatter() && inserts && position <= GetItemCount())
+        return zivRefuse(kNeedsX);
     if (!(x ? m_graph.CheckItemDataTypes(x->type(), y.type())
             : m_graph.ValidItemDataType(BGRAxisKind::value, y.type())))
-        return -5;
+        return ShrNoteReason(u"The axis takes no values of this type."), -5;
     return inserts ? InsertItemValues(position, x, y) : SetItemValues(position, x, y);
 }
 
 int BGRSERIES::SetItemNull(int position) {
     if (position < 1)
-        return kGraphRefused;
+        return zivRefuse(kNoSuchPlace);
     if (GetItem(position))
         store(position, nullptr, {});
     return kGraphDone;
@@ -130,7 +139,7 @@ int BGRSERIES::SetItemNull(int position) {
 
 int BGRSERIES::DeleteItem(int position) {
     if (!GetItem(position))
-        return kGraphRefused;
+        return zivRefuse(u"The series has no such point.");
     RemoveEntry(position);
     m_graph.MarkChanged();
     return kGraphDone;

@@ -50,13 +50,13 @@ bool isCached(BGRGRAPH& graph) {
 int BGRGRAPH::RenderToCache() {
     QMCPPDRAWROOT& root = rootOf(*this);
     if (root.isDrawing)
-        return kGraphRefused;
+        return zivRefuse(u"The chart is being drawn just now.");
     isDirty = true;
     isTitleDirty = false;
     root.cachedPicture = {};
     if (size.width <= 0 || size.height <= 0 ||
         double(size.width) * size.height * root.density * root.density > kMostCachedDots)
-        return kGraphRefused;
+        return zivRefuse(u"The chart has no size that can be drawn.");
     const Drawing drawing(root);
     const uint64_t drawn = version();
     const CVRect whole = CVRect::at(0, 0, size.width, size.height);
@@ -79,7 +79,7 @@ int BGRGRAPH::RenderToCache() {
 
 int BGRGRAPH::Draw(CVDevice& device, const CVRect& place) {
     if (rootOf(*this).isDrawing)
-        return kGraphRefused;
+        return zivRefuse(u"The chart is being drawn just now.");
     takeSize(*this, place, device.metrics().dpiX / 96.);
     const double density = cvDensityOf(device);
     isDirty |= std::exchange(drawRoot->density, density) != density; // on another screen now
@@ -97,7 +97,7 @@ int BGRGRAPH::Draw(CVDevice& device, const CVRect& place) {
 int BGRGRAPH::DrawDirect(CVDevice& device, const CVRect& place) {
     QMCPPDRAWROOT& root = rootOf(*this);
     if (root.isDrawing)
-        return kGraphRefused;
+        return zivRefuse(u"The chart is being drawn just now.");
     const Drawing drawing(root);
     takeSize(*this, place, device.metrics().dpiX / 96.);
     isDirty |= isTitleDirty; // the layout may differ from that of the cached picture now

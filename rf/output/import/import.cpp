@@ -8,11 +8,7 @@
 #include "rf/output/import/import_data.h"
 #include "runtime/reason.h"
 
-namespace {
-
-constexpr size_t kRoomForName = 260;
-
-std::u16string_view reasonOf(int failure) {
+std::u16string_view rfImportProblem(int failure) {
     switch (failure) {
     case RF_IMPORT_NO_ROWS:
         return u"There are no rows to import.";
@@ -34,6 +30,10 @@ std::u16string_view reasonOf(int failure) {
     }
 }
 
+namespace {
+
+constexpr size_t kRoomForName = 260;
+
 RFImportRequest wholeFile(char16_t* name) {
     return {.text = name, .flags = RF_IMPORT_BY_ENDING, .start_row = 1, .start_column = 1, .first_target = 1};
 }
@@ -47,7 +47,7 @@ int importAsRequested(RFRowframe& report, RFImportRequest& request) {
     if (RFDataWork::isGivenUp())
         return RF_IMPORT_CANCELLED;
     if (result < 0)
-        call.explain(reasonOf(result));
+        call.explain(rfImportProblem(result));
     return result;
 }
 
@@ -56,7 +56,7 @@ int importAsRequested(RFRowframe& report, RFImportRequest& request) {
 int rfImportFile(RFRowframe& report, RFImportRequest* request) {
     RFInstance& instance = report.instance;
     if (instance.presentation == RFPresentation::crosstab)
-        return ShrNoteReason(reasonOf(RF_IMPORT_CROSSTAB)), RF_IMPORT_CROSSTAB;
+        return ShrNoteReason(rfImportProblem(RF_IMPORT_CROSSTAB)), RF_IMPORT_CROSSTAB;
     if (request && request->flags >= 0)
         return importAsRequested(report, *request);
 

@@ -4,6 +4,8 @@
 
 #include "include/rowframe/files.h"
 
+#include <string_view>
+
 class RFImportData;
 class RFRowframe;
 struct RFColumnDef;
@@ -11,6 +13,7 @@ struct RFColumnDef;
 // An import fills it: it is neither calculated nor a blob.
 bool rfIsImportable(const RFColumnDef&);
 
+std::u16string_view rfImportProblem(int result); // what a result below 0 means
 // Without a request the user is asked for a file; 0 when there is no answer.
 int rfImportFile(RFRowframe& report, RFImportRequest* request);
 // Appends what the reader gives, as new and modified rows, and gives their number. Rows before a failure stay.

@@ -11,6 +11,7 @@
 #include "rf/output/web/page_parts.h"
 #include "runtime/export/encoded_text.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -122,6 +123,8 @@ static int writePlainText(RFRowframe& report, std::u16string_view file, const RF
 }
 
 int rfSaveAsPlainText(RFRowframe& report, std::u16string_view file, const RFPlainTextForm& form) {
+    if (file.empty())
+        return ShrNoteReason(u"No file is named."), RF_FAILED;
     const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
     return rfWriteFile(file, [&] { return writePlainText(report, file, form); });
 }

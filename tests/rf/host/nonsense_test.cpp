@@ -172,7 +172,7 @@ constexpr std::optional<int64_t> kAnything;
 TEST_P(Nonsense, ContextsAndTransactions) {
     TRY(kAnything, rfFreeContext, rfContextAddFunction, rfContextSetErrorEvent, rfContextSetMessages, rfEndCall);
     TRY(kAnything, rfFreeTransaction, rfTransactionConnect, rfTransactionExecute, rfTransactionCommit);
-    TRY(kAnything, rfTransactionRollback, rfTransactionError);
+    TRY(kAnything, rfTransactionRollback, rfTransactionCancel, rfTransactionError);
     EXPECT_EQ(rfCreateTransaction(nullptr), nullptr);
     EXPECT_EQ(rfCallAlloc(nullptr, 1), nullptr);
     rfSetDataTables(nullptr);

@@ -2,6 +2,7 @@
 #include "include/rowframe/files.h"
 #include "include/rowframe/interfaces.h"
 #include "include/rowframe/storage.h"
+#include "include/rowframe/transaction.h"
 #include "runtime/log.h"
 #include "tests/rf/host/hosted_report.h"
 
@@ -56,7 +57,7 @@ TEST(Operations, EveryFailureHasAReason) {
         return ShrToUtf8(rfGetFailure());
     };
     const std::string unknown = "Expression is not valid. Nothing is called \"peple\"; did you mean \"people\"?";
-    EXPECT_EQ(reason(rfFind(window, u"people >", 1, 3)), "Expression is not valid.");
+    EXPECT_EQ(reason(rfFind(window, u"people >", 1, 3)), "Expression is not valid. Something is missing at its end.");
     EXPECT_EQ(reason(rfFind(window, u"peple = 3", 1, 3)), unknown);
     EXPECT_EQ(reason(rfSetFilter(window, u"peple = 3")), unknown);
     EXPECT_EQ(reason(rfRetrieve(window, nullptr, 0)).substr(0, 33), "Database transaction information ");
@@ -69,6 +70,15 @@ TEST(Operations, EveryFailureHasAReason) {
     EXPECT_EQ(reason(rfSaveAsAscii(window, u"/nowhere/at.txt", u"", u"", u"", 0)),
               "/nowhere/at.txt: No such file or directory");
     EXPECT_EQ(reason(rfSavePdf(12345, u"at.pdf")), "There is no such report, or no longer.");
+    EXPECT_EQ(reason(rfSaveAsAscii(window, nullptr, u"", u"", u"", 0)), "No file is named.");
+    EXPECT_EQ(reason(rfSaveData(u"/nowhere/at.kvr", window)), "/nowhere/at.kvr: there is no such file");
+    EXPECT_EQ(rfGetColumnNumber(window, u"peple"), 0);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "There is no column \"peple\".") << "a 0 that is no number";
+    EXPECT_EQ(reason(rfRowCount(window, 9)), "Rows are primary, deleted or filtered: there is no other buffer.");
+    EXPECT_EQ(reason(rfGetItemDouble(window, 3, 2, nullptr, RF_PRIMARY, 0)), "There is no place for the answer.");
+    double value = 0;
+    EXPECT_EQ(reason(rfGetItemDouble(window, 3, 2, &value, RF_PRIMARY, 0)), "The item has no value.");
+    EXPECT_EQ(reason(rfTransactionCommit(nullptr)), "There is no such transaction, or no longer.");
     EXPECT_EQ(reason(rfExprValidate(window, u"left(1, 2)")),
               "Expecting STRING expression. It is called like this: left(text, number).");
     EXPECT_EQ(reason(rfSetFilter(window, nullptr)), "Nobody gave a filter.");

@@ -47,7 +47,8 @@ template <auto Limit>
 int32_t limitDateTime(RFGraph graph, int32_t kind, RFDateTimeValue* value) {
     return withAxis(graph, kind, [&](BGRGRAPH&, const BGRAXIS& axis) {
         const RFValue& limit = axis.*Limit;
-        return limit.isNull() ? kGraphRefused : give(value, std::bit_cast<RFDateTimeValue>(limit.view().dateTime));
+        return limit.isNull() ? zivRefuse(u"The axis has no such limit.")
+                              : give(value, std::bit_cast<RFDateTimeValue>(limit.view().dateTime));
     });
 }
 
@@ -69,7 +70,7 @@ int32_t ZIV_SetAxisValues(RFGraph graph, int32_t axis, const RFGraphAxisSettings
     return withAxis(graph, axis, [&](BGRGRAPH& chart, BGRAXIS& found) {
         if (record)
             zivApplySettings(chart, found, *record);
-        return record ? kGraphDone : kGraphRefused;
+        return record ? kGraphDone : zivRefuse(kNoSettings);
     });
 }
 
@@ -150,7 +151,8 @@ double ZIV_GetAxisRoundTo(RFGraph graph, int32_t axis) {
 }
 
 int32_t ZIV_SetAxisRoundTo(RFGraph graph, int32_t axis, double amount) {
-    return std::isfinite(amount) ? set<&BGRAXIS::roundTo>(graph, axis, amount) : kGraphRefused;
+    return std::isfinite(amount) ? set<&BGRAXIS::roundTo>(graph, axis, amount)
+                                 : rfRefuse(kGraphRefused, u"This is no number.");
 }
 
 int32_t ZIV_GetAxisRoundToUnit(RFGraph graph, int32_t axis, int32_t* unit) {

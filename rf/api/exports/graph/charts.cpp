@@ -45,7 +45,7 @@ int32_t show(RFGraph graph, const RFCanvas* canvas, int32_t x, int32_t y, int32_
     auto isSane = [](int32_t pixels) { return pixels >= INT16_MIN && pixels <= INT16_MAX; };
     return withGraph(graph, [&](BGRGRAPH& chart) {
         if (!isCanvas(canvas) || !std::ranges::all_of(std::array{x, y, width, height}, isSane))
-            return kGraphRefused;
+            return zivRefuse(u"There is nothing to draw on, or the place lies far off.");
         CVPictureDevice device(canvas->pixels, {canvas->width, canvas->height}, canvas->bytes_per_line);
         return (chart.*Draw)(device, CVRect::at(x, y, width, height));
     });
@@ -54,7 +54,7 @@ int32_t show(RFGraph graph, const RFCanvas* canvas, int32_t x, int32_t y, int32_
 int32_t giveAnchor(BGRAnchor& anchor, BGRText columnsFor, RFWindow* window) {
     const bool isThere = window && anchor.GetExpressionAnchor(columnsFor);
     give(window, isThere ? windowOf(anchor) : 0);
-    return isThere ? kGraphDone : kGraphRefused;
+    return isThere ? kGraphDone : zivRefuse(window ? u"The chart has no report for its expressions." : kNoPlace);
 }
 
 void invertPolygon(CVDevice& device, const std::vector<CVPoint>& corners, CVPoint offset) {
@@ -189,7 +189,7 @@ void ZIV_ResetDirectXInstaller() {
 int32_t ZIV_GetClickedObject(RFGraph graph, const int32_t place[2], int32_t* kind, int32_t* series, int32_t* point) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
         if (!place)
-            return kGraphRefused;
+            return zivRefuse(u"There is no point.");
         BGRClickedObject clicked = chart.GetClickedObject({place[0], place[1]});
         if (clicked.status == kGraphDone && clicked.kind == BGRObjectKind::graph)
             zivGetDirectXClickedObject(chart, {place[0], place[1]}, clicked);
@@ -217,7 +217,7 @@ int32_t ZIV_InvertPainterObject(RFGraph graph, RFWindow window, int32_t x, int32
         const std::vector<CVPoint> outline = chart.GetPainterOutline(BGRObjectKind(kind));
         RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
         if (outline.empty() || !control || !control->window())
-            return kGraphRefused;
+            return zivRefuse(u"The chart has no such part, or there is no window.");
         control->window()->draw([&](CVDevice& device) { invertPolygon(device, outline, {int16_t(x), int16_t(y)}); });
         return kGraphDone;
     });

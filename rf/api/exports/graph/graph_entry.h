@@ -30,7 +30,8 @@ inline constexpr Result kUnknownGraph = {};
 template <>
 inline constexpr int32_t kUnknownGraph<int32_t> = kGraphRefused;
 
-inline constexpr std::u16string_view kNoGraph = u"There is no such chart, or no longer.";
+inline constexpr std::u16string_view kNoGraph = u"There is no such chart, or no longer.",
+                                     kNoName = u"There is no name.", kNoSettings = u"There are no settings.";
 
 template <typename Result = int32_t, typename Operation>
 Result withGraph(RFGraph graph, Operation operation) noexcept {
@@ -41,8 +42,8 @@ Result withGraph(RFGraph graph, Operation operation) noexcept {
             return rfRefuse(kUnknownGraph<Result>, kNoGraph);
         const auto result = static_cast<Result>(operation(*chart));
         if constexpr (std::is_same_v<Result, int32_t>)
-            if (result < 0)
-                call.fail(u"The chart does not take this.");
+            if (result < 0 && !call.reason({}).empty()) // an angle may lie below 0
+                call.fail({});
         return result;
     } catch (...) {
         rfNoteException();
@@ -77,7 +78,7 @@ template <typename Answer, typename Value>
 int32_t give(Answer* answer, const Value& value) {
     if (answer)
         *answer = static_cast<Answer>(value);
-    return answer ? kGraphDone : kGraphRefused;
+    return answer ? kGraphDone : zivRefuse(kNoPlace);
 }
 
 template <typename Setting, typename Value>

@@ -4,6 +4,9 @@
 
 namespace {
 
+constexpr std::u16string_view kNoValues = u"There are no values.",
+                              kWrongCount = u"A point does not have so many values.";
+
 // Whoever sets a point is not told its number.
 int withoutNumber(int result) {
     return std::min(result, kGraphDone);
@@ -12,16 +15,16 @@ int withoutNumber(int result) {
 template <auto Store>
 int storeRecords(BGRSERIES& series, int position, const RFGraphValue* records, int count) {
     if (position < 0 || !records)
-        return kGraphRefused;
+        return zivRefuse(records ? u"The series has no such point." : kNoValues);
     if (count != 1 && count != 2)
-        return -2;
+        return rfRefuse(-2, kWrongCount);
     if ((records[0].flags | records[count - 1].flags) & 1)
         return series.SetItemNull(position);
     std::array<RFValue, 2> values;
     for (int i = 0; i < count; i++) {
         std::optional<RFValue> value = zivValueFromVmValue(records[i]);
         if (!value)
-            return -3 - i;
+            return rfRefuse(-3 - i, u"Charts take no values of this type.");
         values[size_t(i)] = std::move(*value);
     }
     return (series.*Store)(position, std::span(values).first(size_t(count)));
@@ -69,16 +72,16 @@ int32_t ZIV_SetItem(RFGraph graph, int32_t series, int32_t point, double value, 
 int32_t ZIV_InsertItemDouble(RFGraph graph, int32_t series, int32_t position, const double* numbers, int32_t count) {
     return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) {
         if (count != 2)
-            return count == 3 ? -3 : -2;
-        return numbers ? found.InsertItemDouble(position, numbers[0], numbers[1]) : kGraphRefused;
+            return rfRefuse(count == 3 ? -3 : -2, kWrongCount);
+        return numbers ? found.InsertItemDouble(position, numbers[0], numbers[1]) : zivRefuse(kNoValues);
     });
 }
 
 int32_t ZIV_SetItemDouble(RFGraph graph, int32_t series, int32_t point, const double* numbers, int32_t count) {
     return withSeries(graph, series, [&](BGRGRAPH&, BGRSERIES& found) {
         if (count != 2 && count != 3)
-            return -2;
-        return numbers ? withoutNumber(found.SetItemDouble(point, numbers[0], numbers[1])) : kGraphRefused;
+            return rfRefuse(-2, kWrongCount);
+        return numbers ? withoutNumber(found.SetItemDouble(point, numbers[0], numbers[1])) : zivRefuse(kNoValues);
     });
 }
 
@@ -127,7 +130,7 @@ int32_t ZIV_GetItemDateTime(RFGraph graph, int32_t series, int32_t point, int32_
         const RFValue* found = valueOf(chart, series, point, what);
         give(value, nullptr);
         if (!found || !rfIsDateTime(found->type()))
-            return kGraphRefused;
+            return zivRefuse(u"The point has no date or time there.");
         const RFDateTime& lent = chart.lentDateTimes[found] = found->view().dateTime;
         return give(value, static_cast<const void*>(&lent));
     });
@@ -239,7 +242,8 @@ int32_t ZIV_GetItemLineTypeEx(RFGraph graph, int32_t series, int32_t point, int3
 
 int32_t ZIV_SetItemPieExplodePercent(RFGraph graph, int32_t series, int32_t point, int32_t percent) {
     return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) {
-        return percent >= 0 && percent <= 500 ? store(chart, item.explodePercent, percent) : kGraphRefused;
+        return percent >= 0 && percent <= 500 ? store(chart, item.explodePercent, percent)
+                                              : zivRefuse(u"A slice is drawn out by 0 to 500 percent.");
     });
 }
 
@@ -251,7 +255,9 @@ int32_t ZIV_GetItemPieExplodePercent(RFGraph graph, int32_t series, int32_t poin
 
 int32_t ZIV_SetItemTransparency(RFGraph graph, int32_t series, int32_t point, int32_t percent) {
     return withPoint(graph, series, point, [&](BGRGRAPH& chart, BGRSERIES&, BGRITEM& item) {
-        return percent >= -1 && percent <= 100 ? store(chart, item.transparency, percent) : kGraphRefused;
+        return percent >= -1 && percent <= 100
+                   ? store(chart, item.transparency, percent)
+                   : zivRefuse(u"The transparency is 0 to 100 percent, or -1 for that of the series.");
     });
 }
 

@@ -20,8 +20,15 @@ template <typename Operation>
 int32_t withCategory(RFGraph graph, const RFGraphValue* record, Operation operation) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
         const std::optional<RFValue> value = record ? zivValueFromVmValue(*record) : std::nullopt;
-        return value && !value->isNull() ? operation(chart, *value) : -2;
+        return value && !value->isNull() ? operation(chart, *value)
+                                         : rfRefuse(-2, u"There is no category in this value.");
     });
+}
+
+constexpr std::u16string_view kNoCategory = u"There is no such category.";
+
+int found(int number, std::u16string_view otherwise) {
+    return number < 0 ? zivRefuse(otherwise) : number;
 }
 
 RFValue textOf(const char16_t* label) {
@@ -31,7 +38,8 @@ RFValue textOf(const char16_t* label) {
 } // namespace
 
 int32_t ZIV_CreateSeries(RFGraph graph, const char16_t* name, int32_t position) {
-    return withGraph(graph, [&](BGRGRAPH& chart) { return name ? chart.AddSeries(name, position) : kGraphRefused; });
+    return withGraph(graph,
+                     [&](BGRGRAPH& chart) { return name ? chart.AddSeries(name, position) : zivRefuse(kNoName); });
 }
 
 int32_t ZIV_DestroySeries(RFGraph graph, int32_t series) {
@@ -43,7 +51,9 @@ int32_t ZIV_GetSeriesCount(RFGraph graph) {
 }
 
 int32_t ZIV_GetSeriesByName(RFGraph graph, const char16_t* name) {
-    return withGraph(graph, [&](BGRGRAPH& chart) { return name ? chart.FindSeries(name) : kGraphRefused; });
+    return withGraph(graph, [&](BGRGRAPH& chart) {
+        return name ? found(chart.FindSeries(name), u"The chart has no such series.") : zivRefuse(kNoName);
+    });
 }
 
 const void* ZIV_GetSeriesBySequence(RFGraph graph, int32_t series) {
@@ -54,7 +64,7 @@ int32_t ZIV_SetSeriesName(RFGraph graph, int32_t series, const char16_t* name) {
     return withSeries(graph, series, [&](BGRGRAPH& chart, BGRSERIES& found) {
         if (name)
             chart.RenameSeries(found, name);
-        return name ? kGraphDone : kGraphRefused;
+        return name ? kGraphDone : zivRefuse(kNoName);
     });
 }
 
@@ -172,12 +182,13 @@ int32_t ZIV_DeleteCategoryObData(RFGraph graph, const RFGraphValue* value) {
 }
 
 int32_t ZIV_FindCategory(RFGraph graph, const char16_t* label) {
-    return withGraph(graph, [&](BGRGRAPH& chart) { return chart.categories.Find(textOf(label)); });
+    return withGraph(graph, [&](BGRGRAPH& chart) { return found(chart.categories.Find(textOf(label)), kNoCategory); });
 }
 
 int32_t ZIV_FindCategoryObData(RFGraph graph, const RFGraphValue* value) {
-    return withCategory(graph, value,
-                        [&](BGRGRAPH& chart, const RFValue& category) { return chart.categories.Find(category); });
+    return withCategory(graph, value, [&](BGRGRAPH& chart, const RFValue& category) {
+        return found(chart.categories.Find(category), kNoCategory);
+    });
 }
 
 int32_t ZIV_GetCategoryCount(RFGraph graph) {

@@ -40,7 +40,9 @@ int32_t setColor(RFGraph graph, uint32_t color, bool refreshesAlways) {
 int32_t setDataType(RFGraph graph, BGRAxisKind axis, int32_t type) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
         const bool isKnown = type >= 0 && type <= ZIV_TIMES;
-        return chart.allowDataTypeChange && isKnown ? chart.SetDataType(axis, RFValueType(type)) : kGraphRefused;
+        return chart.allowDataTypeChange && isKnown ? chart.SetDataType(axis, RFValueType(type))
+                                                    : zivRefuse(isKnown ? u"The types of this chart's data are fixed."
+                                                                        : u"There is no such type of data.");
     });
 }
 
@@ -52,7 +54,7 @@ template <typename Operation>
 int32_t withText(RFGraph graph, int32_t text, Operation operation) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
         QMCPPDISPLAYDEF* look = chart.GetDisplayDef(BGRText(text));
-        return look ? operation(chart, *look) : kGraphRefused;
+        return look ? operation(chart, *look) : zivRefuse(u"The chart has no such text.");
     });
 }
 
@@ -287,7 +289,7 @@ int32_t ZIV_ValidItemDataType(RFGraph graph, int32_t axis, int32_t type) {
 int32_t ZIV_SetDisplayAttributes(RFGraph graph, int32_t text, const RFGraphText* record) {
     return withText(graph, text, [&](BGRGRAPH& chart, QMCPPDISPLAYDEF& look) {
         if (!record)
-            return kGraphRefused;
+            return zivRefuse(kNoSettings);
         zivApplySettings(look, *record);
         chart.EnsureDefaultExpressions();
         chart.MarkChanged();

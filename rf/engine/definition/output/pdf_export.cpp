@@ -24,8 +24,6 @@ constexpr RestrictionName kRestrictions[] = {
     {u"plainmetadata!", plainMetadata},
 };
 
-constexpr std::u16string_view kWrongRestrictions = u"error";
-
 constexpr RFKeyword kMethods[] = {{u"Distill!", 0}, {u"XSLFOP!", 1}, {u"NativePDF!", 2}};
 constexpr RFKeyword kPaperSizes[] = {
     {u"Default", 0},         {u"A1 594 x 841 mm", 1},      {u"A2 420 x 594 mm", 2},     {u"A3 297 x 420 mm", 3},
@@ -71,7 +69,8 @@ bool modifyPassword(RFPDFExport::Password& password, std::optional<std::u16strin
 constexpr RFAttributeCodec kPassword = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {
         return !context.isModifying() ||
-               modifyPassword(*static_cast<RFPDFExport::Password*>(member), context.readText());
+               modifyPassword(*static_cast<RFPDFExport::Password*>(member), context.readText()) ||
+               context.refuse(u"Passwords of PDF files have the characters of ASCII alone.");
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* member) {
         if (const auto& text = static_cast<const RFPDFExport::Password*>(member)->text)
@@ -83,12 +82,12 @@ constexpr RFAttributeCodec kRestrictionList = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {
         if (!context.isModifying())
             return true;
-        auto& restrictions = *static_cast<std::optional<std::u16string>*>(member);
-        restrictions = context.readText();
-        bool isSound = !restrictions || rfPdfParseRestrictions(*restrictions);
-        if (!isSound)
-            restrictions = kWrongRestrictions;
-        return isSound;
+        std::optional<std::u16string> wanted = context.readText();
+        if (wanted && !rfPdfParseRestrictions(*wanted))
+            // The next files are as protected as before.
+            return context.refuse(u"Restrictions are names like noprint!, with commas between them.");
+        *static_cast<std::optional<std::u16string>*>(member) = std::move(wanted);
+        return true;
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* member) {
         if (const auto& restrictions = *static_cast<const std::optional<std::u16string>*>(member))

@@ -6,6 +6,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -47,7 +48,7 @@ int rfGetBorderStyle(RFRowframe& report, int column) {
 int rfSetBorderStyle(RFRowframe& report, int column, int style) {
     constexpr int kLastBorderStyle = 6;
     if (style < 0 || style > kLastBorderStyle)
-        return RF_UNKNOWN;
+        return ShrNoteReason(u"Borders have the numbers 0 to 6."), RF_UNKNOWN;
     const RFColumnTable& table = *report.instance.columns;
     if (!table.isColumn(column))
         return RF_NO_COLUMN;
@@ -57,7 +58,7 @@ int rfSetBorderStyle(RFRowframe& report, int column, int style) {
 
 int rfSetTabOrder(RFRowframe& report, int column, int order) {
     if (order < 0 || order > INT16_MAX)
-        return RF_UNKNOWN;
+        return ShrNoteReason(u"Places in the tab order are numbers from 0 to 32767."), RF_UNKNOWN;
     const RFColumnTable& table = *report.instance.columns;
     if (report.instance.presentation == RFPresentation::crosstab || !table.isColumn(column))
         return RF_NO_COLUMN;

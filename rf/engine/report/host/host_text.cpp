@@ -1,6 +1,7 @@
 #include "rf/engine/report/host/host_text.h"
 
 #include "include/rowframe/interfaces.h"
+#include "runtime/reason.h"
 
 #include <algorithm>
 
@@ -21,7 +22,7 @@ void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity) 
 
 int rfGiveText(std::u16string_view text, char16_t* buffer, int64_t capacity) {
     if (!buffer || capacity <= 0)
-        return RF_UNKNOWN;
+        return ShrNoteReason(kNoPlace), RF_UNKNOWN;
     rfCopyToHost(text, buffer, capacity);
     return 0;
 }

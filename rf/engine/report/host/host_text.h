@@ -13,6 +13,7 @@ inline std::u16string_view rfHostText(const char16_t* text) {
     return text ? std::u16string_view(text) : std::u16string_view();
 }
 
+inline constexpr std::u16string_view kNoPlace = u"There is no place for the answer.";
 // As much of the text as fits; the rest of the buffer becomes zero. There is no zero behind a text that fills it.
 void rfCopyToHost(std::u16string_view text, char16_t* buffer, int64_t capacity);
 // The same with the host's answer: 0, or RF_UNKNOWN when there is no buffer.

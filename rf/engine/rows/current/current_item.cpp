@@ -10,6 +10,7 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
+#include "runtime/reason.h"
 
 #include <algorithm>
 #include <utility>
@@ -229,7 +230,7 @@ int rfSelectRow(RFRowframe& report, int row, bool isSelected) {
     RFInstance& instance = report.instance;
     RFDataBuffer& rows = instance.columns->primary;
     if (instance.presentation == RFPresentation::richText)
-        return RF_UNKNOWN;
+        return ShrNoteReason(u"In letters in rich text no rows are selected."), RF_UNKNOWN;
     if (row > rows.rowCount())
         return RF_FAILED;
     const int end = row <= 0 ? rows.rowCount() : row;

@@ -5,6 +5,8 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/blob_cell.h"
+#include "rf/engine/rows/store/items.h"
+#include "runtime/reason.h"
 
 #include <algorithm>
 
@@ -32,12 +34,16 @@ struct RowMove {
                                         int before, int targetBuffer) {
         RFDataBuffer* source = from.buffer(buffer);
         RFDataBuffer* target = to.buffer(targetBuffer);
-        if (!source || !target || from.rows().isInPass() || to.rows().isInPass())
-            return std::nullopt;
+        if (!source || !target)
+            return ShrNoteReason(kNoBuffer), std::nullopt;
+        if (from.rows().isInPass() || to.rows().isInPass())
+            return ShrNoteReason(u"The rows are being retrieved or saved just now."), std::nullopt;
         last = std::min(last, source->rowCount());
         before = std::min(before, target->rowCount() + 1);
-        if (first < 1 || last < first || before < 1 || (&from.rows() != &to.rows() && !from.hasSameColumns(to)))
-            return std::nullopt;
+        if (first < 1 || last < first || before < 1)
+            return ShrNoteReason(kNoRows), std::nullopt;
+        if (&from.rows() != &to.rows() && !from.hasSameColumns(to))
+            return ShrNoteReason(kOtherColumns), std::nullopt;
         return RowMove{{*source, first - 1, last}, *target, before - 1};
     }
 
@@ -151,9 +157,11 @@ int RFRowframe::DiscardRows(int first, int last, int bufferNumber) {
     const RFDataRows dataRows(instance);
     RFDataBuffer* buffer = instance.columns->buffer(bufferNumber);
     if (!buffer)
-        return kBadArgument;
+        return ShrNoteReason(kNoBuffer), kBadArgument;
     last = std::min(last, buffer->rowCount());
-    if (first < 1 || last < first || buffer->store().isInPass())
+    if (first < 1 || last < first)
+        return ShrNoteReason(kNoRows), kBadArgument;
+    if (buffer->store().isInPass())
         return kBadArgument;
     RFRowsNews news(instance);
     discard(news, instance, {*buffer, first - 1, last});

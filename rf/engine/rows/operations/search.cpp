@@ -15,7 +15,7 @@ int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, in
     const auto expression = rfExprCompile(*instance.names, condition, RFExprKind::boolean, RFExprForm::whole, error);
     const RFDataBuffer* rows = instance.columns->buffer(buffer);
     if (!expression)
-        ShrNoteReason(error + rfExprRemark(instance, condition));
+        ShrNoteReason(error.empty() ? u"The condition is empty." : error + rfExprRemark(instance, condition));
     if (!expression || !rows)
         return -5;
     // Whoever searches to the last row that is known means the last of all.

@@ -6,6 +6,8 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/items.h"
+#include "runtime/reason.h"
 
 namespace {
 constexpr int kRefused = -5;
@@ -17,8 +19,11 @@ int RFRowframe::ShareData(RFInstance& other) {
     RFColumnTable& peer = *other.columns;
     bool anyCrosstab =
         instance.presentation == RFPresentation::crosstab || other.presentation == RFPresentation::crosstab;
-    if (&other == &instance || instance.isNestedChild || anyCrosstab || !peer.hasSameColumns(owner))
-        return kRefused;
+    if (&other == &instance || instance.isNestedChild || anyCrosstab)
+        return ShrNoteReason(u"A report shares its rows with others; crosstabs and nested reports share none."),
+               kRefused;
+    if (!peer.hasSameColumns(owner))
+        return ShrNoteReason(kOtherColumns), kRefused;
     if (&peer.rows() == &owner.rows())
         return 0;
     if (peer.rows().isInPass() || owner.rows().isInPass() || other.isRetrieving)

@@ -4,6 +4,11 @@
 
 #include "rf/engine/rows/store/column_table.h"
 
+// Why rows cannot be given, moved or shared.
+inline constexpr std::u16string_view kNoBuffer = u"Rows are primary, deleted or filtered: there is no other buffer.",
+                                     kNoRows = u"There are no such rows.",
+                                     kOtherColumns = u"The other report has other columns.";
+
 // Also what exported functions answer.
 enum class RFItemResult : int {
     done = 0,

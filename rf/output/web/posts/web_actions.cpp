@@ -14,6 +14,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/posts/page_request.h"
 #include "rf/output/web/posts/replay.h"
+#include "runtime/reason.h"
 
 #include <algorithm>
 #include <utility>
@@ -38,7 +39,7 @@ public:
             return rfReplayContext(m_instance, m_context, action);
         std::optional<RFActionContext> parsed = RFActionContext::Parse(text);
         if (!parsed)
-            return kRefused;
+            return ShrNoteReason(u"What was posted is no context of a page."), kRefused;
         m_context = std::move(*parsed);
         int result = followRequest(true);
         if (result == 0)
