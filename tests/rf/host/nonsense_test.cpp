@@ -79,14 +79,17 @@ private:
 template <typename T>
 constexpr bool kIsHandle = std::is_same_v<T, RFWindow> || std::is_same_v<T, RFInstance*>;
 
+template <typename Function>
+bool isSame(Function function, Function other) {
+    return function == other;
+}
+template <typename Function, typename Other>
+bool isSame(Function, Other) {
+    return false;
+}
+
 bool isOneOf(auto function, auto... others) {
-    const auto isSame = [&](auto other) {
-        if constexpr (std::is_same_v<decltype(function), decltype(other)>)
-            return function == other;
-        else
-            return false;
-    };
-    return (isSame(others) || ...);
+    return (isSame(function, others) || ...);
 }
 
 class Nonsense : public testing::TestWithParam<uint32_t> {
