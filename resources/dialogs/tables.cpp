@@ -122,7 +122,8 @@ constexpr std::u16string_view kListEntry =
                   brush.color="134217741" visible="0") )";
 constexpr std::u16string_view kListDirection =
     uR"(column(band=detail id=2 name=direction x="2100" y="0" width="400" height="166" color="33554432" background.mode="1"
-               tabsequence=10 alignment="2" checkbox.on="a" checkbox.off="d" checkbox.text="" checkbox.scale=no checkbox.threed=yes) )";
+               tabsequence=10 alignment="2" checkbox.on="a" checkbox.off="d" checkbox.text="" checkbox.scale=no checkbox.threed=yes
+               accessiblename="Ascending") )";
 
 } // namespace
 
