@@ -30,7 +30,7 @@ NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
 
 # The heading "price_t" is a button that sorts by the price, and then the other way round.
 # A screen reader reads the title of a new page first: so it tells what became of the last one.
-FRAME = """<!doctype html><html lang=en><meta charset=utf-8><title>%s Orders</title><p role=alert>%s</p><main>%s</main><script>
+FRAME = """<!doctype html><html lang=en><meta charset=utf-8><title>%s %s</title><p role=alert>%s</p><main>%s</main><script>
 var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");
 for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
     const column = heading.getAttribute("gobname").slice(0, -2);
@@ -81,7 +81,8 @@ class Tab:
 
     def page(self):
         message, self.message = self.message, ""
-        return FRAME % (html.escape(message), html.escape(message), self.report.Describe("rowframe.data.html"))
+        title = self.report.Describe("rowframe.print.documentname") or pathlib.Path(definition).stem
+        return FRAME % (*map(html.escape, (message, title, message)), self.report.Describe("rowframe.data.html"))
 
 
 class Handler(http.server.BaseHTTPRequestHandler):

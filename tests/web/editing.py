@@ -668,6 +668,14 @@ class Habits(WithOrders):
         self.assertEqual(self.js(words, self.field("name_0"), self.field("amount_2"), self.field("update")),
                          [["R&D name", None, None], ["Pieces", "Of one kind", None], [None, None, "S"]])
 
+    def test_a_report_from_the_right_says_its_language_and_stands_at_the_right(self):
+        self.open(f"""release 25; rowframe(units=1 htmlrf=yes) header(height=24) detail(height=24)
+table(column=(type=long name=id dbname="id") column=(type=char(200) name=name dbname="name") retrieve="select id, 'שרה' from orders")
+text(band=header text="מספר" {at(120, 60)}) column(band=detail id=1 {at(120, 60)})
+text(band=header text="שם" {at(0, 100)}) column(band=detail id=2 {at(0, 100)})""")
+        self.assertEqual(self.js("""const report = document.getElementById("htmlrf_rowframe"), place = report.getBoundingClientRect();
+            return [report.lang, place.right == document.body.getBoundingClientRect().right, place.left > 0]"""), ["he", True, True])
+
 
 class Application(unittest.TestCase):
     """The host among the examples, as it is started by whoever reads the manual."""

@@ -7,7 +7,9 @@
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/output/bands/file_language.h"
 #include "rf/output/bands/reading.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -234,9 +236,13 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
     if (m_table && m_table->isTable())
         head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}</STYLE>\r\n";
     // As it is painted, a word that is longer than its line is broken.
-    head << (rfRunsFromRight(m_instance) ? u"<DIV DIR=LTR" : u"<DIV") // each text has a direction of its own
-         << u" STYLE=\"overflow-wrap:break-word; position:relative; height:"
-         << length(std::max(m_contentHeight, m_layerHeight)) << u"; width:";
+    head << u"<DIV";
+    const bool isFromRight = rfRunsFromRight(m_instance);
+    if (isFromRight) // each text has a direction of its own, and the page around them may be in another language
+        head << u" DIR=LTR LANG=\"" << ShrFromUtf8(rfFileLanguage(m_instance)) << u'"';
+    head << (isFromRight ? u" STYLE=\"margin-left:auto; " : u" STYLE=\"")
+         << u"overflow-wrap:break-word; position:relative; height:" << length(std::max(m_contentHeight, m_layerHeight))
+         << u"; width:";
     if (m_contentWidth == 0 && args.browser.isNetscape())
         head << u"100%";
     else
