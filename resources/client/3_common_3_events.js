@@ -99,6 +99,9 @@ var RF_Page = window.RF_Page || {
         focusout(event, element, rf, gob, row) {
             if (!gob || !gob.column || !this.isTextField(element) || element.readOnly || document.activeElement == element)
                 return;
+            var next = event.relatedTarget;
+            if (this.hasAlt && next && next.hasAttribute("rfaction")) // its own key presses it, which judges the text
+                return;
             if (rf.typed == element)
                 rf.acceptTyped();
             else

@@ -644,8 +644,13 @@ class Habits(WithOrders):
 
     def test_a_button_that_is_pressed_by_its_key_leaves_the_focus_where_it_was(self):
         self.open(ORDERS.replace('text="update"', 'text="&Save"'))
+        save = lambda: ActionChains(chromium).key_down(Keys.ALT).send_keys("s").key_up(Keys.ALT).perform()
+        self.type("price_1", "0", then="")
+        save()
+        self.assertEqual(self.refusal(), "No price: 0")
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js("return document.activeElement.name") == "price_1")  # told once
         self.type("price_1", "3", then="")
-        self.posting(lambda: ActionChains(chromium).key_down(Keys.ALT).send_keys("s").key_up(Keys.ALT).perform())
+        self.posting(save)
         WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js("return document.activeElement.name") == "price_1")
         self.assertEqual(self.select("select price from orders where id = 2"), [(3,)])
         chromium.switch_to.active_element.send_keys(Keys.TAB)
