@@ -342,6 +342,8 @@ check "and whole names of what makes its columns" bash -c "$rowframe --db sales.
     id % 2 as what_comes_across, 1 as n from sales' --style crosstab -o names.pdf && pdftotext -layout names.pdf - | grep -q 'What Comes Across'"
 check "pages in Hebrew begin at the right, for eyes and ears" bash -c "$rowframe --db sales.db -o hebrew.html \
     --select 'select region as \"אזור\", amount as \"סכום\" from sales' && tr -d '\n' < hebrew.html | grep -q 'DIR=RTL.*DIRECTION:rtl.*<TH.*>אזור<.*>סכום<'"
+check "and letters where people read so" bash -c "LC_ALL=he_IL.UTF-8 $rowframe --db sales.db --select 'select region from sales' \
+    --style richtext -o letter.srf && grep -q rtlpar letter.srf"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
     pdftotext graph.pdf graph.txt && grep -q Takings graph.txt && grep -q North graph.txt && grep -q '000$' graph.txt"
 check "with axes that bear the headings" prints '^Sum of Gross & Net$' "$rowframe" --db sales.db --style graph \

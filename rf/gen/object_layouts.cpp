@@ -5,6 +5,8 @@
 #include "runtime/text/text.h"
 #include "runtime/theme.h"
 
+#include <unicode/uloc.h>
+
 #include <algorithm>
 
 namespace {
@@ -88,7 +90,8 @@ std::vector<InputField> inputFields(const RFSyntaxGenContext& run) {
 // A line for each field, with its label before it.
 std::u16string rfSyntaxGenRichTextBody(const std::vector<InputField>& fields) {
     std::u16string document = u"{\\rtf1\\ansi\\uc1\\deff0{\\fonttbl{\\f0\\fswiss Tahoma;}}\\f0\\fs20 ";
-    if (std::ranges::any_of(fields, rfHasLettersFromRight, &InputField::label))
+    // What the rows hold is not known yet.
+    if (uloc_isRightToLeft(uloc_getDefault()) || std::ranges::any_of(fields, rfHasLettersFromRight, &InputField::label))
         document += u"\\rtlpar\\qr ";
     for (const InputField& field : fields)
         document += inRichText(field.label) + u" {\\field{\\*\\fldinst MERGEFIELD " + inRichText(ShrUpper(field.name)) +
