@@ -198,9 +198,13 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
 // Nothing shows which row is current, but a screen reader tells it. It stays in view, which has been scrolled already.
 void RFRowframeCtrl::readRow(int distance) {
     const RFView& view = m_instance.view;
-    if (!m_instance.units.isPreview && view.firstRow <= view.lastRow)
-        m_scrolling.Navigate(RFNavigation::row,
-                             1 + std::clamp(m_instance.columns->currentRow + distance, view.firstRow, view.lastRow));
+    if (m_instance.units.isPreview || view.firstRow > view.lastRow)
+        return;
+    const int row = 1 + std::clamp(m_instance.columns->currentRow + distance, view.firstRow, view.lastRow);
+    if (m_instance.presentation == RFPresentation::crosstab) // to whose rows nobody else goes
+        rfGoToItem(*m_instance.rowframe, {row});
+    else
+        m_scrolling.Navigate(RFNavigation::row, row);
 }
 
 bool RFRowframeCtrl::pushFocusedButton() {

@@ -116,6 +116,16 @@ with shown(f"{examples}/nested/customers.srf", "Customers and their sales", ("--
     place = sales[5].queryComponent().getExtents(pyatspi.DESKTOP_COORDS)
     assert form.queryComponent().getAccessibleAtPoint(place.x + 5, place.y + 5, pyatspi.DESKTOP_COORDS) == sales[5]
 
+# A crosstab is heard line by line, and a chart by its title.
+with shown(f"{examples}/crosstab.srf", "Sales by quarter", ("--db", f"{work}/sales.db")):
+    heard.clear()
+    keys("key", "Down")
+    hears("object:state-changed:focused", "Region", 1)
+subprocess.run([program, "--select", "select region, amount from sales", "--db", f"{work}/sales.db", "--style", "graph",
+                "--title", "Takings", "-o", f"{work}/chart.srf"], check=True)
+with shown(f"{work}/chart.srf", "Takings", ("--db", f"{work}/sales.db")) as form:
+    assert [child.name for child in form if child.getRoleName() == "image"] == ["Takings"]
+
 # The tools of a letter are buttons like others, and their shortcuts type nothing.
 with shown(f"{examples}/letter.srf", "Reminders", ()) as form:
     def is_written_to(name):

@@ -141,10 +141,11 @@ private:
     std::u16string name() const {
         if (!(m_control.extendedStyle() & RF_EX_FORM_HABITS))
             return (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
-        const auto* field = dynamic_cast<const RFDataGob*>(&m_object);
-        return field                                 ? rfSpokenName(m_instance, *field, m_row)
-               : m_object.kind == RFObjectKind::text ? std::u16string()
-                                                     : m_object.name;
+        if (const auto* field = dynamic_cast<const RFDataGob*>(&m_object))
+            return rfSpokenName(m_instance, *field, m_row);
+        if (m_object.kind == RFObjectKind::graph)
+            return rfPictureWords(m_instance, m_object, m_row);
+        return m_object.kind == RFObjectKind::text ? std::u16string() : m_object.name;
     }
 
     void object() {
