@@ -81,7 +81,8 @@ class Tab:
 
     def page(self):
         message, self.message = self.message, ""
-        title = self.report.Describe("rowframe.print.documentname") or pathlib.Path(definition).stem
+        name = self.report.Describe("rowframe.print.documentname")
+        title = name if name != "?" else pathlib.Path(definition).stem
         return FRAME % (*map(html.escape, (message, title, message)), self.report.Describe("rowframe.data.html"))
 
 
