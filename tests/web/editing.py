@@ -674,12 +674,15 @@ class Habits(WithOrders):
                          [["R&D name", None, None], ["Pieces", "Of one kind", None], [None, None, "S"]])
 
     def test_a_report_from_the_right_says_its_language_and_stands_at_the_right(self):
-        self.open(f"""release 25; rowframe(units=1 htmlrf=yes) header(height=24) detail(height=24)
+        for self.browser in CHROMIUM, "":
+            self.open(f"""release 25; rowframe(units=1 htmlrf=yes) header(height=24) detail(height=24)
 table(column=(type=long name=id dbname="id") column=(type=char(200) name=name dbname="name") retrieve="select id, 'שרה' from orders")
 text(band=header text="מספר" {at(120, 60)}) column(band=detail id=1 {at(120, 60)})
 text(band=header text="שם" {at(0, 100)}) column(band=detail id=2 {at(0, 100)})""")
-        self.assertEqual(self.js("""const report = document.getElementById("htmlrf_rowframe"), place = report.getBoundingClientRect();
-            return [report.lang, place.right == document.body.getBoundingClientRect().right, place.left > 0]"""), ["he", True, True])
+            headings = self.js("""const words = document.createRange(), end = document.body.getBoundingClientRect().right;
+                return [...document.querySelectorAll("th")].map(each => (words.selectNodeContents(each),
+                    [each.closest("[lang]").lang, each.textContent.trim(), end - words.getBoundingClientRect().right < 20]))""")
+            self.assertEqual(headings, [["he", "מספר", True], ["he", "שם", False]])
 
 
 class Application(unittest.TestCase):

@@ -2,12 +2,17 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/output/bands/file_language.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -40,11 +45,22 @@ void RFHTMLTableRenderer::writeSizingRow() {
     m_out << u"</TR>\r\n";
 }
 
+// A browser lays the columns of such a table out from the right, and people hear the first one first.
+void RFHTMLTableRenderer::turnCells() {
+    int32_t width = 0;
+    for (const RFSGMLCell& cell : cells)
+        width = std::max(width, cell.right);
+    for (RFSGMLCell& cell : cells)
+        std::tie(cell.left, cell.right) = std::pair(width - cell.right, width - cell.left);
+}
+
 void RFHTMLTableRenderer::writeTableStart() {
+    if (isFromRight())
+        m_out << u"<DIV DIR=RTL LANG=\"" << ShrFromUtf8(rfFileLanguage(m_instance)) << u"\">";
     const RFWebStyle style = tableStyle();
     m_writer->WriteTable({&style, rowframeElementId(), args.cellSpacing, args.cellPadding, args.border,
                           args.hasWidth ? totalWidth : kUnset, args.gridStyle && rfGridLinesVisible(m_instance)});
-    m_out << u"\r\n";
+    m_out << (isFromRight() ? u"<TBODY DIR=LTR>\r\n" : u"\r\n"); // each text has a direction of its own
     if (!args.gridStyle)
         writeSizingRow();
 }
@@ -52,12 +68,14 @@ void RFHTMLTableRenderer::writeTableStart() {
 void RFHTMLTableRenderer::BeginDocument() {
     RFHTMLRenderer::BeginDocument();
     CollectCells(m_instance, m_range.first, rfZoomOfPage(m_instance));
+    if (isFromRight() && !rfIsMirrored(m_instance)) // else they are defined from the left
+        turnCells();
     BuildColumns(m_instance);
     writeTableStart();
 }
 
 void RFHTMLTableRenderer::EndDocument(std::u16string& output) {
-    m_out << u"</TABLE>\r\n";
+    m_out << (isFromRight() ? u"</TABLE></DIV>\r\n" : u"</TABLE>\r\n");
     RFHTMLRenderer::EndDocument(output);
 }
 
@@ -123,6 +141,10 @@ void RFHTMLTableRenderer::RenderLine(const RFBand& band, int row, bool isHeading
         }
         m_out << u"</TR>\r\n";
     }
+}
+
+bool RFHTMLTableRenderer::isFromRight() const {
+    return rfRunsFromRight(m_instance);
 }
 
 // Not when something in the first column stands beside the rest of it.

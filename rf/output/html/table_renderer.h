@@ -20,8 +20,10 @@ protected:
     // Of an object, or an empty one. Cells of a nested table keep their texts at the top, and never collapse.
     void writeCell(const RFSGMLBandGrid::Entry&, int percent, bool isNested = false);
     virtual void writeTableStart();
+    virtual bool isFromRight() const;
 
 private:
+    void turnCells();
     int percentOf(int firstColumn, int endColumn) const;
 
     std::unordered_map<const RFBand*, RFSGMLBandGrid> m_grids;
@@ -42,6 +44,7 @@ private:
     };
     bool AcceptsObject(const RFGob&) const override;
     void writeTableStart() override;
+    bool isFromRight() const override { return false; } // its columns stand as they are seen
     size_t endOfCell(const RFSGMLBandGrid&, size_t gridColumn) const;
 
     std::vector<Span> m_spans; // by column of the grid
