@@ -107,9 +107,9 @@ std::u16string settingOf(std::u16string_view user, std::u16string_view product) 
 std::optional<RFNativePdfRequest> requestOf(const RFInstance& instance) {
     const RFPDFExport& settings = *instance.rowframe->output->pdfExport;
     if (!settings.isProtectionSound()) {
-        const bool isRestriction = settings.restrictions && !rfPdfParseRestrictions(*settings.restrictions);
-        ShrNoteReason(isRestriction ? u"\"" + *settings.restrictions + u"\" are no restrictions of a PDF file."
-                                    : std::u16string(u"A password of the PDF file was refused."));
+        const bool isRestriction = !settings.masterPassword.isRefused && !settings.userPassword.isRefused;
+        ShrNoteReason(isRestriction ? u"A PDF file's restrictions were refused. Set them anew, or remove them."
+                                    : u"A PDF file's password was refused. Set it anew, or remove it.");
         return {};
     }
     RFNativePdfRequest request;

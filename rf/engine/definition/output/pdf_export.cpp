@@ -24,6 +24,8 @@ constexpr RestrictionName kRestrictions[] = {
     {u"plainmetadata!", plainMetadata},
 };
 
+constexpr std::u16string_view kWrongRestrictions = u"error";
+
 constexpr RFKeyword kMethods[] = {{u"Distill!", 0}, {u"XSLFOP!", 1}, {u"NativePDF!", 2}};
 constexpr RFKeyword kPaperSizes[] = {
     {u"Default", 0},         {u"A1 594 x 841 mm", 1},      {u"A2 420 x 594 mm", 2},     {u"A3 297 x 420 mm", 3},
@@ -82,12 +84,12 @@ constexpr RFAttributeCodec kRestrictionList = {
     [](RFCompileContext& context, const RFAttribute&, void* member) {
         if (!context.isModifying())
             return true;
-        std::optional<std::u16string> wanted = context.readText();
-        if (wanted && !rfPdfParseRestrictions(*wanted))
-            // The next files are as protected as before.
-            return context.refuse(u"Restrictions are names like noprint!, with commas between them.");
-        *static_cast<std::optional<std::u16string>*>(member) = std::move(wanted);
-        return true;
+        auto& restrictions = *static_cast<std::optional<std::u16string>*>(member);
+        restrictions = context.readText();
+        if (!restrictions || rfPdfParseRestrictions(*restrictions))
+            return true;
+        restrictions = kWrongRestrictions;
+        return context.refuse(u"Restrictions are names like noprint!, with commas between them.");
     },
     [](RFDescribeContext& context, const RFAttribute&, const void* member) {
         if (const auto& restrictions = *static_cast<const std::optional<std::u16string>*>(member))

@@ -48,8 +48,8 @@ public:
 
     std::optional<std::u16string> subject, keywords, author;
 
-    // Protection lives as long as the report: it is never written into a definition. A password that a request got
-    // wrong must not leave the next file open to everybody, so no file is made until it is mended or removed.
+    // Protection lives as long as the report: it is never written into a definition. A password or list that a request
+    // got wrong must not leave the next file open to everybody, so no file is made until it is mended or removed.
     struct Password {
         std::optional<std::u16string> text;
         bool isRefused = false;
