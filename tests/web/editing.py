@@ -672,6 +672,13 @@ class Habits(WithOrders):
         words = "return [...arguments].map(each => ['aria-label', 'title', 'accesskey'].map(name => each.getAttribute(name)))"
         self.assertEqual(self.js(words, self.field("name_0"), self.field("amount_2"), self.field("update")),
                          [["R&D name", None, None], ["Pieces", "Of one kind", None], [None, None, "S"]])
+        self.open(f"""release 25; rowframe(units=1 htmlrf=yes) header(height=24) detail(height=72)
+table(column=(type=long name=a dbname="id") column=(type=char(200) name=b dbname="name") column=(type=char(99) name=c dbname="note")
+  retrieve="select id, name, note from orders") text(band=header text="Orders" {at(0, 100)})
+text(band=detail text="Number" {at(0, 60)}) text(band=detail text="Name:" {at(100, 60)})
+column(band=detail id=1 tabsequence=1 {at(0, 90, 24)}) column(band=detail id=2 tabsequence=2 {at(100, 90, 24)})
+text(band=detail text="Note" {at(0, 60, 48)}) column(band=detail id=3 tabsequence=3 {at(64, 126, 48)})""")
+        self.assertEqual([self.field(name).get_attribute("aria-label") for name in ("a_0", "b_0", "c_0")], ["Number", "Name", "Note"])
 
     def test_a_report_from_the_right_says_its_language_and_stands_at_the_right(self):
         for self.browser in CHROMIUM, "":

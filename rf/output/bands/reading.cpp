@@ -60,21 +60,33 @@ bool isOverNeighbours(const RFTextGob& text, const RFBoxGob& field) {
     });
 }
 
-// The last text before the object in its line, unless another field stands between them.
-const RFTextGob* labelBefore(const RFDataGob& object) {
+// The last text that leads to the object, unless another field stands between them. `isOnWay` tells what does, and
+// `begin` how far on that way it begins.
+const RFTextGob* lastTextBefore(const RFDataGob& object, auto isOnWay, auto begin) {
     const RFBoxGob* nearest = nullptr;
-    const bool isFromRight = beginsAtRight(object.band->instance);
-    const int64_t begin = beginOf(object, isFromRight);
     for (const auto& each : object.band->objects) {
         const auto* box = dynamic_cast<const RFBoxGob*>(each.get());
         const bool isWords = each->kind == RFObjectKind::text || each->kind == RFObjectKind::column;
-        if (!box || box == &object || !isWords || !down(*box).shares(down(object)) ||
-            beginOf(*box, isFromRight) >= begin)
+        if (!box || box == &object || !isWords || !isOnWay(*box) || begin(*box) >= begin(object))
             continue;
-        if (!nearest || beginOf(*box, isFromRight) > beginOf(*nearest, isFromRight))
+        if (!nearest || begin(*box) > begin(*nearest))
             nearest = box;
     }
     return nearest && nearest->kind == RFObjectKind::text ? static_cast<const RFTextGob*>(nearest) : nullptr;
+}
+
+const RFTextGob* labelBefore(const RFDataGob& object) {
+    const bool isFromRight = beginsAtRight(object.band->instance);
+    return lastTextBefore(
+        object, [&](const RFBoxGob& box) { return down(box).shares(down(object)); },
+        [&](const RFBoxGob& box) { return beginOf(box, isFromRight); });
+}
+
+const RFTextGob* labelAbove(const RFDataGob& object) {
+    const RFTextGob* const label = lastTextBefore(
+        object, [&](const RFBoxGob& box) { return across(box).shares(across(object)); },
+        [](const RFBoxGob& box) { return down(box).start; });
+    return label && !isOverNeighbours(*label, object) ? label : nullptr;
 }
 
 struct Place {
@@ -142,7 +154,9 @@ std::u16string rfSpokenName(RFInstance& instance, const RFDataGob& column, int r
         return property ? rfInstanceEvalStringProperty(instance, row, property) : std::u16string_view();
     };
     std::u16string name(textOf(column.accessibility.name));
-    for (const RFTextGob* words : {rfHeadingOver(*instance.rowframe, column), labelBefore(column)})
+    // Above a label that stands before its field there may be the title of several.
+    const RFTextGob *const before = labelBefore(column), *const above = before ? nullptr : labelAbove(column);
+    for (const RFTextGob* words : {above, rfHeadingOver(*instance.rowframe, column), before})
         if (name.empty() && words)
             name = rfPrintedCaption(instance, textOf(words->text));
     std::ranges::replace_if(name, ShrIsBlank, u' ');

@@ -16,8 +16,8 @@ bool rfIsRead(const RFGob&); // not a line or a frame
 // The lowest text of the headers that stands over an object of the rows, at least by half of the smaller one's width.
 const RFTextGob* rfHeadingOver(const RFRowframe&, const RFGob& object);
 
-// What a field is called in a row: by its author, else by the heading over it or the label before it, else by its own
-// name.
+// What a field is called in a row: by its author, else by the heading over it or its label, before or above it, else by
+// its own name.
 std::u16string rfSpokenName(RFInstance&, const RFDataGob&, int row);
 
 // What a picture tells who does not see it: its author's words, the title of a graph, the heading over a column.
