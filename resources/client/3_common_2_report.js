@@ -235,7 +235,10 @@ Object.assign(HTRF_RowframeClass.prototype, {
             this.bAccepting = false;
         }
         if (!isAccepted)
-            setTimeout(() => element.focus());
+            setTimeout(() => {
+                element.focus();
+                element.select(); // the next text takes its place
+            });
         return isAccepted;
     },
 

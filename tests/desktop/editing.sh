@@ -9,7 +9,7 @@ pdftotext -layout "$work/orders.pdf" - | grep -E '501 +Fjord Supplies' >/dev/nul
 
 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update -o "$work/edited.csv"
 click 858 105
-xdotool key alt+n type --delay 1 $'sola\tm\t202612243\t19.5\t'
+xdotool key alt+n type --delay 1 $'sola\tm\t20261224\t3\t19.5\t'
 xdotool key Right Tab space shift+Tab shift+Tab shift+Tab 0
 sleep 1 # closing does not queue behind the keys
 xdotool key alt+F4

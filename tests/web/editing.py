@@ -145,6 +145,7 @@ class Editing(WithOrders):
             self.type(name, text)
             self.assertEqual(self.refusal(), message)
             WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.switch_to.active_element == self.field(name))
+            self.assertEqual(self.js("return getSelection().toString()"), text)  # the next one takes its place
             self.field("update").click()
             self.assertEqual(self.refusal(), message)
             self.field(name).send_keys(Keys.ESCAPE, Keys.TAB)

@@ -122,7 +122,13 @@ void RFRenderingEngine::refresh(const RFGob& object, int row, int margin) {
         for (bool isSecondPane : {false, true}) {
             if (isSecondPane && m_instance.view.splitX == 0)
                 continue;
-            if (auto rect = rfInstanceGetObjectRect(m_instance, shown, object, isSecondPane))
+            auto rect = rfInstanceGetObjectRect(m_instance, shown, object, isSecondPane);
+            // Its text may have been longer before.
+            const auto line =
+                object.flags.has(RFObjectFlag::heightAutosize) ? rfInstanceGetRowRect(m_instance, shown) : std::nullopt;
+            if (rect && line)
+                rect->bottom = std::max(rect->bottom, line->bottom);
+            if (rect)
                 Invalidate(paintedRect(m_instance, object, shown, *rect).grown(margin, margin));
         }
     }

@@ -96,7 +96,7 @@ private:
 // They show words, which can be typed as well.
 void giveAnswersTheirWords(RFSyntaxGenContext& run) {
     constexpr std::u16string_view kName = u"yes or no";
-    constexpr uint32_t kEditWithCodeTable = 1 | 1u << 23;
+    constexpr uint32_t kEditWithCodeTable = 1 | 1u << 23 | 1u << 29; // selected when the cursor comes, as all others
     std::optional<CVCatalogs>& catalogs = run.transaction->description.catalogs;
     if (!catalogs)
         catalogs.emplace();

@@ -70,6 +70,22 @@ TEST(Repainting, ShowsAChangedChartAndWhatNamesAChangedField) {
     }
 }
 
+TEST(Repainting, AnEmptiedTextLeavesNothingBehind) {
+    for (const char* kept : {"x", "two lines of this very narrow column"}) {
+        Form form(formOf({{"a", "char(200)", "height.autosize=yes"}, {"b", "char(200)", "height.autosize=yes"}},
+                         std::string(R"(data("something that is much longer", ")") + kept + R"(",))"));
+        form.modify(u"rowframe.detail.height.autosize=yes");
+        const auto shown = [&] { return form.widget(Form::kWindow)->grab().toImage(); };
+        form.press("Tab");
+        for (const char16_t* text : {u"short", u""}) {
+            EXPECT_EQ(rfSetItemString(form.window, 1, 1, text), 0);
+            const QImage changed = shown();
+            form.control().window()->invalidateAll();
+            EXPECT_TRUE(changed == shown()) << kept << ShrToUtf8(text);
+        }
+    }
+}
+
 // Typing into one of 100,000 rows measures that one, unless it grows.
 TEST(Repainting, ARowThatKeepsItsHeightMovesNoOther) {
     Form form(formOf({{"a", "char(200)", "height.autosize=yes"}, {"b"}}, R"(data("1", "x", "2", "x", "3", "x",))"));

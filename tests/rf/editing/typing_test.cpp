@@ -142,6 +142,11 @@ TEST(Typing, ARefusalSaysWhatWouldDoAndTheNextTextTakesThePlaceOfTheOldOne) {
          "Item 'four' does not pass the validation test.\nIt has 4 letters, and there is room for 3.",
          "two"},
         {{"a", "long"}, u"x", u"7", "Item 'x' does not pass the validation test.\nWrite it like 12.", "7"},
+        {{"a", "long", "edit.codetable=yes", R"(values="Yes~t1/No~t0/")"},
+         u"maybe",
+         u"no",
+         "Item 'maybe' does not pass the validation test.\nWrite it like Yes or No.",
+         "0"},
         {{"a", "char(9)", "edit.required=yes"}, u"", u"x", "Value required for this item.", "x"},
     };
     for (const auto& [column, wrong, right, message, stored] : cases) {

@@ -219,4 +219,12 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
     EXPECT_THAT(empty, Not(HasSubstr("@")));
 }
 
+TEST_P(SelectPage, BooleansAreSelectedWhenTheCursorComesAsAllOthersAre) {
+    if (isMariaDb())
+        GTEST_SKIP() << "it has no booleans";
+    database.run(u"create table job (id integer primary key, done boolean, hours integer)");
+    EXPECT_EQ(show(u"select id, done, hours from job", {u"grid"}).answer("done.edit.autoselect hours.edit.autoselect"),
+              "yes\nyes");
+}
+
 } // namespace

@@ -6,7 +6,9 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -124,6 +126,15 @@ std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumn
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
         if (const int entry = report->findDisplay(word); entry >= 0)
             return report->entries()[size_t(entry)].code();
-    const int entry = usesCodeTable(instance, column) ? column.codeTable(instance).findDisplay(word) : -1;
-    return entry < 0 ? std::nullopt : std::optional(column.codeTable(instance).entries[size_t(entry)].value);
+    if (!usesCodeTable(instance, column))
+        return std::nullopt;
+    const RFCodeTable& table = column.codeTable(instance);
+    if (const int entry = table.findDisplay(word); entry >= 0)
+        return table.entries[size_t(entry)].value;
+    if (rfIsText(instance.columns->columns[size_t(column.column)].type))
+        return std::nullopt;
+    // "no" is no number: it can only mean "No".
+    const auto entry = std::ranges::find_if(
+        table.entries, [&](const RFCodeTableEntry& known) { return ShrEqualsIgnoringCase(known.display, word); });
+    return entry == table.entries.end() ? std::nullopt : std::optional(entry->value);
 }

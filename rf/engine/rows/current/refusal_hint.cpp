@@ -3,6 +3,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -64,6 +65,10 @@ std::u16string rfRefusalHint(RFInstance& instance, int row, const RFColumnGob& c
     const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
     if (!rfIsNumeric(definition.type) && !rfIsDateTime(definition.type))
         return {};
+    const std::vector<RFCodeTableEntry>& words = column.codeTable(instance).entries;
+    if (!words.empty() && rfWordForCode(instance, column, row, words.front().value))
+        return u"\nWrite it like " + words.front().display +
+               (words.size() > 1 ? u" or " + words.back().display : std::u16string()) + u'.';
     const RFValue example = exampleFor(definition);
     const auto mask = rfMaskOfItem(instance, row, column);
     if (mask)
