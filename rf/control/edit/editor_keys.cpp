@@ -70,6 +70,15 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return type(stroke.text), true;
     if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && m_instance.isQueryMode)
         return pick(-1), true; // a criterion may go
+    // Of a text that is selected as a whole they mean the ends, not those of one of its lines.
+    const bool goesToEnd = stroke.key == CVKey::end;
+    if ((goesToEnd || stroke.key == CVKey::home) && !stroke.held.shift && m_field.lineCount() > 1 && isAllSelected() &&
+        hasFormHabits()) {
+        const size_t end = goesToEnd ? m_field.plainText().size() : 0;
+        m_isTypedAnew = false;
+        m_field.select({end, end});
+        return true;
+    }
     constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
     if (!stroke.text.empty() && isAllSelected())
         m_isTypedAnew = true;
@@ -125,7 +134,9 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
 }
 
 bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
-    return rfPasteCells(m_instance, text, m_plan.takesEnter ? RFPasteTarget::lines : RFPasteTarget::line);
+    // As in spreadsheets, lines are cells for who has only come to the cell, and a text for who has gone into it.
+    const bool isCell = rfIsGrid(m_instance.presentation) && isAllSelected() && !m_instance.columns->typed;
+    return rfPasteCells(m_instance, text, m_plan.takesEnter && !isCell ? RFPasteTarget::lines : RFPasteTarget::line);
 }
 
 void RFInPlaceEditor::type(std::u16string_view text) {

@@ -229,6 +229,19 @@ TEST(Typing, ACopiedBlockFillsAsManyItemsOrNone) {
         }
 }
 
+TEST(Typing, InAGridLinesAreCellsUnlessSomebodyHasGoneIntoTheText) {
+    Form form(formOf({{"note", "char(99)", "height.autosize=yes edit.autoselect=yes"}}, R"(data("a", "b", "c",))",
+                     "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    cvSetClipboardText(u"x\ny\n");
+    form.press("Ctrl+V");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "x\r\ny\r\nc");
+    cvSetClipboardText(u"1\n2");
+    form.press("End, Ctrl+V, Tab");
+    EXPECT_EQ(form.item(1, 1), "x1\n2");
+    EXPECT_EQ(form.item(2, 1), "y");
+}
+
 TEST(Typing, CopiedCellsComeBackAsTheyWere) {
     Form form(formOf({{"a"}, {"b"}}, R"(data("x~ty", "1", "say ~"so~"", "2", "", "", "", "",))", "processing=1"), 0,
               RF_EX_FORM_HABITS);
@@ -325,6 +338,18 @@ TEST(Typing, ArrowsLeaveWhatWasTypedAnew) {
     form.type(u"Two and another two");
     form.press("End, Up");
     EXPECT_EQ(form.currentRow(), 2) << "who has gone into the text stays there";
+}
+
+// Also of a word that a narrow column breaks.
+TEST(Typing, EndAndHomeOfASelectedTextAreItsOwn) {
+    Form form(formOf({{"a", "char(99)", "height.autosize=yes edit.autoselect=yes"}},
+                     R"(data("1", "a_long_word_without_any_space",))"),
+              0, RF_EX_FORM_HABITS);
+    form.press("Down, End");
+    form.type(u"!");
+    form.press("Ctrl+A, Home");
+    form.type(u"?");
+    EXPECT_EQ(form.edited(), "?a_long_word_without_any_space!");
 }
 
 TEST(Typing, ADateKeepsItsCenturyWhereItsFieldHasTwoDigitsForTheYear) {
