@@ -113,6 +113,10 @@ void KeepHeadings() {
     atCell(1, 1, [](Workbook& book, int, int) { book.keepHeadings(); });
 }
 
+void BeginAtRight() {
+    atCell(1, 1, [](Workbook& book, int, int) { book.beginAtRight(); });
+}
+
 void SetStringValue(int row, int column, const char16_t* text) {
     if (text)
         atCell(row, column, [&](Workbook& book, int y, int x) {

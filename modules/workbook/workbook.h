@@ -15,6 +15,7 @@ public:
     virtual ~Workbook() = default;
 
     virtual void keepHeadings() = 0; // the first row is bold, and stays when the others scroll
+    virtual void beginAtRight() = 0; // with the first column
     virtual void setFormat(int column, std::u16string_view format) = 0; // of its plain numbers
     virtual void setWidth(int column, int characters) = 0;
     virtual void addText(int row, int column, std::u16string_view text) = 0;

@@ -125,14 +125,15 @@ std::string bookPart() {
     return list(kBook, record(kBookProperties, zeros(12)) + list(kBookViews, view) + list(kSheetEntries, sheet));
 }
 
-// The first row stays when the others scroll.
-std::string headingViews() {
-    constexpr u16 kUsualView = 0x03DC, kWholeSize = 100;
+// With headings the first row stays when the others scroll.
+std::string viewOf(bool hasHeadings, bool isFromRight) {
+    constexpr u16 kUsualView = 0x03DC, kFromRight = 0x20, kWholeSize = 100;
     constexpr u32 kLowerPane = 2;
     constexpr u8 kIsFrozen = 3, kAutomaticColor = 64;
-    const std::string pane = record(kPane, 0.0, 1.0, u32(1), u32(0), kLowerPane, kIsFrozen);
-    return list(kSheetViews,
-                list(kSheetView, pane, kUsualView, zeros(12), kAutomaticColor, zeros(3), kWholeSize, zeros(10)));
+    const std::string pane =
+        hasHeadings ? record(kPane, 0.0, 1.0, u32(1), u32(0), kLowerPane, kIsFrozen) : std::string();
+    const u16 look = isFromRight ? kUsualView | kFromRight : kUsualView;
+    return list(kSheetViews, list(kSheetView, pane, look, zeros(12), kAutomaticColor, zeros(3), kWholeSize, zeros(10)));
 }
 
 constexpr std::string_view kDeclaration = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
@@ -165,6 +166,7 @@ public:
     }
 
     void keepHeadings() override { m_hasHeadings = true; }
+    void beginAtRight() override { m_isFromRight = true; }
     void setFormat(int column, std::u16string_view format) override {
         m_ownFormats[column] = u32(m_formats.size());
         m_formats.emplace_back(format);
@@ -192,7 +194,7 @@ public:
         for (const auto& [column, characters] : m_widths)
             columns += record(kColumn, u32(column), u32(column), u32(characters * 256 + 182), u32(0), kIsOwnWidth);
         columns = columns.empty() ? "" : list(kColumns, columns);
-        const std::string views = m_hasHeadings ? headingViews() : "";
+        const std::string views = m_hasHeadings || m_isFromRight ? viewOf(m_hasHeadings, m_isFromRight) : "";
         const ShrZipEntry parts[] = {
             {"[Content_Types].xml", contentTypes()},
             {"_rels/.rels", relationships({{"officeDocument", "xl/workbook.bin"}})},
@@ -245,7 +247,7 @@ private:
     std::ofstream m_cellsOut{m_cellFile.path(), std::ios::binary};
     std::string m_cells; // that are not written yet
     bool m_isSound = true;
-    bool m_hasHeadings = false;
+    bool m_hasHeadings = false, m_isFromRight = false;
     int m_row = -1, m_lastColumn = 0;
 };
 

@@ -88,6 +88,7 @@ public:
         worksheet_freeze_panes(m_sheet, 1, 0);
         worksheet_repeat_rows(m_sheet, 0, 0); // on each sheet of paper
     }
+    void beginAtRight() override { worksheet_right_to_left(m_sheet); }
     void setFormat(int column, std::u16string_view format) override {
         lxw_format* const look = newLook();
         if (look)

@@ -57,6 +57,7 @@ struct ShrExportOptions {
     bool hasHeadings = false; // records name their columns anyway
     ShrEncoding encoding = ShrEncoding::none;
     char16_t decimalPoint = u'.'; // where numbers and seconds are text for people and for our import
+    bool isFromRight = false;     // the first column of a workbook is the one at the right
 };
 
 // False leaves an older file as it was. The log tells of tables that are too large for the format, and of texts that it

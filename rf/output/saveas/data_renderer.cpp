@@ -7,6 +7,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/render/direction.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -140,7 +141,8 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     if (!rfAcceptTypedTexts(instance) && type.rules.has(RFSaveAsRule::needsAcceptedText))
         return RF_FAILED;
     const int rows = report.RowCount();
-    const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, decimalPointOf(instance)};
+    const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, decimalPointOf(instance),
+                                   rfRunsFromRight(instance)};
     const bool isWorkbook = ShrExportKindOf(*type.table) == ShrExportKind::workbook;
     if (!ShrExport(*type.table, PrimaryRows(*instance.columns, isWorkbook), options))
         return RF_FAILED;

@@ -107,16 +107,26 @@ TEST_F(Files, WorkbooksOpenWithFormatsWidthsAndHeadingsThatStay) {
                        u"column(band=detail id=3 x=\"9\" y=\"0\" width=\"9\" height=\"9\" format=\"\\Y;\\Y;\\N\") "
                        u"column(band=detail id=1 x=\"0\" y=\"0\" width=\"9\" height=\"9\" format=\"#,##0.00\")");
     report.add({u"1234567.5", u"a few words", u"1"});
-    for (const auto& [name, type] : {std::pair("look.xlsx", RF_SAVE_XLSX), {"look.xlsb", RF_SAVE_XLSB}})
-        ASSERT_EQ(report.save(folder / name, -type), 1);
+    SavedReport fromRight(u"release 25; header(height=9) detail(height=9) table(column=(type=long name=a dbname=\"a\") "
+                          u"column=(type=long name=b dbname=\"b\")) "
+                          u"text(band=header text=\"שם\" x=\"9\" y=\"0\" width=\"9\" height=\"9\") "
+                          u"column(band=detail id=1 x=\"9\" y=\"0\" width=\"9\" height=\"9\") "
+                          u"column(band=detail id=2 x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+    fromRight.add({u"1", u"2"});
+    for (const auto& [ending, type] : {std::pair(".xlsx", RF_SAVE_XLSX), {".xlsb", RF_SAVE_XLSB}}) {
+        ASSERT_EQ(report.save(folder / (std::string("look") + ending), -type), 1);
+        ASSERT_EQ(fromRight.save(folder / (std::string("right") + ending), -type), 1);
+    }
     const std::string judge =
         "cd " + folder.path + R"( && soffice -env:UserInstallation=file://$PWD/profile --headless \
-        --convert-to xlsx:"Calc MS Excel 2007 XML" --outdir seen look.xlsb >log 2>&1 && /usr/bin/python3 -c "import openpyxl
+        --convert-to xlsx:"Calc MS Excel 2007 XML" --outdir seen look.xlsb right.xlsb >log 2>&1 && /usr/bin/python3 -c "import openpyxl
 for name in ('look.xlsx', 'seen/look.xlsx'):
     sheet = openpyxl.load_workbook(name).active
     widths = [sheet.column_dimensions[column].width for column in 'ABC']
     assert sheet['A1'].font.b and not sheet['A2'].font.b and sheet['A2'].number_format == '#,##0.00', name
     assert 12 < widths[0] < 16 and 11 < widths[1] < 16 and widths[2] < 8, widths
+views = [openpyxl.load_workbook(name).active.sheet_view for name in ('look.xlsx', 'right.xlsx', 'seen/look.xlsx', 'seen/right.xlsx')]
+assert [bool(view.rightToLeft) for view in views] == [False, True, False, True]
 sheet = openpyxl.load_workbook('look.xlsx').active
 assert sheet.freeze_panes == 'A2'
 assert sheet['A1'].alignment.horizontal == 'right' and sheet['B1'].alignment.horizontal is None" )";
