@@ -575,6 +575,22 @@ class Reasons(WithSales):
                 if not name.startswith(("Free", "Release", "Destr")):
                     self.assertNotEqual(self.told(slot, interface._as_parameter_)[1], self.OLD, name)
 
+    def test_reasons_are_words_for_people(self):
+        report, window = self.report, self.report.GetWindow()
+        json = rf.interface("IRowframeEx", rf.CreateRowframeInterface(report, rf.RF_EXTENDED_INTERFACE))
+        self.addCleanup(json.DeleteThis)
+        for action, reason in (
+                (lambda: report.city[99], "There is no such row."),
+                (lambda: report.ctiy[1], 'Nothing is called "ctiy".'),
+                (lambda: report.city.widht.value, '"city" has no attribute "widht"; did you mean "width"?'),
+                (lambda: json.ImportJson14("{bad"), "Invalid JSON: Missing a name for object member (character 2)."),
+                (lambda: json.ImportJson14("3"), "The document holds no rows."),
+                (lambda: rf.rfSetCurrentRowCol(window, 1, 4), "The tab key passes over this column."),
+                (lambda: rf.rfWinProc(window, rf.RFM_PRINTCANCEL, 0, 0), "The report is not being printed.")):
+            with contextlib.suppress(rowframe.Error):
+                self.assertLess(action(), 0, reason)
+            self.assertEqual(rf.rfGetFailure(), reason)
+
 
 class ResultSets(WithSales):
     def test_a_buffer_is_read_value_by_value(self):

@@ -28,6 +28,7 @@
 #include "rf/hosted/controls/open_control.h"
 #include "rf/output/import/import.h"
 #include "rf/output/print/print_request.h"
+#include "runtime/reason.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 
@@ -381,6 +382,13 @@ Answer acceptText(In in) {
     return rfAcceptText(in.report) ? 1 : RF_FAILED;
 }
 
+Answer cancelPrint(In in) {
+    if (in.report.PrintCancel())
+        return 1;
+    ShrNoteReason(u"The report is not being printed.");
+    return RF_FAILED;
+}
+
 // A transaction is about to end that the report may use.
 Answer forgetTransaction(In in) {
     if (in.report.table->connection.transaction == in.second.address<CVTransaction>())
@@ -489,7 +497,7 @@ constexpr Message kMessages[] = {
     {RFM_NAVIGATE, navigate<RFNavigation::column>},
     {RFM_MNEMONIC, inWindow<activateMnemonic>},
     {RFM_TRANSACTIONGONE, forgetTransaction},
-    {RFM_PRINTCANCEL, [](In in) -> Answer { return in.report.PrintCancel() ? 1 : RF_FAILED; }},
+    {RFM_PRINTCANCEL, cancelPrint},
     {RFM_HOSTEDOBJECTCHANGED, takeBlob},
     {RFM_GETEDITORWINDOW, inWindow<giveEditor>},
     {RFM_GETGRAPH, [](In in) { return Answer(rfGetGraphByName(in.report, in.second.text())); }},

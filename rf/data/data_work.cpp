@@ -78,6 +78,15 @@ void RFDataWork::stopIfGivenUp() {
         throw RFGivenUp();
 }
 
+bool RFDataWork::settle(RFInstance& report) {
+    const std::shared_ptr<Seen> seen = Seen::of(report);
+    const std::lock_guard lock(seen->mutex);
+    if (isGivenUp())
+        return false;
+    seen->running = nullptr;
+    return true;
+}
+
 void RFDataWork::leaveRows() {
     const std::lock_guard lock(m_seen->mutex);
     m_seen->hasMoreRows = true;

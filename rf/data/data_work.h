@@ -23,6 +23,9 @@ public:
 
     static bool isGivenUp() { return ShrDbWaiting::isGivenUp(); }
     static void stopIfGivenUp(); // throws RFGivenUp
+    // Before what cannot be taken back: whoever would end the report's work now comes too late, and hears so. False
+    // when somebody has ended it already.
+    static bool settle(RFInstance& report);
 
     // More rows can be had on demand.
     void leaveRows();

@@ -49,6 +49,14 @@ ShrDbWork::~ShrDbWork() {
     std::erase(m_turns->works, this);
 }
 
+bool ShrDbWork::settle() {
+    const std::lock_guard lock(m_turns->worksMutex);
+    if (ShrDbWaiting::isGivenUp())
+        return false;
+    std::erase(m_turns->works, this);
+    return true;
+}
+
 bool ShrDbWork::endAll(ShrDbTurns& turns) {
     const std::lock_guard lock(turns.worksMutex);
     for (ShrDbWork* work : turns.works)

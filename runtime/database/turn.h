@@ -56,6 +56,8 @@ public:
 
     // From any thread: ends them all, also those that wait for their turn. False when there is none.
     static bool endAll(ShrDbTurns& turns);
+    // Before a commit: who comes now is too late. False when it has been ended already.
+    bool settle();
 
 private:
     const std::shared_ptr<ShrDbTurns> m_turns;

@@ -1,9 +1,11 @@
 // The values at the end of a path: one item, those of a column or computed field, or rows of them.
+#include "rf/api/entry.h"
 #include "rf/api/items.h"
 #include "rf/api/paths/path.h"
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
+#include "runtime/reason.h"
 
 #include <numeric>
 
@@ -29,6 +31,7 @@ RFPathResult getItem(VmCall& call, const RFPath& path, const RFPathRange& range)
             call.record.result = call.make(rfWithColumnDecimals(table, range.firstColumn, item.value));
         return done;
     }
+    ShrNoteReason(rfReasonOfResult(int(item.result)));
     if (path.has(RFPathFlag::data) && path.has(RFPathFlag::primary))
         return noRow;
     const RFValueType type =

@@ -128,12 +128,33 @@ private:
     const std::shared_ptr<Texts> m_texts = std::make_shared<Texts>();
 };
 
+static std::u16string inWords(int result, const RFJsonErrorList& errors) {
+    const std::u16string text = errors.text(); // a line that counts them, and one for each
+    switch (result) {
+    case RF_JSON_BEYOND_ROWS:
+        return u"The document has fewer rows.";
+    case RF_JSON_BAD_RANGE:
+        return u"There are no such rows or columns.";
+    case RF_JSON_INVALID:
+        return text.empty() ? u"The module cvjson.so is missing." : text.substr(text.find(u'\n') + 1);
+    case RF_JSON_UNKNOWN_DOCUMENT:
+        return u"The document holds no rows.";
+    case RF_JSON_WRONG_STYLE:
+        return u"Crosstabs, composites, embedded objects and letters take no JSON.";
+    default:
+        return text;
+    }
+}
+
 int CRowframeExImp::import(const RFJsonImportRequest& request, Text* errors) {
     const std::weak_ptr<Texts> owner = m_texts;
     RFJsonErrorList list;
     const int result = rfWithReport<int>(instance(), RF_JSON_NO_REPORT, [&](RFRowframe& report) -> int {
         try {
-            return rfJsonImport(report, request, list);
+            const int imported = rfJsonImport(report, request, list);
+            if (imported < 0)
+                ShrNoteReason(inWords(imported, list));
+            return imported;
         } catch (const RFInvalidObjectException&) {
             return RF_JSON_NO_REPORT;
         }
@@ -169,6 +190,7 @@ constexpr IRowframeExSlots kSlots = {
 #define RF_BODIES CRowframeExImp
 #define RF_SLOTS "include/rowframe/slots/IRowframeEx.inc"
 #include "rf/api/slots/table.inc"
+#include "runtime/reason.h"
 };
 
 } // namespace

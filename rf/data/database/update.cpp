@@ -1,5 +1,6 @@
 #include "rf/data/database/update.h"
 
+#include "rf/data/data_work.h"
 #include "rf/data/patience.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/extensions.h"
@@ -102,6 +103,8 @@ RFUpdateFailure RFUpdateDbi::writeRows() {
 
 // Nobody knows which row a constraint objects to that is checked only now.
 RFUpdateFailure RFUpdateDbi::commit() {
+    if (!RFDataWork::settle(m_rowframe.instance))
+        return RFUpdateError{ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText)};
     if (m_context.isOwn() ? ShrDbCommit(*m_context) : ShrDbReleaseSavepoint(*m_context))
         return std::nullopt;
     RFUpdateError error = RFUpdateError::of(*m_context);

@@ -9,6 +9,7 @@
 #include "rf/engine/report/above/save_as.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "runtime/reason.h"
 
 int32_t RFRowframe::Relayout(bool isFull) {
     instance.layout->placeRows(isFull);
@@ -93,8 +94,12 @@ int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
 }
 
 int RFRowframe::ReselectRow(int row) {
+    const ShrHostCall call;
     const RFDataRows dataRows(instance);
-    return instance.extensions.data.reselectRow(*this, row);
+    const int result = instance.extensions.data.reselectRow(*this, row);
+    if (result == 0)
+        call.fail(u"The database does not give the row any more.");
+    return result;
 }
 
 int RFRowframe::SetSQLSelect(std::u16string_view select) {

@@ -111,6 +111,31 @@ TEST_P(OtherThreads, EndAnUpdateThatWaitsForALock) {
     EXPECT_EQ(database.query(u"select a from t"), "5\n");
 }
 
+// What was saved is never called cancelled, however late somebody comes.
+TEST_P(OtherThreads, HearWhetherAnUpdateWasEnded) {
+    database.run(u"create table t (id integer primary key, a integer); insert into t values (1, 0)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
+            u"retrieve=\"select id, a from t\" update=\"t\"");
+    ASSERT_EQ(report().Retrieve(), 1);
+    const RFWindow window = rfHandleOf(*instance);
+    int saved = 0;
+    for (int round = 1; round <= 100; ++round) {
+        int cancel = 0;
+        change(0, 2, ShrIntegerText(round));
+        std::thread other([&] {
+            std::this_thread::sleep_for(round * 100us);
+            cancel = rfDBCancel(window);
+        });
+        const int result = rfUpdate(window);
+        const std::string reason = ShrToUtf8(rfGetFailure());
+        other.join();
+        EXPECT_EQ(result, cancel == 1 ? RF_FAILED : 0);
+        EXPECT_EQ(reason, cancel == 1 ? "The work was cancelled. Nothing was saved." : "");
+        saved = result == 0 ? round : saved;
+        ASSERT_EQ(database.query(u"select a from t"), std::to_string(saved) + "\n");
+    }
+}
+
 // Rows that would come on demand do not come any more. A cancel that comes too late does nothing.
 TEST_P(OtherThreads, EndWhatWouldComeOnDemand) {
     compile(

@@ -1,6 +1,7 @@
 // Exported functions: the steps of property paths, and what becomes of their errors.
 #include "rf/api/entry.h"
 #include "rf/api/paths/path.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 #include "vm/host_context.h"
 
@@ -23,6 +24,7 @@ struct Step {
     RFPathResult popIndexes();
     int32_t end(RFPathResult result, bool isRead);
 
+    const ShrHostCall host;
     VmCall call;
     std::optional<RFPath> path;
     std::u16string name;
@@ -69,13 +71,32 @@ int32_t errorNumber(RFPathResult result, bool isIndexed) {
     }
 }
 
+std::u16string inWords(RFPathResult result, const std::u16string& name) {
+    switch (result) {
+    case noSuchName:
+        return u"Nothing is called \"" + name + u"\".";
+    case wrongType:
+        return u"The value does not fit \"" + name + u"\".";
+    case noColumn:
+        return u"There is no such column.";
+    case noRow:
+        return u"There is no such row.";
+    case noNumber:
+        return u"This is no number.";
+    default:
+        return u"\"" + name + u"\" cannot be used like this.";
+    }
+}
+
 // The host's error event may let the script go on, with a null or with a value of its own.
 int32_t Step::end(RFPathResult result, bool isRead) {
     if (result == done)
         return 1;
     RFCall& record = call.record;
+    const std::u16string why = host.reason(inWords(result, name));
     call.VmThrowRuntimeError(errorNumber(result, isIndexed),
                              reason.empty() ? name : name + u"\r\n(" + reason + u")\r\n");
+    ShrFail(why);
     if (!path || !path->known.get())
         return 0;
     const VmHostContext* context = VmHostContext::find(record.context);

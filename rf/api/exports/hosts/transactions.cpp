@@ -37,11 +37,11 @@ template <typename Operation>
 int32_t withTransaction(RFTransaction* handle, Operation operation) {
     CVTransaction* transaction = rfLiveTransaction(handle);
     const auto step = [&] {
-        const ShrDbWork work(transaction->turns);
+        ShrDbWork work(transaction->turns);
         const ShrDbTurn turn(transaction->turns, ShrDbTurn::Wait::asLongAsWanted);
         if (!turn)
             ShrNoteReason(turn.refusal());
-        return turn && operation(*transaction) ? 0 : RF_FAILED;
+        return turn && operation(*transaction, work) ? 0 : RF_FAILED;
     };
     return transaction ? rfCaught<int32_t>(step) : refuseUnknown(RF_UNKNOWN);
 }
@@ -110,7 +110,7 @@ int32_t rfFreeTransaction(RFTransaction* handle) {
 }
 
 int32_t rfTransactionConnect(RFTransaction* transaction) {
-    return withTransaction(transaction, [](CVTransaction& alive) {
+    return withTransaction(transaction, [](CVTransaction& alive, ShrDbWork&) {
         return (alive.connection && alive.connection->isAlive()) || ShrDbConnect(alive);
     });
 }
@@ -118,16 +118,20 @@ int32_t rfTransactionConnect(RFTransaction* transaction) {
 int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement) {
     if (!statement)
         return rfRefuse(RF_UNKNOWN, u"There is no statement.");
-    return withTransaction(transaction, [&](CVTransaction& alive) { return ShrDbExecuteImmediate(alive, statement); });
+    return withTransaction(transaction,
+                           [&](CVTransaction& alive, ShrDbWork&) { return ShrDbExecuteImmediate(alive, statement); });
 }
 
 int32_t rfTransactionCommit(RFTransaction* transaction) {
-    return withTransaction(transaction, ShrDbCommit);
+    return withTransaction(transaction, [](CVTransaction& alive, ShrDbWork& work) {
+        return work.settle() ? ShrDbCommit(alive)
+                             : alive.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
+    });
 }
 
 int32_t rfTransactionRollback(RFTransaction* transaction) {
     const ShrEntry call(ShrEntry::Earlier::kept);
-    return withTransaction(transaction, ShrDbRollback);
+    return withTransaction(transaction, [](CVTransaction& alive, ShrDbWork&) { return ShrDbRollback(alive); });
 }
 
 int32_t rfTransactionCancel(RFTransaction* handle) {

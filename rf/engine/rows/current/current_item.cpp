@@ -83,7 +83,10 @@ int columnToGoTo(RFRowframe& report, int row, int column) {
     if (stops.empty())
         return 0;
     const auto named = std::ranges::find(stops, column, &RFColumnGob::column);
-    return named == stops.end() ? RF_WRONG_TYPE : firstOpenColumn(report.instance, row, {named, stops.end()});
+    if (named != stops.end())
+        return firstOpenColumn(report.instance, row, {named, stops.end()});
+    ShrNoteReason(u"The tab key passes over this column.");
+    return RF_WRONG_TYPE;
 }
 
 } // namespace
