@@ -137,7 +137,9 @@ double RFPageWriter::titleOverGrid(std::u16string_view words, double widthOfGrid
 }
 
 void RFPageWriter::pageNumber(const RFPlace& place, RFSide side) {
-    compute(u"footer", u"'Page ' + page() + ' of ' + pagecount()", place, {kFooterPoints, false, side, true});
+    const bool hasRoom = letters(kFooterPoints).widthOf(u"Page 10 of 10") <= place.width;
+    compute(u"footer", hasRoom ? u"'Page ' + page() + ' of ' + pagecount()" : u"page() + '/' + pagecount()", place,
+            {kFooterPoints, false, side, true});
 }
 
 // It ends with the rows, not with the page: then wider margins need no second sheet for it.

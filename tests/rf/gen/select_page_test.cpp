@@ -227,4 +227,10 @@ TEST_P(SelectPage, BooleansAreSelectedWhenTheCursorComesAsAllOthersAre) {
               "yes\nyes");
 }
 
+TEST_P(SelectPage, ThePageNumberOfAGridFitsIntoItsColumn) {
+    EXPECT_THAT(textOf(show(u"select id from sale", {u"grid"}).compiled()), HasSubstr("\n1/1\n"));
+    EXPECT_THAT(textOf(show(u"select 'a text that is wide enough' as words", {u"grid"}).compiled()),
+                HasSubstr("\nPage 1 of 1\n"));
+}
+
 } // namespace
