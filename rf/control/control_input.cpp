@@ -93,7 +93,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     if (rfIsPasteKey(key, held) &&
         rfPasteCells(m_instance, cvClipboardText().value_or(u""), RFPasteTarget::cell)) // no editor has taken it
         return RFKeyResult::used;
-    if (rfCopyCells(m_instance, key, held) || takeBackDeletion(key, held) || stretchCells(*this, key, held) ||
+    if (rfCopyCells(m_instance, key, held) || takeBackChange(key, held) || stretchCells(*this, key, held) ||
         rfArrangeColumnByKey(*this, key, held) || (key == CVKey::f2 && m_hosted->openLetter()))
         return RFKeyResult::used;
     if (held.control && (key == CVKey::add || key == CVKey::subtract))
@@ -119,8 +119,9 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     return NavigateByKey(key, held);
 }
 
-// The row that a button deleted last comes back, as long as no database has heard of it.
-bool RFRowframeCtrl::takeBackDeletion(CVKey key, CVHeldKeys held) {
+// The row that a button deleted last comes back, or else what a block of cells has replaced, as long as no database
+// has heard of it.
+bool RFRowframeCtrl::takeBackChange(CVKey key, CVHeldKeys held) {
     const bool isUndo = held.control && !held.shift && !held.alt && key == CVKey('Z');
     if (!isUndo || !(m_extendedStyle & RF_EX_FORM_HABITS) || m_instance.isQueryMode)
         return false;
@@ -138,7 +139,7 @@ bool RFRowframeCtrl::takeBackDeletion(CVKey key, CVHeldKeys held) {
             m_scrolling.Navigate(RFNavigation::row, row);
         return isBack;
     }
-    return false;
+    return rfTakeBackPastedCells(m_instance);
 }
 
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {

@@ -103,7 +103,7 @@ public:
     bool pressShortcut(const CVKeyStroke& stroke); // the same for an editor, whose report may end
     char16_t systemKey() const { return m_systemKey; }
     void noteDeletion(int32_t rowId, int row) { m_deletions.emplace_back(rowId, row); } // by a user; from 1
-    bool takeBackDeletion(CVKey key, CVHeldKeys held);
+    bool takeBackChange(CVKey key, CVHeldKeys held);
     void OnWheel(int angle, CVHeldKeys held);
 
     // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.

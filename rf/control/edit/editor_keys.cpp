@@ -55,7 +55,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return true;
     if (rfCopyCells(m_instance, stroke.key, stroke.held) ||
         (rfIsPasteKey(stroke.key, stroke.held) && pasteCells(cvClipboardText().value_or(u""))) ||
-        (!canUndo() && m_control.takeBackDeletion(stroke.key, stroke.held)) ||
+        (!canUndo() && m_control.takeBackChange(stroke.key, stroke.held)) ||
         rfArrangeColumnByKey(m_control, stroke.key, stroke.held) ||
         (stroke.key == CVKey::f2 && m_control.hosted().openLetter()))
         return true;

@@ -70,6 +70,36 @@ bool isBlock(const RFInstance& instance, const Cells& cells, RFPasteTarget targe
     return true;
 }
 
+struct PastedItem {
+    int32_t rowId;
+    int column;
+    RFValue before;
+    bool wasChanged, wasRowChanged;
+    RFValue after = {};
+};
+
+// The block that was pasted last.
+struct LastPaste {
+    std::vector<PastedItem> items;
+};
+
+void takeBack(RFInstance& instance, const std::vector<PastedItem>& items) {
+    rfForgetTypedText(*instance.rowframe);
+    RFColumnTable& owner = instance.columns->owner();
+    for (const PastedItem& item : std::views::reverse(items)) {
+        const int row = owner.primary.FindRowById(item.rowId) + 1;
+        const RFItemPlace place{int(RFBufferKind::primary), row, item.column};
+        if (row == 0)
+            continue;
+        rfTableSetItemTyped(owner, place, item.before);
+        if (!item.wasChanged)
+            rfTableSetColumnStatus(owner, place, int(RFRowStatus::notModified));
+        if (!item.wasRowChanged && owner.primary.row(row - 1).isNew())
+            rfTableSetRowStatus(owner, place.buffer, row, int(RFRowStatus::notModified));
+    }
+    rfSortGroupsAgain(instance);
+}
+
 // Where a block goes: all of it, or when a value is refused, nothing.
 class Pasting {
 public:
@@ -103,7 +133,9 @@ public:
             ++line;
         const std::u16string reason = m_instance.lastMessage;
         if (line < cells.size())
-            takeBack();
+            takeBack(m_instance, m_before);
+        else
+            remember();
         rfGoToItem(m_report, start);
         m_instance.isQuiet = wasQuiet;
         m_instance.stopIfEnded();
@@ -115,13 +147,6 @@ public:
     }
 
 private:
-    struct Item {
-        int32_t rowId;
-        int column;
-        RFValue value;
-        bool wasChanged, wasRowChanged;
-    };
-
     // Those that stand beside the corner. In a form others stand above and below.
     void findFields(int row, const RFGob& corner) {
         const std::vector<RFObjectRef> all = rfFieldsAcross(m_instance, row);
@@ -140,6 +165,13 @@ private:
             if (!fill(rowId, m_fields[place], texts[place]))
                 return false;
         return true;
+    }
+
+    void remember() {
+        for (PastedItem& item : m_before)
+            if (const int row = m_table.primary.FindRowById(item.rowId); row >= 0)
+                item.after = m_table.primary.item(row, item.column);
+        m_instance.states.of<LastPaste>().items = std::move(m_before);
     }
 
     // Computed and protected items stay as they are. False when the text is refused.
@@ -163,29 +195,12 @@ private:
         return rfAcceptText(m_report);
     }
 
-    void takeBack() {
-        rfForgetTypedText(m_report);
-        RFColumnTable& owner = m_table.owner();
-        for (const Item& item : std::views::reverse(m_before)) {
-            const int row = owner.primary.FindRowById(item.rowId) + 1;
-            const RFItemPlace place{int(RFBufferKind::primary), row, item.column};
-            if (row == 0)
-                continue;
-            rfTableSetItemTyped(owner, place, item.value);
-            if (!item.wasChanged)
-                rfTableSetColumnStatus(owner, place, int(RFRowStatus::notModified));
-            if (!item.wasRowChanged && owner.primary.row(row - 1).isNew())
-                rfTableSetRowStatus(owner, place.buffer, row, int(RFRowStatus::notModified));
-        }
-        rfSortGroupsAgain(m_instance);
-    }
-
     RFRowframe& m_report;
     RFInstance& m_instance;
     RFColumnTable& m_table;
     std::vector<RFObjectRef> m_fields; // from left to right
     std::vector<int32_t> m_rows;       // by their ids
-    std::vector<Item> m_before;
+    std::vector<PastedItem> m_before;
 };
 
 } // namespace
@@ -213,5 +228,23 @@ bool rfPasteCells(RFInstance& instance, std::u16string_view text, RFPasteTarget 
         rfShowMessage(instance, rfFormatMessage(u"The copied cells, %d down and %d across, have no room from here on.",
                                                 {int(cells.size()), int(across)}));
     }
+    return true;
+}
+
+bool rfTakeBackPastedCells(RFInstance& instance) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    std::vector<PastedItem> items = std::exchange(instance.states.of<LastPaste>().items, {});
+    // What was saved or typed since then stays.
+    std::erase_if(items, [&](const PastedItem& item) {
+        const int index = rows.FindRowById(item.rowId);
+        if (index < 0 || !(rows.row(index).hasOriginal(item.column) || rows.row(index).isNew()))
+            return true;
+        const RFValue now = rows.item(index, item.column);
+        return now.isNull() != item.after.isNull() || (!now.isNull() && rfCompareValues(now, item.after) != 0);
+    });
+    if (items.empty() || instance.columns->typed)
+        return false;
+    takeBack(instance, items);
+    instance.stopIfEnded();
     return true;
 }

@@ -242,6 +242,33 @@ TEST(Typing, InAGridLinesAreCellsUnlessSomebodyHasGoneIntoTheText) {
     EXPECT_EQ(form.item(2, 1), "y");
 }
 
+TEST(Typing, WhatABlockHasReplacedComesBackUnlessItWasTypedOrSavedSince) {
+    struct {
+        std::u16string_view typed;
+        bool isSaved;
+        const char* rows;
+        int changed;
+    } cases[] = {{u"", false, "a\t1\r\nb\t\r\nc\t3", 0},
+                 {u"k", false, "a\t1\r\nk\t\r\nc\t3", 1},
+                 {u"", true, "x\t7\r\ny\t8\r\nz\t9", 0}};
+    for (const auto& [typed, isSaved, rows, changed] : cases) {
+        Form form(formOf({{"note", "char(99)", "height.autosize=yes edit.autoselect=yes"}, {"n", "long"}},
+                         R"(data("a", 1, "b", null, "c", 3,))", "processing=1"),
+                  0, RF_EX_FORM_HABITS);
+        cvSetClipboardText(u"x\t7\ny\t8\nz\t9\n");
+        form.press("Ctrl+V");
+        EXPECT_EQ(form.describe(u"rowframe.data"), "x\t7\r\ny\t8\r\nz\t9");
+        if (isSaved)
+            form.report->rowframe->ResetUpdate();
+        form.press("Down");
+        form.type(typed);
+        form.press("Up, Ctrl+Z");
+        EXPECT_EQ(form.describe(u"rowframe.data"), rows);
+        EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), changed);
+        EXPECT_EQ(form.edited(), form.item(1, 1));
+    }
+}
+
 TEST(Typing, CopiedCellsComeBackAsTheyWere) {
     Form form(formOf({{"a"}, {"b"}}, R"(data("x~ty", "1", "say ~"so~"", "2", "", "", "", "",))", "processing=1"), 0,
               RF_EX_FORM_HABITS);
