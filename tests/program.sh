@@ -289,9 +289,11 @@ check "also in a table whose name has a blank, where keys have no total either" 
     --select 'select * from \"paid fees\"' && pdftotext -layout fees.pdf - | tr -s ' ' | grep -c '^ 1 1002 Yes 5$\|^Total 1001 11$\|^Total 11$' | grep -qx 3"
 check "also those of a spreadsheet, in its language" bash -c "printf 'name;paid\nEd;WAHR\nFay;no\n' >answers.csv &&
     $rowframe --db members.db --select 'select name, paid from members' --import answers.csv | grep -c '^Ed.1$\|^Fay.0$' | grep -qx 2"
-printf 'name,paid\nGus,maybe\n' >answers.csv
-check "and says what it takes" refuses 'line 2: "maybe" is not valid for paid: it takes Yes, No' "$rowframe" --db members.db \
-    --select 'select name, paid from members' --import answers.csv
+for answer in maybe 5; do
+  printf 'name,paid\nGus,%s\n' $answer >answers.csv
+  check "and says what it takes instead of $answer" refuses "line 2: \"$answer\" is not valid for paid: it takes Yes, No" "$rowframe" \
+      --db members.db --select 'select name, paid from members' --import answers.csv
+done
 check "pictures and the like are counted, not spelled" bash -c "$rowframe --db members.db --select 'select name, zeroblob(5000) as photo from members' -o bytes.pdf &&
     pdftotext bytes.pdf - | grep -c '^5,000 bytes$' | grep -qx 2"
 check "a name twice" quietly "$rowframe" --db sales.db --select "select amount, id as amount from sales" -o twice.pdf

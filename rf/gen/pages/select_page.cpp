@@ -96,7 +96,8 @@ private:
 // They show words, which can be typed as well.
 void giveAnswersTheirWords(RFSyntaxGenContext& run) {
     constexpr std::u16string_view kName = u"yes or no";
-    constexpr uint32_t kEditWithCodeTable = 1 | 1u << 23 | 1u << 29; // selected when the cursor comes, as all others
+    // Selected when the cursor comes, as all others; no other number is an answer.
+    constexpr uint32_t kEditWithCodeTable = 1 | 1u << 22 | 1u << 23 | 1u << 29;
     std::optional<CVCatalogs>& catalogs = run.transaction->description.catalogs;
     if (!catalogs)
         catalogs.emplace();

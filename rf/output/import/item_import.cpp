@@ -219,7 +219,14 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
 
 bool RFItemImport::meetsRules(int column, Text text) const {
     const Target& target = m_targets[size_t(column)];
-    if (text ? target.mustBeCode && target.codes->findValue(*text) < 0 : target.isRequired)
+    // "true" is the 1 of a table that calls it Yes.
+    const auto isCode = [&] {
+        if (target.codes->findValue(*text) >= 0)
+            return true;
+        const auto value = convert(column, text);
+        return value && target.codes->findValue(value->asText()) >= 0;
+    };
+    if (text ? target.mustBeCode && !isCode() : target.isRequired)
         return false;
     if (!table().columns[size_t(column)].validation)
         return true;

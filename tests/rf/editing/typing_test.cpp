@@ -147,6 +147,11 @@ TEST(Typing, ARefusalSaysWhatWouldDoAndTheNextTextTakesThePlaceOfTheOldOne) {
          u"no",
          "Item 'maybe' does not pass the validation test.\nWrite it like Yes or No.",
          "0"},
+        {{"a", "long", "edit.codetable=yes edit.validatecode=yes", R"(values="Yes~t1/No~t0/")"},
+         u"12",
+         u"1",
+         "Item '12' does not pass the validation test.\nWrite it like Yes or No.",
+         "1"},
         {{"a", "char(9)", "edit.required=yes"}, u"", u"x", "Value required for this item.", "x"},
     };
     for (const auto& [column, wrong, right, message, stored] : cases) {

@@ -219,12 +219,13 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
     EXPECT_THAT(empty, Not(HasSubstr("@")));
 }
 
-TEST_P(SelectPage, BooleansAreSelectedWhenTheCursorComesAsAllOthersAre) {
+TEST_P(SelectPage, BooleansAreSelectedAsAllOthersAreAndTakeOnlyAnswers) {
     if (isMariaDb())
         GTEST_SKIP() << "it has no booleans";
     database.run(u"create table job (id integer primary key, done boolean, hours integer)");
-    EXPECT_EQ(show(u"select id, done, hours from job", {u"grid"}).answer("done.edit.autoselect hours.edit.autoselect"),
-              "yes\nyes");
+    EXPECT_EQ(show(u"select id, done, hours from job", {u"grid"})
+                  .answer("done.edit.autoselect hours.edit.autoselect done.edit.validatecode"),
+              "yes\nyes\nyes");
 }
 
 TEST_P(SelectPage, ThePageNumberOfAGridFitsIntoItsColumn) {

@@ -69,7 +69,7 @@ public:
         const int messageOfNone =
             isHelpful() && object.edit.form() == RFEditForm::reportList ? kMessageNotInList : kMessageNotValid;
         if (const int message = isMissing ? kMessageValueRequired : value ? check(object) : messageOfNone) {
-            const int answer = refuse(message, value ? std::u16string() : hint(object));
+            const int answer = refuse(message, value && !isNoCode(object) ? std::u16string() : hint(object));
             if (answer == kDropText)
                 return drop();
             if (answer != kTakeAnyway || !value)
@@ -166,16 +166,21 @@ private:
         return value;
     }
 
+    bool isUnlisted(const RFColumnGob& object) const {
+        return m_text && !object.codeTable(m_instance).entries.empty() && rfFindCode(m_instance, object, *m_text) < 0;
+    }
+    bool isNoCode(const RFColumnGob& object) const {
+        return object.edit.has(RFEditOption::validateCode) && isUnlisted(object);
+    }
+
     // The message that says what is wrong; 0 when nothing is.
     int check(const RFColumnGob& object) const {
-        const RFCodeTable& codes = object.codeTable(m_instance);
-        const bool isUnlisted = m_text && !codes.entries.empty() && rfFindCode(m_instance, object, *m_text) < 0;
-        if (isUnlisted && object.edit.has(RFEditOption::validateCode))
+        if (isNoCode(object))
             return kMessageNotValid;
         RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
         const bool isMissingInList = m_text && rfMustBeListed(object) &&
                                      !rfWordForCode(m_instance, object, m_row - 1, *m_text) &&
-                                     (list ? !list->hidesData(*m_text) : isUnlisted);
+                                     (list ? !list->hidesData(*m_text) : isUnlisted(object));
         const RFProperty rule = definition().validation;
         if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
             return kMessageNotValid;
