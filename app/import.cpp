@@ -32,5 +32,5 @@ void importRows(Report& report, const std::string& file, bool hasHeadings) {
         return;
     readFile(file); // tells why, when it cannot even be read
     const std::string hint = result == RF_IMPORT_BAD_NAMES ? ". With --no-headings the values go by position" : "";
-    throw std::runtime_error(file + ": " + toUtf8(rfGetFailure()) + hint);
+    throw std::runtime_error(toUtf8(rfGetFailure()) + hint);
 }

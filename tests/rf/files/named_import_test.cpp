@@ -51,8 +51,12 @@ protected:
     std::string import(const std::u16string& columns, const std::string& file, std::string_view bytes,
                        bool hasNames = true) const {
         SavedReport report(columns);
-        const int result = rfImportByName(report.window, folder.write(file, bytes).c_str(), hasNames);
-        return result < 0 ? ShrToUtf8(rfGetFailure()) : report.values();
+        const std::u16string path = folder.write(file, bytes);
+        if (rfImportByName(report.window, path.c_str(), hasNames) >= 0)
+            return report.values();
+        const std::string reason = ShrToUtf8(rfGetFailure()), place = ShrToUtf8(path) + ": ";
+        EXPECT_TRUE(reason.starts_with(place)) << reason;
+        return reason.substr(std::min(place.size(), reason.size()));
     }
 };
 

@@ -201,9 +201,7 @@ int importByTemplate(RFRowframe& report, std::u16string file) {
     return rfImportFile(report, &request);
 }
 
-} // namespace
-
-int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames) {
+int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     RFInstance& instance = report.instance;
     const auto fail = [](int result, std::u16string_view reason) {
         ShrNoteReason(reason);
@@ -237,4 +235,14 @@ int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames
     } catch (const RFUnreadableFile& error) {
         return fail(error.result, error.reason);
     }
+}
+
+} // namespace
+
+int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames) {
+    const ShrHostCall call;
+    const int result = importRows(report, file, hasNames);
+    if (const std::u16string reason = result < 0 ? call.reason({}) : std::u16string(); !reason.empty())
+        ShrNoteReason(file + u": " + reason);
+    return result;
 }
