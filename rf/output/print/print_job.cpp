@@ -103,7 +103,8 @@ void RFPrintJob::printAll() {
                (print.pageRange.empty() ? u"print.page.rangeinclude" : u"The page range \"" + print.pageRange + u'"') +
                    u" has none of the " + ShrIntegerText(int64_t(pages.size())) + u" pages.");
     report.FireEvent(RFEventCode::printEnd, {m_sheetsDone});
-    mayGoOn();
+    if (mayGoOn() && !RFDataWork::settle(m_instance)) // what is finished now is not called cancelled
+        Cancel();
 }
 
 std::vector<RFPrintJob::Page> RFPrintJob::findPages() const {

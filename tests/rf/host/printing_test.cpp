@@ -11,6 +11,7 @@
 #include <fstream>
 #include <functional>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include <sys/resource.h>
@@ -287,6 +288,25 @@ TEST(HostPrinting, APdfWithoutANameGetsOne) {
     const PrintedReport list(3, 100, RF_DATA_STORE);
     EXPECT_EQ(rfSavePdf(list.window, nullptr), 1);
     EXPECT_TRUE(std::filesystem::remove("temp.pdf"));
+}
+
+// A file that is whole is never called cancelled, however late somebody comes.
+TEST(HostPrinting, APdfIsEitherEndedOrThere) {
+    const PrintedReport list(200, 100, RF_DATA_STORE);
+    const auto file = std::filesystem::path(testing::TempDir()) / ("ended_" + std::to_string(getpid()) + ".pdf");
+    for (int round = 0; round < 100; ++round) {
+        int cancel = 0;
+        std::thread other([&] {
+            std::this_thread::sleep_for(round * std::chrono::microseconds(200));
+            cancel = rfDBCancel(list.window);
+        });
+        const int32_t result = rfSavePdf(list.window, file.u16string().c_str());
+        const std::string reason = ShrToUtf8(rfGetFailure());
+        other.join();
+        EXPECT_EQ(result, cancel == 1 ? RF_FAILED : 1);
+        EXPECT_EQ(reason, cancel == 1 ? "The work was cancelled." : "");
+        EXPECT_EQ(std::filesystem::remove(file), cancel != 1);
+    }
 }
 
 TEST(HostPrinting, KeepsAnOlderPdfWhenTheDiskIsFull) {
