@@ -229,11 +229,25 @@ bool CVOutputFile::takePlace() {
     return isDone;
 }
 
+static thread_local CVFileConsent* consent = nullptr;
+
+CVFileConsent::CVFileConsent(std::function<bool()> isGiven)
+    : m_isGiven(std::move(isGiven)), m_outer(std::exchange(consent, this)) {}
+
+CVFileConsent::~CVFileConsent() {
+    consent = m_outer;
+}
+
+bool CVFileConsent::ask() {
+    return !consent || consent->m_isGiven();
+}
+
 bool CVOutputFile::commit() {
     if (!m_file)
         return false;
     const bool isDevice = m_path == m_target;
-    m_isSound = m_isSound && noted(std::fflush(m_file) == 0 && (isDevice || fsync(fileno(m_file)) == 0));
+    m_isSound = m_isSound && noted(std::fflush(m_file) == 0 && (isDevice || fsync(fileno(m_file)) == 0)) &&
+                (isDevice || CVFileConsent::ask());
     if (!isDevice && m_isSound)
         m_isSound = noted(takePlace());
     else if (!isDevice && !isNameless())

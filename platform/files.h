@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -45,6 +46,21 @@ private:
 };
 
 bool cvReplaceFile(std::u16string_view file, std::span<const std::byte> content);
+
+// While it lives, it is asked on this thread before a finished file takes its place. When it says no, an older one
+// stays.
+class CVFileConsent {
+public:
+    explicit CVFileConsent(std::function<bool()> isGiven);
+    ~CVFileConsent();
+    CVFileConsent(const CVFileConsent&) = delete;
+
+    static bool ask(); // for files that others put in place
+
+private:
+    const std::function<bool()> m_isGiven;
+    CVFileConsent* const m_outer;
+};
 
 // What is too long to wait in memory until its place in a file is known. It lies on the disk and has no name.
 class CVScratchFile {

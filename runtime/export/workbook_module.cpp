@@ -1,4 +1,5 @@
 // xlsx and xlsb are made by the workbook module, which gets every cell by row and column, both from 1.
+#include "platform/files.h"
 #include "runtime/export/sheet_cell.h"
 #include "runtime/export/writers.h"
 #include "runtime/log.h"
@@ -119,7 +120,7 @@ bool write(ShrExportJob& job, Form form) {
         else
             module.setValue(line + 1, column + 1, value);
     });
-    const bool isSaved = module.save() > 0;
+    const bool isSaved = CVFileConsent::ask() && module.save() > 0;
     if (!isSaved)
         module.tellReason(job.options.file);
     return isSaved;

@@ -44,7 +44,7 @@ int importAsRequested(RFRowframe& report, RFImportRequest& request) {
     const ShrHostCall call;
     const RFImportChoice choice = rfChooseImportReader(request, &report.instance);
     const int result = choice.reader ? rfImportRun(report, *choice.reader) : choice.failure;
-    if (RFDataWork::isGivenUp())
+    if (!RFDataWork::settle(report.instance))
         return RF_IMPORT_CANCELLED;
     if (result < 0)
         call.explain(rfImportProblem(result));

@@ -50,6 +50,9 @@ const RFSaveAsType* rfSaveAsType(const RFInstance& instance, RFSaveAsFormat form
     return type == types.end() ? nullptr : &*type;
 }
 
+RFFileWork::RFFileWork(RFInstance& report)
+    : m_work(report, RFDataWork::Kind::leavesSource), m_consent([&report] { return RFDataWork::settle(report); }) {}
+
 int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
     const ShrHostCall call;
     cvTakeFileError(); // of other files
@@ -77,7 +80,7 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
     const RFCursor cursor(report.instance);
     if (!rfRetrieveRemainingRows(report.instance))
         return RF_FAILED;
-    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
+    const RFFileWork work(report.instance);
     return rfWriteFile(info.file, [&] { return type->save(report, info); });
 }
 

@@ -3,6 +3,8 @@
 #pragma once
 
 #include "include/rowframe/files.h"
+#include "platform/files.h"
+#include "rf/data/data_work.h"
 #include "rf/engine/report/above/save_as.h"
 
 #include <functional>
@@ -17,8 +19,16 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info);
 // The same for a host's record, which may only want to know what the user chooses.
 int rfSaveAsRequested(RFRowframe& report, RFSaveAsRequest& request);
 
-// Runs a writer. The log and the host get to know why the file could not be written. Where another thread may end it,
-// there is an RFDataWork around.
+// Around a writer that another thread may end. A file that is in its place is never called cancelled.
+class RFFileWork {
+public:
+    explicit RFFileWork(RFInstance& report);
+
+private:
+    const RFDataWork m_work;
+    const CVFileConsent m_consent;
+};
+// Runs a writer. The log and the host get to know why the file could not be written.
 int rfWriteFile(std::u16string_view file, const std::function<int()>& write);
 
 // Writers. A report file that fails gives 0.

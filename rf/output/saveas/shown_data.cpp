@@ -94,7 +94,7 @@ int rfSaveShownAs(RFRowframe& report, RFSaveAsInfo info, bool resolvesOnly) {
     if (!type->table)
         return rfSaveReportAs(report, std::move(info));
     const RFCursor cursor(report.instance);
-    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
+    const RFFileWork work(report.instance);
     return rfWriteFile(info.file, [&] { return saveTable(report.instance, info, *type->table); });
 }
 
@@ -125,6 +125,6 @@ static int writePlainText(RFRowframe& report, std::u16string_view file, const RF
 int rfSaveAsPlainText(RFRowframe& report, std::u16string_view file, const RFPlainTextForm& form) {
     if (file.empty())
         return ShrNoteReason(u"No file is named."), RF_FAILED;
-    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
+    const RFFileWork work(report.instance);
     return rfWriteFile(file, [&] { return writePlainText(report, file, form); });
 }

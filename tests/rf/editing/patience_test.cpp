@@ -116,7 +116,7 @@ TEST(PatienceForPages, EndsThemBeforeTheLastOne) {
                                  "width=\"200\" height=\"18\" height.autosize=yes)");
     definition.insert(definition.find(u"detail(") + 7, u"height.autosize=yes ");
     Form form(definition);
-    for (int row = 0; row < 1000; ++row)
+    for (int row = 0; row < 8000; ++row) // for several seconds on a quick machine
         rfInsertRow(form.window, 0);
     form.inNextDialog([&] { form.press("Escape"); });
     form.modify(u"rowframe.print.preview=yes");

@@ -28,11 +28,14 @@ SavedReport& filled() {
 // What the work answers that another thread ends as soon as it has begun. It is begun again if it was too quick.
 int ended(const SavedReport& report, const std::function<int()>& work) {
     for (;;) {
-        std::atomic<bool> isOver = false, isEnded = false;
+        std::atomic<bool> isReady = false, isOver = false, isEnded = false;
         std::thread other([&] {
+            isReady = true;
             while (!isOver && !isEnded)
                 isEnded = rfDBCancel(report.window) == 1;
         });
+        while (!isReady)
+            std::this_thread::yield();
         const int answer = work();
         isOver = true;
         other.join();

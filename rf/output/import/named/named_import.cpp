@@ -231,7 +231,7 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
             region.thousandsSeparator = u',';
         }
         const int result = NamedImport(report, *rows, region).run(format->format);
-        return RFDataWork::isGivenUp() ? RF_IMPORT_CANCELLED : result;
+        return RFDataWork::settle(instance) ? result : RF_IMPORT_CANCELLED;
     } catch (const RFUnreadableFile& error) {
         return fail(error.result, error.reason);
     }
