@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int kDefaultTimeout = 15;   // seconds that a server may take to let us in
+constexpr int kCancelTimeout = 5;     // the same for a cancel, for which others wait
 constexpr size_t kShortestSecret = 4; // a shorter password would blank out half of a message
 // An option of the drivers for MariaDB and MySQL: a row counts as changed when it holds the new values already. Without
 // it nobody notices, where a key means several rows, that another one was changed.
@@ -192,8 +193,7 @@ OdbcConnection::OdbcConnection() : m_handle(environment()) {}
 bool OdbcConnection::open(CVTransaction& transaction) {
     const OdbcLanguage language;
     const ShrDbParameters parameters = withFile(transaction.parameters);
-    const auto timeout = SQLULEN(parameters.number(u"Timeout", kDefaultTimeout));
-    SQLSetConnectAttrW(m_handle, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(timeout), 0);
+    limitLogin(parameters.number(u"Timeout", kDefaultTimeout));
     const std::u16string text = connectionText(transaction.login, parameters);
     const std::u16string options = countingFoundRows(transaction.login, parameters);
     const std::u16string driver = ShrLower(parameters.text(u"Driver").value_or(u""));
@@ -242,14 +242,31 @@ bool OdbcConnection::setUpSession(int lockTimeout) {
     std::u16string limit(lockTimeout > 0 ? m_dialect.lockTimeout : u"");
     for (size_t at = limit.find(u"{}"); at != limit.npos; at = limit.find(u"{}"))
         limit.replace(at, 2, ShrIntegerText(lockTimeout));
+    m_cancel = answer(m_dialect.cancelQuery);
     return limit.empty() || command(limit);
+}
+
+void OdbcConnection::limitLogin(int seconds) {
+    SQLSetConnectAttrW(m_handle, SQL_ATTR_LOGIN_TIMEOUT, SQLPOINTER(SQLULEN(seconds)), 0);
 }
 
 bool OdbcConnection::connect(std::u16string text) {
     const KeptLocale kept;
     SQLDisconnect(m_handle);
+    m_login = text;
     return SQL_SUCCEEDED(
         SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT));
+}
+
+void OdbcConnection::cancel(SQLHANDLE statement) {
+    if (m_cancel.empty()) {
+        SQLCancel(statement);
+        return;
+    }
+    OdbcConnection other;
+    other.limitLogin(kCancelTimeout);
+    if (other.connect(m_login))
+        other.command(m_cancel);
 }
 
 // The driver of PostgreSQL sets savepoints of its own around every statement. It spares ours only when they are not
@@ -270,6 +287,20 @@ std::u16string OdbcConnection::info(SQLUSMALLINT what) {
             SQLGetInfoW(m_handle, what, odbcText(text), SQLSMALLINT(text.size() * sizeof(char16_t)), &bytes)))
         return {};
     return text.substr(0, size_t(bytes) / sizeof(char16_t));
+}
+
+std::u16string OdbcConnection::answer(std::u16string_view query) {
+    if (query.empty())
+        return {};
+    const OdbcLanguage language;
+    const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
+    std::u16string text(query), answer(100, u'\0');
+    SQLLEN bytes = 0;
+    if (!SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)) || !SQL_SUCCEEDED(SQLFetch(statement)) ||
+        !SQL_SUCCEEDED(
+            SQLGetData(statement, 1, SQL_C_WCHAR, answer.data(), SQLLEN(answer.size() * sizeof(char16_t)), &bytes)))
+        return {};
+    return answer.c_str();
 }
 
 bool OdbcConnection::commitEachStatement(bool isOn) {

@@ -92,21 +92,26 @@ public:
                 const OdbcLanguage language;
                 result = call();
             },
-            [&] { SQLCancel(statement); });
+            [&] { cancel(statement); });
         // Drivers pass over a cancel while they prepare a statement: what comes then is not wanted any more.
         return ShrDbWaiting::isGivenUp() ? SQL_ERROR : result;
     }
 
 private:
+    void limitLogin(int seconds);
     bool connect(std::u16string text);
+    void cancel(SQLHANDLE statement); // from any thread
     bool answers();
     bool setUpSession(int lockTimeout); // in seconds; 0 leaves that to the server
     bool end(SQLSMALLINT how);
     bool commitEachStatement(bool isOn);
     std::u16string info(SQLUSMALLINT what);
-    int version(); // of the server: 1005 is 10.5
+    std::u16string answer(std::u16string_view query); // empty when there is none
+    int version();                                    // of the server: 1005 is 10.5
 
     OdbcHandle<SQL_HANDLE_DBC> m_handle;
+    std::u16string m_login;  // with which it was opened
+    std::u16string m_cancel; // a statement for another connection
     ShrSqlDialect m_dialect;
     std::u16string m_quotes; // of a product that is not known
     bool m_isWorking = false, m_mayUseCursors = false;

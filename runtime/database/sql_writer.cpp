@@ -68,6 +68,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "
             u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES')",
         .warningsQuery = u"show warnings",
+        .cancelQuery = u"select concat('kill query ', connection_id())",
         .lockTimeout = u"set innodb_lock_wait_timeout = {}, lock_wait_timeout = {}",
         .reservedWords = kReservedByMariaDb,
         .defaultRow = u"( ) VALUES ( )",

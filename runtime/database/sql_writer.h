@@ -67,6 +67,9 @@ struct ShrSqlDialect {
     std::u16string_view emptyStatement = {};
     // What it had to say of the last statement: level, code and text. For one that reads "7x" as the number 7.
     std::u16string_view warningsQuery = {};
+    // Gives the statement with which another connection ends what runs on this one. For a driver whose own cancel must
+    // not come while it prepares a statement.
+    std::u16string_view cancelQuery = {};
     // How long its statements wait for locks, with a place for the seconds: {}
     std::u16string_view lockTimeout = {};
     std::u16string_view reservedWords = {};             // besides those of all databases, between blanks

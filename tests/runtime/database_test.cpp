@@ -11,6 +11,7 @@
 #include <fstream>
 #include <set>
 #include <sys/resource.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -327,6 +328,21 @@ TEST_P(Database, WaitingEndsInTimeOrWhenNobodyWaitsAnyLonger) {
     EXPECT_TRUE(update(*patient)) << ShrToUtf8(patient->errorText);
     EXPECT_TRUE(ShrDbCommit(*patient));
     EXPECT_EQ(database.query(u"select a from t"), "3\n");
+}
+
+// Drivers have moments in which they take no cancel; others end the work at any.
+TEST_P(Database, WorkMayBeEndedWhileAStatementIsPrepared) {
+    for (int round = 0; round < 500; ++round) {
+        ShrDbWaiting waiting;
+        std::thread other([&] {
+            std::this_thread::sleep_for(std::chrono::microseconds(round % 50 * 10));
+            waiting.giveUp();
+        });
+        while (!ShrDbWaiting::isGivenUp())
+            ShrDbPrepare(*transaction, u"select 5");
+        other.join();
+    }
+    EXPECT_EQ(ask(u"select 5", RFValueType::longInteger).view().longInteger, 5);
 }
 
 TEST_P(Database, StatementsOutliveTheirTransaction) {
