@@ -1,6 +1,6 @@
 #include "rf/api/entry.h"
 
-#include "rf/data/data_work.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/statement.h"
 #include "vm/call.h"

@@ -1,6 +1,5 @@
 // Retrieving as the host sees it: one call, its events, and what it gives back.
 #include "rf/data/access.h"
-#include "rf/data/data_work.h"
 #include "rf/data/database/arguments.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve.h"
@@ -12,6 +11,7 @@
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/questions.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"

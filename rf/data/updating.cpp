@@ -1,9 +1,9 @@
 // Updating as the host sees it: one call, its events, and what it gives back.
 #include "rf/data/access.h"
-#include "rf/data/data_work.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"

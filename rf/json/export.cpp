@@ -3,6 +3,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/json/format.h"
 #include "rf/storage/report_file.h"
@@ -105,8 +106,10 @@ struct Child {
 // Gives how many.
 int writePlainRows(CJsonSaxGenerator& out, const Columns& columns, const Rows& rows) {
     int count = 0;
-    for (int row = rows.from(rows.first); row < rows.end && columns.hasCells(); row = rows.from(row + 1), ++count)
+    for (int row = rows.from(rows.first); row < rows.end && columns.hasCells(); row = rows.from(row + 1), ++count) {
+        RFDataWork::stopIfGivenUp();
         columns.writePlainRow(out, rows.buffer, row);
+    }
     return count;
 }
 
@@ -121,8 +124,10 @@ void writeStatusRows(CJsonSaxGenerator& out, const Columns& columns, const Rows&
         return;
     out.WriteKey(rfJsonBufferKey(rows.buffer.GetKind()));
     out.StartArray();
-    for (int row = first; row < rows.end; row = rows.from(row + 1))
+    for (int row = first; row < rows.end; row = rows.from(row + 1)) {
+        RFDataWork::stopIfGivenUp();
         columns.writeStatusRow(out, rows.buffer, row);
+    }
     out.EndArray();
 }
 

@@ -2,6 +2,7 @@
 
 #include "include/rowframe/engine.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -239,5 +240,8 @@ int rfJsonImport(RFRowframe& report, const RFJsonImportRequest& request, RFJsonE
         errors.Add(RFJsonMessage::invalid, parser->GetErrorText());
         return RF_JSON_INVALID;
     }
-    return Import(report, request, errors).run(parser->GetRoot());
+    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
+    const int result = Import(report, request, errors).run(parser->GetRoot());
+    work.finish();
+    return result;
 }

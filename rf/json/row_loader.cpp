@@ -1,6 +1,7 @@
 #include "rf/json/row_loader.h"
 
 #include "include/rowframe/engine.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/json/format.h"
@@ -19,7 +20,7 @@ int loadRange(const JsonNode* rows, const RFJsonRowRange& range, Load load) {
     for (const JsonNode& row : *rows) {
         if (++number >= range.first)
             added += load(row, number);
-        if (number == range.last)
+        if (number == range.last || RFDataWork::isGivenUp())
             break;
     }
     return added;

@@ -1,5 +1,5 @@
-#include "rf/data/data_work.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/stored_value.h"
 

@@ -1,9 +1,9 @@
 // Exported functions: the database of a report.
 #include "rf/api/entry.h"
 #include "rf/api/transactions.h"
-#include "rf/data/data_work.h"
 #include "rf/data/database/arguments.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <optional>

@@ -4,6 +4,7 @@
 #include "rf/api/assembly.h"
 #include "rf/api/entry.h"
 #include "rf/api/storage_objects.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/image/image.h"
@@ -81,12 +82,23 @@ int16_t changeFile(Text file, const std::function<bool(ShrStorage&)>& work) {
 
 int16_t changeFileFrom(Text file, RFWindow window, bool (*work)(ShrStorage&, RFInstance&)) {
     return withReport(rfControlReport(window), file, [&](RFInstance& instance) {
+        const RFFileWork endable(instance);
         return changeFile(file, [&](ShrStorage& storage) { return work(storage, instance); });
     });
 }
 
 int16_t changeStorage(RFStorage* storage, const std::function<bool(ShrStorage&)>& work) {
     return unlessOutOfMemory<int16_t>(RF_NO_STORAGE, [&] { return resultOf(rfWriteHostStorage(*storage, work)); });
+}
+
+// Its old rows go when the new ones are whole.
+bool replaceRows(ShrStorage& storage, RFInstance& report) {
+    ShrStorage rows;
+    const RFDataWork work(report, RFDataWork::Kind::leavesSource);
+    if (!rfKVRWritePrimaryRows(rows, report, false))
+        return false;
+    work.finish();
+    return rfKVRCopyData(storage, rows, {u"neststg"});
 }
 
 // A storage in which no rows were saved changes nothing.
@@ -199,7 +211,7 @@ int16_t rfSaveDataStorage(RFStorage* storage, RFWindow window) {
         if (window == 0)
             rfKVREmptyData(tree);
         RFInstance* report = rfControlReport(window); // the host's storage has been called meanwhile
-        return window == 0 || (report && rfKVRWritePrimaryRows(tree, *report, false));
+        return window == 0 || (report && replaceRows(tree, *report));
     });
 }
 

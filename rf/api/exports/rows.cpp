@@ -2,6 +2,7 @@
 #include "rf/api/entry.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/operations/search.h"
 #include "rf/engine/rows/operations/sort_order.h"
@@ -20,6 +21,16 @@ int32_t compareRows(RFInstance* report, int32_t row, int32_t otherRow, auto comp
         const bool areRows = rows.isRowNumber(row) && rows.isRowNumber(otherRow);
         return areRows ? compare(rowframe.instance, row - 1, otherRow - 1) : 0;
     });
+}
+
+// A new order or filter that another thread ends was never there.
+int orAsBefore(RFArrangement& before, auto arrange) {
+    try {
+        return arrange();
+    } catch (const RFGivenUp&) {
+        before.restore();
+        throw;
+    }
 }
 
 RFValueView rankedValue(int kind, const void* value) {
@@ -126,19 +137,21 @@ int16_t rfShareDataOff(RFWindow window) {
 
 int32_t rfSetFilter(RFWindow window, const char16_t* condition) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        RFArrangement before(rowframe);
         const int result = rfSetFilterOrAsk(rowframe, condition);
         if (result < 0 && !condition)
             ShrNoteReason(u"Nobody gave a filter.");
-        return result < 0 ? result : rowframe.ApplyFilter();
+        return result < 0 ? result : orAsBefore(before, [&] { return rfApplyFilter(rowframe); });
     });
 }
 
 int32_t rfSetSort(RFWindow window, const char16_t* keys) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        RFArrangement before(rowframe);
         const int result = rfSetSortOrAsk(rowframe, keys);
         if (result < 0 && !keys)
             ShrNoteReason(u"Nobody gave an order.");
-        return result < 0 ? result : rowframe.Sort();
+        return result < 0 ? result : orAsBefore(before, [&] { return rfSort(rowframe); });
     });
 }
 

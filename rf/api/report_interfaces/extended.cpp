@@ -1,6 +1,7 @@
 // IRowframeEx: the many forms in which hosts ask for JSON, and the texts that they get.
 #include "include/rowframe/files.h"
 #include "rf/api/report_interfaces/report_interface.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/json/export.h"
 #include "rf/json/format.h"
 #include "rf/json/import.h"
@@ -110,7 +111,9 @@ private:
         const auto place = isSet(hasHeader) ? &Texts::withHeader : &Texts::plain;
         (*m_texts.*place).Reset();
         CJsonSaxGenerator out;
+        const RFDataWork work(*report, RFDataWork::Kind::leavesSource);
         write(out, *report, isSet(hasHeader) ? RFJsonForm::withHeader : RFJsonForm::plain);
+        work.finish(); // an exception on the way gives the host no text
         const std::shared_ptr<Texts> texts = owner.lock();
         return texts ? (*texts.*place = std::move(out)).GetText() : nullptr;
     }

@@ -3,6 +3,7 @@
 #include "rf/api/slots/adapters.h"
 
 #include "rf/api/assembly.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/storage/library.h"
 #include "rf/storage/report_file.h"
 
@@ -17,6 +18,23 @@ std::optional<int32_t> handOver(const std::optional<std::string>& bytes, void** 
     if (block)
         *block = rfNewHostBlock(std::as_bytes(std::span(*bytes)));
     return int32_t(bytes->size());
+}
+
+// A block of rows, which takes long when there are many. Nothing when another thread ends it.
+std::optional<std::string> written(RFRowframe& report, std::optional<std::string> (*write)(RFInstance&)) {
+    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
+    try {
+        auto bytes = write(report.instance);
+        work.finish();
+        return bytes;
+    } catch (const RFGivenUp&) {
+        return std::nullopt;
+    }
+}
+
+std::optional<std::string> writeRows(RFInstance& report) {
+    ShrStorage storage(ShrStorageForm::memory, u"Temp");
+    return rfKVRWriteData(storage, report, true) ? ShrPortableImage(storage) : std::nullopt;
 }
 
 std::string_view blockOf(const void* bytes, int32_t length) {
@@ -90,7 +108,7 @@ namespace RFSemanticFunctions {
 int32_t GetFullState(RFInstance* instance, void** block, int32_t* length, int32_t* result) {
     rfPut(block, nullptr);
     return rfSlotAnswers(instance, length, [&](RFRowframe& report) {
-        const auto size = handOver(rfGetFullState(report.instance), block);
+        const auto size = handOver(written(report, rfGetFullState), block);
         rfPut(result, size ? report.RowCount() : RF_FAILED);
         return size.value_or(RF_FAILED);
     });
@@ -154,10 +172,8 @@ int32_t SaveDataToMemory(RFInstance* instance, void** bytes, int32_t* length, in
         return 0;
     }
     return rfSlotDoes(instance, [&](RFRowframe& report) {
-        ShrStorage storage(ShrStorageForm::memory, u"Temp");
         *bytes = nullptr;
-        const bool isWritten = rfKVRWriteData(storage, report.instance, true);
-        *length = handOver(isWritten ? ShrPortableImage(storage) : std::nullopt, bytes).value_or(0);
+        *length = handOver(written(report, writeRows), bytes).value_or(0);
         rfPut(code, *bytes ? 0 : RF_NO_STORAGE);
     });
 }

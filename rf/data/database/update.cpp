@@ -1,8 +1,8 @@
 #include "rf/data/database/update.h"
 
-#include "rf/data/data_work.h"
 #include "rf/data/patience.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/required_item.h"

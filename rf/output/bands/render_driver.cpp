@@ -1,9 +1,9 @@
 #include "rf/output/bands/render_driver.h"
 
-#include "rf/data/data_work.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/shared_fields.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"

@@ -1,8 +1,8 @@
 #include "rf/output/import/import.h"
 
-#include "rf/data/data_work.h"
 #include "rf/data/patience.h"
 #include "rf/engine/report/above/save_as.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/output/import/import_data.h"

@@ -1,7 +1,6 @@
 #include "rf/output/print/print_job.h"
 
 #include "platform/application.h"
-#include "rf/data/data_work.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/nested/kept_connection.h"
@@ -9,6 +8,7 @@
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/operations/remaining_rows.h"

@@ -1,14 +1,15 @@
 #include "rf/output/saveas/facade.h"
 
 #include "platform/file_error.h"
-#include "rf/data/data_work.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/engine/report/wait_cursor.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/storage/report_file.h"
+#include "runtime/database/statement.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
@@ -60,10 +61,10 @@ int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
     try {
         result = write();
     } catch (const RFGivenUp&) {
-        return RF_FAILED;
+        result = RF_FAILED;
     }
     if (result < 0 && RFDataWork::isGivenUp())
-        return result;
+        return call.explain(ShrDbOutcome::kGivenUpText), result;
     if (const std::string why = cvTakeFileError(); result <= 0 && !why.empty())
         ShrLog(ShrLogSeverity::error, std::u16string(file) + u": " + ShrFromUtf8(why));
     if (result < 0)

@@ -4,8 +4,8 @@
 
 #include "include/rowframe/files.h"
 #include "platform/files.h"
-#include "rf/data/data_work.h"
 #include "rf/engine/report/above/save_as.h"
+#include "rf/engine/report/data_work.h"
 
 #include <functional>
 

@@ -1,4 +1,8 @@
-// Another thread, or an event, ends what writes or reads a file.
+// Another thread, or an event, ends what takes long.
+#include "include/rowframe/call.h"
+#include "include/rowframe/engine.h"
+#include "include/rowframe/interfaces.h"
+#include "include/rowframe/storage.h"
 #include "tests/rf/files/saved_report.h"
 
 #include <atomic>
@@ -8,9 +12,9 @@ namespace {
 
 constexpr int kRows = 30'000;
 
-std::u16string manyRows() {
+std::u16string manyRows(int rows = kRows) {
     std::u16string text;
-    for (int row = 1; row <= kRows; ++row)
+    for (int row = 1; row <= rows; ++row)
         text += ShrIntegerText(row) + u"\tcustomer\r\n";
     return text;
 }
@@ -63,6 +67,47 @@ TEST(EndedFiles, LeaveTheOlderOneAsItWas) {
     EXPECT_EQ(folder.fileCount(), 0);
 }
 
+TEST(EndedFiles, LeaveTheOlderRowsOfAReportFile) {
+    const SavedReport& report = filled();
+    const SavedReport older(tableOf(u"long id, char(20) name"));
+    const Folder folder;
+    const std::u16string file = folder / "rows.kvr";
+    ASSERT_GE(older.save(file, RF_SAVE_REPORT), 0);
+    const std::string before = folder.read("rows.kvr");
+    EXPECT_LT(ended(report, [&] { return rfSaveData(file.c_str(), report.window); }), 0);
+    EXPECT_TRUE(folder.read("rows.kvr") == before);
+    EXPECT_EQ(rfSaveData(file.c_str(), report.window), 0) << ShrToUtf8(rfGetFailure());
+    EXPECT_GT(folder.read("rows.kvr").size(), before.size() + kRows);
+}
+
+TEST(EndedFiles, GiveTheHostNoBlockAndNoText) {
+    const SavedReport& report = filled();
+    ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
+    ICV_RF_ExternalFunctions* const functions = CreateExternalFunctions();
+    auto* const json = static_cast<IRowframeEx*>(CreateRowframeInterface(report.report, RF_EXTENDED_INTERFACE));
+    void* block = nullptr;
+    const std::function<int()> works[] = {
+        [&] {
+            int32_t length = 0, result = 0;
+            methods->slots->GetFullState(methods, report.report, &block, &length, &result);
+            rfFreeBlob(report.window, std::exchange(block, nullptr));
+            return std::min(length, result);
+        },
+        [&] {
+            int32_t length = 0, code = 0;
+            functions->slots->SaveDataToMemory(functions, report.report, &block, &length, &code);
+            rfFreeBlob(report.window, std::exchange(block, nullptr));
+            return code;
+        },
+        [&] { return json->slots->ExportJson15(json, 1) ? 0 : -1; },
+        [&] { return json->slots->ExportJson16(json) ? 0 : -1; },
+    };
+    for (const auto& work : works)
+        EXPECT_LT(ended(report, work), 0);
+    EXPECT_NE(json->slots->ExportJson16(json), nullptr) << "nothing is left of the cancel";
+    json->slots->DeleteThis(json);
+}
+
 TEST(EndedFiles, AreImportedUpToThere) {
     const SavedReport report(tableOf(u"long id, char(20) name"));
     const std::u16string text = manyRows();
@@ -87,6 +132,84 @@ TEST(EndedFiles, SayThatTheHostStoppedThem) {
     EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
     EXPECT_EQ(folder.fileCount(), 0);
     report.during = nullptr;
+}
+
+// Rows that are sorted, filtered or searched by a function of the host. While it answers for the row that it waits for,
+// another thread ends the work.
+class EndedRows : public testing::Test {
+protected:
+    EndedRows() {
+        const uint16_t number = RF_TYPE_LONG;
+        rfContextAddFunction(context, u"asked", nullptr, number, &number, 1, answer, this);
+        report = rfCompile((tableOf(u"long id, char(20) name") + u" detail(height=9)").c_str(), nullptr, context);
+        window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
+        std::u16string text = manyRows(kCount);
+        RFImportRequest request = {.text = text.data(), .flags = RF_IMPORT_STRING | RF_IMPORT_TABS};
+        EXPECT_EQ(rfSendMessage(window, RFM_IMPORTFILE, 0, std::bit_cast<int64_t>(&request)), kCount);
+    }
+    ~EndedRows() override {
+        rfDestroyWindow(window);
+        rfFreeContext(context);
+    }
+
+    static void answer(void* user, RFCall* call) {
+        EndedRows& test = *static_cast<EndedRows*>(user);
+        if (++test.calls == test.endsAt)
+            std::thread([&] { EXPECT_EQ(rfDBCancel(test.window), 1); }).join();
+        call->result = call->arguments[0];
+    }
+
+    // The rows that are shown, and those that are not.
+    std::vector<int> rows() const {
+        std::vector<int> all;
+        for (const int16_t buffer : {RF_PRIMARY, RF_FILTERED}) {
+            for (int row = 1; row <= rfRowCount(window, buffer); ++row) {
+                double id = 0;
+                rfGetItemDouble(window, row, 1, &id, buffer, 0);
+                all.push_back(int(id));
+            }
+            all.push_back(0);
+        }
+        return all;
+    }
+    std::string arrangement() const {
+        char16_t* const text = rfDescribe(window, u"rowframe.table.sort rowframe.table.filter");
+        const std::string copy = ShrToUtf8(text);
+        rfStgFree(window, text);
+        return copy;
+    }
+
+    static constexpr int kCount = 10'000;
+    RFContext* const context = rfCreateContext();
+    RFInstance* report = nullptr;
+    RFWindow window = 0;
+    int calls = 0, endsAt = 0;
+};
+
+TEST_F(EndedRows, StayAsTheyWere) {
+    const std::function<int()> works[] = {
+        [&] { return rfSetSort(window, u"asked(id) D"); },
+        [&] { return rfSetFilter(window, u"asked(id) > 9"); },
+        [&] { return rfSetFilter(window, u"asked(id) > 9 and id <> id[-1]"); }, // needs all rows in their places
+        [&] { return rfFind(window, u"asked(id) < 0", 1, kCount); },
+    };
+    ASSERT_EQ(rfSetSort(window, u"mod(id, 7), asked(id)"), 1);
+    ASSERT_GT(rfSetFilter(window, u"mod(id, 3) > 0"), 0);
+    const std::vector<int> before = rows();
+    const std::string arranged = arrangement();
+    for (size_t i = 0; i < std::size(works); ++i)
+        for (const int when : {1, kCount / 2, kCount * 2 / 3}) {
+            calls = 0;
+            endsAt = when;
+            EXPECT_LT(works[i](), 0);
+            EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
+            EXPECT_TRUE(rows() == before) << i << ", " << when;
+            EXPECT_EQ(arrangement(), arranged);
+        }
+    endsAt = 0;
+    EXPECT_EQ(rfSetFilter(window, u""), 0) << "nothing is left of the cancel";
+    EXPECT_EQ(rfSetSort(window, u"id"), 1);
+    EXPECT_EQ(rows().front(), 1);
 }
 
 } // namespace

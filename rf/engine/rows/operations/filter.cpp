@@ -4,6 +4,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/wait_cursor.h"
@@ -67,7 +68,8 @@ bool looksAround(const RFExprNode& condition) {
 }
 
 // Hidden rows as bits by id. Empty when all stay where they are.
-Selection select(RFInstance& instance, const RFExprNode* condition, const std::vector<bool>& hidden) {
+Selection select(RFInstance& instance, const RFExprNode* condition, const std::vector<bool>& hidden,
+                 const RFDataWork* work) {
     RFColumnTable& table = *instance.columns;
     RFRowPass pass(table);
     RFReadAhead readAhead(table.primary);
@@ -75,7 +77,9 @@ Selection select(RFInstance& instance, const RFExprNode* condition, const std::v
         readAhead.add(*condition);
     RFExprEvaluator evaluator({instance, table});
     Selection selection{std::vector<bool>(table.primary.rowCount())};
+    RFWorkSteps steps(work);
     for (int row = 0; row < table.primary.rowCount(); row++) {
+        steps.next();
         readAhead.at(row);
         evaluator.moveTo(row);
         bool isHidden = condition && evaluator.boolean(*condition) != 1;
@@ -116,6 +120,43 @@ private:
     std::unordered_map<int32_t, int> m_places; // by the rows' ids
 };
 
+bool filterRows(RFInstance& instance, const RFDataWork* work) {
+    RFColumnTable& table = *instance.columns;
+    if (table.rows().isInPass())
+        return false;
+    const RFProperty held = table.filtered.condition; // host code may put another one in its place
+    const RFExprNode* const condition = held ? held->tree.get() : nullptr;
+    // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen, or
+    // in their places if the condition asks for those.
+    std::vector<bool> hidden;
+    if (table.filtered.isChanged && table.filtered.rowCount() > 0) {
+        hidden.resize(size_t(table.rows().lastId()) + 1);
+        for (int row = 0; row < table.filtered.rowCount(); row++)
+            hidden[size_t(table.filtered.row(row).id)] = true;
+        table.primary.InsertRows(table.primary.rowCount(), table.filtered.RemoveRows(0, table.filtered.rowCount()));
+        instance.totals->rowsChanged({RFRowsChange::inserted});
+        if (condition && looksAround(*condition) && rfSortRows(instance, work))
+            instance.totals->rowsChanged({RFRowsChange::ordered});
+    }
+    Selection selection = select(instance, condition, hidden, work);
+    for (int row = table.primary.rowCount() - 1; row >= 0; row--) {
+        if (selection.isHidden[row])
+            table.filtered.AppendRow(&table.primary.row(row)); // the last comes first
+    }
+    table.primary.ForgetRows(selection.isHidden);
+    table.filtered.isChanged = false;
+    const bool wereHidden = !hidden.empty();
+    if (wereHidden) // what was asked for meanwhile counts the hidden rows
+        instance.totals->rowsChanged({RFRowsChange::inserted});
+    const bool isSorted = wereHidden && rfSortRows(instance, work);
+    if (selection.anyBack && !isSorted)
+        instance.states.of<OrderBeforeSearch>().restore(table.primary);
+    const bool isChanged = selection.anyHidden || selection.anyBack || isSorted;
+    if (wereHidden && !isChanged)
+        instance.isLayoutStale = true;
+    return isChanged;
+}
+
 } // namespace
 
 int RFRowframe::SetFilter(std::u16string_view text) {
@@ -151,55 +192,36 @@ const std::u16string& RFRowframe::SetFilterPending() {
     return m_ownFilter;
 }
 
-int RFRowframe::ApplyFilter() {
+int rfApplyFilter(RFRowframe& report) {
+    RFInstance& instance = report.instance;
     const RFDataRows dataRows(instance);
     if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
         return kRefused;
     const RFCursor patience(instance);
-    if (RowOwner().instance.columns->filtered.condition && !rfRetrieveRemainingRows(instance))
-        return kRefused;
-    const bool isChanged = RowOwner().FilterRows();
+    RFInstance& owner = report.RowOwner().instance;
+    bool isChanged = false;
+    {
+        const RFDataWork work(owner, RFDataWork::Kind::leavesSource);
+        if (owner.columns->filtered.condition && !rfRetrieveRemainingRows(instance))
+            return kRefused;
+        isChanged = rfRearrange(owner, work, [&] { return filterRows(owner, &work); });
+    }
     instance.stopIfEnded();
     if (isChanged)
         rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
-    return FilteredCount();
+    return report.FilteredCount();
+}
+
+int RFRowframe::ApplyFilter() {
+    try {
+        return rfApplyFilter(*this);
+    } catch (const RFGivenUp&) {
+        return kRefused;
+    }
 }
 
 bool RFRowframe::FilterRows() {
-    RFColumnTable& table = *instance.columns;
-    if (table.rows().isInPass())
-        return false;
-    const RFProperty held = table.filtered.condition; // host code may put another one in its place
-    const RFExprNode* const condition = held ? held->tree.get() : nullptr;
-    // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen, or
-    // in their places if the condition asks for those.
-    std::vector<bool> hidden;
-    if (table.filtered.isChanged && table.filtered.rowCount() > 0) {
-        hidden.resize(size_t(table.rows().lastId()) + 1);
-        for (int row = 0; row < table.filtered.rowCount(); row++)
-            hidden[size_t(table.filtered.row(row).id)] = true;
-        table.primary.InsertRows(table.primary.rowCount(), table.filtered.RemoveRows(0, table.filtered.rowCount()));
-        instance.totals->rowsChanged({RFRowsChange::inserted});
-        if (condition && looksAround(*condition) && SortRows())
-            instance.totals->rowsChanged({RFRowsChange::ordered});
-    }
-    Selection selection = select(instance, condition, hidden);
-    for (int row = table.primary.rowCount() - 1; row >= 0; row--) {
-        if (selection.isHidden[row])
-            table.filtered.AppendRow(&table.primary.row(row)); // the last comes first
-    }
-    table.primary.ForgetRows(selection.isHidden);
-    table.filtered.isChanged = false;
-    const bool wereHidden = !hidden.empty();
-    if (wereHidden) // what was asked for meanwhile counts the hidden rows
-        instance.totals->rowsChanged({RFRowsChange::inserted});
-    const bool isSorted = wereHidden && SortRows();
-    if (selection.anyBack && !isSorted)
-        instance.states.of<OrderBeforeSearch>().restore(table.primary);
-    const bool isChanged = selection.anyHidden || selection.anyBack || isSorted;
-    if (wereHidden && !isChanged)
-        instance.isLayoutStale = true;
-    return isChanged;
+    return filterRows(instance, nullptr);
 }
 
 void rfArrangeRows(RFRowframe& report) {

@@ -1,14 +1,30 @@
 #include "rf/engine/rows/operations/search.h"
 
+#include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/explain.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/reason.h"
 
 #include <algorithm>
+
+static int firstMatch(RFInstance& instance, const RFPropertyExpr& condition, RFEvalContext context, int start, int end,
+                      const RFDataWork& work) {
+    const RFRowPass pass(*instance.columns);
+    RFWorkSteps steps(&work);
+    const int step = start <= end ? 1 : -1;
+    for (int row = start; row != end + step; row += step) {
+        steps.next();
+        context.row = row - 1;
+        if (rfExprEvalBoolean(condition, context) == 1)
+            return row;
+    }
+    return 0;
+}
 
 int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, int end, int buffer) {
     std::u16string error;
@@ -18,6 +34,7 @@ int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, in
         ShrNoteReason(error.empty() ? u"The condition is empty." : error + rfExprRemark(instance, condition));
     if (!expression || !rows)
         return -5;
+    const RFDataWork work(instance.rowframe->RowOwner().instance, RFDataWork::Kind::leavesSource);
     // Whoever searches to the last row that is known means the last of all.
     int& last = start > end ? start : end;
     const bool needsAllRows = last >= rows->rowCount();
@@ -31,15 +48,10 @@ int rfFindRow(RFInstance& instance, std::u16string_view condition, int start, in
 
     start = std::clamp(start, 1, rowCount);
     end = std::clamp(end, 1, rowCount);
-    const int step = start <= end ? 1 : -1;
-    const RFRowPass pass(*instance.columns);
-    RFEvalContext context{instance, *instance.columns, 0, rows->GetKind()};
-    for (int row = start; row != end + step; row += step) {
-        context.row = row - 1;
-        if (rfExprEvalBoolean(*expression, context) == 1)
-            return row;
-    }
-    return 0;
+    const int row =
+        firstMatch(instance, *expression, {instance, *instance.columns, 0, rows->GetKind()}, start, end, work);
+    work.finish();
+    return row;
 }
 
 int rfFindGroupChange(RFInstance& instance, int start, int level) {

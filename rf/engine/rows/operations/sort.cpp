@@ -3,6 +3,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/explain.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/wait_cursor.h"
@@ -10,6 +11,7 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
+#include "rf/engine/rows/totals/totals.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
@@ -102,28 +104,84 @@ int RFRowframe::SetSort(std::u16string_view text) {
     return 1;
 }
 
-bool RFRowframe::SortRows() {
+bool rfSortRows(RFInstance& instance, const RFDataWork* work) {
     RFColumnTable& table = *instance.columns;
     if (table.sortKeys.empty() || table.primary.rowCount() == 0 || table.rows().isInPass())
         return false;
     std::vector<int> order(table.primary.rowCount());
     std::iota(order.begin(), order.end(), 0);
     const std::vector<RFSortKey> keys = table.sortKeys; // host functions may set others meanwhile
-    rfSortRowNumbers(instance, keys, order);
+    rfSortRowNumbers(instance, keys, order, work);
     table.primary.Reorder(order);
     return true;
 }
 
-int RFRowframe::Sort() {
+bool RFRowframe::SortRows() {
+    return rfSortRows(instance);
+}
+
+bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::function<bool()>& operation) {
+    const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
+    RFRowStore::Rows &shown = rows->rows(RFBufferKind::primary), &hidden = rows->rows(RFBufferKind::filtered);
+    const RFRowStore::Rows shownBefore = shown, hiddenBefore = hidden;
+    const bool wasFilterNew = instance.columns->filtered.isChanged;
+    try {
+        const bool isDone = operation();
+        work.finish();
+        return isDone;
+    } catch (const RFGivenUp&) {
+        shown = shownBefore;
+        hidden = hiddenBefore;
+        instance.columns->filtered.isChanged = wasFilterNew;
+        instance.totals->rowsChanged({RFRowsChange::replaced}); // expressions may have asked for others meanwhile
+        instance.isLayoutStale = true;
+        throw;
+    }
+}
+
+int rfSort(RFRowframe& report) {
+    RFInstance& instance = report.instance;
     const RFDataRows dataRows(instance);
     if (!rfAcceptTypedTexts(instance))
         return kRefused;
     const RFCursor patience(instance);
-    if (!RowOwner().instance.columns->sortKeys.empty() && !rfRetrieveRemainingRows(instance))
-        return kRefused;
-    if (!RowOwner().SortRows())
-        return 0;
+    RFInstance& owner = report.RowOwner().instance;
+    {
+        const RFDataWork work(owner, RFDataWork::Kind::leavesSource);
+        if (!owner.columns->sortKeys.empty() && !rfRetrieveRemainingRows(instance))
+            return kRefused;
+        if (!rfRearrange(owner, work, [&] { return rfSortRows(owner, &work); }))
+            return 0;
+    }
     instance.stopIfEnded();
     rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
     return 1;
+}
+
+int RFRowframe::Sort() {
+    try {
+        return rfSort(*this);
+    } catch (const RFGivenUp&) {
+        return kRefused;
+    }
+}
+
+RFArrangement::RFArrangement(RFRowframe& report)
+    : m_owner(report.RowOwner()), m_sortKeys(m_owner.instance.columns->sortKeys),
+      m_condition(m_owner.instance.columns->filtered.condition),
+      m_isConditionNew(m_owner.instance.columns->filtered.isChanged),
+      m_comparesTextBinary(m_owner.instance.columns->comparesTextBinary),
+      m_sort(m_owner.table ? m_owner.table->sort : std::u16string()),
+      m_filter(m_owner.table ? m_owner.table->filter : std::u16string()) {}
+
+void RFArrangement::restore() {
+    RFColumnTable& table = *m_owner.instance.columns;
+    table.sortKeys = m_sortKeys;
+    table.filtered.condition = m_condition;
+    table.filtered.isChanged = m_isConditionNew;
+    table.comparesTextBinary = m_comparesTextBinary;
+    if (!m_owner.table)
+        return;
+    m_owner.table->sort = m_sort;
+    m_owner.table->filter = m_filter;
 }

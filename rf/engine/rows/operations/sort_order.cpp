@@ -1,6 +1,7 @@
 #include "rf/engine/rows/operations/sort_order.h"
 
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/read_ahead.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -70,10 +71,10 @@ public:
     const RFExprNode& tree() const { return *m_key.key->tree; }
 
     // To be called when all rows are there.
-    void finish() {
+    void finish(RFWorkSteps& steps) {
         m_values.resize(m_values.empty() ? 0 : m_codes.size());
-        if (rfIsText(m_type) && !rankTexts())
-            codeTexts();
+        if (rfIsText(m_type) && !rankTexts(steps))
+            codeTexts(steps);
         if (m_key.isDescending) {
             for (uint64_t& code : m_codes)
                 code = code ? ~code : 0;
@@ -118,7 +119,7 @@ private:
 
     // Where texts repeat, only the different ones are compared: a text's code is its rank among them. False when there
     // are too many.
-    bool rankTexts() {
+    bool rankTexts(RFWorkSteps& steps) {
         constexpr size_t kMost = 20'000;
         std::unordered_map<std::u16string_view, uint64_t> ranks;
         std::vector<std::unordered_map<std::u16string_view, uint64_t>::value_type*> entries(m_values.size());
@@ -133,6 +134,7 @@ private:
         for (const auto& [text, rank] : ranks)
             sorted.push_back(text);
         std::stable_sort(sorted.begin(), sorted.end(), [&](std::u16string_view a, std::u16string_view b) {
+            steps.next();
             return compareValues(RFValueView::ofText(a), RFValueView::ofText(b)) < 0;
         });
         for (size_t i = 0; i < sorted.size(); i++)
@@ -144,7 +146,7 @@ private:
     }
 
     // What all texts begin with decides nothing.
-    void codeTexts() {
+    void codeTexts(RFWorkSteps& steps) {
         std::optional<std::u16string_view> common;
         for (const RFItem& item : m_values) {
             if (item.isNull())
@@ -158,6 +160,7 @@ private:
         while (common && !common->empty() && ShrIsAlphabetic(common->back())) // the first half of a "ch"
             common->remove_suffix(1);
         for (size_t row = 0; row < m_values.size(); row++) {
+            steps.next();
             if (m_values[row].isNull())
                 continue;
             std::u16string_view text = m_values[row].view(m_type).text.substr(common->size());
@@ -219,7 +222,8 @@ std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys) {
     return keys;
 }
 
-void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std::vector<int>& rows) {
+void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std::vector<int>& rows,
+                      const RFDataWork* work) {
     RFRowPass pass(*instance.columns);
     std::vector<std::unique_ptr<KeyColumn>> columns;
     for (const RFSortKey& key : keys) {
@@ -233,7 +237,9 @@ void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std
     RFReadAhead readAhead(instance.columns->primary);
     for (const auto& column : columns)
         readAhead.add(column->tree());
+    RFWorkSteps steps(work);
     for (int row : rows) {
+        steps.next();
         readAhead.at(row);
         evaluator.context.row = row;
         evaluator.moveTo(instance.columns->primary.row(row)); // its neighbours are just what is being decided
@@ -241,7 +247,7 @@ void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std
             column->add(evaluator);
     }
     for (auto& column : columns)
-        column->finish();
+        column->finish(steps);
 
     struct Entry {
         uint64_t code;
@@ -253,7 +259,10 @@ void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std
     for (size_t place = 0; place < rows.size(); place++)
         entries[place] = {packed[place], int(place), rows[place]};
     std::stable_sort(entries.begin(), entries.end(), [&](const Entry& a, const Entry& b) {
-        return a.code != b.code ? a.code < b.code : packed.compareRest(a.place, b.place) < 0;
+        if (a.code != b.code)
+            return a.code < b.code;
+        steps.next();
+        return packed.compareRest(a.place, b.place) < 0;
     });
     std::transform(entries.begin(), entries.end(), rows.begin(), [](const Entry& entry) { return entry.row; });
 }

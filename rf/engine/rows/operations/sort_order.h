@@ -4,9 +4,12 @@
 
 #include "rf/engine/expr/context.h"
 
+#include <functional>
 #include <span>
+#include <string>
 #include <vector>
 
+class RFDataWork;
 class RFRowframe;
 
 // Reads "name A, 3D" or a list of expressions with directions. A key that is wrong ends the list; then it is empty
@@ -20,8 +23,32 @@ std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys);
 // Puts new rows in order and hides those that the condition does not keep, without telling anybody. Sorting comes
 // first: a condition may ask for places, neighbours and totals.
 void rfArrangeRows(RFRowframe& report);
+// False when there is nothing to sort.
+bool rfSortRows(RFInstance& instance, const RFDataWork* work = nullptr);
+// An operation that another thread may end: then all rows are where they were, and RFGivenUp is thrown.
+bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::function<bool()>& operation);
+
+// RFRowframe::Sort and ApplyFilter for those who go on in another way when another thread ends the work: RFGivenUp is
+// thrown, and all rows are where they were.
+int rfSort(RFRowframe& report);
+int rfApplyFilter(RFRowframe& report);
+
+// The order of a report and its filter, before a host tries others.
+class RFArrangement {
+public:
+    explicit RFArrangement(RFRowframe& report);
+    void restore();
+
+private:
+    RFRowframe& m_owner;
+    std::vector<RFSortKey> m_sortKeys;
+    RFProperty m_condition;
+    bool m_isConditionNew, m_comparesTextBinary;
+    std::u16string m_sort, m_filter; // as they are written
+};
 
 // Sorts numbers of rows of the primary buffer. Nulls come first in both directions; equal rows keep their order.
-void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std::vector<int>& rows);
+void rfSortRowNumbers(RFInstance& instance, std::span<const RFSortKey> keys, std::vector<int>& rows,
+                      const RFDataWork* work = nullptr);
 // The same order for two rows: -1, 0 or 1.
 int rfCompareRows(RFInstance& instance, std::span<const RFSortKey> keys, int row, int otherRow);

@@ -1,6 +1,5 @@
 #include "rf/output/import/named/named_import.h"
 
-#include "rf/data/data_work.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -8,6 +7,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/item_import.h"

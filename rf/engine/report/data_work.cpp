@@ -1,4 +1,4 @@
-#include "rf/data/data_work.h"
+#include "rf/engine/report/data_work.h"
 
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -85,6 +85,19 @@ bool RFDataWork::settle(RFInstance& report) {
         return false;
     seen->running = nullptr;
     return true;
+}
+
+void RFDataWork::goOn() const {
+    if (m_isOutermost)
+        stopIfGivenUp();
+}
+
+void RFDataWork::finish() const {
+    if (!m_isOutermost)
+        return;
+    const std::lock_guard lock(m_seen->mutex);
+    stopIfGivenUp();
+    m_seen->running = nullptr;
 }
 
 void RFDataWork::leaveRows() {

@@ -1,5 +1,5 @@
-// Work of a report that may take long, as other threads see it: with its source, or with files. They may end it, and
-// touch nothing else of the report.
+// Work of a report that may take long, as other threads see it: with its source, with files, or with many rows. They
+// may end it, and touch nothing else of the report.
 #pragma once
 
 #include "runtime/database/waiting.h"
@@ -27,6 +27,11 @@ public:
     // when somebody has ended it already.
     static bool settle(RFInstance& report);
 
+    // The same for a part that other work of the report may need whole: there it goes on, and the other work ends
+    // later.
+    void goOn() const;   // throws RFGivenUp
+    void finish() const; // the last look: throws it too, and nobody ends the work from now on
+
     // More rows can be had on demand.
     void leaveRows();
 
@@ -40,4 +45,19 @@ private:
     const ShrHostCall m_call;
     ShrDbWaiting m_waiting;
     bool m_isOutermost = false;
+};
+
+// Many small steps of such work, which cost more than a look at whether it was ended.
+class RFWorkSteps {
+public:
+    explicit RFWorkSteps(const RFDataWork* work) : m_work(work) {} // null for work that nobody ends
+    void next() {
+        constexpr unsigned kBetweenLooks = 4096;
+        if (++m_steps % kBetweenLooks == 0 && m_work)
+            m_work->goOn();
+    }
+
+private:
+    const RFDataWork* const m_work;
+    unsigned m_steps = 0;
 };
