@@ -22,6 +22,11 @@ $N.processing = $0; $N.renderFormat = $1; $N.printPreview = $5; $N.currentRow = 
 $N.messages = {required: $A, invalid: $B, noCriterion: $D};
 #es
 
+// That of the current row, without which the server did not save.
+#s MissingItem
+$N.missingColumn = $C;
+#es
+
 #s RowFocusIndicator
 $N.indicator = {x: $0, y: $1, isFrame: $5};
 #es

@@ -28,6 +28,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (this.currentRow < firstRow || this.currentRow >= endRow)
             this.currentRow = endRow > firstRow ? firstRow : -1;
         this.moveIndicator();
+        if (this.missingColumn)
+            this.mark(this.currentRow, this.missingColumn, true);
         RF_Page.tellLists();
     },
     // Elements that name no report belong to the one whose form or box they stand in.
@@ -81,6 +83,14 @@ Object.assign(HTRF_RowframeClass.prototype, {
             for (var element of this.elementsOf(gob, row))
                 this.showValue(element, gob, this.rows[row][column], this.contextOf(row));
     },
+    // An item that must not stay empty, but is.
+    mark(row, column, isMissing) {
+        for (var gob of this.cols[column] ? this.cols[column].objects : [])
+            for (var element of this.elementsOf(gob, row)) {
+                isMissing ? element.setAttribute("aria-invalid", "true") : element.removeAttribute("aria-invalid");
+                element.style.outline = isMissing ? "2px solid red" : "";
+            }
+    },
     // The fields that follow a column, each with its value now. What cannot be computed here stays the server's.
     computedFrom(column) {
         var fields = [];
@@ -104,6 +114,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (info.status % 2 == 0 && !this.bQueryMode)
             this.modifiedCount++;
         info.status |= 1;
+        this.mark(row, column, false);
         info.changed = Object.assign(info.changed || {}, {[column]: value == null ? null : exactText || RF_PlainText(value)});
         for (var peer of this.peers) {
             peer.showItem(row, column);

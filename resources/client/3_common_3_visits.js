@@ -13,15 +13,16 @@ Object.assign(HTRF_RowframeClass.prototype, {
             action, rowCount: this.rowCount, isNewRow: /^(Insert|Append)Row/.test(action) && !late.typed,
             field: focus.name, object: focus.getAttribute("gobname"), row: RF_Page.number(focus, "rowno")};
     },
-    // The same, or what is next to it once its row has gone.
+    canTake(field) { return field.tabIndex >= 0 && !field.readOnly && !field.disabled; },
+    // The same, or what is next to it once its row has gone. What is missing comes first.
     fieldAt(place) {
-        var canTake = each => each.tabIndex >= 0 && !each.readOnly && !each.disabled;
         var newRow = this.rows.reduce((last, cells, row) => cells[0].status == 2 ? row : last, this.currentRow);
         var row = place.isNewRow ? newRow : Math.min(place.row, this.lastRow);
         var inRow = () => document.querySelectorAll('[rf="' + this.name + '"][bandid="0"][rowno="' + row + '"][gobname]');
         var same = () => place.object ? this.elementsOf({name: place.object}, row) : [];
+        var missing = () => document.querySelectorAll('[rf="' + this.name + '"][aria-invalid]');
         var ways = place.isNewRow ? [inRow] : [() => place.field ? document.getElementsByName(place.field) : [], same, place.object ? inRow : () => []];
-        return ways.reduce((found, way) => found || Array.from(way()).find(canTake), null);
+        return [missing, ...ways].reduce((found, way) => found || Array.from(way()).find(this.canTake), null);
     },
     // Whether it was saved is for the host to say.
     tellDone(place) {
@@ -41,7 +42,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
     hasRequiredValues() {
         for (var gob of this.bClientValidation && !this.bQueryMode ? Object.values(this.gobs).filter(each => each.bRequired) : [])
             for (var row in this.rows) {
-                var field = this.rows[row][0].status == 3 && this.rows[row][gob.column] == null && this.elementsOf(gob, row)[0];
+                var isMissing = this.rows[row][0].status % 2 == 1 && this.rows[row][gob.column] == null;
+                var field = isMissing && Array.from(this.elementsOf(gob, row)).find(this.canTake);
                 if (!field || field.type == "radio" || field.type == "checkbox")
                     continue;
                 if (!this.fire("ItemError", +row + 1, gob.name, ""))

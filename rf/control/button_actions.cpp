@@ -11,7 +11,6 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
-#include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/totals/totals.h"
 
 namespace {
@@ -117,20 +116,6 @@ int insertRow(In in) {
     return row;
 }
 
-// The window asks only for items that somebody passed. The first one that must not stay empty, and refuses to, becomes
-// the current one, and a message says so.
-bool hasRequiredValues(In in) {
-    int row = 1, column = 1;
-    while (const std::optional<RFRequiredItem> missing = in.report.FindRequired(0, row, column, true)) {
-        if (in.alive(rfSetCurrentItem(in.report, missing->row, missing->column)) == 0 &&
-            !in.alive(rfAcceptText(in.report)))
-            return false;
-        row = missing->row;
-        column = missing->column + 1;
-    }
-    return true;
-}
-
 // Rows keep their marks until the commit is through, so that a failure loses nothing.
 int writeChanges(In in) {
     if (!in.hasColumns())
@@ -142,7 +127,7 @@ int writeChanges(In in) {
         rfShowMessage(in.instance, rfLoadMessage(kMessageNotUpdatable));
         return in.alive(0);
     }
-    if (!rfAcceptTypedTexts(in.instance) || !hasRequiredValues(in))
+    if (!rfAcceptTypedTexts(in.instance) || !in.alive(rfAcceptRequiredItems(in.report)))
         return RF_FAILED;
     if (!in.transaction()) // a report that logs in itself also commits itself
         return in.alive(in.report.Update()) < 0 ? RF_FAILED : 1;

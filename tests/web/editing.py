@@ -543,6 +543,19 @@ class Habits(WithOrders):
         chromium.switch_to.active_element.send_keys("Eighth")
         self.assertEqual((self.press("update"), self.select("select name, amount from orders where id > 7")), (1, [("Eighth", 5)]))
 
+    def test_a_required_value_that_the_page_cannot_see_is_asked_for_by_the_server(self):
+        self.open(ORDERS)
+        self.press("append")
+        self.type("amount_7", "5")
+        self.press("first")
+        self.type("amount_0", "6")
+        self.assertEqual((self.press("update"), self.reason), (-1, "Value required for this item."))
+        self.assertEqual(self.js("var now = document.activeElement; return [now.name, now.getAttribute('aria-invalid')]"), ["name_7", "true"])
+        self.assertEqual((self.value("amount_7"), self.select("select amount from orders where id = 1")), ("5", [(4,)]))
+        self.type("name_7", "Eighth")
+        self.assertFalse(chromium.find_elements(By.CSS_SELECTOR, "[aria-invalid]"))
+        self.assertEqual((self.press("update"), self.select("select id, amount from orders where amount > 4")), (1, [(1, 6), (8, 5)]))
+
     def test_a_refusal_says_what_would_do(self):
         self.open(ORDERS.replace("char(200)", "char(8)"))
         for name, text, hint in (("name_0", "Much too long", "It has 13 letters, and there is room for 8."),
@@ -633,7 +646,7 @@ class Habits(WithOrders):
             self.database.execute("update orders set size = 'S', paid = 'N'")
 
     def test_lists_far_down_a_page_are_told_to_a_reader_later(self):
-        self.database.executemany("insert into orders(id, state, town) values (?, 'rd', 2)", [(id,) for id in range(8, 11)])
+        self.database.executemany("insert into orders(id, name, state, town) values (?, 'Late', 'rd', 2)", [(id,) for id in range(8, 11)])
         self.open(ORDERS.replace('pageSize="3"', ""))
         quiet = lambda row="": len(chromium.find_elements(By.CSS_SELECTOR, f"[rowno{row}] > option[aria-selected]"))
         self.assertEqual((quiet("='4'"), quiet("='9'"), Select(self.field("state_9")).first_selected_option.text), (0, 2, "R&D"))

@@ -13,9 +13,10 @@ class RFPageFile;
 struct RFWebGenState {
     static RFWebGenState& of(RFInstance&);
 
-    int firstRow = 0;       // of the page, from 0; new rows start at the top again
-    int32_t generation = 0; // of the last page that carried a context
-    void renewGeneration(); // a number that no page of another process has
+    int firstRow = 0;           // of the page, from 0; new rows start at the top again
+    int32_t generation = 0;     // of the last page that carried a context
+    void renewGeneration();     // a number that no page of another process has
+    bool isItemMissing = false; // the current one, for which the last update was refused
 
     // What pages that are transformed in the browser posted
     std::array<int32_t, 2> transformValues{};

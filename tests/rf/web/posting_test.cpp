@@ -170,6 +170,31 @@ TEST(PostedActions, AskTheHostWhoMayRefuseOrEndTheReport) {
     EXPECT_EQ(report.post("AppendRow", "(htmlrf 0)(7 )((InsertRow 0 ())(CurrentRow 2))"), RF_FAILED);
 }
 
+// Whatever the browser has checked. Nobody can fill in an item without a field.
+TEST(PostedActions, SaveNoRowWithoutWhatItNeeds) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
+                 u"insert into people values (1, 'Ann', 10, null), (2, 'Bob', 20, null)");
+    const auto transaction = database.connect();
+    WebReport report(kEdited, "name.edit.required=yes pay.edit.required=yes");
+    report.modify("create column(band=detail id=4 name=r x='0' y='0' height='9' width='9' edit.required=yes)");
+    RFRowframe& rowframe = *report.instance->rowframe;
+    rowframe.SetTransaction(transaction.get());
+    ASSERT_EQ(rowframe.Retrieve(), 2);
+    for (const char* empty : {"(2 0 '')", "(2 1 )"}) {
+        const std::string changes = "(ModifyRow 0 ((1 0 '1')) ((3 0 '11')))(ModifyRow 1 ((1 0 '2')) ((3 0 '22')";
+        EXPECT_EQ(report.post("Update", "(htmlrf 0)(7 )(" + changes + empty + ")))"), -1);
+        EXPECT_EQ(std::u16string_view(rfGetFailure()), u"Value required for this item.");
+        EXPECT_EQ(report.rows(), "1,Ann,11,|2,,22,");
+        EXPECT_THAT(report.page(), testing::HasSubstr("htmlrf.missingColumn = 2;"));
+        EXPECT_EQ(database.query(u"select sum(pay) from people"), "30\n");
+    }
+    EXPECT_EQ(report.post("Update", "(htmlrf 0)(7 )((ModifyRow 1 ((1 0 '2')) ((2 0 'Eve'))))"), 1);
+    EXPECT_THAT(report.page(), testing::Not(testing::HasSubstr("htmlrf.missingColumn")));
+    EXPECT_EQ(report.rows(), "1,Ann,11,|2,Eve,22,");
+    rowframe.SetTransaction(nullptr);
+}
+
 TEST(PostedActions, TellWhyACommitWasRefused) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"

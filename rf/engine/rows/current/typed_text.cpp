@@ -15,6 +15,7 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/refusal_hint.h"
 #include "rf/engine/rows/current/validation_message.h"
+#include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
 #include "runtime/text/number_input.h"
@@ -365,6 +366,19 @@ bool rfAcceptTypedTexts(RFInstance& instance) {
         instance.stopIfEnded();
         if (!isAccepted)
             return false;
+    }
+    return true;
+}
+
+bool rfAcceptRequiredItems(RFRowframe& report) {
+    int row = 1, column = 1;
+    while (const std::optional<RFRequiredItem> missing = report.FindRequired(0, row, column, true)) {
+        const bool isOpen = rfSetCurrentItem(report, missing->row, missing->column) == 0;
+        report.instance.stopIfEnded();
+        if (isOpen && !rfAcceptText(report))
+            return false;
+        row = missing->row;
+        column = missing->column + 1;
     }
     return true;
 }

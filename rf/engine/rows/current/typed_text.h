@@ -24,3 +24,6 @@ int rfUnsavedRowCount(const RFRowframe&);
 bool rfAcceptText(RFRowframe&);
 // Before rows change places or are saved: what was typed in any report that shows them.
 bool rfAcceptTypedTexts(RFInstance&);
+// Before rows are saved: items that somebody passed over. The first one that must not stay empty, and refuses to,
+// becomes the current one, and a message says so.
+bool rfAcceptRequiredItems(RFRowframe&);

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -179,10 +180,13 @@ private:
     }
 
     int store(const Item& item, RFBufferKind buffer, int row) {
-        const std::optional<RFValue> value = rfPostedValue(table(), item);
+        std::optional<RFValue> value = rfPostedValue(table(), item);
         if (!value)
             return kRefused;
         const RFColumnDef& column = table().columns[size_t(item.column)];
+        // So it is still missing when the row is to be saved.
+        if (item.text && item.text->empty() && column.object && rfColumnIsRequired(*column.object, column.values))
+            value = RFValueView(column.type);
         if (column.isBlob() || column.compute)
             return m_isTrusted ? 0 : kRefused;
         if (!m_isTrusted && rfIsText(column.type) && item.text && column.length > 1 &&

@@ -9,6 +9,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -32,7 +33,9 @@ class WebAction {
 public:
     explicit WebAction(RFRowframe& report)
         : m_report(report), m_instance(report.instance), m_page(RFWebGenState::of(m_instance)),
-          m_step(rfWebPageStep(m_instance)) {}
+          m_step(rfWebPageStep(m_instance)) {
+        m_page.isItemMissing = false;
+    }
 
     int ApplyHTMLContext(std::u16string_view text, RFWebKeyword action) {
         if (text.empty())
@@ -115,6 +118,12 @@ private:
         return 0;
     }
 
+    void showCurrentRow() {
+        const int row = rfCurrentRow(m_report) - 1;
+        if (m_step > 0 && (row < m_page.firstRow || row >= m_page.firstRow + m_step))
+            showFrom(row);
+    }
+
     // Brings a report that has made no page yet to the rows of the one that was posted.
     int followRequest(bool mayRetrieve) {
         if (m_page.generation != 0 || m_report.output->htmlGen->runtime.disableDataContext)
@@ -189,6 +198,10 @@ private:
     int updateRows() {
         if (!m_report.RowOwner().instance.columns->canUpdate())
             return kNoColumns;
+        if (!rfAcceptRequiredItems(m_report)) {
+            m_page.isItemMissing = true;
+            return showCurrentRow(), kNoRow;
+        }
         // The rows count as saved only when the commit went through as well.
         int result = m_report.Update(false);
         m_instance.stopIfEnded();

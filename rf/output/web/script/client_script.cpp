@@ -152,6 +152,8 @@ void RFClientScript::WriteControlInfo(RFMarkup& out, int renderFormat, bool hasF
                             .a = message(kValueRequired),
                             .b = message(kNotValid),
                             .d = message(kNoCriterion)});
+    if (RFWebGenState::of(m_instance).isItemMissing)
+        sections.ExpandSection(out, u"MissingItem", {.column = rfCurrentColumn(*m_instance.rowframe)});
     if (m_instance.isQueryMode) {
         sections.ExpandSection(out, u"QueryModeOn");
         if (rfIsQuerySortRow(m_instance, 0))
