@@ -30,12 +30,16 @@ void RFScrollService::UpdatePreviewBars(RFPreview& preview) {
 }
 
 // The last sheet is not the last one while rows are laid out, and fetched, as needed.
-void RFScrollService::reachSheet(RFPreview& preview, int sheet) {
-    while (preview.layOutSheet(sheet) && sheet >= preview.sheetCount() - RFSheets(m_instance).countAcross()) {
+bool RFScrollService::reachSheet(RFPreview& preview, int sheet) {
+    for (;;) {
+        if (!preview.layOutSheet(sheet))
+            return false;
+        if (sheet < preview.sheetCount() - RFSheets(m_instance).countAcross())
+            return true;
         const bool hasMore = m_instance.rowframe->RetrieveMore(sheet == INT32_MAX) == 1;
         m_instance.stopIfEnded();
         if (!hasMore)
-            return;
+            return true;
         UpdateScrollBars();
     }
 }
@@ -59,12 +63,12 @@ void RFScrollService::scrollPreviewDown(RFPreview& preview, CVScrollStep step, i
         preview.scrollDownTo(0);
         break;
     case CVScrollStep::end:
-        reachSheet(preview, INT32_MAX);
-        preview.scrollDownTo(preview.lastPosition().y);
+        if (reachSheet(preview, INT32_MAX))
+            preview.scrollDownTo(preview.lastPosition().y);
         break;
     case CVScrollStep::position:
-        reachSheet(preview, position / preview.canvas().size.height);
-        preview.scrollDownTo(position);
+        if (reachSheet(preview, position / preview.canvas().size.height))
+            preview.scrollDownTo(position);
         break;
     }
     previewScrolled(preview, before);
@@ -105,7 +109,8 @@ void RFScrollService::NavigatePreview(RFPreview& preview, RFNavigation move, int
         showTopOf(0);
         break;
     case RFNavigation::lastItem:
-        preview.layOutSheet(INT32_MAX);
+        if (!preview.layOutSheet(INT32_MAX))
+            return;
         showTopOf(sheets.countDown() - 1);
         break;
     case RFNavigation::priorPage:

@@ -114,7 +114,7 @@ private:
 
     void UpdateViewBars();
     void UpdatePreviewBars(RFPreview& preview);
-    void reachSheet(RFPreview& preview, int sheet);
+    bool reachSheet(RFPreview& preview, int sheet); // false when the user gives it up, and stays where they are
     void scrollPreviewDown(RFPreview& preview, CVScrollStep step, int32_t position);
     void previewScrolled(RFPreview& preview, CVPoint before);
     void NavigatePreview(RFPreview& preview, RFNavigation move, int argument);

@@ -109,20 +109,30 @@ TEST(PatienceForPrinting, EndsAJobOfManyPages) {
     EXPECT_FALSE(std::filesystem::exists(file));
 }
 
-// Each row fills a few pages.
+// Each row fills a few pages. Who gives up the way to the last one stays on theirs.
 TEST(PatienceForPages, EndsThemBeforeTheLastOne) {
     std::u16string definition =
         formOf({{"id", "long"}}, "compute(band=detail name=t expression=\"fill('word ', 30000)\" x=\"90\" y=\"1\" "
                                  "width=\"200\" height=\"18\" height.autosize=yes)");
     definition.insert(definition.find(u"detail(") + 7, u"height.autosize=yes ");
     Form form(definition);
-    for (int row = 0; row < 8000; ++row) // for several seconds on a quick machine
+    for (int row = 0; row < 16000; ++row) // for several seconds on a quick machine
         rfInsertRow(form.window, 0);
     form.inNextDialog([&] { form.press("Escape"); });
     form.modify(u"rowframe.print.preview=yes");
     form.control().BringUpToDate();
     EXPECT_FALSE(form.report->layout->isExact());
     EXPECT_GT(form.report->pages.count(), 1);
+    form.press("PgDown");
+    const int sheet = form.report->view.scrollY;
+    EXPECT_GT(sheet, 0);
+    for (const auto& goToLastSheet : {std::function([&] { form.press("Ctrl+End"); }),
+                                      std::function([&] { form.control().scrolling().VScroll(CVScrollStep::end); })}) {
+        form.inNextDialog([&] { form.press("Escape"); });
+        goToLastSheet();
+        EXPECT_FALSE(form.report->layout->isExact());
+        EXPECT_EQ(form.report->view.scrollY, sheet);
+    }
 }
 
 } // namespace
