@@ -114,13 +114,13 @@ BENCHMARK(letterInALongText)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterati
 // A window whose rows grow with their notes, and one with a thousand of them beside it.
 class NotesInAWindow {
 public:
-    explicit NotesInAWindow(int rows, std::u16string_view groups = {})
+    explicit NotesInAWindow(int rows, std::u16string_view others = {})
         : m_report(rfCompile(
               (u"release 25; rowframe(units=1) detail(height=20 height.autosize=yes) "
                u"table(column=(type=long name=id dbname=\"id\") column=(type=char(500) name=t dbname=\"t\")) "
                u"column(name=id band=detail id=1 x=\"0\" y=\"0\" width=\"90\" height=\"18\") "
                u"column(name=t band=detail id=2 x=\"100\" y=\"0\" width=\"300\" height=\"18\" height.autosize=yes) " +
-               std::u16string(groups))
+               std::u16string(others))
                   .c_str(),
               nullptr, nullptr)) {
         std::mt19937 random(1);
@@ -141,6 +141,13 @@ public:
     void resize(int width, int height) { rfSendMessage(m_window, RF_WM_SIZE, 0, RF_PAIR(width, height)); }
     void modify(const char16_t* request) { rfModify(m_window, request); }
     void look() { benchmark::DoNotOptimize(rfWindowGetRowframeCtrl(m_window)->window()->picture()); }
+    void fold(bool isFolded) {
+        const int row = m_report->view.firstRow + 1;
+        isFolded ? m_report->rowframe->TreeCollapse(row, 1) : m_report->rowframe->TreeExpand(row, 1);
+    }
+    void foldAll(bool isFolded) {
+        isFolded ? m_report->rowframe->TreeCollapseAll() : m_report->rowframe->TreeExpandAll();
+    }
     void insertRow() { m_report->rowframe->InsertRow(m_report->view.firstRow + 1, 0); }
 
 private:
@@ -148,14 +155,24 @@ private:
     RFWindow m_window = 0;
 };
 
-enum class Answer { resized, zoomed, columnWidened, rowAdded, backFromPreview };
+enum class Answer { resized, zoomed, columnWidened, rowAdded, backFromPreview, folded, allFolded };
 
 constexpr std::u16string_view kGroups =
     u"group(level=1 header.height=20 trailer.height=20 by=(\"int(id / 10)\")) "
     u"compute(band=trailer.1 expression=\"count(id for group 1)\" x=\"0\" y=\"0\" width=\"90\" height=\"18\")";
 
-void answerOfAWindow(benchmark::State& state, Answer answer, std::u16string_view groups = {}) {
-    NotesInAWindow window(int(state.range(0)), groups), few(1000, groups);
+constexpr std::u16string_view kTree =
+    u"group(level=1 header.height=20 trailer.height=0 by=(\"int(id / 10)\")) tree(type=1 indent=20 "
+    u"defaultexpandtolevel=2) "
+    u"compute(band=header.1 expression=\"count(id for group 1)\" x=\"40\" y=\"0\" width=\"90\" height=\"18\")";
+
+constexpr std::u16string_view kSideBySide =
+    u"rowframe(units=1 rows_per_detail=2) "
+    u"column(band=detail id=1 row_in_detail=2 x=\"410\" y=\"0\" width=\"90\" height=\"18\") "
+    u"column(band=detail id=2 row_in_detail=2 x=\"510\" y=\"0\" width=\"300\" height=\"18\" height.autosize=yes)";
+
+void answerOfAWindow(benchmark::State& state, Answer answer, std::u16string_view others = {}) {
+    NotesInAWindow window(int(state.range(0)), others), few(1000, others);
     int turn = 0;
     const auto work = [&](NotesInAWindow& notes) {
         const bool isOdd = turn++ / 2 % 2 != 0;
@@ -176,6 +193,12 @@ void answerOfAWindow(benchmark::State& state, Answer answer, std::u16string_view
             notes.modify(u"rowframe.print.preview=yes");
             notes.look();
             notes.modify(u"rowframe.print.preview=no");
+            break;
+        case Answer::folded:
+            notes.fold(!isOdd);
+            break;
+        case Answer::allFolded:
+            notes.foldAll(!isOdd);
             break;
         }
         notes.look();
@@ -220,6 +243,58 @@ BENCHMARK_CAPTURE(answerOfAWindow, groupsZoomed, Answer::zoomed, kGroups)
     ->Iterations(4)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(answerOfAWindow, groupsBackFromPreview, Answer::backFromPreview, kGroups)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(2)
+    ->Unit(benchmark::kMillisecond);
+
+BENCHMARK_CAPTURE(answerOfAWindow, treeResized, Answer::resized, kTree)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, treeZoomed, Answer::zoomed, kTree)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, treeRowAdded, Answer::rowAdded, kTree)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, treeFolded, Answer::folded, kTree)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, treeAllFolded, Answer::allFolded, kTree)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, treeBackFromPreview, Answer::backFromPreview, kTree)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(2)
+    ->Unit(benchmark::kMillisecond);
+
+BENCHMARK_CAPTURE(answerOfAWindow, sideBySideResized, Answer::resized, kSideBySide)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, sideBySideZoomed, Answer::zoomed, kSideBySide)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, sideBySideRowAdded, Answer::rowAdded, kSideBySide)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(answerOfAWindow, sideBySideBackFromPreview, Answer::backFromPreview, kSideBySide)
     ->Arg(10'000)
     ->Arg(1'000'000)
     ->Iterations(2)

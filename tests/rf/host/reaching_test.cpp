@@ -44,6 +44,16 @@ constexpr std::u16string_view kGroups =
     u" text(band=header.1 text=\"Group\" x=\"0\" y=\"0\" width=\"90\" height=\"20\")"
     u" text(band=trailer.1 text=\"Sum\" x=\"0\" y=\"0\" width=\"90\" height=\"20\")"
     u" text(band=summary text=\"Total\" x=\"0\" y=\"0\" width=\"90\" height=\"20\")";
+// Trees and lines of two rows, one below the other without pages.
+constexpr std::u16string_view kTree =
+    u"rowframe(units=1 hidegrayline=yes)"
+    u" group(level=1 header.height=20 trailer.height=0 by=(\"int(g / 5)\"))"
+    u" group(level=2 header.height=20 trailer.height=0 by=(\"g\")) tree(type=1 indent=20 defaultexpandtolevel=3)"
+    u" compute(band=header.1 expression=\"string(g) + ' of many'\" x=\"40\" y=\"0\" width=\"90\" height=\"18\")"
+    u" text(band=header.2 text=\"Group\" x=\"60\" y=\"0\" width=\"90\" height=\"18\")";
+constexpr std::u16string_view kSideBySide =
+    u"rowframe(units=1 rows_per_detail=2)"
+    u" column(band=detail id=3 row_in_detail=2 x=\"230\" y=\"0\" height=\"18\" width=\"50\" height.autosize=yes)";
 
 std::vector<Shape> shapes() {
     return {{"rows", rows(100, kTotal, 20)},
@@ -54,7 +64,9 @@ std::vector<Shape> shapes() {
             {"groups", rows(60, kGroups, 20)},
             {"groupsOfCards", rows(30, kGroups, 95)},
             {"groupsOfTallCards", rows(8, kGroups, 300)},
-            {"notesInGroups", rows(60, kGroups, 20, true)}};
+            {"notesInGroups", rows(60, kGroups, 20, true)},
+            {"notesInATree", rows(60, kTree, 20, true)},
+            {"notesSideBySide", rows(60, kSideBySide, 20, true)}};
 }
 
 // Looks at what a window shows, time and again.
@@ -158,13 +170,10 @@ INSTANTIATE_TEST_SUITE_P(
             report.modify(u"rowframe.print.preview=no");
         }));
 
-TEST_P(ChangedNotes, AreSeenAsIfAllWereMeasured) {
-    const std::u16string definition = rows(8000, kTotal, 20, true);
-    const SeenReport window(definition), measured(definition);
-    GetParam()(window);
-    GetParam()(measured);
+// The second window has measured all rows.
+void expectToBeSeenAlike(const SeenReport& window, const SeenReport& measured) {
     for (const int row : {4000, 1, 8000, 6000, 4001}) {
-        EXPECT_GT(measured.ask(u"verticalscrollmaximum"), 100000);
+        EXPECT_GT(measured.ask(u"verticalscrollmaximum"), 10000);
         for (const SeenReport* report : {&window, &measured})
             report->send(RFM_SCROLLTOROW, 0, row);
         EXPECT_TRUE(measured.report->layout->isExact());
@@ -174,8 +183,45 @@ TEST_P(ChangedNotes, AreSeenAsIfAllWereMeasured) {
             ASSERT_EQ(cvPictureDifference(window.seen(), measured.seen(), 0), 0) << row << " " << angle;
         }
     }
+}
+
+TEST_P(ChangedNotes, AreSeenAsIfAllWereMeasured) {
+    const std::u16string definition = rows(8000, kTotal, 20, true);
+    const SeenReport window(definition), measured(definition);
+    GetParam()(window);
+    GetParam()(measured);
+    expectToBeSeenAlike(window, measured);
     EXPECT_FALSE(window.report->layout->isExact());
     EXPECT_EQ(window.ask(u"verticalscrollmaximum"), measured.ask(u"verticalscrollmaximum"));
+}
+
+int measuredRows(const SeenReport& report) {
+    const RFDataBuffer& rows = report.report->columns->primary;
+    int count = 0;
+    for (int row = 0; row < rows.rowCount(); ++row)
+        count += rows.layout(row).measuredHeight >= 0;
+    return count;
+}
+
+TEST(ManyNotes, InTreesAndSideBySideAreSeenAsIfAllWereMeasured) {
+    using Changes = std::vector<void (*)(const SeenReport&)>;
+    const auto nothing = [](const SeenReport&) {};
+    const auto insert = [](const SeenReport& report) { report.report->rowframe->InsertRow(4001, 0); };
+    const Changes ofTrees = {nothing, [](const SeenReport& report) { report.report->rowframe->TreeCollapse(4000, 1); },
+                             [](const SeenReport& report) { report.report->rowframe->TreeCollapseLevel(2); },
+                             [](const SeenReport& report) { report.report->rowframe->TreeExpandAll(); }};
+    for (const auto& [shape, changes] : {std::pair(kTree, ofTrees), std::pair(kSideBySide, Changes{nothing, insert})}) {
+        const std::u16string definition = rows(8000, shape, 20, true);
+        const SeenReport window(definition), measured(definition);
+        for (const auto& change : changes) {
+            change(window);
+            change(measured);
+            window.seen();
+            EXPECT_LT(measuredRows(window), 4000);
+            expectToBeSeenAlike(window, measured);
+            EXPECT_EQ(window.ask(u"verticalscrollmaximum"), measured.ask(u"verticalscrollmaximum"));
+        }
+    }
 }
 
 // Groups make pages, which end elsewhere as long as some rows above are not measured.

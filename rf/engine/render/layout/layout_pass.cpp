@@ -110,7 +110,7 @@ void RFLayoutPass::putRowsAside() const {
     for (int row = 0; row < m_rowCount; ++row) {
         RFRowLayout& left = layout(row);
         left.top = left.page = kLongestStrip;
-        left.height = left.placeInLine = 0;
+        left.height = 0;
         left.headers.reset();
     }
 }
@@ -172,30 +172,22 @@ void RFLayoutPass::placePlainRows() {
         placed.height = height;
         placed.page = 1;
         placed.groupPage = m_groupPage;
-        placed.placeInLine = 0;
         placed.headers.reset();
         advance(height);
     }
 }
 
-// Rows of different groups never stand side by side.
 RFLayoutPass::Line RFLayoutPass::lineFrom(int first) {
-    const auto endsGroup = [&](int row) { return layout(row).groupBreak && layout(row).groupBreak->firstEnding >= 0; };
-    RFRowLayout& own = layout(first);
-    own.placeInLine = 0;
-    int last = first;
-    const int most = std::min<int>(m_instance.rowsPerDetail, UINT16_MAX);
-    while (last - first + 1 < most && last + 1 < m_rowCount && !endsGroup(last)) {
-        ++last;
-        layout(last).placeInLine = uint16_t(last - first);
-    }
-    // Where they stood before, the next rows may seem to belong to this line while it is measured.
-    for (int row = last + 1; most > 1 && row <= first + most && row < m_rowCount; ++row)
-        layout(row).placeInLine = 0;
-    const int groups = int(m_report.groups.size()), shown = m_tree ? m_tree->shownLevel(first) : groups;
+    const RFRowLayout& own = layout(first);
+    const int last = first + RFStrip(m_instance).rowsInLine(first) - 1;
+    const int groups = int(m_report.groups.size());
     const int level = own.groupBreak && own.groupBreak->firstBeginning >= 0 ? own.groupBreak->firstBeginning : groups;
-    const int from = std::min(level, groups), end = std::clamp(shown + 1, from, groups);
-    return {first, last, from, shown, std::span(m_report.groups).subspan(size_t(from), size_t(end - from))};
+    if (!m_tree)
+        m_shownLevel = groups;
+    else if (first == 0 || level < groups)
+        m_shownLevel = m_tree->shownLevel(first);
+    const int from = std::min(level, groups), end = std::clamp(m_shownLevel + 1, from, groups);
+    return {first, last, from, m_shownLevel, std::span(m_report.groups).subspan(size_t(from), size_t(end - from))};
 }
 
 // Groups that begin here show their headers. On a new page all others do so again, unless they say otherwise, are nodes

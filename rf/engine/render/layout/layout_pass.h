@@ -91,4 +91,5 @@ private:
     int32_t m_yOnPage = 0; // and on its page
     int m_pagesBefore = 0;
     int m_groupPage = 1;
+    int m_shownLevel = 0; // in the innermost group that has begun
 };

@@ -14,6 +14,22 @@
 
 #include <algorithm>
 
+namespace {
+
+// Rows of different groups never stand side by side.
+void putRowsInLines(const RFInstance& instance) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    const int most = std::min<int>(instance.rowsPerDetail, UINT16_MAX);
+    for (int row = 0, place = 0; most > 1 && row < rows.rowCount(); ++row) {
+        RFRowLayout& layout = rows.layout(row);
+        layout.placeInLine = uint16_t(place);
+        const bool endsGroup = layout.groupBreak && layout.groupBreak->firstEnding >= 0;
+        place = endsGroup ? 0 : (place + 1) % most;
+    }
+}
+
+} // namespace
+
 RFLayoutService::RFLayoutService(RFInstance& instance) : sliding(instance), m_instance(instance) {}
 
 RFLayoutService::~RFLayoutService() = default;
@@ -66,6 +82,7 @@ void RFLayoutService::arrangeBands() {
     rfArrangeObjects(*m_instance.rowframe);
     m_instance.rowframe->UpdatePrintMetrics();
     m_instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
+    putRowsInLines(m_instance);
     if (gridColumns)
         gridColumns->SizeToRows();
 }
@@ -104,7 +121,7 @@ void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
     if (event.change == RFRowsChange::deleted && event.row >= 0)
         rfInstanceKeepRowsInView(m_instance, event.row);
     if (event.change == RFRowsChange::itemChanged && m_instance.columns->primary.isRow(event.row))
-        if (RFRowLayout* layout = m_instance.columns->primary.findLayout(event.row))
+        if (RFRowLayout* layout = m_instance.columns->primary.findLayout(lineOf(event.row)))
             layout->measuredHeight = -1;
     sliding.beginRow();
     if (gridColumns)
@@ -131,7 +148,8 @@ bool RFLayoutService::keepsHeight(int row) const {
 
 bool RFLayoutService::keepsOtherHeights(const RFRowsEvent& event) const {
     using enum RFRowsChange;
-    const bool isOneRow = event.change == inserted || event.change == deleted ||
+    const bool comesOrGoes = event.change == inserted || event.change == deleted;
+    const bool isOneRow = (comesOrGoes && m_instance.rowsPerDetail < 2) || // else the next ones move to other lines
                           (event.change == itemChanged && event.row >= 0 && event.column > 0);
     return isOneRow && dependsOnRowsAlone();
 }

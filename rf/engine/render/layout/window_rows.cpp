@@ -1,5 +1,6 @@
 // A window shows a few of many rows. Those that grow are measured when they are seen, and the others while nobody does
 // anything: until then they are taken for as high as they were, or as most are, and the scroll bar learns.
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_pass.h"
@@ -7,6 +8,7 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <algorithm>
 #include <utility>
@@ -14,16 +16,40 @@
 namespace {
 constexpr int kFewRows = 5000;  // that are measured at once
 constexpr int kRowsAhead = 500; // that are measured with those in view: scrolling on finds them ready
+
+// What stands below each other: a line of rows, or a branch of a tree that hides its rows.
+struct Stretch {
+    int first, end;
+    const RFBand* folded; // all that is seen of the branch
+};
+
+class Stretches {
+public:
+    explicit Stretches(RFInstance& instance) : m_instance(instance), m_strip(instance) {
+        if (const RFTreeNodes* nodes = RFTreeNodes::of(instance); nodes && nodes->hasBranches())
+            m_tree = nodes;
+    }
+    Stretch at(int row) const {
+        if (const RFTreeNodes::Node node = m_tree ? m_tree->nodeOf(row, m_tree->shownLevel(row)) : std::nullopt;
+            node && node->isCollapsed)
+            return {node->row, node->endRow, &m_instance.rowframe->groups[size_t(node->level)]->header};
+        const int line = m_strip.lineOf(row);
+        return {line, line + m_strip.rowsInLine(line), nullptr};
+    }
+
+private:
+    const RFInstance& m_instance;
+    const RFStrip m_strip;
+    const RFTreeNodes* m_tree = nullptr;
+};
 } // namespace
 
-// Those of nested reports depend on where they stand, and those of rows side by side on each other.
+// Those of nested reports depend on where they stand.
 bool RFLayoutService::keepsHeights() const {
-    using enum RFPresentation;
     const RFRowframe& report = *m_instance.rowframe;
-    return report.detail->heightAutosize && report.nestedReports.empty() && !report.tree &&
-           m_instance.rowsPerDetail < 2 && !m_instance.units.isOnPaper() && !m_instance.isNestedChild &&
-           !m_instance.view.isWhole && m_instance.presentation != richText && m_instance.presentation != label &&
-           report.RowCount() > kFewRows;
+    return report.detail->heightAutosize && report.nestedReports.empty() && !m_instance.units.isOnPaper() &&
+           !m_instance.isNestedChild && !m_instance.view.isWhole &&
+           m_instance.presentation != RFPresentation::richText && report.RowCount() > kFewRows;
 }
 
 void RFLayoutService::placeRowsInWindow(RFStaleLayout reason) {
@@ -61,7 +87,7 @@ int32_t RFLayoutService::usualHeight() const {
     const int64_t count = m_instance.columns->primary.rowCount();
     int64_t sum = 0;
     for (int i = 0; i < kSampledRows; ++i)
-        sum += rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, int(count * i / kSampledRows));
+        sum += rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, lineOf(int(count * i / kSampledRows)));
     return int32_t(std::clamp<int64_t>(sum / kSampledRows, 1, INT32_MAX));
 }
 
@@ -69,11 +95,18 @@ int32_t RFLayoutService::usualHeight() const {
 bool RFLayoutService::measureFrom(int row, int step, int32_t room) {
     const RFDataBuffer& rows = m_instance.columns->primary;
     const RFRowPass pass(*m_instance.columns);
+    const Stretches stretches(m_instance);
     bool isWrong = false;
-    for (int ahead = 0; rows.isRow(row) && (room > 0 || ahead > 0); row += step, --ahead) {
-        RFRowLayout& layout = rows.layout(row);
+    for (int ahead = 0; rows.isRow(row) && (room > 0 || ahead > 0); --ahead) {
+        const Stretch seen = stretches.at(row);
+        row = step > 0 ? seen.end : seen.first - 1;
+        if (seen.folded) {
+            room -= m_instance.units.toPixelsY(seen.folded->height);
+            continue;
+        }
+        RFRowLayout& layout = rows.layout(seen.first);
         if (layout.measuredHeight < 0) {
-            layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, row);
+            layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, seen.first);
             isWrong |= layout.measuredHeight != layout.height;
             ahead = room > 0 ? kRowsAhead : ahead;
         }
@@ -109,13 +142,16 @@ bool RFLayoutService::measureUntil(std::chrono::steady_clock::time_point end) {
     constexpr int kRowsBetweenLooks = 64; // at the clock
     const RFDataBuffer& rows = m_instance.columns->primary;
     const RFRowPass pass(*m_instance.columns);
-    for (int measured = 0; rows.isRow(m_nextToMeasure); ++m_nextToMeasure) {
-        RFRowLayout& layout = rows.layout(m_nextToMeasure);
-        if (layout.measuredHeight >= 0)
-            continue;
-        if (++measured % kRowsBetweenLooks == 0 && std::chrono::steady_clock::now() > end)
-            return false;
-        layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, m_nextToMeasure);
+    const Stretches stretches(m_instance);
+    for (int measured = 0; rows.isRow(m_nextToMeasure);) {
+        const Stretch next = stretches.at(m_nextToMeasure);
+        RFRowLayout& layout = rows.layout(next.first);
+        if (!next.folded && layout.measuredHeight < 0) {
+            if (++measured % kRowsBetweenLooks == 0 && std::chrono::steady_clock::now() > end)
+                return false;
+            layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, next.first);
+        }
+        m_nextToMeasure = next.end;
     }
     return true;
 }

@@ -6,24 +6,27 @@
 #include "rf/engine/rows/totals/totals.h"
 
 #include <algorithm>
+#include <numeric>
+#include <ranges>
 #include <unordered_map>
 #include <utility>
 
 namespace {
 
-// For each row, where it stood before; -1 for a new one.
+// For each row, where it stood before; -1 for a new one. Most stand as they did, before and behind those that changed.
 std::vector<int> formerRows(const std::vector<int32_t>& oldIds, const std::vector<int32_t>& newIds) {
-    const auto common = size_t(std::ranges::mismatch(oldIds, newIds).in1 - oldIds.begin());
+    const auto above = std::ranges::mismatch(oldIds, newIds);
+    const auto below = std::ranges::mismatch(std::ranges::subrange(above.in1, oldIds.end()) | std::views::reverse,
+                                             std::ranges::subrange(above.in2, newIds.end()) | std::views::reverse);
     std::unordered_map<int32_t, int> moved;
-    for (size_t row = common; row < oldIds.size(); ++row)
-        moved.emplace(oldIds[row], int(row));
+    for (auto id = above.in1; id != below.in1.base(); ++id)
+        moved.emplace(*id, int(id - oldIds.begin()));
     std::vector<int> rows(newIds.size(), -1);
-    for (size_t row = 0; row < newIds.size(); ++row) {
-        if (row < common)
-            rows[row] = int(row);
-        else if (const auto found = moved.find(newIds[row]); found != moved.end())
-            rows[row] = found->second;
-    }
+    std::iota(rows.begin(), rows.begin() + (above.in2 - newIds.begin()), 0);
+    for (auto id = above.in2; id != below.in2.base(); ++id)
+        if (const auto found = moved.find(*id); found != moved.end())
+            rows[size_t(id - newIds.begin())] = found->second;
+    std::iota(rows.begin() + (below.in2.base() - newIds.begin()), rows.end(), int(below.in1.base() - oldIds.begin()));
     return rows;
 }
 
