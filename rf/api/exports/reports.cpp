@@ -6,9 +6,11 @@
 #include "rf/api/entry.h"
 #include "rf/engine/definition/bands/band.h"
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/operations/sort_order.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 #include "vm/context.h"
@@ -181,6 +183,10 @@ int16_t rfGroupCalc(RFWindow window) {
             return 0;
         if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
             return RF_FAILED;
+        {
+            const RFDataWork work(instance, RFDataWork::Kind::leavesSource);
+            rfRearrange(instance, work, [] { return true; });
+        }
         rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
         return 0;
     });

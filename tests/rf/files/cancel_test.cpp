@@ -141,7 +141,10 @@ protected:
     EndedRows() {
         const uint16_t number = RF_TYPE_LONG;
         rfContextAddFunction(context, u"asked", nullptr, number, &number, 1, answer, this);
-        report = rfCompile((tableOf(u"long id, char(20) name") + u" detail(height=9)").c_str(), nullptr, context);
+        report = rfCompile((tableOf(u"long id, char(20) name") + uR"rf(detail(height=9)
+            group(level=1 header.height=9 trailer.height=0 by=("mod(id, 7)") sort="asked(-1 - mod(id, 7))"))rf")
+                               .c_str(),
+                           nullptr, context);
         window = rfCreateWindow(nullptr, nullptr, RF_DATA_STORE, 0, 0, 0, 0, 0, nullptr, nullptr, report);
         std::u16string text = manyRows(kCount);
         RFImportRequest request = {.text = text.data(), .flags = RF_IMPORT_STRING | RF_IMPORT_TABS};
@@ -154,8 +157,11 @@ protected:
 
     static void answer(void* user, RFCall* call) {
         EndedRows& test = *static_cast<EndedRows*>(user);
-        if (++test.calls == test.endsAt)
+        const bool isForGroups = call->arguments[0].long_integer < 0;
+        if (isForGroups ? test.endsAt == kAtGroups : ++test.calls == test.endsAt) {
+            test.endsAt = 0;
             std::thread([&] { EXPECT_EQ(rfDBCancel(test.window), 1); }).join();
+        }
         call->result = call->arguments[0];
     }
 
@@ -179,7 +185,7 @@ protected:
         return copy;
     }
 
-    static constexpr int kCount = 10'000;
+    static constexpr int kCount = 10'000, kAtGroups = -1;
     RFContext* const context = rfCreateContext();
     RFInstance* report = nullptr;
     RFWindow window = 0;
@@ -191,14 +197,18 @@ TEST_F(EndedRows, StayAsTheyWere) {
         [&] { return rfSetSort(window, u"asked(id) D"); },
         [&] { return rfSetFilter(window, u"asked(id) > 9"); },
         [&] { return rfSetFilter(window, u"asked(id) > 9 and id <> id[-1]"); }, // needs all rows in their places
+        [&] { return rfGroupCalc(window); },
         [&] { return rfFind(window, u"asked(id) < 0", 1, kCount); },
     };
+    constexpr size_t kCalc = 3, kFind = 4;
     ASSERT_EQ(rfSetSort(window, u"mod(id, 7), asked(id)"), 1);
     ASSERT_GT(rfSetFilter(window, u"mod(id, 3) > 0"), 0);
     const std::vector<int> before = rows();
     const std::string arranged = arrangement();
     for (size_t i = 0; i < std::size(works); ++i)
-        for (const int when : {1, kCount / 2, kCount * 2 / 3}) {
+        for (const int when : {1, kCount / 2, kCount * 2 / 3, kAtGroups}) {
+            if (i == (when == kAtGroups ? kFind : kCalc))
+                continue;
             calls = 0;
             endsAt = when;
             EXPECT_LT(works[i](), 0);
@@ -209,7 +219,22 @@ TEST_F(EndedRows, StayAsTheyWere) {
     endsAt = 0;
     EXPECT_EQ(rfSetFilter(window, u""), 0) << "nothing is left of the cancel";
     EXPECT_EQ(rfSetSort(window, u"id"), 1);
-    EXPECT_EQ(rows().front(), 1);
+    EXPECT_EQ(rows().front(), 6) << "its group comes first";
+}
+
+TEST_F(EndedRows, AreNotCalledCancelledWhenTheyHaveTheirOrder) {
+    static int late;
+    late = 0;
+    DS_SetNotifyFunc(report, [](RFWindow own, uint32_t, uint32_t event, RFWindow, void*, RFInstance*) -> int64_t {
+        if (event >> 16 == RF_ROW_FOCUS_CHANGED)
+            std::thread([&] { late = rfDBCancel(own); }).join();
+        return 0;
+    });
+    ASSERT_EQ(rfSetCurrentRowCol(window, 5, 1), 0);
+    late = 0;
+    EXPECT_EQ(rfSetSort(window, u"id D"), 1);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "");
+    EXPECT_EQ(late, RF_NO_CURRENT);
 }
 
 } // namespace

@@ -120,21 +120,32 @@ bool RFRowframe::SortRows() {
     return rfSortRows(instance);
 }
 
+// Not those that show criteria just now.
+static void forEachReport(const RFRowStore& rows, const std::function<void(RFInstance&)>& visit) {
+    for (size_t i = 0; i < rows.reports().size(); i++) // the host's functions may end some
+        if (RFColumnTable& table = *rows.reports()[i]; &table.rows() == &rows)
+            visit(table.instance);
+}
+
 bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::function<bool()>& operation) {
     const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
     RFRowStore::Rows &shown = rows->rows(RFBufferKind::primary), &hidden = rows->rows(RFBufferKind::filtered);
     const RFRowStore::Rows shownBefore = shown, hiddenBefore = hidden;
     const bool wasFilterNew = instance.columns->filtered.isChanged;
     try {
-        const bool isDone = operation();
+        const bool isChanged = operation();
+        if (isChanged)
+            forEachReport(*rows, [&](RFInstance& shown) { shown.totals->regroup(work); });
         work.finish();
-        return isDone;
+        return isChanged;
     } catch (const RFGivenUp&) {
         shown = shownBefore;
         hidden = hiddenBefore;
         instance.columns->filtered.isChanged = wasFilterNew;
-        instance.totals->rowsChanged({RFRowsChange::replaced}); // expressions may have asked for others meanwhile
-        instance.isLayoutStale = true;
+        forEachReport(*rows, [](RFInstance& shown) { // expressions may have asked for others meanwhile
+            shown.totals->rowsChanged({RFRowsChange::inserted});
+            shown.isLayoutStale = true;
+        });
         throw;
     }
 }

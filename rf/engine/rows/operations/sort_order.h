@@ -25,7 +25,8 @@ std::vector<RFSortKey> rfSoundSortKeys(std::vector<RFSortKey> keys);
 void rfArrangeRows(RFRowframe& report);
 // False when there is nothing to sort.
 bool rfSortRows(RFInstance& instance, const RFDataWork* work = nullptr);
-// An operation that another thread may end: then all rows are where they were, and RFGivenUp is thrown.
+// An operation, and the groups if it gives true, which another thread may end: then all rows are where they were, and
+// RFGivenUp is thrown.
 bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::function<bool()>& operation);
 
 // RFRowframe::Sort and ApplyFilter for those who go on in another way when another thread ends the work: RFGivenUp is

@@ -31,8 +31,8 @@ KeysByLevel groupKeys(RFInstance& instance) {
 
 class GroupSorter {
 public:
-    GroupSorter(RFInstance& instance, const RFTotals& totals)
-        : m_instance(instance), m_totals(totals), m_keys(groupKeys(instance)) {}
+    GroupSorter(RFInstance& instance, const RFTotals& totals, const RFDataWork* work)
+        : m_instance(instance), m_totals(totals), m_work(work), m_keys(groupKeys(instance)) {}
 
     bool hasKeys() const {
         return std::any_of(m_keys.begin(), m_keys.end(), [](const auto& keys) { return !keys.empty(); });
@@ -58,32 +58,33 @@ private:
              group < m_totals.groupCount(int(level)) && m_totals.group(int(level), group).first < within.end; group++)
             firstRows.push_back(m_totals.group(int(level), group).first);
         if (!m_keys[level].empty())
-            rfSortRowNumbers(m_instance, m_keys[level], firstRows);
+            rfSortRowNumbers(m_instance, m_keys[level], firstRows, m_work);
         for (int row : firstRows)
             placeGroups(level + 1, m_totals.group(int(level), m_totals.groupOfRow(int(level), row)));
     }
 
     RFInstance& m_instance;
     const RFTotals& m_totals;
+    const RFDataWork* const m_work;
     const KeysByLevel m_keys;
     std::vector<int> m_order;
 };
 
 } // namespace
 
-void RFTotals::sortGroups() {
+void RFTotals::sortGroups(const RFDataWork* work) {
     if (m_instance.isQueryMode) // criteria stay where they were typed
         return;
     if (m_instance.columns->primary.rowCount() == 0 || m_instance.columns->rows().isInPass())
         return;
-    GroupSorter sorter(m_instance, *this);
+    GroupSorter sorter(m_instance, *this, work);
     if (!sorter.hasKeys())
         return;
     std::vector<int> order = sorter.order();
     if (std::is_sorted(order.begin(), order.end()))
         return;
     m_instance.columns->primary.Reorder(order);
-    rebuildGroups(GroupOrder::keep);
+    rebuildGroups(GroupOrder::keep, work);
 }
 
 void rfSortGroupsAgain(RFInstance& instance) {

@@ -2,6 +2,7 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/read_ahead.h"
 #include "rf/engine/rows/totals/deciding_columns.h"
@@ -73,7 +74,7 @@ RFGroupBreak& breakAt(RFDataBuffer& rows, int row) {
 
 } // namespace
 
-void RFTotals::findGroups() {
+void RFTotals::findGroups(const RFDataWork* work) {
     RFDataBuffer& rows = m_instance.columns->primary;
     size_t levels = m_instance.rowframe->groups.size();
     m_groupStarts.assign(levels, {});
@@ -90,7 +91,9 @@ void RFTotals::findGroups() {
     RFReadAhead readAhead(rows);
     for (const GroupKey& key : keys)
         readAhead.add(key.tree);
+    RFWorkSteps steps(work);
     for (int row = 0; row < rows.rowCount(); row++) {
+        steps.next();
         readAhead.at(row);
         if (RFRowLayout* layout = rows.findLayout(row))
             layout->groupBreak.reset();
@@ -130,7 +133,7 @@ bool RFTotals::hasOtherGroups(int row, int column) {
     return false;
 }
 
-void RFTotals::rebuildGroups(GroupOrder order) {
+void RFTotals::rebuildGroups(GroupOrder order, const RFDataWork* work) {
     m_groupsAreStale = false;
     if (!m_instance.rowframe || m_instance.rowframe->groups.empty()) {
         m_groupStarts.clear();
@@ -138,9 +141,9 @@ void RFTotals::rebuildGroups(GroupOrder order) {
     }
     for (Results& level : m_groups)
         level.markStale();
-    findGroups();
+    findGroups(work);
     if (order == GroupOrder::sort)
-        sortGroups();
+        sortGroups(work);
 }
 
 void RFTotals::refreshGroups(GroupOrder order) {

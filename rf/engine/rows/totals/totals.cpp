@@ -62,7 +62,15 @@ void RFTotals::setObjectRows(std::span<const int> rows) {
     m_object.markStale();
 }
 
+void RFTotals::regroup(const RFDataWork& work) {
+    markStale();
+    rebuildGroups(GroupOrder::sort, &work);
+    m_isRegrouped = true;
+}
+
 void RFTotals::rowsChanged(const RFRowsEvent& event) {
+    if (std::exchange(m_isRegrouped, false) && event.change == RFRowsChange::ordered)
+        return;
     if (event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0) {
         m_page.markStale();
         m_report.itemChanged(event.row, event.column);

@@ -13,6 +13,7 @@
 #include <unordered_map>
 #include <vector>
 
+class RFDataWork;
 struct RFInstance;
 
 class RFTotals {
@@ -26,6 +27,8 @@ public:
 
     void markStale();
     void rowsChanged(const RFRowsEvent& event);
+    // What follows when all rows were ordered, before anybody hears of that: another thread may still end it.
+    void regroup(const RFDataWork& work);
     bool mayHaveOtherGroups() const { return m_groupsAreStale; } // since somebody looked
     void pageChanged();                                          // other rows are on the page now
     // Newspaper columns are pages that share a sheet. What stands on it only once goes over all of them.
@@ -35,7 +38,7 @@ public:
     // Finds where groups begin and end and notes it in the layout of the rows. With sorting, groups that have an order
     // of their own are put into it first, rows and all.
     enum class GroupOrder { keep, sort };
-    void rebuildGroups(GroupOrder order);
+    void rebuildGroups(GroupOrder order, const RFDataWork* work = nullptr);
     // The same, but only after rows changed.
     void refreshGroups(GroupOrder order);
     int groupCount(int level) const;
@@ -74,9 +77,9 @@ private:
     void compute(const RFAggregateLists::List& known, const RFAggregate& total, Results& results);
     void takeChangedRows(const RFAggregate& total, Slot& slot);
     RFValueView runningSum(const RFAggregate& total, const Slot& slot, int row) const;
-    void findGroups();
+    void findGroups(const RFDataWork* work);
     bool hasOtherGroups(int row, int column);
-    void sortGroups();
+    void sortGroups(const RFDataWork* work);
 
     RFInstance& m_instance;
     Results m_report, m_page, m_object;
@@ -86,4 +89,5 @@ private:
     std::vector<std::vector<int>> m_groupStarts;    // by level: the first row of each group
     std::optional<std::vector<int>> m_groupColumns; // that alone decide where groups begin
     bool m_groupsAreStale = true;
+    bool m_isRegrouped = false; // for the next change that is told
 };
