@@ -171,6 +171,9 @@ constexpr std::u16string_view kSideBySide =
     u"column(band=detail id=1 row_in_detail=2 x=\"410\" y=\"0\" width=\"90\" height=\"18\") "
     u"column(band=detail id=2 row_in_detail=2 x=\"510\" y=\"0\" width=\"300\" height=\"18\" height.autosize=yes)";
 
+constexpr std::u16string_view kLabels =
+    u"rowframe(units=1 processing=2 label.width=300 label.height=100 label.rows=8 label.columns=2)";
+
 void answerOfAWindow(benchmark::State& state, Answer answer, std::u16string_view others = {}) {
     NotesInAWindow window(int(state.range(0)), others), few(1000, others);
     int turn = 0;
@@ -298,6 +301,12 @@ BENCHMARK_CAPTURE(answerOfAWindow, sideBySideBackFromPreview, Answer::backFromPr
     ->Arg(10'000)
     ->Arg(1'000'000)
     ->Iterations(2)
+    ->Unit(benchmark::kMillisecond);
+
+BENCHMARK_CAPTURE(answerOfAWindow, labelsRowAdded, Answer::rowAdded, kLabels)
+    ->Arg(10'000)
+    ->Arg(1'000'000)
+    ->Iterations(4)
     ->Unit(benchmark::kMillisecond);
 
 // Rows in groups, and the same in a table of SQLite in memory.

@@ -234,15 +234,18 @@ TEST(Growing, ObjectsThatThePageEndWouldCutGoToTheNextPage) {
 }
 
 TEST(Growing, TextsStayOnTheirLabel) {
-    PaintedReport report(
-        "detail(height=20) " + column("id=1 x=\"0\" y=\"0\" width=\"40\" height=\"14\" height.autosize=yes"),
-        {{"E\nE\nE\nE\nE"}}, "units=1 processing=2 label.width=40 label.height=30 label.rows=3 label.columns=1");
-    rfPrepareLabelLayout(report.report());
-    report.instance->units.isPreview = false;
-    const CVPicture sheet = report.paint(40, 90);
-    EXPECT_TRUE(hasInk(sheet, 8));
-    for (int y = 31; y < 90; ++y)
-        ASSERT_FALSE(hasInk(sheet, y)) << y;
+    for (const std::string band : {"detail(height=20) ", "detail(height=20 height.autosize=yes) "}) {
+        PaintedReport report(band + column("id=1 x=\"0\" y=\"0\" width=\"40\" height=\"14\" height.autosize=yes"),
+                             {{"E\nE\nE\nE\nE"}, {}, {}, {"E"}},
+                             "units=1 processing=2 label.width=40 label.height=30 label.rows=3 label.columns=1");
+        rfPrepareLabelLayout(report.report());
+        report.instance->units.isPreview = false;
+        const CVPicture sheet = report.paint(40, 180);
+        EXPECT_TRUE(hasInk(sheet, 8));
+        for (int y = 31; y < 90; ++y)
+            ASSERT_FALSE(hasInk(sheet, y)) << y;
+        EXPECT_EQ(report.instance->columns->primary.layout(3).top, 90) << "no label moves the next ones";
+    }
 }
 
 TEST(Growing, SurvivesAbsurdSizes) {

@@ -102,7 +102,8 @@ TEST_F(HostFunctions, ChangeTheReportUnderItsLayoutOnlyForTheNextTime) {
             return VmValue(VmType::text, RFValueView::ofText(u"text"));
         });
         PaintedReport& report =
-            m_report.emplace(R"x(detail(height=40 height.autosize=yes)
+            m_report.emplace(R"x(header(height=0 height.autosize=yes) detail(height=40 height.autosize=yes)
+            compute(band=header name=title expression="work()" x="0" y="0" width="30" height="20" height.autosize=yes)
             compute(band=detail name=field expression="work()" x="0" y="0" width="30" height="20" height.autosize=yes))x",
                              std::vector<Sale>{{"a"}, {"b"}}, std::string("units=1 ") + style, kSalesTable, &host);
         rfInstanceModify(*report.instance, u"field.y=1");

@@ -213,17 +213,18 @@ void RFLayoutPass::measureDetail(Line& line) {
     const RFBand& detail = *m_report.detail;
     if (line.shownLevel < int(m_report.groups.size()))
         return;
-    if (detail.heightAutosize && m_instance.presentation != RFPresentation::label) {
+    if (detail.heightAutosize && m_instance.presentation != RFPresentation::label) { // labels cut what grows
         const Measure found = measure(detail, line.first, layout(line.first).top);
         line.detailHeight = found.height;
         line.breaksInDetail = found.mayBeBroken;
         return;
     }
     int32_t height = m_detailHeight;
-    if (detail.heightAutosize || m_instance.hasOwnRowHeights)
-        height = rfBandHeightForRow(m_instance, detail, line.first);
-    for (int row = line.first + 1; row <= line.last && !detail.heightAutosize && m_instance.hasOwnRowHeights; ++row)
-        height = std::max(height, rfBandHeightForRow(m_instance, detail, row));
+    if (!detail.heightAutosize && m_instance.hasOwnRowHeights) {
+        height = 0;
+        for (int row = line.first; row <= line.last; ++row)
+            height = std::max(height, rfBandHeightForRow(m_instance, detail, row));
+    }
     // A sheet of labels never goes on over the next page, nor does a form that was made to fill the paper.
     const bool fillsPage = !detail.heightAutosize && m_instance.units.isOnPaper() &&
                            height - m_pageHeight <= rfRoundingOnPaper(m_instance.units.printerY);
