@@ -305,7 +305,10 @@ Answer saveAs(In in) {
 
 // Of letters alone the host hears whether they were printed.
 Answer printAsUserSays(In in) {
+    const ShrHostCall call;
     const bool isPrinted = in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()});
+    if (!isPrinted)
+        call.fail(u"The report was not printed.");
     const bool tells = in.report.instance.isNestedChild || in.report.instance.presentation == RFPresentation::richText;
     return tells && !isPrinted ? RF_FAILED : 0;
 }

@@ -4,90 +4,95 @@
 
 #include "rf/api/slots/adapters.h"
 
+template <auto Slot, typename... Arguments>
+static int32_t run(void* self, Arguments... arguments) {
+    return rfSlot<Slot, ShrEntry::Earlier::forgotten, int32_t>(self, arguments...);
+}
+
 int32_t rfrte_check_tblcol_compute(void* self, RFInstance* report, int16_t column, int32_t* flag) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_check_tblcol_compute, int32_t>(self, report, column, flag);
+    return run<RFSemanticFunctions::rfrte_check_tblcol_compute>(self, report, column, flag);
 }
 
 int32_t rfrte_check_gobcol_update(void* self, const void* object, int32_t* flag) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_check_gobcol_update, int32_t>(self, object, flag);
+    return run<RFSemanticFunctions::rfrte_check_gobcol_update>(self, object, flag);
 }
 
 int32_t rfrte_column(void* self, RFInstance* report, const void* request, void* record) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_column, int32_t>(self, report, request, record);
+    return run<RFSemanticFunctions::rfrte_column>(self, report, request, record);
 }
 
 int32_t rfrte_column_name(void* self, const void* objects, int16_t column, const char16_t** name) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_column_name, int32_t>(self, objects, column, name);
+    return run<RFSemanticFunctions::rfrte_column_name>(self, objects, column, name);
 }
 
 int32_t rfrte_column_updateable(void* self, const void* objects, int16_t column, int32_t* flag) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_column_updateable, int32_t>(self, objects, column, flag);
+    return run<RFSemanticFunctions::rfrte_column_updateable>(self, objects, column, flag);
 }
 
 int32_t rfrte_compute(void* self, RFInstance* report, const void* request, void* record) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_compute, int32_t>(self, report, request, record);
+    return run<RFSemanticFunctions::rfrte_compute>(self, report, request, record);
 }
 
 int32_t rfrte_delete_row(void* self, RFInstance* report, int32_t row, int32_t* result) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_delete_row, int32_t>(self, report, row, result);
+    return run<RFSemanticFunctions::rfrte_delete_row>(self, report, row, result);
 }
 
 int32_t rfrte_expr_compute(void* self, RFInstance* report, const void* expression, int32_t row, int32_t option,
                            void* value) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_expr_compute, int32_t>(self, report, expression, row, option, value);
+    return run<RFSemanticFunctions::rfrte_expr_compute>(self, report, expression, row, option, value);
 }
 
 int32_t rfrte_format_column(void* self, RFInstance* report, const char16_t* name, int16_t column, int32_t row,
                             void* value, char16_t** text) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_format_column, int32_t>(self, report, name, column, row, value, text);
+    return run<RFSemanticFunctions::rfrte_format_column>(self, report, name, column, row, value, text);
 }
 
 int32_t rfrte_get_initial_value(void* self, RFInstance* report, int16_t column, void* entry) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_get_initial_value, int32_t>(self, report, column, entry);
+    return run<RFSemanticFunctions::rfrte_get_initial_value>(self, report, column, entry);
 }
 
 int32_t rfrte_insert_row(void* self, RFInstance* report, int32_t row, int32_t* result) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_insert_row, int32_t>(self, report, row, result);
+    return run<RFSemanticFunctions::rfrte_insert_row>(self, report, row, result);
 }
 
 int32_t rfrte_next_column(void* self, const void* position, void** next) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_next_column, int32_t>(self, position, next);
+    return run<RFSemanticFunctions::rfrte_next_column>(self, position, next);
 }
 
 int32_t rfrte_next_compute(void* self, const void* position, void** next) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_next_compute, int32_t>(self, position, next);
+    return run<RFSemanticFunctions::rfrte_next_compute>(self, position, next);
 }
 
 int32_t rfrte_notify(void* self, RFInstance* report, int32_t event, int32_t* answer) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_notify, int32_t>(self, report, event, answer);
+    return run<RFSemanticFunctions::rfrte_notify>(self, report, event, answer);
 }
 
 int32_t rfrte_print_info(void* self, RFInstance* report, void* record) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_print_info, int32_t>(self, report, record);
+    return run<RFSemanticFunctions::rfrte_print_info>(self, report, record);
 }
 
 int32_t rfrte_printingmore_off(void* self, RFInstance* report) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_printingmore_off, int32_t>(self, report);
+    return run<RFSemanticFunctions::rfrte_printingmore_off>(self, report);
 }
 
 int32_t rfrte_print_cleanup(void* self, RFInstance* report) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_print_cleanup, int32_t>(self, report);
+    return run<RFSemanticFunctions::rfrte_print_cleanup>(self, report);
 }
 
 int32_t rfrte_print_info_set(void* self, RFInstance* report, const void* record) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_print_info_set, int32_t>(self, report, record);
+    return run<RFSemanticFunctions::rfrte_print_info_set>(self, report, record);
 }
 
 int32_t rfrte_print_info_set_margins(void* self, RFInstance* report, const void* margins) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_print_info_set_margins, int32_t>(self, report, margins);
+    return run<RFSemanticFunctions::rfrte_print_info_set_margins>(self, report, margins);
 }
 
 int32_t rfrte_print_preview_set(void* self, RFInstance* report, int32_t is_on) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_print_preview_set, int32_t>(self, report, is_on);
+    return run<RFSemanticFunctions::rfrte_print_preview_set>(self, report, is_on);
 }
 
 int32_t rfrte_retrieve_as_required(void* self, RFInstance* report, int32_t* flag) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_retrieve_as_required, int32_t>(self, report, flag);
+    return run<RFSemanticFunctions::rfrte_retrieve_as_required>(self, report, flag);
 }
 
 int64_t rfrte_WndProc(RFWindow window, uint32_t message, int64_t first, int64_t second) {
@@ -95,33 +100,32 @@ int64_t rfrte_WndProc(RFWindow window, uint32_t message, int64_t first, int64_t 
 }
 
 int32_t rfrte_retrieve_pending(void* self, RFInstance* report, int32_t* result) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_retrieve_pending, int32_t>(self, report, result);
+    return run<RFSemanticFunctions::rfrte_retrieve_pending>(self, report, result);
 }
 
 int32_t rfrte_set_notifyarg(void* self, RFInstance* report, int32_t index, int64_t value, int32_t* result) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_set_notifyarg, int32_t>(self, report, index, value, result);
+    return run<RFSemanticFunctions::rfrte_set_notifyarg>(self, report, index, value, result);
 }
 
 int32_t rfrte_set_notifyarg_rfo(void* self, RFInstance* report, int32_t index, const void* object, int32_t option,
                                 int32_t* result) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_set_notifyarg_rfo, int32_t>(self, report, index, object, option,
-                                                                            result);
+    return run<RFSemanticFunctions::rfrte_set_notifyarg_rfo>(self, report, index, object, option, result);
 }
 
 int32_t rfrte_set_units(void* self, RFInstance* report, int32_t units) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_set_units, int32_t>(self, report, units);
+    return run<RFSemanticFunctions::rfrte_set_units>(self, report, units);
 }
 
 int32_t rfrte_terminate_check(void* self, RFInstance* report, void* scratch, int32_t* result) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_terminate_check, int32_t>(self, report, scratch, result);
+    return run<RFSemanticFunctions::rfrte_terminate_check>(self, report, scratch, result);
 }
 
 int32_t rfrte_terminate_save(void* self, RFInstance* report, const void* scratch) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_terminate_save, int32_t>(self, report, scratch);
+    return run<RFSemanticFunctions::rfrte_terminate_save>(self, report, scratch);
 }
 
 int32_t rfrte_update_inputfield(void* self, RFInstance* report, int32_t row, int16_t column, const char16_t* text,
                                 const void* object, int32_t first, int32_t second, int32_t* result) {
-    return rfRunSlot<RFSemanticFunctions::rfrte_update_inputfield, int32_t>(self, report, row, column, text, object,
-                                                                            first, second, result);
+    return run<RFSemanticFunctions::rfrte_update_inputfield>(self, report, row, column, text, object, first, second,
+                                                             result);
 }

@@ -17,6 +17,8 @@ bool isSet(int flag) {
     return uint8_t(flag) != 0;
 }
 
+constexpr std::u16string_view kWrongStyle = u"Crosstabs, composites, embedded objects and letters have no JSON.";
+
 class CRowframeExImp : public RFReportInterface<IRowframeEx, CRowframeExImp> {
 public:
     using RFReportInterface::RFReportInterface;
@@ -105,8 +107,10 @@ private:
     template <typename Write>
     Text exported(int hasHeader, Write write) {
         RFInstance* const report = instance();
-        if (!report || !rfJsonServes(*report))
-            return nullptr;
+        if (!report)
+            return rfNoteNoReport(), nullptr;
+        if (!rfJsonServes(*report))
+            return rfRefuse(nullptr, kWrongStyle);
         const std::weak_ptr<Texts> owner = m_texts;
         const auto place = isSet(hasHeader) ? &Texts::withHeader : &Texts::plain;
         (*m_texts.*place).Reset();
@@ -143,7 +147,7 @@ static std::u16string inWords(int result, const RFJsonErrorList& errors) {
     case RF_JSON_UNKNOWN_DOCUMENT:
         return u"The document holds no rows.";
     case RF_JSON_WRONG_STYLE:
-        return u"Crosstabs, composites, embedded objects and letters take no JSON.";
+        return std::u16string(kWrongStyle);
     default:
         return text;
     }

@@ -11,7 +11,7 @@ public:
 
     int32_t Destroy(int32_t frees) { return frees & 1 ? DeleteThis() : 0; }
     int32_t DeleteThis() { return std::exchange(heldByHost, nullptr), 0; }
-    int32_t Execute(void*, void*, void*) { return RF_FAILED; }
+    int32_t Execute(void*, void*, void*) { return rfRefuse(RF_FAILED, kNoRestClient); }
     int32_t GetResultCode() { return RF_FAILED; }
 
     RFFacet<IDataCommand, CDataCommand> facet;
@@ -39,11 +39,10 @@ class CRestRowframeImp : public RFReportInterface<IRestRowframe, CRestRowframeIm
 public:
     using RFReportInterface::RFReportInterface;
 
-    int32_t Retrieve(const RFRetrieveArgs*, int32_t) { return RF_FAILED; }
+    int32_t Retrieve(const RFRetrieveArgs*, int32_t) { return rfRefuse(RF_FAILED, kNoRestClient); }
     int32_t RetrieveGuarded(const RFRetrieveArgs* arguments, int32_t count) { return Retrieve(arguments, count); }
     int32_t RetrieveWithModel(RFInstance* report, void*, int32_t, const RFRetrieveArgs*) {
-        rfSlotDoes(report, rfRestRetrieveWithModel);
-        return RF_FAILED;
+        return rfSlotDoes(report, rfRestRetrieveWithModel) ? rfRefuse(RF_FAILED, kNoRestClient) : RF_FAILED;
     }
 
     IDataCommand* GetDataCommand(int32_t type, void*, void*) {

@@ -7,7 +7,7 @@ namespace {
 
 void reportMissingClient(RFRowframe& report) {
     if (report.table)
-        rfReportDbError(report, nullptr, {-1, u"This build has no REST client."});
+        rfReportDbError(report, nullptr, {-1, std::u16string(kNoRestClient)});
 }
 
 class RFUpdateRest : public RFUpdateBase {

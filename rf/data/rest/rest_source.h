@@ -5,6 +5,9 @@
 #include "rf/engine/report/above/data_source.h"
 
 #include <atomic>
+#include <string_view>
+
+inline constexpr std::u16string_view kNoRestClient = u"This build has no REST client.";
 
 // Of the process.
 struct RFRestSettings {

@@ -195,8 +195,11 @@ bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool shows
 bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     RFInstance& instance = report.instance;
     RFReportSettings& settings = report.settings;
-    if (instance.isNestedChild || instance.printJob)
+    if (instance.isNestedChild || instance.printJob) {
+        ShrNoteReason(instance.printJob ? u"The report is being printed already."
+                                        : u"The report is printed with the one that it stands in.");
         return false;
+    }
     if (request.hostPrinter)
         return printForHost(instance, *request.hostPrinter);
     if (request.asksUser && (!cvIsUserPresent() || instance.isDataStore)) {
@@ -208,8 +211,10 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     const bool mayAsk = rfRendererOf(instance).view() && !instance.isQuiet;
     const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);
     const bool asks = (request.asksUser || asksFirst) && cvIsUserPresent();
-    if (asks && !askUser(instance))
+    if (asks && !askUser(instance)) {
+        ShrNoteReason(u"The dialog was cancelled.");
         return false;
+    }
     const std::optional<CVPrinterSettings> chosen = rfPrinterSettings(instance);
     if (!chosen)
         return refuse(instance, missingPrinter(settings.print.printerName));

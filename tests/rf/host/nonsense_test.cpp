@@ -140,19 +140,30 @@ private:
         return give(name, function, choice, std::index_sequence<Index...>());
     }
 
+    // Those that tidy up after a failure, or tell of it, keep its reason.
+    static void checkReason(const char* name, auto function, bool hasFailed) {
+        const std::string reason = ShrToUtf8(rfGetFailure());
+        const bool mayKeep =
+            !hasFailed && isOneOf(function, rfFree, rfDestroyWindow, DS_Destroy, rfFreeContext, rfEndCall,
+                                  rfGetMessageText, rfGetFailure, rfGetDBErrorLength, rfGetNotifyArgs, rfSetRC);
+        const bool isOwn = reason != "Something older." && (!hasFailed || !reason.empty());
+        EXPECT_TRUE(isOwn || mayKeep || kAnswersBelowZero.contains(name)) << name;
+    }
+
     template <typename Result, typename... Arguments, size_t... Index>
     int64_t give(const char* name, Result (*function)(Arguments...),
                  const std::array<size_t, sizeof...(Arguments)>& choice, std::index_sequence<Index...>) {
         ShrFail(u"Something older.");
         if constexpr (std::is_void_v<Result>) {
-            return function(m_stock.of<Arguments>()[choice[Index]]...), 0;
+            function(m_stock.of<Arguments>()[choice[Index]]...);
+            checkReason(name, function, false);
+            return 0;
         } else {
             const Result result = function(m_stock.of<Arguments>()[choice[Index]]...);
-            if constexpr (std::is_signed_v<Result>) {
-                const std::string reason = result < 0 ? ShrToUtf8(rfGetFailure()) : "-";
-                const bool isOwn = !reason.empty() && reason != "Something older.";
-                EXPECT_TRUE(isOwn || kAnswersBelowZero.contains(name)) << name << " gives " << result;
-            }
+            bool hasFailed = false;
+            if constexpr (std::is_signed_v<Result>)
+                hasFailed = result < 0;
+            checkReason(name, function, hasFailed);
             if constexpr (std::is_same_v<Result, char16_t*>)
                 rfStgFree(0, result);
             if constexpr (std::is_pointer_v<Result>)

@@ -277,8 +277,11 @@ TEST(HostPrinting, ADialogThatNobodySeesIsCancelled) {
     const auto file = std::filesystem::path(testing::TempDir()) / ("asked_" + std::to_string(getpid()) + ".pdf");
     const std::u16string request = u"rowframe.print.printername='' rowframe.print.filename='" + file.u16string() + u"'";
     list.modify(request.c_str());
-    list.send(RFM_PRINTDIALOG);
+    const std::string nobody = "The report is not printed: nobody is there to answer the dialog.";
+    EXPECT_EQ(list.send(RFM_PRINTDIALOG), 0);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), nobody);
     EXPECT_EQ(list.send(RFM_PRINT, 16), RF_FAILED);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), nobody);
     EXPECT_FALSE(std::filesystem::exists(file));
     EXPECT_EQ(list.send(RFM_PRINT), 0);
     EXPECT_TRUE(std::filesystem::remove(file));

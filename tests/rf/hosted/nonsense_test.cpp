@@ -1,4 +1,5 @@
 #include "include/rowframe/rich_text.h"
+#include "runtime/reason.h"
 #include "tests/rf/hosted/hosted.h"
 #include "tests/rf/slots/slots.h"
 
@@ -6,7 +7,9 @@ namespace {
 
 template <typename Result, typename... Arguments>
 void callWith(const SlotArguments& given, Result (*function)(Arguments...)) {
+    ShrFail(u"Something older.");
     function(given.of<Arguments>()...);
+    EXPECT_NE(ShrToUtf8(rfGetFailure()), "Something older.") << typeid(function).name();
 }
 
 TEST(HostedNonsense, HarmsNobody) {

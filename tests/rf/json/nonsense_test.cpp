@@ -1,5 +1,6 @@
 // Every slot of the engine's interfaces, with reports and arguments that make no sense.
 #include "rf/engine/report/instance.h"
+#include "runtime/reason.h"
 #include "tests/rf/json/json_report.h"
 #include "tests/rf/slots/slots.h"
 
@@ -12,8 +13,12 @@ void tryAll(const std::vector<Slot>& slots, RFInstance* report) {
         if (slot.name == "Destroy" || slot.name == "DeleteThis" || slot.name == "CreateDataCommand")
             continue;
         for (const int64_t number : {int64_t(0), int64_t(1), int64_t(-1), int64_t(INT32_MIN), int64_t(INT32_MAX)})
-            for (const char16_t* text : {static_cast<const char16_t*>(nullptr), u"/nowhere/[{\"i\":1}]"})
-                slot.call({report, 0, number, text, text ? room.data() : nullptr});
+            for (const char16_t* text : {static_cast<const char16_t*>(nullptr), u"/nowhere/[{\"i\":1}]"}) {
+                ShrFail(u"Something older.");
+                const int64_t answer = slot.call({report, 0, number, text, text ? room.data() : nullptr});
+                const std::string reason = ShrToUtf8(rfGetFailure());
+                EXPECT_TRUE(reason != "Something older." && (answer >= 0 || !reason.empty())) << slot.name << reason;
+            }
     }
 }
 

@@ -118,6 +118,7 @@ TEST_F(JsonRoad, NothingPretendsToHaveReachedARestService) {
     auto* rest = static_cast<IRestRowframe*>(CreateRowframeInterface(copy.report, RF_REST_INTERFACE));
     const IRestRowframeSlots& slots = *rest->slots;
     EXPECT_EQ(slots.RetrieveGuarded(rest, nullptr, 0), RF_FAILED);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "This build has no REST client.");
     EXPECT_EQ(slots.CommandOperation1(rest, nullptr, nullptr, nullptr), 0);
     EXPECT_EQ(slots.GetDataCommand(rest, 3, nullptr, nullptr), nullptr);
     IDataCommand* cached = slots.GetDataCommand(rest, RF_REST_UPDATE, nullptr, nullptr);
