@@ -92,6 +92,18 @@ int arrange(In in) {
     return result;
 }
 
+// False when it is in the database's hands, or the host's.
+bool bringBack(RFRowframeCtrl& control, int32_t id, int row) {
+    RFInstance& instance = control.instance();
+    const int deleted = instance.columns->owner().deleted.FindRowById(id) + 1;
+    const bool isBack = deleted > 0 && instance.rowframe->MoveRows(deleted, deleted, int(RFBufferKind::deleted),
+                                                                   instance, row, int(RFBufferKind::primary)) == 0;
+    instance.stopIfEnded();
+    if (isBack)
+        control.scrolling().Navigate(RFNavigation::row, row);
+    return isBack;
+}
+
 int deleteRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
@@ -100,7 +112,7 @@ int deleteRow(In in) {
     const int32_t id = rows.isRowNumber(row) ? rows.row(row - 1).id : 0;
     const int result = in.report.DeleteRow(in.ownRow);
     if (in.alive(result) == 1)
-        in.control.noteDeletion(id, row);
+        in.control.noteChange([&control = in.control, id, row] { return bringBack(control, id, row); });
     return in.ownRow > 0 ? result : 0;
 }
 

@@ -16,6 +16,7 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
@@ -91,7 +92,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     if (key == CVKey::escape)
         return giveUp(*this) ? RFKeyResult::used : RFKeyResult::unused;
     if (rfIsPasteKey(key, held) &&
-        rfPasteCells(m_instance, cvClipboardText().value_or(u""), RFPasteTarget::cell)) // no editor has taken it
+        rfPasteCells(*this, cvClipboardText().value_or(u""), RFPasteTarget::cell)) // no editor has taken it
         return RFKeyResult::used;
     if (rfCopyCells(m_instance, key, held) || takeBackChange(key, held) || stretchCells(*this, key, held) ||
         rfArrangeColumnByKey(*this, key, held) || (key == CVKey::f2 && m_hosted->openLetter()))
@@ -119,27 +120,20 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     return NavigateByKey(key, held);
 }
 
-// The row that a button deleted last comes back, or else what a block of cells has replaced, as long as no database
-// has heard of it.
+// As long as no database has heard of it.
 bool RFRowframeCtrl::takeBackChange(CVKey key, CVHeldKeys held) {
     const bool isUndo = held.control && !held.shift && !held.alt && key == CVKey('Z');
     if (!isUndo || !(m_extendedStyle & RF_EX_FORM_HABITS) || m_instance.isQueryMode)
         return false;
-    RFRowframe& report = *m_instance.rowframe;
-    while (!m_deletions.empty()) {
-        const auto [id, row] = m_deletions.back();
-        m_deletions.pop_back();
-        const int deleted = m_instance.columns->owner().deleted.FindRowById(id) + 1;
-        if (deleted == 0)
-            continue;
-        const bool isBack = report.MoveRows(deleted, deleted, int(RFBufferKind::deleted), m_instance, row,
-                                            int(RFBufferKind::primary)) == 0;
-        m_instance.stopIfEnded();
-        if (isBack)
-            m_scrolling.Navigate(RFNavigation::row, row);
-        return isBack;
+    if (!m_changes.empty() && !rfAcceptTypedTexts(m_instance))
+        return true;
+    while (!m_changes.empty()) {
+        const std::function<bool()> takeBack = std::move(m_changes.back());
+        m_changes.pop_back();
+        if (takeBack())
+            return true;
     }
-    return rfTakeBackPastedCells(m_instance);
+    return false;
 }
 
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {

@@ -1,4 +1,5 @@
 #include "rf/control/mouse/cell_selection.h"
+#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -78,11 +79,6 @@ struct PastedItem {
     RFValue after = {};
 };
 
-// The block that was pasted last.
-struct LastPaste {
-    std::vector<PastedItem> items;
-};
-
 void takeBack(RFInstance& instance, const std::vector<PastedItem>& items) {
     rfForgetTypedText(*instance.rowframe);
     RFColumnTable& owner = instance.columns->owner();
@@ -100,18 +96,36 @@ void takeBack(RFInstance& instance, const std::vector<PastedItem>& items) {
     rfSortGroupsAgain(instance);
 }
 
+// What was saved or typed since then stays. False when that is all of it.
+bool takeBackUnsaved(RFInstance& instance, std::vector<PastedItem> items) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    std::erase_if(items, [&](const PastedItem& item) {
+        const int index = rows.FindRowById(item.rowId);
+        if (index < 0 || !(rows.row(index).hasOriginal(item.column) || rows.row(index).isNew()))
+            return true;
+        const RFValue now = rows.item(index, item.column);
+        return now.isNull() != item.after.isNull() || (!now.isNull() && rfCompareValues(now, item.after) != 0);
+    });
+    if (items.empty())
+        return false;
+    takeBack(instance, items);
+    instance.stopIfEnded();
+    return true;
+}
+
 // Where a block goes: all of it, or when a value is refused, nothing.
 class Pasting {
 public:
     // From the upper left corner of the selected cells on, or from the current item.
-    explicit Pasting(RFRowframe& report)
-        : m_report(report), m_instance(report.instance), m_table(*report.instance.columns) {
+    explicit Pasting(RFRowframeCtrl& control)
+        : m_control(control), m_report(*control.instance().rowframe), m_instance(control.instance()),
+          m_table(*m_instance.columns) {
         const std::vector<RFCellRange>& selected = rfRendererOf(m_instance).marks.cells;
         const bool isSelected = !selected.empty() && selected.back().objects.front();
         const int row = isSelected ? selected.back().firstRow() : m_table.currentRow;
-        const RFGob* corner = isSelected ? selected.back().objects.front().get() : rfCurrentObject(report);
+        const RFGob* corner = isSelected ? selected.back().objects.front().get() : rfCurrentObject(m_report);
         findFields(row, *corner);
-        for (int below = row; below < report.RowCount(); ++below)
+        for (int below = row; below < m_report.RowCount(); ++below)
             if (rfTreeIsRowShown(m_instance, below))
                 m_rows.push_back(m_table.primary.row(below).id);
     }
@@ -171,7 +185,7 @@ private:
         for (PastedItem& item : m_before)
             if (const int row = m_table.primary.FindRowById(item.rowId); row >= 0)
                 item.after = m_table.primary.item(row, item.column);
-        m_instance.states.of<LastPaste>().items = std::move(m_before);
+        m_control.noteChange([&instance = m_instance, items = m_before] { return takeBackUnsaved(instance, items); });
     }
 
     // Computed and protected items stay as they are. False when the text is refused.
@@ -195,6 +209,7 @@ private:
         return rfAcceptText(m_report);
     }
 
+    RFRowframeCtrl& m_control;
     RFRowframe& m_report;
     RFInstance& m_instance;
     RFColumnTable& m_table;
@@ -209,7 +224,8 @@ bool rfIsPasteKey(CVKey key, CVHeldKeys held) {
     return !held.alt && held.control != held.shift && key == (held.control ? CVKey('V') : CVKey::insert);
 }
 
-bool rfPasteCells(RFInstance& instance, std::u16string_view text, RFPasteTarget target) {
+bool rfPasteCells(RFRowframeCtrl& control, std::u16string_view text, RFPasteTarget target) {
+    RFInstance& instance = control.instance();
     RFRowframe& report = *instance.rowframe;
     if (text.empty() || instance.isQueryMode || instance.units.isPreview || report.settings.isReadOnly ||
         !instance.states.of<RFFormHabits>().areOn || !rfCurrentObject(report))
@@ -219,7 +235,7 @@ bool rfPasteCells(RFInstance& instance, std::u16string_view text, RFPasteTarget 
         return false;
     if (!rfAcceptText(report))
         return true;
-    Pasting pasting(report);
+    Pasting pasting(control);
     rfClearCellSelection(instance);
     if (pasting.hasRoomFor(cells)) {
         pasting.run(cells);
@@ -228,23 +244,5 @@ bool rfPasteCells(RFInstance& instance, std::u16string_view text, RFPasteTarget 
         rfShowMessage(instance, rfFormatMessage(u"The copied cells, %d down and %d across, have no room from here on.",
                                                 {int(cells.size()), int(across)}));
     }
-    return true;
-}
-
-bool rfTakeBackPastedCells(RFInstance& instance) {
-    const RFDataBuffer& rows = instance.columns->primary;
-    std::vector<PastedItem> items = std::exchange(instance.states.of<LastPaste>().items, {});
-    // What was saved or typed since then stays.
-    std::erase_if(items, [&](const PastedItem& item) {
-        const int index = rows.FindRowById(item.rowId);
-        if (index < 0 || !(rows.row(index).hasOriginal(item.column) || rows.row(index).isNew()))
-            return true;
-        const RFValue now = rows.item(index, item.column);
-        return now.isNull() != item.after.isNull() || (!now.isNull() && rfCompareValues(now, item.after) != 0);
-    });
-    if (items.empty() || instance.columns->typed)
-        return false;
-    takeBack(instance, items);
-    instance.stopIfEnded();
     return true;
 }

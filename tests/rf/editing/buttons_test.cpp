@@ -1,3 +1,4 @@
+#include "platform/clipboard.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/test_database.h"
 
@@ -290,6 +291,23 @@ TEST(Buttons, ADeletedRowComesBackWhereItWas) {
     EXPECT_EQ(form.at(), At(1, 1));
     form.press("Ctrl+Z, Ctrl+Z");
     EXPECT_EQ(form.rows(), "1 2 3");
+    EXPECT_EQ(form.send(RFM_DELETEDCOUNT) + form.send(RFM_MODIFIEDCOUNT), 0);
+}
+
+TEST(Buttons, DeletedRowsAndPastedBlocksAreTakenBackInTheirOrder) {
+    Form form(formOf({{"a"}, {"b"}}, R"(data("1", "", "2", "", "3", "",) )" + button("delete", 10, "header", 180),
+                     "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    form.press("Down, Down, Alt+D, Up, Up");
+    cvSetClipboardText(u"x\ny");
+    form.press("Ctrl+V, Alt+D");
+    cvSetClipboardText(u"z\tz");
+    form.press("Ctrl+V");
+    EXPECT_EQ(form.rows(), "z");
+    for (const char* rows : {"y", "x y", "1 2", "1 2 3", "1 2 3"}) {
+        form.press("Ctrl+Z");
+        EXPECT_EQ(form.rows(), rows);
+    }
     EXPECT_EQ(form.send(RFM_DELETEDCOUNT) + form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
