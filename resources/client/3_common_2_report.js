@@ -171,7 +171,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         // Rules read dates in the usual order, or with the year first.
         var checked = isNull ? null : order && order != RF_shortDateFormat ? RF_PlainText(value) : plain;
         if (this.bClientValidation && !this.isValid(gob, row, checked))
-            return {message: this.ownMessage(column, row, plain) || invalid};
+            return {message: this.ownMessage(column, row, plain) || (plain ? invalid : this.messages.required)};
         return {value: isDecimal ? RF_Round(value, gob.scale) : value, exactText: isDecimal ? RF_StripNumber(plain) : null};
     },
     // What is wrong with it, and how it would pass.

@@ -73,6 +73,12 @@ void writeBinaryValidation(RFSyntaxGenContext& run) {
               uR"-(validationmsg="'Item ~~'' +  gettext()  + '~~' must be binary hexadecimal data.'")-");
 }
 
+// An emptied number or date is null. The database fills some columns of new rows by itself.
+bool mustBeFilled(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    return run.request.running && run.isUpdatable && !column.allowsNulls && !column.isText() && !column.isComputed &&
+           !column.isIdentity;
+}
+
 bool isInWhereClause(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
     if ((column.type == CVColumnType::longText && run.source != RFColumnSource::driver) ||
         (column.isLeftOutOfWhere && run.source != RFColumnSource::cloud))
@@ -106,6 +112,8 @@ bool writeColumn(RFSyntaxGenContext& run, const RFSelectFacts& facts, int number
         rfSyntaxGenWriteValidation(run, column);
     else if (isBinary)
         writeBinaryValidation(run);
+    else if (mustBeFilled(run, column))
+        run.write(uR"( validation="isrownew() or gettext() <> ''")");
     if (run.isUpdatable && !column.isComputed)
         run.write(facts.isKey[size_t(number) - 1] ? u" update=yes key=yes" : u" update=yes");
     run.write(column.isIdentity ? u" identity=yes" : u"");

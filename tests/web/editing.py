@@ -566,11 +566,15 @@ class Habits(WithOrders):
             self.field(name).send_keys(Keys.ESCAPE, Keys.TAB)
 
     def test_an_emptied_item_is_null_or_required(self):
-        self.open(ORDERS.replace("edit.required=yes edit.nilisnull=yes", "edit.required=yes").replace("ddrf.name=towns", "ddrf.name=towns ddrf.allowedit=yes"))
+        self.open(ORDERS.replace("edit.required=yes edit.nilisnull=yes", "edit.required=yes").replace("ddrf.name=towns", "ddrf.name=towns ddrf.allowedit=yes")
+                  .replace("name=amount", '''name=amount validation="isrownew() or gettext() <> ''"'''))
         self.type("name_0", "")
         self.assertEqual(self.refusal(), "Value required for this item.")
         self.field("name_0").send_keys(Keys.ESCAPE, Keys.TAB)
         Select(self.field("town_0")).select_by_visible_text("")
+        self.type("amount_0", "")
+        self.assertEqual(self.refusal(), "Value required for this item.")
+        self.field("amount_0").send_keys(Keys.ESCAPE, Keys.TAB)
         self.press("update")
         self.assertEqual(self.select("select name, town from orders where id = 1"), [("Item 1", None)])
 

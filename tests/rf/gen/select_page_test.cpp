@@ -1,4 +1,8 @@
 // Pages from selects, on real databases: what `--select` of the program shows.
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/pages/select_page.h"
 #include "rf/output/bands/shown_lines.h"
@@ -226,6 +230,30 @@ TEST_P(SelectPage, BooleansAreSelectedAsAllOthersAreAndTakeOnlyAnswers) {
     EXPECT_EQ(show(u"select id, done, hours from job", {u"grid"})
                   .answer("done.edit.autoselect hours.edit.autoselect done.edit.validatecode"),
               "yes\nyes\nyes");
+}
+
+// In a new row the database fills some of them itself. A text may be empty without being null.
+TEST_P(SelectPage, WhatMustNotBeNullCannotBeEmptiedButMayBeLeftOutOfNewRows) {
+    database.run(u"create table job (id " + identityType() +
+                 u" primary key, name varchar(9) not null, hours integer not null, day date not null, "
+                 u"rate integer default 3 not null, note integer);"
+                 u"insert into job (name, hours, day, note) values ('Ann', 1, '2024-01-31', 5)");
+    Generated page = show(u"select * from job", {u"grid"});
+    RFRowframe& report = *page.compiled().rowframe;
+    page.compiled().states.of<RFFormHabits>().areOn = true;
+    ASSERT_EQ(report.InsertRow(0), 2);
+    for (const auto& [column, isTaken] : {std::pair{2, true}, {3, false}, {4, false}, {5, false}, {6, true}})
+        for (const int row : {1, 2}) {
+            SCOPED_TRACE(column);
+            ASSERT_EQ(rfSetCurrentItem(report, row, column), 0);
+            rfTypeText(report, u"");
+            page.compiled().lastMessage.clear();
+            EXPECT_EQ(rfAcceptText(report), isTaken || row == 2);
+            EXPECT_EQ(ShrToUtf8(page.compiled().lastMessage),
+                      isTaken || row == 2 ? "" : "Value required for this item.");
+            rfForgetTypedText(report);
+        }
+    EXPECT_EQ(page.answer("id.validation name.validation"), "?\n?");
 }
 
 TEST_P(SelectPage, ThePageNumberOfAGridFitsIntoItsColumn) {

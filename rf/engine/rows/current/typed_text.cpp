@@ -184,7 +184,7 @@ private:
                                      (list ? !list->hidesData(*m_text) : isUnlisted(object));
         const RFProperty rule = definition().validation;
         if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
-            return kMessageNotValid;
+            return isHelpful() && m_checkedText.empty() ? kMessageValueRequired : kMessageNotValid;
         return isMissingInList ? kMessageNotInList : 0;
     }
 
