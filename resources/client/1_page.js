@@ -110,6 +110,11 @@ $N.cols[$C].objects.push($N.gobs[$G]);
 $N.cols[$C].computes.push($N.gobs[$G]);
 #es
 
+// Only the server computes $G; $5 when it depends on other rows, too.
+#s DependentServerCompute
+$N.cols[$C].serverComputes.push({name: $G, isOfRows: $5});
+#es
+
 #s EditmaskFunctions
 $N.gobs[$G].setMask($E, $S);
 #es

@@ -138,7 +138,7 @@ function HTRF_Row(key, status, ...values) {
 }
 
 function HTRF_ColumnClass(name, parse, test, validate, message, unused, initial) {
-    Object.assign(this, {name, parse, test, validate, message, initial, objects: [], computes: [], codes: []});
+    Object.assign(this, {name, parse, test, validate, message, initial, objects: [], computes: [], serverComputes: [], codes: []});
 }
 
 // An object of the report that shows a column, or computes a value.

@@ -91,6 +91,17 @@ Object.assign(HTRF_RowframeClass.prototype, {
                 element.style.outline = isMissing ? "2px solid red" : "";
             }
     },
+    // What only the server can compute is as it was before, until the next page comes.
+    showAsBefore(row, column) {
+        for (var gob of this.cols[column] && !this.bQueryMode ? this.cols[column].serverComputes : [])
+            for (var element of this.elementsOf(gob, gob.isOfRows ? null : row)) {
+                if (element.style.opacity)
+                    continue;
+                element.style.opacity = 0.5;
+                element.append(Object.assign(document.createElement("span"),
+                    {textContent: " before the change", style: "position:absolute; clip-path:inset(50%)"}));
+            }
+    },
     // The fields that follow a column, each with its value now. What cannot be computed here stays the server's.
     computedFrom(column) {
         var fields = [];
@@ -118,6 +129,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         info.changed = Object.assign(info.changed || {}, {[column]: value == null ? null : exactText || RF_PlainText(value)});
         for (var peer of this.peers) {
             peer.showItem(row, column);
+            peer.showAsBefore(row, column);
             for (field of peer.computedFrom(column))
                 if (before.get(field.element) != JSON.stringify(field.value))
                     peer.showValue(field.element, field.gob, field.value, field.exprCtx);

@@ -262,7 +262,7 @@ function HTRF_DDRFClass(parent, options, dataColumn, displayColumn, name, column
 Object.assign(HTRF_DDRFClass.prototype, {
     share(master) {
         if (master)
-            (this.master = master).peers.push({acceptTyped: () => true, computedFrom: () => [], showItem: row => this.follow(row)});
+            (this.master = master).peers.push({acceptTyped: () => true, computedFrom: () => [], showAsBefore: () => {}, showItem: row => this.follow(row)});
     },
     follow(row) {
         var option = this.options[row], cells = this.master.rows[row], oldCode = option && option[1];

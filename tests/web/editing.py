@@ -315,6 +315,25 @@ class Features(WithOrders):
                 self.press("update")
                 self.assertEqual(self.select("select due from orders where id = 2"), [("2026-04-05",)])
 
+    def test_what_only_the_server_computes_says_that_it_is_of_before_a_change(self):
+        def shown(name):
+            return [(each.get_property("textContent"), each.value_of_css_property("opacity"))
+                    for each in chromium.find_elements(By.CSS_SELECTOR, f"[gobname={name}]")]
+
+        kind = "case(amount when 4 then 'four' else 'more')"
+        self.open(ORDERS + f'''compute(band=footer name=pieces expression="sum(amount for all)" {at(1060, 40)})
+            compute(band=detail name=kind expression="{kind}" {at(1110, 40)})''')
+        before = [("28", "1")], [("four", "1")] * 3
+        self.type("name_1", "Other")
+        self.assertEqual((shown("pieces"), shown("kind")), before)
+        for pieces in "5", "6":
+            self.type("amount_1", pieces)
+            self.assertEqual(shown("pieces"), [("28 before the change", "0.5")])
+            self.assertEqual(shown("kind"), [("four", "1"), ("four before the change", "0.5"), ("four", "1")])
+        self.press("next")
+        self.press("prior")
+        self.assertEqual((shown("pieces"), shown("kind")), ([("30", "1")], [("four", "1"), ("more", "1"), ("four", "1")]))
+
     def test_a_posted_order_stays(self):
         self.settings = "rowframe.htmlgen.clientscriptable='1'"
         for self.is_fresh in False, True:

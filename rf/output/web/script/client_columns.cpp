@@ -63,6 +63,7 @@ bool isGeneral(std::u16string_view quotedFormat) {
 struct Sources {
     std::set<int> columns;
     std::vector<const RFComputeGob*> fields;
+    bool areOfOneRow = true;
 
     Sources(const RFRowframe& report, const RFComputeGob& field) { add(report, field); }
 
@@ -73,6 +74,7 @@ private:
         if (field.expression->tree) {
             const RFExprReferences used = rfExprCollectReferences(*field.expression->tree);
             columns.insert(used.columns.begin(), used.columns.end());
+            areOfOneRow &= !used.hasAggregate && !used.readsOtherRows;
             for (const std::u16string& name : used.computedFields)
                 if (const auto* other = dynamic_cast<const RFComputeGob*>(report.FindObjectByName(name)))
                     add(report, *other);
@@ -224,19 +226,20 @@ void RFClientScript::WriteClientColumns(RFMarkup& out) {
         if (object.kind == RFObjectKind::column && !object.labelOriginal)
             DefineClientColumnObject(out, static_cast<const RFColumnGob&>(object));
     });
-    if (!m_args.clientComputedFields || m_instance.isQueryMode)
+    if (m_instance.isQueryMode)
         return;
     for (const RFComputeGob* field : report.computedFields) {
         const Sources sources(report, *field);
         if (sources.columns.empty() || field->labelOriginal)
             continue;
         // One that reads a field which only the server can compute stays the server's as well.
-        if (!std::ranges::all_of(sources.fields, [&](const RFComputeGob* each) {
+        const bool isOfClient =
+            m_args.clientComputedFields && std::ranges::all_of(sources.fields, [&](const RFComputeGob* each) {
                 return DefineClientCompute(out, *each), isDefined(*each);
-            }))
-            continue;
+            });
+        const bool isOfRows = !sources.areOfOneRow || field->band->kind != RFBandKind::detail;
         for (const int column : sources.columns)
-            sections.ExpandSection(out, u"DependentCompute",
-                                   {.column = column, .object = rfScriptString(nameOf(*field))});
+            sections.ExpandSection(out, isOfClient ? u"DependentCompute" : u"DependentServerCompute",
+                                   {.column = column, .object = rfScriptString(nameOf(*field)), .flags = {isOfRows}});
     }
 }
