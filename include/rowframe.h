@@ -175,8 +175,9 @@ RF_API int16_t rfResetTrans(RFWindow window); /* ends it too, and a retrieve tha
  * report retrieves or saves. When it fails before the first row has come, the old ones stay. */
 RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count);
 /* Ends a retrieve that runs or has more rows to come: 1, or -3 without one. From another thread it also ends an update,
- * an import, a print, and the writing of a file, of which nothing stays. Who comes too late does no harm. What was
- * ended fails; a retrieve may give the number of rows that had come. */
+ * an import, a print, a new order or filter, a search, and the writing of a file, a page or a text, of which nothing
+ * stays. Who comes too late does no harm. What was ended fails; a retrieve may give the number of rows that had come.
+ */
 RF_API int16_t rfDBCancel(RFWindow window);
 /* Accepts what was typed and writes all changes back in one piece. 0, or below 0 when the database is as it was and the
  * rows keep their changes. Otherwise they count as saved, even if the host then rolls back its own transaction: one

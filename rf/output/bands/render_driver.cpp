@@ -98,6 +98,7 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
 }
 
 void RFRenderDriver::Render(std::u16string& output, bool endsWithHeadings) {
+    const RFDataWork work(m_instance, RFDataWork::Kind::leavesSource);
     const RFRowframe& report = *m_instance.rowframe;
     const RFOutputLocale locale(m_instance);
     const RFRowPass pass(*m_instance.columns);
@@ -128,4 +129,5 @@ void RFRenderDriver::Render(std::u16string& output, bool endsWithHeadings) {
         m_renderer.RenderBand(*report.foreground, range.first, true);
     m_renderer.EndBlock(last, true);
     m_renderer.EndDocument(output);
+    work.finish();
 }

@@ -6,6 +6,7 @@
 #include "rf/engine/definition/requests/report_answers.h"
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -226,6 +227,7 @@ std::u16string textOf(const RFRowframe& report) {
     constexpr bool wantsRows = Wanted == RFXMLMetadata::none;
     if (wantsRows && !rfRetrieveRemainingRows(report.instance))
         return {};
+    const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
     try {
         const Export run(report.instance, {}, wantsRows ? std::nullopt : std::optional(Wanted));
         ShrXmlWriter writer({.indents = run.style().indents}); // only files spell empty elements out
@@ -233,6 +235,7 @@ std::u16string textOf(const RFRowframe& report) {
             run.writeRows(writer);
         else
             run.writeMetadata(writer, run.metadataEncoding(false));
+        work.finish();
         return ShrFromUtf8(writer.utf8());
     } catch (const RFXMLFailure& failure) {
         note(report.instance, failure);

@@ -85,6 +85,11 @@ TEST(EndedFiles, GiveTheHostNoBlockAndNoText) {
     ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
     ICV_RF_ExternalFunctions* const functions = CreateExternalFunctions();
     auto* const json = static_cast<IRowframeEx*>(CreateRowframeInterface(report.report, RF_EXTENDED_INTERFACE));
+    const auto described = [&](const char16_t* request) {
+        char16_t* const text = rfDescribe(report.window, request);
+        rfStgFree(report.window, text);
+        return text ? 0 : -1;
+    };
     void* block = nullptr;
     const std::function<int()> works[] = {
         [&] {
@@ -101,6 +106,9 @@ TEST(EndedFiles, GiveTheHostNoBlockAndNoText) {
         },
         [&] { return json->slots->ExportJson15(json, 1) ? 0 : -1; },
         [&] { return json->slots->ExportJson16(json) ? 0 : -1; },
+        [&] { return described(u"rowframe.data.html"); },
+        [&] { return described(u"rowframe.data.xml"); },
+        [&] { return described(u"rowframe.data.xslfo"); },
     };
     for (const auto& work : works)
         EXPECT_LT(ended(report, work), 0);
@@ -198,9 +206,10 @@ TEST_F(EndedRows, StayAsTheyWere) {
         [&] { return rfSetFilter(window, u"asked(id) > 9"); },
         [&] { return rfSetFilter(window, u"asked(id) > 9 and id <> id[-1]"); }, // needs all rows in their places
         [&] { return rfGroupCalc(window); },
+        [&] { return int(rfSendMessage(window, RFM_SORT, 0, 0)); },
         [&] { return rfFind(window, u"asked(id) < 0", 1, kCount); },
     };
-    constexpr size_t kCalc = 3, kFind = 4;
+    constexpr size_t kCalc = 3, kFind = 5;
     ASSERT_EQ(rfSetSort(window, u"mod(id, 7), asked(id)"), 1);
     ASSERT_GT(rfSetFilter(window, u"mod(id, 3) > 0"), 0);
     const std::vector<int> before = rows();
