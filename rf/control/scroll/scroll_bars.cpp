@@ -130,7 +130,7 @@ int32_t RFScrollService::lastY() const {
         return 0;
     if (content - rfInstanceRowPosition(m_instance, rows - 1) >= page)
         return content - page;
-    return m_instance.rowframe->groups.empty() ? lineTopFrom(content - page) : (content - 1) / page * page;
+    return m_instance.pages.isPaginated ? (content - 1) / page * page : lineTopFrom(content - page);
 }
 
 void RFScrollService::limitDown(bool fits) {

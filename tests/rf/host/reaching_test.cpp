@@ -1,6 +1,7 @@
 // Everything in a window can be reached, and nothing is passed unseen.
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/items.h"
@@ -148,6 +149,35 @@ TEST(ManyNotes, StayInViewWhileTheReportIsPrinted) {
     RFPrintingState(*report.report, cvPrinterMetrics({})).restore();
     EXPECT_EQ(cvPictureDifference(before, report.seen(), 0), 0);
     EXPECT_EQ(report.ask(u"firstrowonpage"), 4000);
+}
+
+TEST(ManyNotes, StayInViewWhenOthersBelowMoveOn) {
+    const SeenReport report(rows(8000, kSideBySide, 20, true));
+    report.send(RFM_SCROLLTOROW, 0, 4001);
+    for (int notch = 0; notch < 20; ++notch)
+        report.send(RF_WM_MOUSEWHEEL, RF_PAIR(0, 120));
+    const CVPicture before = report.seen();
+    report.report->rowframe->DeleteRow(report.report->view.lastRow + 2);
+    EXPECT_EQ(cvPictureDifference(before, report.seen(), 0), 0);
+}
+
+TEST(ManyNotes, AreMeasuredBelowTheEndOfALongOne) {
+    constexpr int kLong = 4067;
+    SeenReport report(rows(8000, kTotal, 20, true));
+    report.send(RFM_SCROLLTOROW, 0, kLong + 1);
+    const RFDataBuffer& rows = report.report->columns->primary;
+    const int32_t end = rows.layout(kLong).height;
+    ASSERT_GT(end, 2 * report.report->pages.pageHeight);
+    report.view->scrolling().scrollBy(end - 50);
+    rfTableSetItemTyped(*report.report->columns, {0, kLong + 2, 3}, RFValueView::ofText(u"one word"));
+    report.seen();
+    EXPECT_EQ(rows.layout(kLong + 1).height, 20);
+}
+
+TEST(Trees, EndWithAWholeLineAtTheTop) {
+    SeenReport report(rows(60, kTree, 20, true));
+    const int end = report.scroll(CVScrollStep::end);
+    EXPECT_EQ(end, rfInstanceRowPosition(*report.report, rfInstanceRowAtY(*report.report, end)));
 }
 
 // A window measures only the rows that are seen.

@@ -72,7 +72,7 @@ private:
     void placeAgain();
     void forgetHeights(bool isForGood);
     int32_t usualHeight() const;
-    bool measureFrom(int row, int step, int32_t room);
+    std::optional<int64_t> measureFrom(int row, int step, int64_t room);
     bool measureAround(int row);
     bool measureUntil(std::chrono::steady_clock::time_point end);
 

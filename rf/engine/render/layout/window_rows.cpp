@@ -57,17 +57,20 @@ void RFLayoutService::placeRowsInWindow(RFStaleLayout reason) {
         return placeRows(reason);
     arrangeBands();
     RFView& view = m_instance.view;
-    const int firstRow = view.firstRow;
+    const int firstRow = std::min(view.firstRow, m_instance.columns->primary.rowCount() - 1);
     const bool isOtherScale =
         std::exchange(m_measuredFor, m_instance.metricsGeneration) != m_instance.metricsGeneration;
     if (isOtherScale || (reason && !reason.keepsHeights())) {
         forgetHeights(isOtherScale);
         m_usualHeight = usualHeight();
     }
+    const int64_t learned = measureFrom(firstRow - 1, -1, m_instance.pages.pageHeight).value_or(0);
     measureAround(firstRow);
     place(reason, m_usualHeight);
-    if (isOtherScale && view.scrollY > 0) // all rows have moved: the first one stays in view
-        view.scrollY = std::max(0, rfInstanceRowPosition(m_instance, firstRow));
+    // The first row stays in view, whatever is known now of those above it.
+    if (view.scrollY > 0)
+        view.scrollY = isOtherScale ? std::max(0, rfInstanceRowPosition(m_instance, firstRow))
+                                    : int32_t(std::clamp<int64_t>(view.scrollY + learned, 0, INT32_MAX));
 }
 
 // What is no longer known is taken for what it was, unless that was on another scale.
@@ -91,12 +94,13 @@ int32_t RFLayoutService::usualHeight() const {
     return int32_t(std::clamp<int64_t>(sum / kSampledRows, 1, INT32_MAX));
 }
 
-// Goes on until the rows are so high. True when one turns out to have another height than it was taken for.
-bool RFLayoutService::measureFrom(int row, int step, int32_t room) {
+// Goes on until the rows are so high. Tells how much higher they are than they were taken for, new ones left out;
+// nothing when there is no news.
+std::optional<int64_t> RFLayoutService::measureFrom(int row, int step, int64_t room) {
     const RFDataBuffer& rows = m_instance.columns->primary;
     const RFRowPass pass(*m_instance.columns);
     const Stretches stretches(m_instance);
-    bool isWrong = false;
+    std::optional<int64_t> learned;
     for (int ahead = 0; rows.isRow(row) && (room > 0 || ahead > 0); --ahead) {
         const Stretch seen = stretches.at(row);
         row = step > 0 ? seen.end : seen.first - 1;
@@ -107,18 +111,21 @@ bool RFLayoutService::measureFrom(int row, int step, int32_t room) {
         RFRowLayout& layout = rows.layout(seen.first);
         if (layout.measuredHeight < 0) {
             layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, seen.first);
-            isWrong |= layout.measuredHeight != layout.height;
+            if (layout.measuredHeight != layout.height)
+                learned = learned.value_or(0) + (layout.height > 0 ? layout.measuredHeight - layout.height : 0);
             ahead = room > 0 ? kRowsAhead : ahead;
         }
         room -= layout.measuredHeight;
     }
-    return isWrong;
+    return learned;
 }
 
 // From there a step up or down leads to rows that are measured, and so does the way to the end.
 bool RFLayoutService::measureAround(int row) {
     const int32_t page = std::max(1, m_instance.pages.pageHeight);
-    const bool isWrongBelow = measureFrom(row, 1, 2 * page), isWrongAbove = measureFrom(row - 1, -1, page);
+    const int64_t rowInView = m_instance.columns->primary.layout(lineOf(row)).height; // or only its end
+    const bool isWrongBelow = measureFrom(row, 1, rowInView + 2 * page).has_value();
+    const bool isWrongAbove = measureFrom(row - 1, -1, page).has_value();
     return measureFrom(m_instance.columns->primary.rowCount() - 1, -1, 3 * page) || isWrongBelow || isWrongAbove;
 }
 
