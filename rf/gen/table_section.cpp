@@ -73,10 +73,10 @@ void writeBinaryValidation(RFSyntaxGenContext& run) {
               uR"-(validationmsg="'Item ~~'' +  gettext()  + '~~' must be binary hexadecimal data.'")-");
 }
 
-// An emptied number or date is null. The database fills some columns of new rows by itself.
+// What has no empty text is null when it is emptied. The database fills some columns of new rows by itself.
 bool mustBeFilled(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
-    return run.request.running && run.isUpdatable && !column.allowsNulls && !column.isText() && !column.isComputed &&
-           !column.isIdentity;
+    return run.request.running && run.isUpdatable && !column.allowsNulls && !column.hasEmptyText &&
+           !column.isComputed && !column.isIdentity;
 }
 
 bool isInWhereClause(const RFSyntaxGenContext& run, const CVColumnDesc& column) {

@@ -243,10 +243,12 @@ struct Told : ShrDbColumn {
     bool isComputed = table.empty(); // or written by the database alone
     bool isComparable = !isComputed;
     bool isFlag = false;
+    bool hasEmptyText = true;
 
     void correct(const ShrDbTableColumn& stored) {
         oddity = stored.oddity;
         isFlag = stored.isFlag;
+        hasEmptyText = stored.hasEmptyText;
         isUnlimited = isUnlimited && !stored.digits;
         if (exactType == CVColumnType::text)
             length = stored.type && stored.type->length ? stored.type->length : uint32_t(stored.length.value_or(0));
@@ -346,6 +348,7 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         column.decimals = told.isUnlimited ? digitsOfAll(told, seen, sample.isAll) : told.scale;
         column.isIdentity = told.isIdentity;
         column.allowsNulls = told.allowsNulls;
+        column.hasEmptyText = column.isText() && told.hasEmptyText;
         column.isComputed = told.isComputed;
         column.isNamed = told.isComputed && (!told.table.empty() || isNamedBy(item, told.name));
         column.isStatistic = isStatistic(item);

@@ -34,6 +34,7 @@ struct CVColumnDesc {
     bool isFlag = false;      // true or false, which come as 1 and 0
     bool isIdentity = false;
     bool allowsNulls = true;
+    bool hasEmptyText = false; // unlike a number, a uuid or a list
     bool isLeftOutOfWhere = false;
     bool comparesBinaryInWhere = false; // told by a server that describes for its clients
 

@@ -234,15 +234,20 @@ TEST_P(SelectPage, BooleansAreSelectedAsAllOthersAreAndTakeOnlyAnswers) {
 
 // In a new row the database fills some of them itself. A text may be empty without being null.
 TEST_P(SelectPage, WhatMustNotBeNullCannotBeEmptiedButMayBeLeftOutOfNewRows) {
+    const std::u16string uuid = isSqlite() ? u"text" : u"uuid";
     database.run(u"create table job (id " + identityType() +
                  u" primary key, name varchar(9) not null, hours integer not null, day date not null, "
-                 u"rate integer default 3 not null, note integer);"
-                 u"insert into job (name, hours, day, note) values ('Ann', 1, '2024-01-31', 5)");
+                 u"rate integer default 3 not null, note integer, badge " +
+                 uuid +
+                 u" not null);"
+                 u"insert into job (name, hours, day, note, badge) values ('Ann', 1, '2024-01-31', 5, "
+                 u"'123e4567-e89b-12d3-a456-426655440000')");
     Generated page = show(u"select * from job", {u"grid"});
     RFRowframe& report = *page.compiled().rowframe;
     page.compiled().states.of<RFFormHabits>().areOn = true;
     ASSERT_EQ(report.InsertRow(0), 2);
-    for (const auto& [column, isTaken] : {std::pair{2, true}, {3, false}, {4, false}, {5, false}, {6, true}})
+    for (const auto& [column, isTaken] :
+         {std::pair{2, true}, {3, false}, {4, false}, {5, false}, {6, true}, {7, isSqlite()}})
         for (const int row : {1, 2}) {
             SCOPED_TRACE(column);
             ASSERT_EQ(rfSetCurrentItem(report, row, column), 0);
