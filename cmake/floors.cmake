@@ -63,15 +63,16 @@ function(add_room name)
   set(topRoom ${name} PARENT_SCOPE)
 endfunction()
 
-# What a test needs around it: no display, the same fonts, drivers, language and settings on every machine, and no blame
-# for the leaks of other libraries. The leak checker follows no thread's own memory of libraries that come later: where that
-# happens to begin 16 bytes into a page, gcc's falls over it.
+# What a test needs around it: no display, the same fonts, drivers, language and settings on every machine, no words but
+# of failures, and no blame for the leaks of other libraries. gcc's leak checker does not follow the memory that later
+# libraries keep for each thread: where that begins 16 bytes into a page, it would fall over it.
 set(testEnvironment QT_QPA_PLATFORM=offscreen
                     FONTCONFIG_FILE=${CMAKE_SOURCE_DIR}/tests/machine/fonts.conf
                     ODBCSYSINI=${CMAKE_SOURCE_DIR}/tests/machine
                     XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/settings
                     LC_ALL=C.UTF-8
                     PYTHONDONTWRITEBYTECODE=1
+                    GTEST_BRIEF=1
                     LSAN_OPTIONS=print_suppressions=0:intercept_tls_get_addr=0:suppressions=${CMAKE_CURRENT_LIST_DIR}/leaks-of-others.txt)
 
 # add_floor_tests(FOLDER LINKS ...): one test program of all sources below tests/FOLDER.
