@@ -153,6 +153,7 @@ private:
     class Cursors;
     bool plan(std::u16string_view sql);
     SQLRETURN execute();
+    SQLRETURN moreResults();
     bool keepCursor();
     bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || odbcFail(*this, SQL_HANDLE_STMT, m_handle); }
     bool checkWork(SQLRETURN result); // of the server

@@ -414,6 +414,11 @@ bool OdbcStatement::checkWork(SQLRETURN result) {
     return isRefused ? odbcFail(*this, SQL_HANDLE_STMT, m_handle) : check(result);
 }
 
+// A procedure may think long before the next one.
+SQLRETURN OdbcStatement::moreResults() {
+    return m_connection->wait(m_handle, [&] { return SQLMoreResults(m_handle); });
+}
+
 bool OdbcStatement::hasColumns() {
     SQLSMALLINT count = 0;
     return SQL_SUCCEEDED(SQLNumResultCols(m_handle, &count)) && count > 0;
@@ -425,7 +430,7 @@ bool OdbcStatement::finish() {
     bool isCounted = !hasColumns();
     if (isCounted && m_connection->writer().dialect().endsWithCount)
         return true;
-    for (SQLRETURN result = SQLMoreResults(m_handle); result != SQL_NO_DATA; result = SQLMoreResults(m_handle)) {
+    for (SQLRETURN result = moreResults(); result != SQL_NO_DATA; result = moreResults()) {
         if (!checkWork(result))
             return false;
         SQLLEN rows = -1;
@@ -455,7 +460,7 @@ std::optional<std::u16string> OdbcStatement::output(size_t number) {
 bool OdbcStatement::nextResult() {
     clear();
     m_fetchedTypes.clear();
-    const SQLRETURN result = SQLMoreResults(m_handle);
+    const SQLRETURN result = moreResults();
     return result == SQL_NO_DATA ? fail(-1, u"The procedure does not give that many results.") : checkWork(result);
 }
 

@@ -6,6 +6,7 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
 #include <chrono>
 #include <thread>
 
@@ -74,6 +75,19 @@ TEST_P(OtherThreads, EndASelectWithManyRows) {
     EXPECT_EQ(report().RowCount(), std::max(count, 0));
 }
 
+// What follows the rows of a procedure may take longer than they did.
+TEST_P(OtherThreads, EndAProcedureThatHasGivenItsRows) {
+    if (!isMariaDb())
+        GTEST_SKIP() << "its procedures are over by then";
+    RFTransaction* const transaction = share();
+    EXPECT_EQ(rfTransactionExecute(transaction, u"create procedure slow() begin select 'x'; do sleep(30); end"), 0);
+    rfFreeTransaction(transaction);
+    compile(kOneText);
+    report().SetSQLSelect(u"call slow()");
+    EXPECT_EQ(ended(300ms, [](RFWindow window) { return rfRetrieve(window, nullptr, 0); }), 1);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
+}
+
 // Without a report.
 TEST_P(OtherThreads, EndAStatement) {
     RFTransaction* const transaction = share();
@@ -92,6 +106,27 @@ TEST_P(OtherThreads, EndAStatement) {
         EXPECT_EQ(rfTransactionExecute(transaction, u"select 'x'"), 0) << ShrToUtf8(rfGetFailure());
     }
     EXPECT_EQ(rfTransactionCancel(transaction), RF_NO_CURRENT);
+    rfFreeTransaction(transaction);
+}
+
+// What has run is never called cancelled, and what was cancelled never says that it has run.
+TEST_P(OtherThreads, HearWhetherAStatementWasEnded) {
+    RFTransaction* const transaction = share();
+    for (int round = 0; round < 300; ++round) {
+        std::atomic<bool> isEnded = false;
+        std::thread other([&] {
+            while (rfTransactionCancel(transaction) != 1)
+                std::this_thread::sleep_for(round % 30 * 10us);
+            isEnded = true;
+        });
+        int result = 0;
+        while (result == 0 && !isEnded)
+            result = rfTransactionExecute(transaction, u"select 'x'");
+        EXPECT_EQ(result, RF_FAILED);
+        EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
+        other.join();
+    }
+    EXPECT_EQ(rfTransactionRollback(transaction), 0) << ShrToUtf8(rfGetFailure());
     rfFreeTransaction(transaction);
 }
 

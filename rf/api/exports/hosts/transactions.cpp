@@ -33,15 +33,26 @@ Result refuseUnknown(Result result) {
     return rfRefuse(result, u"There is no such transaction, or no longer.");
 }
 
+// What another thread can end at any moment, or only before it begins.
+enum class Ends { always, before };
+
+// Whoever ended the work was told so. It says the same, also when it was done by then.
 template <typename Operation>
-int32_t withTransaction(RFTransaction* handle, Operation operation) {
+int32_t withTransaction(RFTransaction* handle, Ends ends, Operation operation) {
     CVTransaction* transaction = rfLiveTransaction(handle);
-    const auto step = [&] {
+    const auto step = [&]() -> int32_t {
         ShrDbWork work(transaction->turns);
         const ShrDbTurn turn(transaction->turns, ShrDbTurn::Wait::asLongAsWanted);
-        if (!turn)
+        if (!turn) {
             ShrNoteReason(turn.refusal());
-        return turn && operation(*transaction, work) ? 0 : RF_FAILED;
+            return RF_FAILED;
+        }
+        const auto isWanted = [&] {
+            return work.settle() ||
+                   transaction->fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
+        };
+        const bool isDone = (ends == Ends::always || isWanted()) && operation(*transaction);
+        return isWanted() && isDone ? 0 : RF_FAILED;
     };
     return transaction ? rfCaught<int32_t>(step) : refuseUnknown(RF_UNKNOWN);
 }
@@ -110,7 +121,7 @@ int32_t rfFreeTransaction(RFTransaction* handle) {
 }
 
 int32_t rfTransactionConnect(RFTransaction* transaction) {
-    return withTransaction(transaction, [](CVTransaction& alive, ShrDbWork&) {
+    return withTransaction(transaction, Ends::always, [](CVTransaction& alive) {
         return (alive.connection && alive.connection->isAlive()) || ShrDbConnect(alive);
     });
 }
@@ -118,20 +129,17 @@ int32_t rfTransactionConnect(RFTransaction* transaction) {
 int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement) {
     if (!statement)
         return rfRefuse(RF_UNKNOWN, u"There is no statement.");
-    return withTransaction(transaction,
-                           [&](CVTransaction& alive, ShrDbWork&) { return ShrDbExecuteImmediate(alive, statement); });
+    return withTransaction(transaction, Ends::always,
+                           [&](CVTransaction& alive) { return ShrDbExecuteImmediate(alive, statement); });
 }
 
 int32_t rfTransactionCommit(RFTransaction* transaction) {
-    return withTransaction(transaction, [](CVTransaction& alive, ShrDbWork& work) {
-        return work.settle() ? ShrDbCommit(alive)
-                             : alive.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
-    });
+    return withTransaction(transaction, Ends::before, ShrDbCommit);
 }
 
 int32_t rfTransactionRollback(RFTransaction* transaction) {
     const ShrEntry call(ShrEntry::Earlier::kept);
-    return withTransaction(transaction, [](CVTransaction& alive, ShrDbWork&) { return ShrDbRollback(alive); });
+    return withTransaction(transaction, Ends::before, ShrDbRollback);
 }
 
 int32_t rfTransactionCancel(RFTransaction* handle) {
