@@ -154,7 +154,11 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
         const int result = retrieve(owner, tellsEveryRow, arguments);
         if (owner.table->connection.retrieve)
             work.leaveRows();
+        if (result == 0) // which would say that there are no rows
+            work.finish();
         return result;
+    } catch (const RFGivenUp&) {
+        return kFailed;
     } catch (const RFInvalidObjectException&) {
         return kFailed;
     }

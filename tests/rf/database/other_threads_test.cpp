@@ -75,6 +75,18 @@ TEST_P(OtherThreads, EndASelectWithManyRows) {
     EXPECT_EQ(report().RowCount(), std::max(count, 0));
 }
 
+// Who asks for rows takes 0 for an empty table.
+TEST_P(OtherThreads, EndASelectThatHasGivenNoRow) {
+    compile(u"column=(type=char(99) name=a dbname=\"a\") retrieve=\"select a from (select 'x' a) t where a = 'y'\"");
+    const RFWindow window = rfHandleOf(*instance);
+    EXPECT_EQ(rfRetrieve(window, nullptr, 0), 0);
+    host->actions[RFEventCode::retrieveEnd] = [&](RFInstance&) {
+        std::thread([&] { EXPECT_EQ(rfDBCancel(window), 1); }).join();
+    };
+    EXPECT_EQ(rfRetrieve(window, nullptr, 0), RF_FAILED);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
+}
+
 // What follows the rows of a procedure may take longer than they did.
 TEST_P(OtherThreads, EndAProcedureThatHasGivenItsRows) {
     if (!isMariaDb())

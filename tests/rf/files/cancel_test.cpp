@@ -74,7 +74,8 @@ TEST(EndedFiles, LeaveTheOlderRowsOfAReportFile) {
     const std::u16string file = folder / "rows.kvr";
     ASSERT_GE(older.save(file, RF_SAVE_REPORT), 0);
     const std::string before = folder.read("rows.kvr");
-    EXPECT_LT(ended(report, [&] { return rfSaveData(file.c_str(), report.window); }), 0);
+    const auto save = [&] { return rfSaveData(folder.write("rows.kvr", before).c_str(), report.window); };
+    EXPECT_LT(ended(report, save), 0);
     EXPECT_TRUE(folder.read("rows.kvr") == before);
     EXPECT_EQ(rfSaveData(file.c_str(), report.window), 0) << ShrToUtf8(rfGetFailure());
     EXPECT_GT(folder.read("rows.kvr").size(), before.size() + kRows);
