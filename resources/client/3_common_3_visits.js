@@ -38,11 +38,12 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (before || isOther)
             RF_Page.tell((before || "") + (isOther ? "Row " + (row + 1) + " of " + this.rowCount : ""));
     },
-    // Passing by a field is no mistake, but an update would save the gap. A box that was never ticked is none.
+    // Passing by a field is no mistake, but an update would save the gap. A box that was never ticked is none, nor is
+    // what an old row has always lacked.
     hasRequiredValues() {
         for (var gob of this.bClientValidation && !this.bQueryMode ? Object.values(this.gobs).filter(each => each.bRequired) : [])
             for (var row in this.rows) {
-                var isMissing = this.rows[row][0].status % 2 == 1 && this.rows[row][gob.column] == null;
+                var isMissing = this.rows[row][0].status == 3 && this.rows[row][gob.column] == null;
                 var field = isMissing && Array.from(this.elementsOf(gob, row)).find(this.canTake);
                 if (!field || field.type == "radio" || field.type == "checkbox")
                     continue;

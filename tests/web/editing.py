@@ -562,6 +562,14 @@ class Habits(WithOrders):
         chromium.switch_to.active_element.send_keys("Eighth")
         self.assertEqual((self.press("update"), self.select("select name, amount from orders where id > 7")), (1, [("Eighth", 5)]))
 
+    def test_what_an_old_row_has_always_lacked_keeps_nobody_from_correcting_it(self):
+        self.database.execute("update orders set name = null where id < 3")
+        self.open(ORDERS)
+        self.field("name_0").click()
+        self.type("amount_0", "5")
+        self.assertEqual(self.press("update"), 1)
+        self.assertEqual(self.select("select id, name from orders where amount = 5"), [(1, None)])
+
     def test_a_required_value_that_the_page_cannot_see_is_asked_for_by_the_server(self):
         self.open(ORDERS)
         self.press("append")

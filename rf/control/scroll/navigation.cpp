@@ -198,7 +198,9 @@ void RFScrollService::enterPane(bool isSecond) {
 }
 
 bool RFScrollService::acceptText() {
-    const bool isEdited = m_instance.columns->typed || (m_window && rfEditableObject(m_instance));
+    // In a form people may pass over what is still missing: saving asks for it.
+    const bool mustBeFilled = m_window && !m_instance.states.of<RFFormHabits>().areOn && rfEditableObject(m_instance);
+    const bool isEdited = m_instance.columns->typed || mustBeFilled;
     return !isEdited || rfAcceptText(*m_instance.rowframe);
 }
 

@@ -69,7 +69,7 @@ void RFUpdateDbi::leaveOutIncompleteRows() {
     for (const RFDataBuffer* rows : m_rowframe.instance.columns->buffers()) {
         const int kind = int(rows->GetKind());
         int row = 1;
-        while (const auto missing = m_rowframe.FindRequired(kind, row, 1, true)) {
+        while (const auto missing = rfFindMissingItem(m_rowframe, kind, row, 1)) {
             row = missing->row + 1;
             RFUpdateError error = RFUpdateError::refused(rfLoadMessage(kMessageValueRequired));
             error.buffer = kind;

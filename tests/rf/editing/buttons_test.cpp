@@ -113,6 +113,31 @@ TEST(Buttons, WhatIsSavedIsNoLongerTakenBackByKeys) {
     }
 }
 
+TEST(Buttons, WhatAnOldRowHasAlwaysLackedKeepsNobodyFromCorrectingIt) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(
+        u"CREATE TABLE t (n INTEGER, name TEXT, town TEXT); INSERT INTO t VALUES (1, NULL, 'A'), (2, NULL, 'B')");
+    const auto transaction = database.connect();
+    std::u16string definition = formOf({{"n", "long", "", "key=yes"},
+                                        {"name", "char(9)", "edit.required=yes edit.nilisnull=yes"},
+                                        {"town", "char(9)"}},
+                                       button("add", 11, "header", 60) + button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT * FROM t" update="t")");
+    Form form(definition, 0, RF_EX_FORM_HABITS);
+    rfSetTrans(form.window, transaction.get());
+    form.report->rowframe->Retrieve();
+    form.press("Tab, Down, Tab");
+    form.type(u"C\n");
+    form.press("Alt+S");
+    EXPECT_THAT(form.messages, ElementsAre());
+    EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|null|A\n2|null|C\n");
+    form.press("Alt+A");
+    form.type(u"3\t\tD\n");
+    form.press("Alt+S");
+    EXPECT_THAT(form.messages, ElementsAre("Value required for this item."));
+    EXPECT_EQ(form.at(), At(3, 2));
+}
+
 TEST(Buttons, PrintingWithoutAPrinterSaysSo) {
     Form form(formOf({{"a"}}, kRows + button("print", 15, "header", 60), "print.printername=\"none\""));
     form.press("Alt+P");

@@ -372,7 +372,7 @@ bool rfAcceptTypedTexts(RFInstance& instance) {
 
 bool rfAcceptRequiredItems(RFRowframe& report) {
     int row = 1, column = 1;
-    while (const std::optional<RFRequiredItem> missing = report.FindRequired(0, row, column, true)) {
+    while (const std::optional<RFRequiredItem> missing = rfFindMissingItem(report, 0, row, column)) {
         const bool isOpen = rfSetCurrentItem(report, missing->row, missing->column) == 0;
         report.instance.stopIfEnded();
         if (isOpen && !rfAcceptText(report))

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
+
+class RFRowframe;
 
 // An item that must not stay empty, but is. Rows count from 1.
 struct RFRequiredItem {
@@ -8,3 +11,6 @@ struct RFRequiredItem {
     int column = 0;
     std::u16string columnName;
 };
+
+// The next one that keeps a changed row from being saved: what an old row has always lacked does not.
+std::optional<RFRequiredItem> rfFindMissingItem(const RFRowframe&, int buffer, int row, int column);

@@ -70,6 +70,17 @@ std::optional<RFRequiredItem> RFRowframe::FindRequired(int buffer, int row, int 
     return std::nullopt;
 }
 
+std::optional<RFRequiredItem> rfFindMissingItem(const RFRowframe& report, int buffer, int row, int column) {
+    while (std::optional<RFRequiredItem> missing = report.FindRequired(buffer, row, column, true)) {
+        const RFRow& changed = report.instance.columns->buffer(buffer)->row(missing->row - 1);
+        if (changed.isNew() || !changed.original(missing->column).isNull())
+            return missing;
+        row = missing->row;
+        column = missing->column + 1;
+    }
+    return std::nullopt;
+}
+
 int RFRowframe::SetDetailHeight(int first, int last, int height) {
     if (detail && detail->heightAutosize)
         return kBadArgument;
