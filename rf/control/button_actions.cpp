@@ -11,6 +11,8 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/current/user_changes.h"
+#include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/totals.h"
 
 namespace {
@@ -92,27 +94,63 @@ int arrange(In in) {
     return result;
 }
 
-// False when it is in the database's hands, or the host's.
-bool bringBack(RFRowframeCtrl& control, int32_t id, int row) {
-    RFInstance& instance = control.instance();
-    const int deleted = instance.columns->owner().deleted.FindRowById(id) + 1;
-    const bool isBack = deleted > 0 && instance.rowframe->MoveRows(deleted, deleted, int(RFBufferKind::deleted),
-                                                                   instance, row, int(RFBufferKind::primary)) == 0;
+struct DeletedRow {
+    int32_t id;
+    int row;
+    std::vector<RFValue> items; // of a new one, which no buffer keeps; from column 1 on
+};
+
+// Gives its new id; 0 when the host refuses it.
+int32_t insertAgain(RFInstance& instance, const DeletedRow& deleted) {
+    const int row = instance.rowframe->InsertRow(deleted.row);
     instance.stopIfEnded();
-    if (isBack)
+    if (row <= 0)
+        return 0;
+    RFColumnTable& owner = instance.columns->owner();
+    for (size_t i = 0; i < deleted.items.size(); ++i)
+        rfTableSetItemTyped(owner, {int(RFBufferKind::primary), row, int(i) + 1}, deleted.items[i]);
+    instance.stopIfEnded();
+    const int32_t id = owner.primary.row(row - 1).id;
+    instance.states.of<RFUserChanges>().rowHasNewId(deleted.id, id);
+    return id;
+}
+
+// False when it is in the database's hands, or the host's.
+bool bringBack(RFRowframeCtrl& control, const DeletedRow& deleted) {
+    RFInstance& instance = control.instance();
+    RFColumnTable& owner = instance.columns->owner();
+    int32_t id = deleted.id;
+    if (const int number = owner.deleted.FindRowById(id) + 1)
+        instance.rowframe->MoveRows(number, number, int(RFBufferKind::deleted), instance, deleted.row,
+                                    int(RFBufferKind::primary));
+    else if (!deleted.items.empty())
+        id = insertAgain(instance, deleted);
+    instance.stopIfEnded();
+    const int row = owner.primary.FindRowById(id) + 1;
+    if (row > 0)
         control.scrolling().Navigate(RFNavigation::row, row);
-    return isBack;
+    return row > 0;
+}
+
+DeletedRow aboutToDelete(const RFColumnTable& table, int row) {
+    if (!table.primary.isRowNumber(row))
+        return {0, row, {}};
+    const RFRow& known = table.primary.row(row - 1);
+    DeletedRow deleted{known.id, row, {}};
+    for (int column = 1; column < table.count() && known.isNew() && known.isModified(); ++column)
+        deleted.items.emplace_back(table.primary.item(row - 1, column));
+    return deleted;
 }
 
 int deleteRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
     const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
-    const RFDataBuffer& rows = in.instance.columns->owner().primary;
-    const int32_t id = rows.isRowNumber(row) ? rows.row(row - 1).id : 0;
+    const DeletedRow deleted = aboutToDelete(in.instance.columns->owner(), row);
     const int result = in.report.DeleteRow(in.ownRow);
     if (in.alive(result) == 1)
-        in.control.noteChange([&control = in.control, id, row] { return bringBack(control, id, row); });
+        in.instance.states.of<RFUserChanges>().note(
+            [&control = in.control, deleted] { return bringBack(control, deleted); });
     return in.ownRow > 0 ? result : 0;
 }
 

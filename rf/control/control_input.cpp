@@ -17,6 +17,7 @@
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/output/preview/preview.h"
 #include "runtime/text/text.h"
 
@@ -92,7 +93,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     if (key == CVKey::escape)
         return giveUp(*this) ? RFKeyResult::used : RFKeyResult::unused;
     if (rfIsPasteKey(key, held) &&
-        rfPasteCells(*this, cvClipboardText().value_or(u""), RFPasteTarget::cell)) // no editor has taken it
+        rfPasteCells(m_instance, cvClipboardText().value_or(u""), RFPasteTarget::cell)) // no editor has taken it
         return RFKeyResult::used;
     if (rfCopyCells(m_instance, key, held) || takeBackChange(key, held) || stretchCells(*this, key, held) ||
         rfArrangeColumnByKey(*this, key, held) || (key == CVKey::f2 && m_hosted->openLetter()))
@@ -120,20 +121,11 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     return NavigateByKey(key, held);
 }
 
-// As long as no database has heard of it.
 bool RFRowframeCtrl::takeBackChange(CVKey key, CVHeldKeys held) {
     const bool isUndo = held.control && !held.shift && !held.alt && key == CVKey('Z');
     if (!isUndo || !(m_extendedStyle & RF_EX_FORM_HABITS) || m_instance.isQueryMode)
         return false;
-    if (!m_changes.empty() && !rfAcceptTypedTexts(m_instance))
-        return true;
-    while (!m_changes.empty()) {
-        const std::function<bool()> takeBack = std::move(m_changes.back());
-        m_changes.pop_back();
-        if (takeBack())
-            return true;
-    }
-    return false;
+    return !rfAcceptTypedTexts(m_instance) || m_instance.states.of<RFUserChanges>().takeBackLast(m_instance);
 }
 
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {

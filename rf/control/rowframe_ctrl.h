@@ -103,8 +103,6 @@ public:
     RFKeyResult OnSysChar(char16_t character);     // used when it is a mnemonic
     bool pressShortcut(const CVKeyStroke& stroke); // the same for an editor, whose report may end
     char16_t systemKey() const { return m_systemKey; }
-    // By a user, who may take back the last one first. False of what takes it back: nothing of it is left.
-    void noteChange(std::function<bool()> takeBack) { m_changes.push_back(std::move(takeBack)); }
     bool takeBackChange(CVKey key, CVHeldKeys held);
     void OnWheel(int angle, CVHeldKeys held);
 
@@ -171,11 +169,10 @@ private:
     std::unique_ptr<RFHostedItems> m_hosted;
 
     std::optional<HeldChoice> m_heldChoice; // before the arrow keys went through radio buttons
-    std::vector<std::function<bool()>> m_changes;
-    int m_transparency = 0;                // percent
-    std::chrono::milliseconds m_waited{0}; // since what depends on the clock was drawn
-    int m_wheelAngle = 0;                  // turned, but less than a notch
-    char16_t m_systemKey = 0;              // while the host hears of it
+    int m_transparency = 0;                 // percent
+    std::chrono::milliseconds m_waited{0};  // since what depends on the clock was drawn
+    int m_wheelAngle = 0;                   // turned, but less than a notch
+    char16_t m_systemKey = 0;               // while the host hears of it
     bool m_sparesHostNextKey = false;
     bool m_isEnding = false;
 };

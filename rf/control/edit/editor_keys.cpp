@@ -136,7 +136,7 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
 bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
     // As in spreadsheets, lines are cells for who has only come to the cell, and a text for who has gone into it.
     const bool isCell = rfIsGrid(m_instance.presentation) && isAllSelected() && !m_instance.columns->typed;
-    return rfPasteCells(m_control, text, m_plan.takesEnter && !isCell ? RFPasteTarget::lines : RFPasteTarget::line);
+    return rfPasteCells(m_instance, text, m_plan.takesEnter && !isCell ? RFPasteTarget::lines : RFPasteTarget::line);
 }
 
 void RFInPlaceEditor::type(std::u16string_view text) {

@@ -28,6 +28,6 @@ bool rfIsPasteKey(CVKey, CVHeldKeys);
 enum class RFPasteTarget { line, lines, cell };
 // Puts a block of cells into the items from the current one on, all of it or nothing. Computed and protected ones stay.
 // False for a text that belongs into the one item.
-bool rfPasteCells(RFRowframeCtrl&, std::u16string_view text, RFPasteTarget);
+bool rfPasteCells(RFInstance&, std::u16string_view text, RFPasteTarget);
 
 std::span<const RFAttribute> rfCellSelectionAnswers(); // cell_selection_text.cpp

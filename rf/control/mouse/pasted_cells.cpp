@@ -1,5 +1,4 @@
 #include "rf/control/mouse/cell_selection.h"
-#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -9,8 +8,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
-#include "rf/engine/rows/store/items.h"
-#include "rf/engine/rows/totals/group_order.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 
 #include <algorithm>
@@ -71,55 +69,11 @@ bool isBlock(const RFInstance& instance, const Cells& cells, RFPasteTarget targe
     return true;
 }
 
-struct PastedItem {
-    int32_t rowId;
-    int column;
-    RFValue before;
-    bool wasChanged, wasRowChanged;
-    RFValue after = {};
-};
-
-void takeBack(RFInstance& instance, const std::vector<PastedItem>& items) {
-    rfForgetTypedText(*instance.rowframe);
-    RFColumnTable& owner = instance.columns->owner();
-    for (const PastedItem& item : std::views::reverse(items)) {
-        const int row = owner.primary.FindRowById(item.rowId) + 1;
-        const RFItemPlace place{int(RFBufferKind::primary), row, item.column};
-        if (row == 0)
-            continue;
-        rfTableSetItemTyped(owner, place, item.before);
-        if (!item.wasChanged)
-            rfTableSetColumnStatus(owner, place, int(RFRowStatus::notModified));
-        if (!item.wasRowChanged && owner.primary.row(row - 1).isNew())
-            rfTableSetRowStatus(owner, place.buffer, row, int(RFRowStatus::notModified));
-    }
-    rfSortGroupsAgain(instance);
-}
-
-// What was saved or typed since then stays. False when that is all of it.
-bool takeBackUnsaved(RFInstance& instance, std::vector<PastedItem> items) {
-    const RFDataBuffer& rows = instance.columns->primary;
-    std::erase_if(items, [&](const PastedItem& item) {
-        const int index = rows.FindRowById(item.rowId);
-        if (index < 0 || !(rows.row(index).hasOriginal(item.column) || rows.row(index).isNew()))
-            return true;
-        const RFValue now = rows.item(index, item.column);
-        return now.isNull() != item.after.isNull() || (!now.isNull() && rfCompareValues(now, item.after) != 0);
-    });
-    if (items.empty())
-        return false;
-    takeBack(instance, items);
-    instance.stopIfEnded();
-    return true;
-}
-
 // Where a block goes: all of it, or when a value is refused, nothing.
 class Pasting {
 public:
     // From the upper left corner of the selected cells on, or from the current item.
-    explicit Pasting(RFRowframeCtrl& control)
-        : m_control(control), m_report(*control.instance().rowframe), m_instance(control.instance()),
-          m_table(*m_instance.columns) {
+    explicit Pasting(RFRowframe& report) : m_report(report), m_instance(report.instance), m_table(*m_instance.columns) {
         const std::vector<RFCellRange>& selected = rfRendererOf(m_instance).marks.cells;
         const bool isSelected = !selected.empty() && selected.back().objects.front();
         const int row = isSelected ? selected.back().firstRow() : m_table.currentRow;
@@ -142,14 +96,14 @@ public:
         const RFCurrentItem start = rfCurrentItem(m_report);
         const bool wasQuiet = std::exchange(m_instance.isQuiet, true); // one message tells all
         m_instance.lastMessage.clear();
+        RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
+        changes.beginBlock();
         size_t line = 0;
         while (line < cells.size() && fillLine(m_rows[line], cells[line]))
             ++line;
         const std::u16string reason = m_instance.lastMessage;
-        if (line < cells.size())
-            takeBack(m_instance, m_before);
-        else
-            remember();
+        if (changes.endBlock() && line < cells.size())
+            changes.takeBackLast(m_instance);
         rfGoToItem(m_report, start);
         m_instance.isQuiet = wasQuiet;
         m_instance.stopIfEnded();
@@ -181,13 +135,6 @@ private:
         return true;
     }
 
-    void remember() {
-        for (PastedItem& item : m_before)
-            if (const int row = m_table.primary.FindRowById(item.rowId); row >= 0)
-                item.after = m_table.primary.item(row, item.column);
-        m_control.noteChange([&instance = m_instance, items = m_before] { return takeBackUnsaved(instance, items); });
-    }
-
     // Computed and protected items stay as they are. False when the text is refused.
     bool fill(int32_t rowId, const RFObjectRef& field, std::u16string_view text) {
         const int index = m_table.primary.FindRowById(rowId); // an accepted value may have moved it
@@ -202,20 +149,15 @@ private:
         m_instance.stopIfEnded();
         if (rfCurrentItem(m_report) != item)
             return false; // the host keeps the row
-        const RFRow& row = m_table.primary.row(index);
-        m_before.push_back({rowId, column->column, m_table.primary.item(index, column->column),
-                            row.hasOriginal(column->column), row.isModified()});
         rfTypeText(m_report, text);
         return rfAcceptText(m_report);
     }
 
-    RFRowframeCtrl& m_control;
     RFRowframe& m_report;
     RFInstance& m_instance;
     RFColumnTable& m_table;
     std::vector<RFObjectRef> m_fields; // from left to right
     std::vector<int32_t> m_rows;       // by their ids
-    std::vector<PastedItem> m_before;
 };
 
 } // namespace
@@ -224,8 +166,7 @@ bool rfIsPasteKey(CVKey key, CVHeldKeys held) {
     return !held.alt && held.control != held.shift && key == (held.control ? CVKey('V') : CVKey::insert);
 }
 
-bool rfPasteCells(RFRowframeCtrl& control, std::u16string_view text, RFPasteTarget target) {
-    RFInstance& instance = control.instance();
+bool rfPasteCells(RFInstance& instance, std::u16string_view text, RFPasteTarget target) {
     RFRowframe& report = *instance.rowframe;
     if (text.empty() || instance.isQueryMode || instance.units.isPreview || report.settings.isReadOnly ||
         !instance.states.of<RFFormHabits>().areOn || !rfCurrentObject(report))
@@ -235,7 +176,7 @@ bool rfPasteCells(RFRowframeCtrl& control, std::u16string_view text, RFPasteTarg
         return false;
     if (!rfAcceptText(report))
         return true;
-    Pasting pasting(control);
+    Pasting pasting(report);
     rfClearCellSelection(instance);
     if (pasting.hasRoomFor(cells)) {
         pasting.run(cells);

@@ -336,4 +336,22 @@ TEST(Buttons, DeletedRowsAndPastedBlocksAreTakenBackInTheirOrder) {
     EXPECT_EQ(form.send(RFM_DELETEDCOUNT) + form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(Buttons, WhatWasTypedIsTakenBackInItsOrderAlsoInANewRowThatWasDeleted) {
+    Form form(formOf({{"a"}, {"b", "long"}}, R"(data("1", 1, "2", 2,) )" + button("add", 11, "header", 60) +
+                                                 button("delete", 10, "header", 180)),
+              0, RF_EX_FORM_HABITS);
+    form.type(u"x\n\t5\n");
+    form.press("Alt+A");
+    form.type(u"new\t7\n");
+    form.press("Alt+D");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "x\t1\r\n2\t5");
+    for (const char* rows : {"x\t1\r\n2\t5\r\nnew\t7", "x\t1\r\n2\t5\r\nnew\t", "x\t1\r\n2\t5\r\n\t",
+                             "x\t1\r\n2\t2\r\n\t", "1\t1\r\n2\t2\r\n\t"}) {
+        form.press("Ctrl+Z");
+        EXPECT_EQ(form.describe(u"rowframe.data"), rows);
+    }
+    EXPECT_EQ(form.at(), At(1, 1));
+    EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
+}
+
 } // namespace

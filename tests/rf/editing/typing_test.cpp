@@ -247,16 +247,17 @@ TEST(Typing, InAGridLinesAreCellsUnlessSomebodyHasGoneIntoTheText) {
     EXPECT_EQ(form.item(2, 1), "y");
 }
 
-TEST(Typing, WhatABlockHasReplacedComesBackUnlessItWasTypedOrSavedSince) {
+TEST(Typing, WhatABlockHasReplacedComesBackUnlessItWasSavedSince) {
     struct {
         std::u16string_view typed;
         bool isSaved;
-        const char* rows;
+        const char *keys, *rows;
         int changed;
-    } cases[] = {{u"", false, "a\t1\r\nb\t\r\nc\t3", 0},
-                 {u"k", false, "a\t1\r\nk\t\r\nc\t3", 1},
-                 {u"", true, "x\t7\r\ny\t8\r\nz\t9", 0}};
-    for (const auto& [typed, isSaved, rows, changed] : cases) {
+    } cases[] = {{u"", false, "Up, Ctrl+Z", "a\t1\r\nb\t\r\nc\t3", 0},
+                 {u"k", false, "Up, Ctrl+Z", "x\t7\r\ny\t8\r\nz\t9", 3},
+                 {u"k", false, "Up, Ctrl+Z, Ctrl+Z", "a\t1\r\nb\t\r\nc\t3", 0},
+                 {u"", true, "Up, Ctrl+Z", "x\t7\r\ny\t8\r\nz\t9", 0}};
+    for (const auto& [typed, isSaved, keys, rows, changed] : cases) {
         Form form(formOf({{"note", "char(99)", "height.autosize=yes edit.autoselect=yes"}, {"n", "long"}},
                          R"(data("a", 1, "b", null, "c", 3,))", "processing=1"),
                   0, RF_EX_FORM_HABITS);
@@ -267,10 +268,10 @@ TEST(Typing, WhatABlockHasReplacedComesBackUnlessItWasTypedOrSavedSince) {
             form.report->rowframe->ResetUpdate();
         form.press("Down");
         form.type(typed);
-        form.press("Up, Ctrl+Z");
+        form.press(keys);
         EXPECT_EQ(form.describe(u"rowframe.data"), rows);
         EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), changed);
-        EXPECT_EQ(form.edited(), form.item(1, 1));
+        EXPECT_EQ(form.edited(), form.item(form.at().first, 1));
     }
 }
 

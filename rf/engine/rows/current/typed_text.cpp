@@ -14,6 +14,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/refusal_hint.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/store/items.h"
@@ -202,8 +203,12 @@ private:
         }
         if (answer == kDropValue || isGone())
             return drop();
+        const RFRow& row = m_table.primary.row(m_row - 1);
+        RFItemChange change{row.id, m_column, item(), value, row.hasOriginal(m_column), row.isModified()};
         if (rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) != RFItemResult::done)
             return false;
+        if (isHelpful())
+            m_instance.states.of<RFUserChanges>().note(std::move(change));
         drop();
         rfSortGroupsAgain(m_instance);
         return true;

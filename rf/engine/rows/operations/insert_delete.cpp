@@ -7,6 +7,7 @@
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/blob_cell.h"
@@ -121,8 +122,10 @@ void RFRowframe::ResetRows() {
         derivation->FreeDerivedSourceRows();
     table.rows().reset();
     instance.states.of<RFKnownRows>().beginAnew(false);
-    for (RFColumnTable* shown : table.rows().reports())
+    for (RFColumnTable* shown : table.rows().reports()) {
         shown->leaveCurrentItem();
+        shown->instance.states.of<RFUserChanges>() = {};
+    }
     rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
 }
 

@@ -1,0 +1,107 @@
+#include "rf/engine/rows/current/user_changes.h"
+
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/store/items.h"
+#include "rf/engine/rows/totals/group_order.h"
+
+#include <optional>
+#include <ranges>
+
+namespace {
+
+bool areSame(const RFValueView& one, const RFValueView& other) {
+    if (one.isNull() || other.isNull())
+        return one.isNull() && other.isNull();
+    return rfIsText(one.type) ? one.text == other.text : rfCompareValues(one, other) == 0;
+}
+
+// A filter may have put the row out of sight.
+std::optional<RFItemPlace> placeOf(const RFColumnTable& table, const RFItemChange& item) {
+    for (const RFDataBuffer* rows : std::initializer_list<const RFDataBuffer*>{&table.primary, &table.filtered})
+        if (const int index = rows->FindRowById(item.rowId); index >= 0)
+            return RFItemPlace{int(rows->GetKind()), index + 1, item.column};
+    return std::nullopt;
+}
+
+bool isUnsaved(const RFColumnTable& table, const RFItemChange& item) {
+    const std::optional<RFItemPlace> place = placeOf(table, item);
+    if (!place)
+        return false;
+    const RFDataBuffer& rows = *table.buffer(place->buffer);
+    const RFRow& row = rows.row(place->row - 1);
+    return (row.hasOriginal(item.column) || row.isNew()) && areSame(rows.item(place->row - 1, item.column), item.after);
+}
+
+// What was saved or changed since then stays. False when that is all of it.
+bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
+    RFColumnTable& owner = instance.columns->owner();
+    std::erase_if(items, [&](const RFItemChange& item) { return !isUnsaved(owner, item); });
+    if (items.empty())
+        return false;
+    rfForgetTypedText(*instance.rowframe);
+    for (const RFItemChange& item : std::views::reverse(items)) {
+        const std::optional<RFItemPlace> place = placeOf(owner, item);
+        if (!place)
+            continue;
+        rfTableSetItemTyped(owner, *place, item.before);
+        if (!item.wasChanged)
+            rfTableSetColumnStatus(owner, *place, int(RFRowStatus::notModified));
+        if (!item.wasRowChanged && owner.buffer(place->buffer)->row(place->row - 1).isNew())
+            rfTableSetRowStatus(owner, place->buffer, place->row, int(RFRowStatus::notModified));
+    }
+    rfSortGroupsAgain(instance);
+    instance.stopIfEnded();
+    const int row = owner.primary.FindRowById(items.front().rowId) + 1;
+    if (row > 0 && rfSetCurrentItem(*instance.rowframe, row, items.front().column) == 0)
+        instance.display->ScrollToCurrentItem();
+    instance.stopIfEnded();
+    return true;
+}
+
+} // namespace
+
+void RFUserChanges::note(RFItemChange item) {
+    if (m_isInBlock)
+        return m_changes.back().items.push_back(std::move(item));
+    // An editor has an undo of its own, which types the old value again.
+    if (!m_changes.empty() && m_changes.back().items.size() == 1) {
+        const RFItemChange& last = m_changes.back().items.front();
+        if (last.rowId == item.rowId && last.column == item.column && areSame(last.before, item.after))
+            return m_changes.pop_back();
+    }
+    m_changes.push_back({{std::move(item)}});
+}
+
+void RFUserChanges::beginBlock() {
+    m_changes.emplace_back();
+    m_isInBlock = true;
+}
+
+bool RFUserChanges::endBlock() {
+    m_isInBlock = false;
+    const bool isChange = !m_changes.back().items.empty();
+    if (!isChange)
+        m_changes.pop_back();
+    return isChange;
+}
+
+void RFUserChanges::rowHasNewId(int32_t before, int32_t now) {
+    for (Change& change : m_changes)
+        for (RFItemChange& item : change.items)
+            if (item.rowId == before)
+                item.rowId = now;
+}
+
+bool RFUserChanges::takeBackLast(RFInstance& instance) {
+    while (!m_changes.empty()) {
+        const Change last = std::move(m_changes.back());
+        m_changes.pop_back();
+        if (last.takeBack ? last.takeBack() : takeBackItems(instance, last.items))
+            return true;
+    }
+    return false;
+}

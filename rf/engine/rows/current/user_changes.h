@@ -1,0 +1,43 @@
+// What users have changed in a window with the habits of forms, to be taken back as long as no database has heard of
+// it.
+#pragma once
+
+#include "runtime/value/value.h"
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+struct RFInstance;
+
+struct RFItemChange {
+    int32_t rowId = 0;
+    int column = 0;
+    RFValue before;
+    RFValue after;
+    bool wasChanged = false, wasRowChanged = false;
+};
+
+// The state of a report.
+class RFUserChanges {
+public:
+    void note(RFItemChange item);
+    // False of what takes it back: nothing of it is left.
+    void note(std::function<bool()> takeBack) { m_changes.push_back({{}, std::move(takeBack)}); }
+    // The items that change until its end are taken back together. False at the end when there were none.
+    void beginBlock();
+    bool endBlock();
+    void rowHasNewId(int32_t before, int32_t now);
+
+    // The last one of which something is left. The cursor goes there. False when there is none.
+    bool takeBackLast(RFInstance& instance);
+
+private:
+    struct Change {
+        std::vector<RFItemChange> items;
+        std::function<bool()> takeBack = {};
+    };
+
+    std::vector<Change> m_changes;
+    bool m_isInBlock = false;
+};
