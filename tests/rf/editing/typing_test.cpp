@@ -275,6 +275,18 @@ TEST(Typing, WhatABlockHasReplacedComesBackUnlessItWasSavedSince) {
     }
 }
 
+TEST(Typing, WhatWasSavedStaysAlsoWhenItIsTypedAgain) {
+    Form form(formOf({{"a"}}, R"(data("old", "other",))"), 0, RF_EX_FORM_HABITS);
+    form.type(u"saved\n");
+    form.report->rowframe->ResetUpdate();
+    for (const char16_t* text : {u"wrong\n", u"saved\n"}) {
+        form.press("Up");
+        form.type(text);
+    }
+    form.press("Ctrl+Z");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "saved\r\nother");
+}
+
 TEST(Typing, CopiedCellsComeBackAsTheyWere) {
     Form form(formOf({{"a"}, {"b"}}, R"(data("x~ty", "1", "say ~"so~"", "2", "", "", "", "",))", "processing=1"), 0,
               RF_EX_FORM_HABITS);

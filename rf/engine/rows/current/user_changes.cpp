@@ -96,6 +96,12 @@ void RFUserChanges::rowHasNewId(int32_t before, int32_t now) {
                 item.rowId = now;
 }
 
+void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) {
+    for (Change& change : m_changes)
+        std::erase_if(change.items, [&](const RFItemChange& item) { return !unsavedRows.contains(item.rowId); });
+    std::erase_if(m_changes, [](const Change& change) { return change.items.empty() && !change.takeBack; });
+}
+
 bool RFUserChanges::takeBackLast(RFInstance& instance) {
     while (!m_changes.empty()) {
         const Change last = std::move(m_changes.back());

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <unordered_set>
 #include <vector>
 
 struct RFInstance;
@@ -28,6 +29,7 @@ public:
     void beginBlock();
     bool endBlock();
     void rowHasNewId(int32_t before, int32_t now);
+    void forgetSaved(const std::unordered_set<int32_t>& unsavedRows);
 
     // The last one of which something is left. The cursor goes there. False when there is none.
     bool takeBackLast(RFInstance& instance);

@@ -137,5 +137,10 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
         for (int index = buffer->rowCount() - 1; index >= 0; index--)
             if (!unsaved.contains(&buffer->row(index)))
                 buffer->SettleRow(index);
+    std::unordered_set<int32_t> unsavedIds;
+    for (const RFRow* row : unsaved)
+        unsavedIds.insert(row->id);
+    for (RFColumnTable* shown : table.rows().reports())
+        shown->instance.states.of<RFUserChanges>().forgetSaved(unsavedIds);
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged}); // expressions ask for the status of rows
 }
