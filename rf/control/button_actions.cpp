@@ -98,6 +98,7 @@ struct DeletedRow {
     int32_t id;
     int row;
     std::vector<RFValue> items; // of a new one, which no buffer keeps; from column 1 on
+    bool wasModified = false;
 };
 
 // Gives its new id; 0 when the host refuses it.
@@ -107,7 +108,7 @@ int32_t insertAgain(RFInstance& instance, const DeletedRow& deleted) {
     if (row <= 0)
         return 0;
     RFColumnTable& owner = instance.columns->owner();
-    for (size_t i = 0; i < deleted.items.size(); ++i)
+    for (size_t i = 0; i < deleted.items.size() && deleted.wasModified; ++i)
         rfTableSetItemTyped(owner, {int(RFBufferKind::primary), row, int(i) + 1}, deleted.items[i]);
     instance.stopIfEnded();
     const int32_t id = owner.primary.row(row - 1).id;
@@ -136,8 +137,8 @@ DeletedRow aboutToDelete(const RFColumnTable& table, int row) {
     if (!table.primary.isRowNumber(row))
         return {0, row, {}};
     const RFRow& known = table.primary.row(row - 1);
-    DeletedRow deleted{known.id, row, {}};
-    for (int column = 1; column < table.count() && known.isNew() && known.isModified(); ++column)
+    DeletedRow deleted{known.id, row, {}, known.isModified()};
+    for (int column = 1; column < table.count() && known.isNew(); ++column)
         deleted.items.emplace_back(table.primary.item(row - 1, column));
     return deleted;
 }
@@ -148,7 +149,7 @@ int deleteRow(In in) {
     const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
     const DeletedRow deleted = aboutToDelete(in.instance.columns->owner(), row);
     const int result = in.report.DeleteRow(in.ownRow);
-    if (in.alive(result) == 1)
+    if (in.alive(result) == 1 && !in.instance.isQueryMode)
         in.instance.states.of<RFUserChanges>().note(
             [&control = in.control, deleted] { return bringBack(control, deleted); });
     return in.ownRow > 0 ? result : 0;
@@ -161,8 +162,11 @@ int insertRow(In in) {
     if (!rfAcceptTypedTexts(in.instance))
         return RF_FAILED;
     const int row = in.report.InsertRow(IsAtEnd ? 0 : in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report));
-    if (row > 0)
-        in.control.scrolling().Navigate(RFNavigation::rowStart, row);
+    if (in.alive(row) <= 0)
+        return row;
+    if (!in.instance.isQueryMode)
+        in.instance.states.of<RFUserChanges>().noteNewRow(in.report.GetRowIdFromRow(row, int(RFBufferKind::primary)));
+    in.control.scrolling().Navigate(RFNavigation::rowStart, row);
     return row;
 }
 

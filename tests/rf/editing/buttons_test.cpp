@@ -345,8 +345,8 @@ TEST(Buttons, WhatWasTypedIsTakenBackInItsOrderAlsoInANewRowThatWasDeleted) {
     form.type(u"new\t7\n");
     form.press("Alt+D");
     EXPECT_EQ(form.describe(u"rowframe.data"), "x\t1\r\n2\t5");
-    for (const char* rows : {"x\t1\r\n2\t5\r\nnew\t7", "x\t1\r\n2\t5\r\nnew\t", "x\t1\r\n2\t5\r\n\t",
-                             "x\t1\r\n2\t2\r\n\t", "1\t1\r\n2\t2\r\n\t"}) {
+    for (const char* rows : {"x\t1\r\n2\t5\r\nnew\t7", "x\t1\r\n2\t5\r\nnew\t", "x\t1\r\n2\t5\r\n\t", "x\t1\r\n2\t5",
+                             "x\t1\r\n2\t2", "1\t1\r\n2\t2"}) {
         form.press("Ctrl+Z");
         EXPECT_EQ(form.describe(u"rowframe.data"), rows);
     }

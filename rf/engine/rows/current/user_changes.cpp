@@ -62,6 +62,17 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
     return true;
 }
 
+// As it came. False when somebody else has filled it, or it is gone.
+bool takeBackNewRow(RFInstance& instance, int32_t rowId) {
+    const RFDataBuffer& rows = instance.columns->owner().primary;
+    const int index = rows.FindRowById(rowId);
+    if (index < 0 || rows.row(index).status() != RFRowStatus::isNew)
+        return false;
+    instance.rowframe->DeleteRow(index + 1);
+    instance.stopIfEnded();
+    return true;
+}
+
 } // namespace
 
 void RFUserChanges::note(RFItemChange item) {
@@ -90,23 +101,30 @@ bool RFUserChanges::endBlock() {
 }
 
 void RFUserChanges::rowHasNewId(int32_t before, int32_t now) {
-    for (Change& change : m_changes)
+    for (Change& change : m_changes) {
+        if (change.newRow == before)
+            change.newRow = now;
         for (RFItemChange& item : change.items)
             if (item.rowId == before)
                 item.rowId = now;
+    }
 }
 
 void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) {
     for (Change& change : m_changes)
         std::erase_if(change.items, [&](const RFItemChange& item) { return !unsavedRows.contains(item.rowId); });
-    std::erase_if(m_changes, [](const Change& change) { return change.items.empty() && !change.takeBack; });
+    std::erase_if(m_changes,
+                  [](const Change& change) { return change.items.empty() && !change.takeBack && change.newRow == 0; });
 }
 
 bool RFUserChanges::takeBackLast(RFInstance& instance) {
     while (!m_changes.empty()) {
         const Change last = std::move(m_changes.back());
         m_changes.pop_back();
-        if (last.takeBack ? last.takeBack() : takeBackItems(instance, last.items))
+        const bool isBack = last.takeBack      ? last.takeBack()
+                            : last.newRow != 0 ? takeBackNewRow(instance, last.newRow)
+                                               : takeBackItems(instance, last.items);
+        if (isBack)
             return true;
     }
     return false;

@@ -25,6 +25,7 @@ public:
     void note(RFItemChange item);
     // False of what takes it back: nothing of it is left.
     void note(std::function<bool()> takeBack) { m_changes.push_back({{}, std::move(takeBack)}); }
+    void noteNewRow(int32_t rowId) { m_changes.push_back({{}, {}, rowId}); }
     // The items that change until its end are taken back together. False at the end when there were none.
     void beginBlock();
     bool endBlock();
@@ -38,6 +39,7 @@ private:
     struct Change {
         std::vector<RFItemChange> items;
         std::function<bool()> takeBack = {};
+        int32_t newRow = 0;
     };
 
     std::vector<Change> m_changes;
