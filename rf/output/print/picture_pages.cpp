@@ -8,6 +8,7 @@
 #include "rf/output/print/print_job.h"
 #include "rf/output/print/printer_choice.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -68,6 +69,8 @@ private:
         const bool isWritten = page.save(file);
         if (isWritten)
             m_written.push_back(file);
+        else // after all that there was to say of the page
+            ShrNoteReason(u"No picture can be written: the file needs an ending such as .png.");
         return isWritten;
     }
     std::u16string nameOf(int page) const {

@@ -66,6 +66,7 @@ TEST(Operations, EveryFailureHasAReason) {
     EXPECT_EQ(reason(rfRetrieve(window, nullptr, 0)), "Cannot connect!\r\n\r\nunable to open database file");
     EXPECT_EQ(reason(rfSavePdf(window, u"/nowhere/at.pdf")), "The file cannot be written: No such file or directory.");
     EXPECT_EQ(reason(rfSetItemString(window, 1, 9, u"")), "There is no such column.");
+    rfModify(window, u"title.width=20"); // so that there is a warning, too
     EXPECT_EQ(reason(rfSavePictures(window, u"picture", 72)).substr(0, 30), "No picture can be written: the");
     EXPECT_EQ(reason(rfSaveAsAscii(window, u"/nowhere/at.txt", u"", u"", u"", 0)),
               "/nowhere/at.txt: No such file or directory");
