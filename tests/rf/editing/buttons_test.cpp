@@ -113,29 +113,32 @@ TEST(Buttons, WhatIsSavedIsNoLongerTakenBackByKeys) {
     }
 }
 
-TEST(Buttons, WhatAnOldRowHasAlwaysLackedKeepsNobodyFromCorrectingIt) {
+TEST(Buttons, OnlyNewRowsNeedTheirRequiredValuesAndOnlyThoseThatCanBeTyped) {
     TestDatabase database(TestDatabaseKind::sqlite);
-    database.run(
-        u"CREATE TABLE t (n INTEGER, name TEXT, town TEXT); INSERT INTO t VALUES (1, NULL, 'A'), (2, NULL, 'B')");
-    const auto transaction = database.connect();
-    std::u16string definition = formOf({{"n", "long", "", "key=yes"},
+    database.run(u"CREATE TABLE t (n INTEGER PRIMARY KEY, name TEXT, town TEXT);"
+                 u"INSERT INTO t VALUES (1, NULL, 'A'), (2, NULL, 'B')");
+    std::u16string definition = formOf({{"n", "long", "edit.required=yes", "key=yes identity=yes"},
                                         {"name", "char(9)", "edit.required=yes edit.nilisnull=yes"},
                                         {"town", "char(9)"}},
                                        button("add", 11, "header", 60) + button("save", 13, "header", 180));
     definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT * FROM t" update="t")");
     Form form(definition, 0, RF_EX_FORM_HABITS);
-    rfSetTrans(form.window, transaction.get());
+    form.modify(u"n.tabsequence=0");
+    form.report->rowframe->table->connection.login = database.login();
     form.report->rowframe->Retrieve();
-    form.press("Tab, Down, Tab");
+    form.press("Down, Tab");
     form.type(u"C\n");
     form.press("Alt+S");
     EXPECT_THAT(form.messages, ElementsAre());
     EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|null|A\n2|null|C\n");
-    form.press("Alt+A");
-    form.type(u"3\t\tD\n");
+    form.press("Alt+A, Tab");
+    form.type(u"D\n");
     form.press("Alt+S");
     EXPECT_THAT(form.messages, ElementsAre("Value required for this item."));
     EXPECT_EQ(form.at(), At(3, 2));
+    form.type(u"Di\n");
+    form.press("Alt+S");
+    EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|null|A\n2|null|C\n3|Di|D\n");
 }
 
 TEST(Buttons, PrintingWithoutAPrinterSaysSo) {

@@ -71,9 +71,16 @@ std::optional<RFRequiredItem> RFRowframe::FindRequired(int buffer, int row, int 
 }
 
 std::optional<RFRequiredItem> rfFindMissingItem(const RFRowframe& report, int buffer, int row, int column) {
+    const std::vector<RFGob*> stops = rfTabStops(report);
+    const auto canBeTyped = [&](int wanted) {
+        return std::ranges::any_of(stops, [&](const RFGob* stop) {
+            return stop->kind == RFObjectKind::column && static_cast<const RFColumnGob*>(stop)->column == wanted;
+        });
+    };
     while (std::optional<RFRequiredItem> missing = report.FindRequired(buffer, row, column, true)) {
         const RFRow& changed = report.instance.columns->buffer(buffer)->row(missing->row - 1);
-        if (changed.isNew() || !changed.original(missing->column).isNull())
+        const bool isOldGap = !changed.isNew() && changed.original(missing->column).isNull();
+        if (!isOldGap && canBeTyped(missing->column))
             return missing;
         row = missing->row;
         column = missing->column + 1;
