@@ -94,7 +94,7 @@ void RFScrollService::layOut(int32_t width, int32_t height) {
 
     // With another zoom, and with groups on pages of another height, all rows have moved: the first one stays in view.
     const bool isZoomed = std::exchange(m_laidOutZoom, m_instance.units.zoom) != m_instance.units.zoom;
-    if (m_instance.view.scrollY > 0 && (isZoomed || (pageBefore != m_laidOutPage && !report.groups.empty())))
+    if (m_instance.view.scrollY > 0 && (isZoomed || (pageBefore != m_laidOutPage && m_instance.pages.isPaginated)))
         m_instance.view.scrollY = std::max(0, rfInstanceRowPosition(m_instance, firstRow));
     layout.measureRowsInView();
 }

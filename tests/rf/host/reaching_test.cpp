@@ -1,5 +1,6 @@
 // Everything in a window can be reached, and nothing is passed unseen.
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/layout.h"
@@ -172,6 +173,46 @@ TEST(ManyNotes, AreMeasuredBelowTheEndOfALongOne) {
     rfTableSetItemTyped(*report.report->columns, {0, kLong + 2, 3}, RFValueView::ofText(u"one word"));
     report.seen();
     EXPECT_EQ(rows.layout(kLong + 1).height, 20);
+}
+
+// What was measured while nobody did anything moves the other rows later.
+TEST(ManyNotes, AreSeenAsTheyAreWhileTheOthersAreMeasured) {
+    constexpr int kPortions = 20; // of a few rows each
+    for (const std::u16string_view shape : {kTotal, kTree, kSideBySide, kGroups}) {
+        const SeenReport report(rows(8000, shape, 20, true));
+        report.send(RFM_SCROLLTOROW, 0, 6001);
+        const CVPicture before = report.seen();
+        const int firstRow = report.report->view.firstRow;
+        for (int portion = 0; portion < kPortions; ++portion)
+            ASSERT_TRUE(rfLayoutOf(*report.report).measureFurtherRows(std::chrono::milliseconds(0)));
+        report.report->rowframe->DeleteRow(7500);
+        const CVPicture after = report.seen();
+        EXPECT_EQ(report.report->view.firstRow, firstRow);
+        if (shape != kGroups) { // whose pages end elsewhere now
+            EXPECT_EQ(cvPictureDifference(before, after, 0), 0);
+        }
+
+        for (int portion = 0; portion < kPortions; ++portion)
+            ASSERT_TRUE(rfLayoutOf(*report.report).measureFurtherRows(std::chrono::milliseconds(0)));
+        report.send(RFM_SCROLLTOROW, 0, 2001);
+        report.seen();
+        for (int row = report.report->view.firstRow; row <= report.report->view.lastRow; ++row) {
+            const RFRowLayout& layout = report.report->columns->primary.layout(row);
+            if (layout.placeInLine == 0) {
+                EXPECT_EQ(layout.height, layout.measuredHeight) << row;
+            }
+        }
+    }
+}
+
+TEST(Trees, StayInsideALongNoteWhenTheWindowGrows) {
+    SeenReport report(rows(60, kTree, 20, true));
+    report.send(RFM_SCROLLTOROW, 0, 13);
+    report.view->scrolling().scrollBy(50);
+    const int before = report.report->view.scrollY;
+    report.send(RF_WM_SIZE, 0, RF_PAIR(300, 280));
+    report.seen();
+    EXPECT_EQ(report.report->view.scrollY, before);
 }
 
 TEST(Trees, EndWithAWholeLineAtTheTop) {

@@ -72,7 +72,9 @@ private:
     void placeAgain();
     void forgetHeights(bool isForGood);
     int32_t usualHeight() const;
-    std::optional<int64_t> measureFrom(int row, int step, int64_t room);
+    int64_t growthAbove(int row) const;
+    void scrollInto(int row, int32_t within);
+    bool measureFrom(int row, int step, int64_t room);
     bool measureAround(int row);
     bool measureUntil(std::chrono::steady_clock::time_point end);
 

@@ -64,13 +64,33 @@ void RFLayoutService::placeRowsInWindow(RFStaleLayout reason) {
         forgetHeights(isOtherScale);
         m_usualHeight = usualHeight();
     }
-    const int64_t learned = measureFrom(firstRow - 1, -1, m_instance.pages.pageHeight).value_or(0);
     measureAround(firstRow);
+    const int64_t growth = growthAbove(firstRow);
+    const int32_t within = isOtherScale ? 0 : view.scrollY - rfInstanceRowPosition(m_instance, firstRow);
     place(reason, m_usualHeight);
     // The first row stays in view, whatever is known now of those above it.
-    if (view.scrollY > 0)
-        view.scrollY = isOtherScale ? std::max(0, rfInstanceRowPosition(m_instance, firstRow))
-                                    : int32_t(std::clamp<int64_t>(view.scrollY + learned, 0, INT32_MAX));
+    if (view.scrollY > 0 && (isOtherScale || (growth != 0 && m_instance.pages.isPaginated)))
+        scrollInto(firstRow, within);
+    else if (view.scrollY > 0)
+        view.scrollY = int32_t(std::clamp<int64_t>(view.scrollY + growth, 0, INT32_MAX));
+}
+
+// How much higher these rows are than they were taken for, new ones left out. Some were measured while nobody did
+// anything, and have not moved the others yet.
+int64_t RFLayoutService::growthAbove(int row) const {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    int64_t growth = 0;
+    for (int above = 0; above < row; ++above)
+        if (const RFRowLayout& layout = rows.layout(above);
+            layout.measuredHeight >= 0 && layout.height > 0 && layout.placeInLine == 0)
+            growth += layout.measuredHeight - layout.height;
+    return growth;
+}
+
+void RFLayoutService::scrollInto(int row, int32_t within) {
+    const int32_t top = rfInstanceRowPosition(m_instance, row);
+    const int32_t last = RFStrip(m_instance).lineBottom(lineOf(row)) - 1;
+    m_instance.view.scrollY = std::max(0, std::min(top + std::max(0, within), last));
 }
 
 // What is no longer known is taken for what it was, unless that was on another scale.
@@ -94,13 +114,12 @@ int32_t RFLayoutService::usualHeight() const {
     return int32_t(std::clamp<int64_t>(sum / kSampledRows, 1, INT32_MAX));
 }
 
-// Goes on until the rows are so high. Tells how much higher they are than they were taken for, new ones left out;
-// nothing when there is no news.
-std::optional<int64_t> RFLayoutService::measureFrom(int row, int step, int64_t room) {
+// Goes on until the rows are so high. Tells whether one is not as high as it was taken for.
+bool RFLayoutService::measureFrom(int row, int step, int64_t room) {
     const RFDataBuffer& rows = m_instance.columns->primary;
     const RFRowPass pass(*m_instance.columns);
     const Stretches stretches(m_instance);
-    std::optional<int64_t> learned;
+    bool isWrong = false;
     for (int ahead = 0; rows.isRow(row) && (room > 0 || ahead > 0); --ahead) {
         const Stretch seen = stretches.at(row);
         row = step > 0 ? seen.end : seen.first - 1;
@@ -111,21 +130,20 @@ std::optional<int64_t> RFLayoutService::measureFrom(int row, int step, int64_t r
         RFRowLayout& layout = rows.layout(seen.first);
         if (layout.measuredHeight < 0) {
             layout.measuredHeight = rfBandHeightForRow(m_instance, *m_instance.rowframe->detail, seen.first);
-            if (layout.measuredHeight != layout.height)
-                learned = learned.value_or(0) + (layout.height > 0 ? layout.measuredHeight - layout.height : 0);
             ahead = room > 0 ? kRowsAhead : ahead;
         }
+        isWrong |= layout.measuredHeight != layout.height; // also of what was measured while nobody did anything
         room -= layout.measuredHeight;
     }
-    return learned;
+    return isWrong;
 }
 
 // From there a step up or down leads to rows that are measured, and so does the way to the end.
 bool RFLayoutService::measureAround(int row) {
     const int32_t page = std::max(1, m_instance.pages.pageHeight);
     const int64_t rowInView = m_instance.columns->primary.layout(lineOf(row)).height; // or only its end
-    const bool isWrongBelow = measureFrom(row, 1, rowInView + 2 * page).has_value();
-    const bool isWrongAbove = measureFrom(row - 1, -1, page).has_value();
+    const bool isWrongBelow = measureFrom(row, 1, rowInView + 2 * page);
+    const bool isWrongAbove = measureFrom(row - 1, -1, page);
     return measureFrom(m_instance.columns->primary.rowCount() - 1, -1, 3 * page) || isWrongBelow || isWrongAbove;
 }
 
@@ -136,12 +154,11 @@ void RFLayoutService::measureRowsInView() {
 
 // The first row in view stays where it is.
 void RFLayoutService::placeAgain() {
-    int32_t& y = m_instance.view.scrollY;
+    const int32_t y = m_instance.view.scrollY;
     const int first = rfInstanceRowAtY(m_instance, y);
-    const int32_t within = std::max(0, y - rfInstanceRowPosition(m_instance, first));
+    const int32_t within = y - rfInstanceRowPosition(m_instance, first);
     place(false, m_usualHeight);
-    const int32_t top = rfInstanceRowPosition(m_instance, first);
-    y = std::max(0, std::min(top + within, RFStrip(m_instance).lineBottom(lineOf(first)) - 1));
+    scrollInto(first, within);
 }
 
 // False when time is over.
