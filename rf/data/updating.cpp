@@ -95,7 +95,7 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || UpdateMark::isOn(owner.instance))
         return kFailed;
     const UpdateMark mark(owner.instance);
-    const RFDataWork work(owner.instance);
+    const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource); // more rows may be to come
     try {
         int result = kTryAgain;
         while (result == kTryAgain)

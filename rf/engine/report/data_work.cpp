@@ -115,7 +115,8 @@ std::optional<bool> RFDataWork::endElsewhere(const RFInstance* report) {
         seen = found->second;
     }
     const std::lock_guard lock(seen->mutex);
-    if (seen->thread == std::this_thread::get_id())
+    // Its last work may be long over, and another thread at work with the report: that would have to be waited for.
+    if (seen->thread == std::this_thread::get_id() && (seen->running || seen->hasMoreRows))
         return std::nullopt;
     if (seen->running)
         seen->running->giveUp();

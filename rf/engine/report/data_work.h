@@ -36,7 +36,7 @@ public:
     void leaveRows();
 
     // Ends what another thread does for the report, or the rows that it left: whether there was any such thing. Nothing
-    // when it worked on this thread last; then it may be asked itself. It may be gone already.
+    // when this thread does that, or left them; then the report may be asked itself. It may be gone already.
     static std::optional<bool> endElsewhere(const RFInstance* report);
 
 private:

@@ -1,6 +1,7 @@
 // Several threads and one report: one of them is at work with it, and the others wait or hear why not.
 #include "tests/rf/host/hosted_report.h"
 
+#include <atomic>
 #include <chrono>
 #include <thread>
 
@@ -82,6 +83,25 @@ TEST(Threads, AreRefusedWhereTheyWouldWaitForEachOther) {
     EXPECT_EQ(events, 1);
     EXPECT_EQ(elsewhere([&] { return rfDeleteRow(sharing.window, 1); }).first, 1);
     EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 2);
+}
+
+// Also when it was the last that did what could be ended.
+TEST(Threads, DoNotWaitWhenTheyEndWork) {
+    HostedReport report(kNumbers);
+    EXPECT_EQ(rfFind(report.window, u"a = 2", 1, 3), 3);
+    std::atomic<bool> isBusy = false, mayGoOn = false;
+    report.during = [&](int event, const int64_t*) {
+        isBusy = event == RF_ROW_FOCUS_CHANGING;
+        while (isBusy && !mayGoOn)
+            std::this_thread::yield();
+    };
+    std::thread other([&] { EXPECT_EQ(rfSetCurrentRowCol(report.window, 2, 1), 0); });
+    while (!isBusy)
+        std::this_thread::yield();
+    EXPECT_EQ(rfDBCancel(report.window), RF_NO_CURRENT);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "Nothing runs that could be ended.");
+    mayGoOn = true;
+    other.join();
 }
 
 // Two threads in events, each of which wants the other's report.
