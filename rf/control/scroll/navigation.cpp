@@ -198,9 +198,7 @@ void RFScrollService::enterPane(bool isSecond) {
 }
 
 bool RFScrollService::acceptText() {
-    // In a form people may pass over what is still missing: saving asks for it.
-    const bool mustBeFilled = m_window && !m_instance.states.of<RFFormHabits>().areOn && rfEditableObject(m_instance);
-    const bool isEdited = m_instance.columns->typed || mustBeFilled;
+    const bool isEdited = m_instance.columns->typed || (m_window && rfEditableObject(m_instance));
     return !isEdited || rfAcceptText(*m_instance.rowframe);
 }
 

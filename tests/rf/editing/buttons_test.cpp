@@ -136,7 +136,8 @@ TEST(Buttons, OnlyNewRowsNeedTheirRequiredValuesAndOnlyThoseThatCanBeTyped) {
     form.press("Alt+S");
     EXPECT_THAT(form.messages, ElementsAre("Value required for this item."));
     EXPECT_EQ(form.at(), At(3, 2));
-    form.type(u"Di\n");
+    cvSetClipboardText(u"Di\tD");
+    form.press("Ctrl+V");
     form.press("Alt+S");
     EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|null|A\n2|null|C\n3|Di|D\n");
 }

@@ -42,11 +42,12 @@ enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 // held across one.
 class Acceptance {
 public:
-    Acceptance(RFRowframe& report, const RFColumnGob& object)
+    Acceptance(RFRowframe& report, const RFColumnGob& object, bool isForSaving)
         : m_report(report), m_instance(report.instance), m_table(*m_instance.columns), m_object(&object),
           m_typed(m_table.typed), m_row(rfCurrentRow(report)), m_column(object.column),
           m_rowChanges(m_table.rowChanges), m_isPassword(object.edit.has(RFEditOption::password)),
-          m_text(rfCurrentText(report)), m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
+          m_isForSaving(isForSaving), m_text(rfCurrentText(report)),
+          m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
         if (m_text && (ShrEqualsIgnoringCase(*m_text, kNullText) || isNoneOfList(object)))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
@@ -57,9 +58,10 @@ public:
 
     bool run(const RFColumnGob& object) {
         const bool isRequired = rfRefusesNull(object, definition().values);
-        // Passing over a box that was never ticked is no answer yet.
+        // Passing over a box that was never ticked is no answer yet. In a form nothing is: saving asks for what is
+        // missing.
         if (!m_table.typed)
-            return !isRequired || object.edit.isChoice() || !item().isNull() ||
+            return !isRequired || object.edit.isChoice() || !item().isNull() || (isHelpful() && !m_isForSaving) ||
                    refuse(kMessageValueRequired) >= kTakeAnyway;
 
         const std::optional<RFValue> value = convert();
@@ -255,7 +257,7 @@ private:
     int m_row;
     const int m_column;
     uint32_t m_rowChanges;
-    const bool m_isPassword;
+    const bool m_isPassword, m_isForSaving;
     std::optional<std::u16string> m_text; // nothing: null
     std::u16string m_checkedText;         // what expressions read as the text being checked
     std::u16string m_maskedText;          // as the user has it in front of them
@@ -336,7 +338,7 @@ int rfUnsavedRowCount(const RFRowframe& report) {
     return rfTableModifiedCount(table) + (isWaiting && !table.primary.row(row).isModified());
 }
 
-bool rfAcceptText(RFRowframe& report) {
+bool rfAcceptText(RFRowframe& report, bool isForSaving) {
     const RFInstance& instance = report.instance;
     const RFColumnGob* object = rfCurrentObject(report);
     if (!object) {
@@ -351,7 +353,7 @@ bool rfAcceptText(RFRowframe& report) {
         return acceptCriterion(report, object->column);
     RFRowframe& asking = reportThatAsks(report, *object);
     object = rfCurrentObject(asking);
-    const bool isAccepted = Acceptance(asking, *object).run(*object);
+    const bool isAccepted = Acceptance(asking, *object, isForSaving).run(*object);
     report.instance.stopIfEnded();
     return isAccepted;
 }
@@ -380,7 +382,7 @@ bool rfAcceptRequiredItems(RFRowframe& report) {
     while (const std::optional<RFRequiredItem> missing = rfFindMissingItem(report, 0, row, column)) {
         const bool isOpen = rfSetCurrentItem(report, missing->row, missing->column) == 0;
         report.instance.stopIfEnded();
-        if (isOpen && !rfAcceptText(report))
+        if (isOpen && !rfAcceptText(report, true))
             return false;
         row = missing->row;
         column = missing->column + 1;

@@ -20,8 +20,9 @@ void rfForgetTypedText(RFRowframe&);
 int rfUnsavedRowCount(const RFRowframe&);
 
 // False when the text is refused: it stays for another try then. With nothing typed, an item that must not stay empty
-// is refused when it is. Throws when the host destroyed the report.
-bool rfAcceptText(RFRowframe&);
+// is refused when it is, in a window with the habits of forms only for saving. Throws when the host destroyed the
+// report.
+bool rfAcceptText(RFRowframe&, bool isForSaving = false);
 // Before rows change places or are saved: what was typed in any report that shows them.
 bool rfAcceptTypedTexts(RFInstance&);
 // Before rows are saved: items that somebody passed over. The first one that must not stay empty, and refuses to,
