@@ -75,6 +75,9 @@ Result rfAnswered(const ShrHostCall& call, Result result) {
     return result;
 }
 
+// Why a dialog gives no answer.
+inline constexpr std::u16string_view kNotConfirmed = u"The dialog was cancelled, or there is no user to ask.";
+
 // For answers that do not tell a failure from a value, or not which one it is.
 template <typename Result>
 Result rfRefuse(Result result, std::u16string_view reason) {

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr std::u16string_view kNotConfirmed = u"The dialog was cancelled, or there is no user to ask.";
-
 int16_t editExpression(RFWindow window, RFExpressionQuestion question, char16_t** out) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
         const auto text = out ? rfExpressionDialog(report.instance, question) : std::nullopt;

@@ -6,6 +6,7 @@
 #include "rf/json/format.h"
 #include "rf/json/import.h"
 #include "rf/output/saveas/shown_data.h"
+#include "runtime/reason.h"
 
 namespace {
 
@@ -197,7 +198,6 @@ constexpr IRowframeExSlots kSlots = {
 #define RF_BODIES CRowframeExImp
 #define RF_SLOTS "include/rowframe/slots/IRowframeEx.inc"
 #include "rf/api/slots/table.inc"
-#include "runtime/reason.h"
 };
 
 } // namespace

@@ -78,7 +78,7 @@ int32_t ModifyExpressionDialog(RFInstance* instance, RFWindow parent, int32_t, i
         instance->isQuiet = wasQuiet;
         if (text)
             *expression = rfNewHostText(*text);
-        return text ? 0 : rfRefuse(RF_REFUSED, u"The dialog was cancelled, or there is no user to ask.");
+        return text ? 0 : rfRefuse(RF_REFUSED, kNotConfirmed);
     });
 }
 
