@@ -1,9 +1,9 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
+#include "failures.h"
 #include "files.h"
 #include "generate.h"
 #include "import.h"
 #include "json.h"
-#include "messages.h"
 #include "options.h"
 #include "progress.h"
 #include "report.h"

@@ -1,8 +1,8 @@
 #include "report.h"
 
+#include "failures.h"
 #include "files.h"
 #include "import.h"
-#include "messages.h"
 #include "progress.h"
 #include "text.h"
 

@@ -117,7 +117,7 @@ void measuring(benchmark::State& state) {
         state,
         [&] {
             for (const std::u16string& word : words)
-                benchmark::DoNotOptimize(ShrMeasureText(word, kWidth, used, CVTextBit::wordBreak));
+                benchmark::DoNotOptimize(cvMeasureText(word, kWidth, used, CVTextBit::wordBreak));
         },
         [&] {
             for (const std::u16string& word : words) {

@@ -23,39 +23,39 @@ void ShrFail(std::u16string_view reason) {
     reasons.hasFailed = true;
 }
 
-ShrEntry::ShrEntry(Earlier earlier) : m_forgets(reasons.entries++ == 0 && earlier == Earlier::forgotten) {
+ShrCallReasons::ShrCallReasons(Earlier earlier) : m_forgets(reasons.entries++ == 0 && earlier == Earlier::forgotten) {
     if (reasons.entries == 1)
         reasons.hasFailed = false;
     if (m_forgets)
         reasons.failure.clear();
 }
 
-ShrEntry::~ShrEntry() {
+ShrCallReasons::~ShrCallReasons() {
     --reasons.entries;
     if (m_forgets && !reasons.hasFailed)
         reasons.failure.clear(); // an event told of it, and all went well in the end
 }
 
-ShrHostCode::ShrHostCode() : m_interrupted(std::exchange(reasons, {})) {
+ShrCallbackReasons::ShrCallbackReasons() : m_interrupted(std::exchange(reasons, {})) {
     reasons.failure = m_interrupted.failure;
 }
 
-ShrHostCode::~ShrHostCode() {
+ShrCallbackReasons::~ShrCallbackReasons() {
     reasons = std::move(m_interrupted);
 }
 
-ShrHostCall::ShrHostCall() : m_before(reasons.count) {}
+ShrReasonScope::ShrReasonScope() : m_before(reasons.count) {}
 
-std::u16string ShrHostCall::reason(std::u16string_view otherwise) const {
+std::u16string ShrReasonScope::reason(std::u16string_view otherwise) const {
     return reasons.count != m_before ? reasons.noted : std::u16string(otherwise);
 }
 
-void ShrHostCall::fail(std::u16string_view otherwise) const {
+void ShrReasonScope::fail(std::u16string_view otherwise) const {
     reasons.failure = reason(otherwise);
     reasons.hasFailed = true;
 }
 
-void ShrHostCall::explain(std::u16string_view otherwise) const {
+void ShrReasonScope::explain(std::u16string_view otherwise) const {
     if (reasons.count == m_before)
         ShrNoteReason(otherwise);
 }

@@ -14,21 +14,21 @@ void ShrFail(std::u16string_view reason);
 // An exported function, from its first line to its last. What failed before it is forgotten, so that a host who asks
 // after each call hears of that call alone. Those that tidy up after a failure, or tell of it, keep its reason unless
 // they fail themselves.
-class ShrEntry {
+class ShrCallReasons {
 public:
     enum class Earlier { forgotten, kept };
-    explicit ShrEntry(Earlier earlier = Earlier::forgotten);
-    ~ShrEntry();
-    ShrEntry(const ShrEntry&) = delete;
+    explicit ShrCallReasons(Earlier earlier = Earlier::forgotten);
+    ~ShrCallReasons();
+    ShrCallReasons(const ShrCallReasons&) = delete;
 
 private:
     const bool m_forgets; // one that the library calls itself belongs to the host's call
 };
 
 // A step of the work whose reason is wanted. One that fails without a word gets a general reason, if there is one.
-class ShrHostCall {
+class ShrReasonScope {
 public:
-    ShrHostCall();
+    ShrReasonScope();
     void fail(std::u16string_view otherwise) const;
     // What has been noted since the call began; the other text when nothing was.
     std::u16string reason(std::u16string_view otherwise) const;
@@ -47,11 +47,11 @@ struct ShrReasons {
 };
 
 // The host's code runs in the middle of a call. What it calls itself has reasons of its own.
-class ShrHostCode {
+class ShrCallbackReasons {
 public:
-    ShrHostCode();
-    ~ShrHostCode();
-    ShrHostCode(const ShrHostCode&) = delete;
+    ShrCallbackReasons();
+    ~ShrCallbackReasons();
+    ShrCallbackReasons(const ShrCallbackReasons&) = delete;
 
 private:
     ShrReasons m_interrupted;

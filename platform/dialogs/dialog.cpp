@@ -1,8 +1,8 @@
 #include "platform/dialogs/dialog.h"
 
-#include "platform/call_in.h"
 #include "platform/dialogs/controls.h"
 #include "platform/dialogs/modal.h"
+#include "platform/library_call.h"
 #include "platform/windows/qt_input.h"
 
 #include <QAbstractButton>
@@ -69,7 +69,7 @@ public:
 
 private:
     void tell(int id, CVNotice notice) {
-        const CVCallIn call;
+        const CVLibraryCall call;
         if (m_owner)
             m_owner->noticed(id, notice);
     }
@@ -94,7 +94,7 @@ private:
     bool takesKey(QObject& control, QKeyEvent& event) {
         const int id = control.objectName().toInt();
         const auto stroke = cvKeyStroke(event);
-        const CVCallIn call;
+        const CVLibraryCall call;
         if (!stroke || !m_owner)
             return false;
         if (m_owner->keyPressed(id, *stroke))
@@ -112,7 +112,7 @@ private:
     void keyPressEvent(QKeyEvent* event) override { isWindow() ? QDialog::keyPressEvent(event) : event->ignore(); }
 
     void wheelEvent(QWheelEvent* event) override {
-        const CVCallIn call;
+        const CVLibraryCall call;
         if (m_owner && event->angleDelta().y() != 0)
             m_owner->wheelTurned(event->angleDelta().y());
     }

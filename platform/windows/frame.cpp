@@ -170,7 +170,7 @@ void CVFrame::showUntilClosed(bool staysThen) {
     activateWindow();
     const QPointer<CVFrame> self(this);
     {
-        const CVCallOut waiting;
+        const CVHostCallback waiting;
         loop.exec();
     }
     if (self)

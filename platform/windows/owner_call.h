@@ -2,7 +2,7 @@
 // widget's own code is still running further down. For the platform itself.
 #pragma once
 
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 
 class QObject;
 
@@ -14,7 +14,7 @@ public:
     CVOwnerCall(const CVOwnerCall&) = delete;
 
 private:
-    CVCallIn m_call;
+    CVLibraryCall m_call;
 };
 
 // Deletes the object: at once, or when no such call runs any more.

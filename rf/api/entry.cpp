@@ -75,7 +75,7 @@ std::u16string_view rfReasonOfResult(int64_t result) {
     }
 }
 
-void rfExplainResult(const ShrHostCall& call, const RFRowframe& report, int64_t result) {
+void rfExplainResult(const ShrReasonScope& call, const RFRowframe& report, int64_t result) {
     const RFInstance& instance = report.instance;
     if (result >= 0 || result == RF_NULL)
         return;
@@ -98,7 +98,7 @@ void rfNoteException() noexcept {
 }
 
 void rfNoteNoReport() {
-    const std::u16string_view refusal = CVCallIn::refusal();
+    const std::u16string_view refusal = CVLibraryCall::refusal();
     ShrFail(refusal.empty() ? u"There is no such report, or no longer." : refusal);
 }
 

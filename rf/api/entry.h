@@ -4,7 +4,7 @@
 
 #include "include/rowframe.h"
 #include "platform/application.h"
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/control/control_window.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/exceptions.h"
@@ -44,30 +44,30 @@ RFRowframe* VmGetRowframeControl(VmCall&);
 // function.
 std::u16string_view rfReasonOfResult(int64_t result);
 // The same where the report itself can tell.
-void rfExplainResult(const ShrHostCall& call, const RFRowframe& report, int64_t result);
+void rfExplainResult(const ShrReasonScope& call, const RFRowframe& report, int64_t result);
 void rfNoteNoReport();
 void rfNoteException() noexcept; // that is being handled
 
 // A function that the host has called: every exported one has this first, and all that answers fail by `rfAnswered`.
-class RFHostCall : public ShrHostCall {
+class RFExportedCall : public ShrReasonScope {
 public:
-    RFHostCall() { ++running; }
-    ~RFHostCall() {
+    RFExportedCall() { ++running; }
+    ~RFExportedCall() {
         m_call.letGo(); // which may need the application
         if (--running == 0)
             cvEndGuestApplication();
     }
-    RFHostCall(const RFHostCall&) = delete;
+    RFExportedCall(const RFExportedCall&) = delete;
 
 private:
     static inline std::atomic<int> running = 0; // on all threads
-    const ShrEntry m_entry;
-    CVCallIn m_call;
+    const ShrCallReasons m_entry;
+    CVLibraryCall m_call;
 };
 
 // The result of a function that the host has called. When it is a failure, its reason is kept.
 template <typename Result>
-Result rfAnswered(const ShrHostCall& call, Result result) {
+Result rfAnswered(const ShrReasonScope& call, Result result) {
     if constexpr (std::is_integral_v<Result> && std::is_signed_v<Result>) {
         if (result < 0)
             call.fail(rfReasonOfResult(result));
@@ -88,7 +88,7 @@ Result rfRefuse(Result result, std::u16string_view reason) {
 template <typename Result, typename Operation>
 Result rfCaught(Operation operation) noexcept {
     try {
-        const RFHostCall call;
+        const RFExportedCall call;
         return rfAnswered(call, rfHostResult<Result>(operation()));
     } catch (...) {
         rfNoteException();
@@ -106,7 +106,7 @@ Result rfWithFound(Find find, Result unknown, Operation operation) noexcept {
         RFRowframe* report = find();
         if (!report)
             return rfNoteNoReport(), unknown;
-        const ShrHostCall call;
+        const ShrReasonScope call;
         const Result result = rfHostResult<Result>(operation(*report));
         if constexpr (std::is_integral_v<Result> && std::is_signed_v<Result>)
             rfExplainResult(call, *report, result);

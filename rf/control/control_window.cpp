@@ -1,7 +1,7 @@
 #include "rf/control/control_window.h"
 
 #include "include/rowframe.h"
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/engine/definition/rowframe.h"
 
 #include <mutex>
@@ -81,7 +81,7 @@ uint32_t rfNestedWindow(RFInstance* child) {
 }
 
 void rfDestroyReport(RFInstance& report) {
-    const CVCallIn call;
+    const CVLibraryCall call;
     // Whoever heard of the beginning of a retrieve hears of its end, and may destroy the report then.
     if (report.rowframe && !report.isRetrieving && report.columns->ownsRows())
         report.rowframe->CancelRetrieve();
@@ -93,7 +93,7 @@ void rfDestroyReport(RFInstance& report) {
     lock.unlock(); // a window that closes may ask for others
     if (window) {
         window.mapped()->end();
-        CVCallIn::hold(std::move(window.mapped()), report.born);
+        CVLibraryCall::hold(std::move(window.mapped()), report.born);
     }
     std::unique_ptr<RFInstance>(&report).reset();
     if (handle != 0)

@@ -2,7 +2,7 @@
 // A handle is a small number that is never given twice, so that one whose window is gone finds nothing.
 #pragma once
 
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "platform/windows/parent.h"
 
 #include <cstdint>
@@ -41,7 +41,7 @@ void rfPostMessage(uint32_t handle, uint32_t message, int64_t first = 0, int64_t
 // or when memory ran out: then the next try may do.
 template <typename Work>
 void rfWithoutExceptions(Work work) noexcept {
-    const CVCallIn call;
+    const CVLibraryCall call;
     try {
         work();
     } catch (const std::exception&) {

@@ -59,7 +59,7 @@ std::u16string definitionIn(const std::u16string& text) {
 
 std::unique_ptr<RFInstance> compileSource(const RFExtensions& extensions, const std::u16string& text,
                                           std::u16string_view entry, VmContext* host) {
-    const ShrHostCall call;
+    const ShrReasonScope call;
     std::u16string error;
     auto report = rfCompile(extensions, definitionIn(text), error, host);
     if (!report)

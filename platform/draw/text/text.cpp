@@ -155,15 +155,15 @@ CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rec
     return Drawing(device, rect, font, flags, style, breaks).draw(text);
 }
 
-CVSize ShrMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
-                      const CVLineBreaks* breaks) {
+CVSize cvMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
+                     const CVLineBreaks* breaks) {
     const auto broken = cvBreakText(text, width, font, flags, breaks);
     const double widest = broken->widestLine(CVLineBreaker(font, flags, breaks));
     return {cvWholePixels(widest), lineHeight(font, flags) * int(broken->lines.size())};
 }
 
-std::optional<char32_t> ShrMissingCharacter(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
-                                            const CVLineBreaks* breaks) {
+std::optional<char32_t> cvMissingCharacter(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
+                                           const CVLineBreaks* breaks) {
     return text.size() < kCVLongText ? font.missingCharacter(text)
                                      : cvBreakText(text, width, font, flags, breaks)->missingCharacter(font);
 }

@@ -46,12 +46,12 @@ CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rec
                    CVTextFlags flags, CVColor color, int transparency = 0, const CVLineBreaks* breaks = nullptr);
 
 // The same height without drawing, and the width of the widest line. Without wordBreak the width does not matter.
-CVSize ShrMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
-                      const CVLineBreaks* breaks = nullptr);
+CVSize cvMeasureText(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
+                     const CVLineBreaks* breaks = nullptr);
 
 // The first character that is drawn as a box, since no installed font can show it.
-std::optional<char32_t> ShrMissingCharacter(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
-                                            const CVLineBreaks* breaks = nullptr);
+std::optional<char32_t> cvMissingCharacter(std::u16string_view text, int width, const CVFont& font, CVTextFlags flags,
+                                           const CVLineBreaks* breaks = nullptr);
 
 // The text is laid out in the rectangle, then both are turned by the font's escapement about a point.
 CVSize ShrDrawEscapedText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,

@@ -63,7 +63,7 @@ template <typename Operation>
 auto rfWithInfo(RFInfoContext* context, Operation operation) noexcept {
     using Result = std::invoke_result_t<Operation, RFInfoState&>;
     try {
-        const RFHostCall call;
+        const RFExportedCall call;
         RFInfoState* state = context ? ShrLive<RFInfoState>::find(context->allocations) : nullptr;
         if (state && state->isAlive())
             return operation(*state);

@@ -10,14 +10,14 @@ void* CreateRowframeProvider(RFWindow window) {
 }
 
 int32_t CV_CreateRowframeAccessible(RFWindow window, void** accessible) {
-    const RFHostCall call;
+    const RFExportedCall call;
     if (void* root = accessible ? CreateRowframeProvider(window) : nullptr)
         *accessible = root;
     return 0;
 }
 
 int32_t IsProviderInvalid(RFWindow window) {
-    const RFHostCall call;
+    const RFExportedCall call;
     RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
     return control && (!control->window() || control->accessible().isProviderInvalid());
 }

@@ -34,7 +34,7 @@ int16_t withColumn(RFWindow window, int column, Operation operation) {
         RFColumnTable& table = *report.instance.columns;
         if (!table.isColumn(column))
             return RF_NO_COLUMN;
-        const ShrHostCall call;
+        const ShrReasonScope call;
         const int result = int(operation(report, table.columns[size_t(column)]));
         if (result == RF_WRONG_TYPE) // these ask for no type
             call.explain(u"Nothing shows the column.");
@@ -91,7 +91,7 @@ int widestInGridColumn(RFRowframe& report, const RFColumnGob& object) {
             const auto& heading = *static_cast<const RFTextualGob*>(other);
             RFShownText buffer;
             const std::u16string_view text = heading.GetText(instance, 0, buffer);
-            widest = std::max(widest, ShrMeasureText(text, 0, heading.GetFont(instance, kFirstRow), {}).width);
+            widest = std::max(widest, cvMeasureText(text, 0, heading.GetFont(instance, kFirstRow), {}).width);
         }
     }
     return widest;
@@ -118,7 +118,7 @@ int16_t rfGetItemType(RFWindow window, int16_t column) {
 }
 
 int16_t rfGetColumnType(RFWindow window, int16_t column) {
-    const RFHostCall call;
+    const RFExportedCall call;
     const int16_t number = rfGetItemType(window, column);
     if (number < 0)
         return number;

@@ -80,7 +80,7 @@ void takeLists(RFInstance& report, const RFCrosstabTexts& lists, const Request& 
 
 RFWindow make(RFInstance* instance, RFInstance** made, const Request& request) noexcept {
     constexpr uint32_t kPopUp = 0x80000000;
-    const RFHostCall call;
+    const RFExportedCall call;
     try {
         if (!rfLiveReport(instance))
             return rfNoteNoReport(), 0;
@@ -167,6 +167,6 @@ int64_t rfCrosstabDLG(RFWindow window) {
 }
 
 int64_t rfCrosstabDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return RFReportDialog::procedure(crosstabDialog::kTable, message, first);
 }

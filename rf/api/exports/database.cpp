@@ -131,7 +131,7 @@ int16_t rfUpdate(RFWindow window) {
 
 // The code of an old error is no failure of the question.
 int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     int32_t code = 0;
     const auto missing = rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
         const RFTableConnection& connection = rowframe.RowOwner().table->connection;
@@ -143,7 +143,7 @@ int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
 }
 
 int16_t rfGetDBErrorLength(RFWindow window) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
         return rowframe.RowOwner().table->connection.errorText.size();
     });

@@ -164,46 +164,46 @@ char16_t* rfQryDialog(RFWindow window, const char16_t* select, const RFArgumentI
 }
 
 int64_t rfFilterDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return RFReportDialog::procedure(kFilterDialog.dialog, message, first);
 }
 
 int64_t rfModifyExprDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return RFReportDialog::procedure(kExpressionDialog.dialog, message, first);
 }
 
 int64_t RF_SortDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return RFReportDialog::procedure(sortDialog::kTable, message, first);
 }
 
 int64_t rfSelectArgDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return RFReportDialog::procedure(argumentsDialog::kTable, message, first);
 }
 
 int64_t RF_SubClassArgEditProc(RFWindow, uint32_t message, int64_t first, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return message == RF_WM_KEYDOWN &&
            RFReportDialog::sendKey(argumentsDialog::kTable,
                                    {CVKey(first), CVWindow::isPossible() ? CVWindow::heldKeys() : CVHeldKeys()});
 }
 
 int64_t rfQryDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return RFReportDialog::procedure(criteriaDialog::kTable, message, first);
 }
 
 int64_t rfMessageBoxDlgProc(RFWindow, uint32_t message, int64_t first, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     if (message == RF_WM_COMMAND && uint16_t(first) == kOkButton)
         cvCloseMessageBox();
     return message == RF_WM_COMMAND || message == RF_WM_INITDIALOG;
 }
 
 int64_t RF_Print_Filename_Proc(RFWindow dialog, uint32_t message, int64_t, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     if (message == RF_WM_INITDIALOG && cvIsUserPresent()) {
         const RFMessageTarget* named = rfFindWindow(dialog);
         cvCenterDialog(named ? named->asParent() : CVParent());
@@ -212,7 +212,7 @@ int64_t RF_Print_Filename_Proc(RFWindow dialog, uint32_t message, int64_t, int64
 }
 
 int64_t RF_QMXcritDlgProc(RFWindow page, uint32_t message, int64_t first, int64_t second) {
-    const RFHostCall call;
+    const RFExportedCall call;
     bool isHandled = false;
     rfWithoutExceptions([&] { isHandled = runPage(page, message, {first}, {second}); });
     return isHandled;
@@ -229,21 +229,21 @@ int32_t rfInvokeCriteriaUpdate(RFCriteriaPage* page) {
 }
 
 int32_t rfControlFlags() {
-    const RFHostCall call;
+    const RFExportedCall call;
     return 0;
 }
 
 int32_t rfControlInfo() {
-    const RFHostCall call;
+    const RFExportedCall call;
     return 0;
 }
 
 int32_t rfControlStyle() {
-    const RFHostCall call;
+    const RFExportedCall call;
     return 0;
 }
 
 int64_t rfControlStyleDlgProc(RFWindow, uint32_t, int64_t, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return 1;
 }

@@ -44,7 +44,7 @@ RFWindow rfAdoptWindow(int32_t kind, uintptr_t native, RFWindowProcedure procedu
 }
 
 int32_t rfProcessMessages() {
-    const RFHostCall call;
+    const RFExportedCall call;
     return cvProcessMessages();
 }
 
@@ -61,7 +61,7 @@ int64_t rfWinProcListbox(RFWindow window, uint32_t message, int64_t first, int64
 }
 
 int32_t rfLBSortCmp(const char16_t* left, const char16_t* right) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return rfListBoxCompare(rfHostText(left), rfHostText(right));
 }
 

@@ -17,7 +17,7 @@ void* CreateRowframeInterface(RFInstance* report, int16_t type) {
 }
 
 ISettings* CreateDotNetDataStoreSettings() {
-    const RFHostCall call;
+    const RFExportedCall call;
     return GetSettingsInstance();
 }
 

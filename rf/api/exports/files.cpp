@@ -28,7 +28,7 @@ int64_t rfSaveAsAscii(RFWindow window, const char16_t* file, const char16_t* sep
 }
 
 int64_t RF_ImportDlgProc(RFWindow, uint32_t, int64_t, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return 0;
 }
 

@@ -146,7 +146,7 @@ void handBack(const RFResultDescription& description, RFResultSetDesc& block) {
 template <typename Make>
 char16_t* newText(Make make) noexcept {
     try {
-        const RFHostCall call;
+        const RFExportedCall call;
         const std::optional<std::u16string> text = make();
         return text ? rfNewHostText(*text) : nullptr;
     } catch (...) {

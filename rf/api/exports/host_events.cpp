@@ -39,13 +39,13 @@ int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, RFInsta
 }
 
 const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return withEither<const int64_t*>(window, window ? nullptr : report, nullptr,
                                       [](RFHostEvents& events) { return events.hostArguments.data(); });
 }
 
 int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return withEither<int16_t>(window, report, RF_UNKNOWN, [&](RFHostEvents& events) {
         events.answer = answer;
         return 0;

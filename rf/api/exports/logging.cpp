@@ -25,7 +25,7 @@ private:
 } // namespace
 
 void rfInitLog(RFLog write) {
-    const RFHostCall call;
+    const RFExportedCall call;
     if (!write)
         return;
     // Whatever logs last, while the process ends, still finds them.

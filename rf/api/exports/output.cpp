@@ -18,7 +18,7 @@ int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInc
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (!file || !*file)
             return rfRefuse(RF_UNKNOWN, u"No file is named.");
-        const ShrHostCall call;
+        const ShrReasonScope call;
         const std::optional<int> pages = rfSaveAsPictures(rowframe, file, dotsPerInch);
         if (!pages)
             call.explain(
@@ -29,7 +29,7 @@ int32_t rfSavePictures(RFWindow window, const char16_t* file, int32_t dotsPerInc
 
 int64_t rfPrintObject(RFInstance* report, int32_t showsProgress, const RFHostPrinter* printer) {
     return rfWithReport<int64_t>(report, RF_FAILED, [&](RFRowframe& rowframe) -> int {
-        const ShrHostCall call;
+        const ShrReasonScope call;
         if (rowframe.Print({.showsProgress = showsProgress != 0, .hostPrinter = printer}))
             return 0;
         call.explain(u"Nothing was printed.");
@@ -46,7 +46,7 @@ char16_t* rfGetExceedPageMessage(RFWindow window, void*, void*) {
 }
 
 int32_t rfPrtAbortProc(void*, int32_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     const bool goesOn = cvProcessMessages();
     RFPrintJob* job = RFPrintJob::running();
     if (job && !goesOn)
@@ -55,7 +55,7 @@ int32_t rfPrtAbortProc(void*, int32_t) {
 }
 
 int64_t rfPrtAbortDlg(RFWindow, uint32_t message, int64_t, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     constexpr uint32_t kDialogOpens = 272, kButtonPressed = 273;
     if (RFPrintJob* job = RFPrintJob::running(); job && message == kButtonPressed)
         job->Cancel();

@@ -148,7 +148,7 @@ int16_t rfDragObjectDestroy(RFWindow window, const RFObjectInfo* object) {
 }
 
 int16_t rfTabSortCmp(const RFObjectInfo* left, const RFObjectInfo* right) {
-    const RFHostCall call;
+    const RFExportedCall call;
     if (!left || !right)
         return left ? -1 : right ? 1 : 0;
     return int16_t(left->tab_sequence - right->tab_sequence);

@@ -19,7 +19,7 @@ constexpr std::u16string_view kNoFile = u"No file is named.", kNoStorage = u"The
 
 template <typename Result>
 Result unlessOutOfMemory(Result failure, auto work) noexcept try {
-    const RFHostCall answered;
+    const RFExportedCall answered;
     const Result result = work();
     if constexpr (std::is_integral_v<Result>) {
         if (result == RF_FAILED || result == RF_NO_STORAGE) {
@@ -34,7 +34,7 @@ Result unlessOutOfMemory(Result failure, auto work) noexcept try {
 }
 
 RFInstance* loaded(auto load, std::u16string_view otherwise = u"There is no such report.") {
-    const ShrHostCall call;
+    const ShrReasonScope call;
     RFInstance* const report =
         unlessOutOfMemory<RFInstance*>(nullptr, [&] { return std::unique_ptr<RFInstance>(load()).release(); });
     if (!report)
@@ -103,7 +103,7 @@ bool replaceRows(ShrStorage& storage, RFInstance& report) {
 
 // A storage in which no rows were saved changes nothing.
 int16_t loadRows(const ShrStorage* storage, RFInstance& instance, bool withStatus) {
-    const ShrHostCall call;
+    const ShrReasonScope call;
     const bool isRead = storage && (!storage->findStream(u"data") || rfKVRLoadData(*storage, instance, withStatus));
     if (!isRead)
         call.explain(storage ? u"The rows in the file are damaged." : u"The file is no report file.");

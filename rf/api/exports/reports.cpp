@@ -31,14 +31,14 @@ static void showCompileError(const std::u16string& message, const VmHost& host) 
 }
 
 // The error that the host gets names the place; the log tells the mistake as well.
-static void logFailure(const ShrHostCall& call, const std::u16string& error) {
+static void logFailure(const ShrReasonScope& call, const std::u16string& error) {
     call.fail(error);
     if (ShrFailure() != error)
         ShrLog(ShrLogSeverity::error, ShrFailure());
 }
 
 RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
-    const RFHostCall call;
+    const RFExportedCall call;
     std::u16string message;
     RFInstance* report = nullptr;
     try {
@@ -62,7 +62,7 @@ RFInstance* rfCompile2(const char16_t* definition, const RFCall* call) {
 }
 
 int32_t rfFree(RFInstance* report) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return rfWithReport<int32_t>(report, 0, [](RFRowframe& rowframe) {
         rfDestroyReport(rowframe.instance);
         return 1;
@@ -70,7 +70,7 @@ int32_t rfFree(RFInstance* report) {
 }
 
 RFInstance* rfGetProgram(RFWindow window) {
-    const RFHostCall call;
+    const RFExportedCall call;
     RFInstance* const report = rfPeekAtReport(window);
     if (!report)
         rfNoteNoReport();
@@ -79,7 +79,7 @@ RFInstance* rfGetProgram(RFWindow window) {
 
 char16_t* rfDescribe(RFWindow window, const char16_t* request) {
     return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) {
-        const ShrHostCall call;
+        const ShrReasonScope call;
         const RFDescribeResult result = rfInstanceDescribeEx(rowframe.instance, rfHostText(request));
         if (!result.isAnswered)
             call.fail(u"Requests are written like title.text, or evaluate(\"amount * 2\", 1) with a row.");
@@ -91,7 +91,7 @@ char16_t* rfDescribe(RFWindow window, const char16_t* request) {
 
 char16_t* rfModify(RFWindow window, const char16_t* request) {
     return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) -> char16_t* {
-        const ShrHostCall call;
+        const ShrReasonScope call;
         const auto error = rfInstanceModify(rowframe.instance, rfHostText(request));
         if (!error)
             return nullptr;
@@ -105,7 +105,7 @@ void rfStgFree(RFWindow, char16_t* text) {
 }
 
 int16_t rfFreeBlob(RFWindow window, void* block) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe&) {
         rfStgFree(window, static_cast<char16_t*>(block));
         return 0;
@@ -122,7 +122,7 @@ int16_t RF_User_Prompts_Are_NOT_Allowed(RFInstance* report) {
 }
 
 const char16_t* rfGetMessageText(RFWindow window) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return rfWithWindow<const char16_t*>(window, nullptr,
                                          [](RFRowframe& rowframe) { return rowframe.instance.lastMessage.c_str(); });
 }

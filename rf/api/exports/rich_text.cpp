@@ -6,7 +6,7 @@
 
 template <auto Slot, typename... Arguments>
 static int32_t run(void* self, Arguments... arguments) {
-    return rfSlot<Slot, ShrEntry::Earlier::forgotten, int32_t>(self, arguments...);
+    return rfSlot<Slot, ShrCallReasons::Earlier::forgotten, int32_t>(self, arguments...);
 }
 
 int32_t rfrte_check_tblcol_compute(void* self, RFInstance* report, int16_t column, int32_t* flag) {

@@ -167,7 +167,7 @@ int32_t rfTableGroupSortCmp(RFInstance* report, int32_t row, int32_t otherRow) {
 }
 
 int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value, const RFRankedValue* other) {
-    const RFHostCall call;
+    const RFExportedCall call;
     if (!order || !value || !other)
         return 0;
     const RFValueView first = rankedValue(order->kind, value->value), second = rankedValue(order->kind, other->value);

@@ -3,8 +3,8 @@
 #include "resources/dialogs/tables.h"
 #include "rf/api/assembly.h"
 #include "rf/api/entry.h"
+#include "rf/control/host_messages.h"
 #include "rf/control/host_window.h"
-#include "rf/control/messages.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/storage/library.h"
 #include "runtime/log.h"
@@ -40,7 +40,7 @@ struct WindowRequest {
 RFWindow refuse(const WindowRequest& request, const RFRowframe& report, int error, std::u16string_view reason) {
     ShrLog(ShrLogSeverity::error, std::u16string(request.function) + u": CreateWindow fails(last error: " +
                                       ShrIntegerText(error) + u"); DataObject: " + report.settings.print.documentName);
-    ShrHostCall().fail(reason);
+    ShrReasonScope().fail(reason);
     return 0;
 }
 
@@ -133,12 +133,12 @@ RFWindow rfCreateRichTextWindow(uint32_t extendedStyle, int32_t usesExtendedStyl
 }
 
 int32_t rfSetDataStoreHWndBehavior(int32_t givesWindows) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return givesDataStoresWindows.exchange(givesWindows);
 }
 
 void WEP() {
-    const RFHostCall call;
+    const RFExportedCall call;
 }
 
 int32_t rfShowWindow(RFWindow window) {
@@ -153,7 +153,7 @@ int32_t rfShowWindow(RFWindow window) {
 }
 
 int32_t rfDestroyWindow(RFWindow window) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return rfHostWindowRelease(window) ? 1 : rfFree(rfPeekAtReport(window));
 }
 
@@ -165,7 +165,7 @@ int64_t rfWinProc(RFWindow window, uint32_t message, int64_t first, int64_t seco
 int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t second) {
     int64_t answer = RF_FAILED;
     rfWithoutExceptions([&] {
-        const RFHostCall call;
+        const RFExportedCall call;
         answer = rfFindWindow(window) ? rfAnswered(call, rfSendToWindow(window, message, first, second))
                                       : rfRefuse(0, u"There is no such window, or no longer.");
     });

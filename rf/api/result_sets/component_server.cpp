@@ -170,7 +170,7 @@ private:
 } // namespace
 
 void rfSetComponentServer(const RFComponentServer* server) {
-    const RFHostCall call;
+    const RFExportedCall call;
     const std::lock_guard lock(serverMutex);
     theServer = server ? std::optional(*server) : std::nullopt;
 }

@@ -7,7 +7,7 @@ static_assert(sizeof(ICV_RF_SemanticFunctionsSlots) == 199 * sizeof(void*));
 static_assert(sizeof(ICV_RF_ExternalFunctionsSlots) == 152 * sizeof(void*));
 
 ICV_RF_SemanticFunctions* CreateSemanticFunctions() {
-    const RFHostCall call;
+    const RFExportedCall call;
     static constexpr ICV_RF_SemanticFunctionsSlots kSlots = {
 #define RF_BODIES RFSemanticFunctions
 #define RF_SLOTS "include/rowframe/slots/ICV_RF_SemanticFunctions.inc"
@@ -18,7 +18,7 @@ ICV_RF_SemanticFunctions* CreateSemanticFunctions() {
 }
 
 ICV_RF_ExternalFunctions* CreateExternalFunctions() {
-    const RFHostCall call;
+    const RFExportedCall call;
     static constexpr ICV_RF_ExternalFunctionsSlots kSlots = {
 #define RF_BODIES RFExternalFunctions
 #define RF_SLOTS "include/rowframe/slots/ICV_RF_ExternalFunctions.inc"

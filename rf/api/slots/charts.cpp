@@ -388,7 +388,7 @@ constexpr ICV_RF_GraphFunctionsSlots kSlots = {
 } // namespace
 
 int32_t rfCreateGraphFunctions(ICV_RF_GraphFunctions** functions) {
-    const RFHostCall call;
+    const RFExportedCall call;
     static ICV_RF_GraphFunctions theFunctions = {&kSlots};
     return functions ? (*functions = &theFunctions, 1) : rfRefuse(0, kNoPlace);
 }

@@ -87,7 +87,7 @@ int32_t answers(RFInstance* given, int32_t* out, Operation operation) {
 } // namespace
 
 void rfSetDataTables(IRFDataTables* tables) {
-    const RFHostCall call;
+    const RFExportedCall call;
     dataTables = tables && tables->slots ? tables : nullptr;
 }
 

@@ -175,7 +175,7 @@ int32_t rfrte_check_tblcol_compute(RFInstance* instance, int16_t column, int32_t
 }
 
 int32_t rfrte_check_gobcol_update(const void* field, int32_t* flag) {
-    const RFHostCall call;
+    const RFExportedCall call;
     const auto* object = objectOf<RFColumnGob>(field);
     return rfPut(flag, object && object->tabSequence != kNotInTabOrder), 1;
 }
@@ -192,13 +192,13 @@ int32_t rfrte_column(RFInstance* instance, const void* field, void* out) {
 }
 
 int32_t rfrte_column_name(const void* list, int16_t column, const char16_t** name) {
-    const RFHostCall call;
+    const RFExportedCall call;
     const RFColumnGob* object = findColumn(list, column);
     return rfPut(name, object ? object->name.c_str() : nullptr), 1;
 }
 
 int32_t rfrte_column_updateable(const void* list, int16_t column, int32_t* flag) {
-    const RFHostCall call;
+    const RFExportedCall call;
     const RFColumnGob* object = findColumn(list, column);
     return rfPut(flag, object && object->tabSequence != kNotInTabOrder), 1;
 }
@@ -252,7 +252,7 @@ int32_t rfrte_insert_row(RFInstance* instance, int32_t row, int32_t* result) {
 }
 
 int32_t rfrte_next_column(const void* position, void** next) {
-    const RFHostCall call;
+    const RFExportedCall call;
     const Field* field = ShrLive<Field>::find(position);
     return rfPut(next, field ? field->next : nullptr), 1;
 }

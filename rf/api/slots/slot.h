@@ -17,7 +17,7 @@ struct RFClassOfMember<Member Class::*> {
 // class whose static `of(self)` gives the object behind an interface, or null when there is none any more.
 template <auto Body, typename Result, typename Self, typename... Arguments>
 Result rfRunSlot([[maybe_unused]] Self* self, Arguments... arguments) noexcept {
-    const CVCallIn call;
+    const CVLibraryCall call;
     try {
         if constexpr (std::is_member_function_pointer_v<decltype(Body)>) {
             if (auto* object = RFClassOfMember<decltype(Body)>::Type::of(self))
@@ -32,19 +32,19 @@ Result rfRunSlot([[maybe_unused]] Self* self, Arguments... arguments) noexcept {
 }
 
 // Slots that tidy up after a failure or tell of it keep its reason, as the exported functions do.
-constexpr ShrEntry::Earlier rfEarlierReason(std::string_view slot) {
+constexpr ShrCallReasons::Earlier rfEarlierReason(std::string_view slot) {
     for (const std::string_view start : {"Free", "Release", "Destr", "DeleteThis"})
         if (slot.starts_with(start))
-            return ShrEntry::Earlier::kept;
+            return ShrCallReasons::Earlier::kept;
     for (const std::string_view name : {"GetMessageText", "GetDBError", "GetDBErrorLength", "GetNotifyArgs", "SetRC"})
         if (slot == name)
-            return ShrEntry::Earlier::kept;
-    return ShrEntry::Earlier::forgotten;
+            return ShrCallReasons::Earlier::kept;
+    return ShrCallReasons::Earlier::forgotten;
 }
 
-template <auto Body, ShrEntry::Earlier Earlier, typename Result, typename Self, typename... Arguments>
+template <auto Body, ShrCallReasons::Earlier Earlier, typename Result, typename Self, typename... Arguments>
 Result rfSlot(Self* self, Arguments... arguments) noexcept {
-    const ShrEntry entry(Earlier);
+    const ShrCallReasons entry(Earlier);
     return rfRunSlot<Body, Result>(self, arguments...);
 }
 
@@ -74,7 +74,7 @@ int32_t rfSlotDoes(RFInstance* instance, Operation operation) {
 template <typename Result, typename Operation>
 int32_t rfSlotAnswers(RFInstance* instance, Result* result, Operation operation, int missing = RF_NOT_AVAILABLE) {
     RFRowframe* report = rfLiveReport(instance);
-    const RFHostCall call;
+    const RFExportedCall call;
     try {
         if (report)
             rfPut(result, rfAnswered(call, std::invoke(operation, *report)));

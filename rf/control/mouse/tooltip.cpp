@@ -86,8 +86,8 @@ CVSize RFTooltipWindow::layOut(int widest) {
     m_icon = CVRect::at(inset, inset, hasIcon ? kIconSize : 0, kIconSize);
     const int left = m_icon.right + (hasIcon ? kGap : 0);
     const int room = std::min(kWidestText, widest - left - inset - (m_look.hasCloseButton ? kGap + kIconSize : 0));
-    const CVSize title = m_look.title.empty() ? CVSize() : ShrMeasureText(m_look.title, room, titleFont(), kTextFlags);
-    const CVSize text = ShrMeasureText(m_look.text, room, CVFont(), kTextFlags);
+    const CVSize title = m_look.title.empty() ? CVSize() : cvMeasureText(m_look.title, room, titleFont(), kTextFlags);
+    const CVSize text = cvMeasureText(m_look.text, room, CVFont(), kTextFlags);
     m_title = CVRect::at(left, inset, title.width + 1, title.height);
     m_text = CVRect::at(left, m_title.bottom + (title.height > 0 ? kGap / 2 : 0), text.width + 1, text.height);
     const int right = std::max(m_title.right, m_text.right);

@@ -94,7 +94,7 @@ int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
 }
 
 int RFRowframe::ReselectRow(int row) {
-    const ShrHostCall call;
+    const ShrReasonScope call;
     const RFDataRows dataRows(instance);
     const int result = instance.extensions.data.reselectRow(*this, row);
     if (result == 0)

@@ -80,7 +80,7 @@ int32_t boxWidth(RFInstance& instance, int row, const RFColumnGob& column, bool 
 }
 
 int32_t lineWidth(std::u16string_view text, const CVFont& font) {
-    return ShrMeasureText(text, 0, font, CVTextBit::noPrefix).width;
+    return cvMeasureText(text, 0, font, CVTextBit::noPrefix).width;
 }
 
 // "@year" stands for the keys of a crosstab.
@@ -175,14 +175,14 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
             text = u"0"; // a number that is too wide keeps to its line
         height = rfIsUpright(letters)
                      ? lineWidth(text, letters)
-                     : ShrMeasureText(text, width, letters, textFlags, breaks ? &*breaks : nullptr).height;
+                     : cvMeasureText(text, width, letters, textFlags, breaks ? &*breaks : nullptr).height;
     }
     return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance, row)) : height;
 }
 
 int32_t RFTextualGob::GetLineHeight(RFInstance& instance, int row) const {
     const CVTextFlags textFlags = wrappedFlags(instance, row, *this);
-    return ShrMeasureText(u"x", GetWidth(instance, row), GetFont(instance, row), textFlags).height;
+    return cvMeasureText(u"x", GetWidth(instance, row), GetFont(instance, row), textFlags).height;
 }
 
 int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
@@ -195,7 +195,7 @@ int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
         return lineWidth(text, GetFont(instance, row));
     if (instance.units.isOnPaper())
         return lineWidth(rfPrintedCaption(instance, text), GetFont(instance, row));
-    return ShrMeasureText(text, 0, GetFont(instance, row), {}).width; // "&" marks a letter and takes no room
+    return cvMeasureText(text, 0, GetFont(instance, row), {}).width; // "&" marks a letter and takes no room
 }
 
 int32_t RFColumnGob::GetRowWidth(RFInstance& instance, int row) const {

@@ -44,7 +44,7 @@ bool fits(std::u16string_view text, const CVFont& font, const CVRect& rect, CVTe
         if (font.textExtent(text.substr(begin, end - begin)).width > rect.width())
             return false;
     }
-    return ShrMeasureText(text, rect.width(), font, flags).height <= rect.height();
+    return cvMeasureText(text, rect.width(), font, flags).height <= rect.height();
 }
 
 CVFont reduced(const CVFont& font, int percent) {

@@ -42,7 +42,7 @@ public:
 private:
     struct Seen;
     const std::shared_ptr<Seen> m_seen;
-    const ShrHostCall m_call;
+    const ShrReasonScope m_call;
     ShrDbWaiting m_waiting;
     bool m_isOutermost = false;
 };

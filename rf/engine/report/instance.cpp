@@ -1,6 +1,6 @@
 #include "rf/engine/report/instance.h"
 
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/report/above/display.h"
@@ -36,7 +36,7 @@ const RFInstance* find(const RFInstance* instance, uint64_t born = 0) {
 } // namespace
 
 RFInstance::RFInstance(const RFExtensions& extensions)
-    : born(CVCallIn::moment()), workplace(std::make_shared<CVWorkplace>()), extensions(extensions),
+    : born(CVLibraryCall::moment()), workplace(std::make_shared<CVWorkplace>()), extensions(extensions),
       layout(extensions.makeLayout(*this)), display(extensions.makeDisplay(*this)),
       totals(std::make_unique<RFTotals>(*this)) {
     std::lock_guard lock(registry().mutex);
@@ -66,7 +66,7 @@ void RFInstance::end() {
 void std::default_delete<RFInstance>::operator()(RFInstance* report) const {
     const uint64_t born = report->born;
     report->end();
-    CVCallIn::hold(std::shared_ptr<void>(report, [](RFInstance* ended) { delete ended; }), born);
+    CVLibraryCall::hold(std::shared_ptr<void>(report, [](RFInstance* ended) { delete ended; }), born);
 }
 
 void RFInstance::stopIfEnded() const {

@@ -35,7 +35,7 @@ struct RFInstance {
     RFInstance(const RFInstance&) = delete;
 
     // Its host can end a report in any event, and wherever else host code runs. It is gone for the host then, and
-    // raises no more events; whoever works on it goes on with memory that is still there (platform/call_in.h).
+    // raises no more events; whoever works on it goes on with memory that is still there (platform/library_call.h).
     void end();
     bool hasEnded() const { return m_hasEnded; }
     // Throws RFInvalidObjectException then: where work would go on for long, or count as done.

@@ -41,7 +41,7 @@ RFImportRequest wholeFile(char16_t* name) {
 int importAsRequested(RFRowframe& report, RFImportRequest& request) {
     const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);
     const RFPatience patience(report.instance, u"Importing");
-    const ShrHostCall call;
+    const ShrReasonScope call;
     const RFImportChoice choice = rfChooseImportReader(request, &report.instance);
     const int result = choice.reader ? rfImportRun(report, *choice.reader) : choice.failure;
     if (!RFDataWork::settle(report.instance))

@@ -55,7 +55,7 @@ RFFileWork::RFFileWork(RFInstance& report)
     : m_work(report, RFDataWork::Kind::leavesSource), m_consent([&report] { return RFDataWork::settle(report); }) {}
 
 int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
-    const ShrHostCall call;
+    const ShrReasonScope call;
     cvTakeFileError(); // of other files
     int result = RF_FAILED;
     try {

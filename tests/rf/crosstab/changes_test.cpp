@@ -1,7 +1,7 @@
 // Dynamic crosstabs with other data, other templates and other lists.
 #include "include/rowframe/design.h"
 #include "include/rowframe/interfaces.h"
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "resources/dialogs/tables.h"
 #include "rf/api/assembly.h"
 #include "rf/control/dialogs/placed_report.h"
@@ -322,7 +322,7 @@ TEST_F(Crosstab, ImagesAndReportFilesBringItBack) {
         ASSERT_TRUE(rfKVRLoadData(storage, *copy.report, true));
         EXPECT_EQ(cellsOf(copy), kByYear);
 
-        const CVCallIn call; // as every host comes in
+        const CVLibraryCall call; // as every host comes in
         HostedReport impatient(syntaxOf(copy.window));
         bool isDone = false;
         impatient.during = [&](int event, const int64_t*) {

@@ -1,6 +1,6 @@
 #include "include/rowframe/interfaces.h"
-#include "platform/call_in.h"
 #include "platform/files.h"
+#include "platform/library_call.h"
 #include "rf/data/database/arguments.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
@@ -211,7 +211,7 @@ TEST_P(Retrieve, HostStopsTheRows) {
 }
 
 TEST_P(Retrieve, HostDestroysTheReport) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     for (const RFEventCode code :
          {RFEventCode::retrieveStart, RFEventCode::sqlPreview, RFEventCode::retrieveRow, RFEventCode::retrieveEnd}) {
         compileSelect(u"order by id");

@@ -1,5 +1,5 @@
-#include "platform/call_in.h"
-#include "rf/control/messages.h"
+#include "platform/library_call.h"
+#include "rf/control/host_messages.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/reason.h"
@@ -203,7 +203,7 @@ TEST_P(Update, FailuresInTheMiddleUndoEverything) {
         change(0, 2, u"Anna");
         const int added = add(u"2", u"duplicate key");
         const std::string before = stored(), changed = rows();
-        const ShrHostCall call;
+        const ShrReasonScope call;
         EXPECT_EQ(report().Update(), -1);
         EXPECT_EQ(host->heard.back(), "updated");
         EXPECT_THAT(ShrToUtf8(call.reason({})), testing::EndsWith(". Nothing was saved."));
@@ -530,7 +530,7 @@ TEST_P(Update, HostChangesSkipsOrStopsStatements) {
 }
 
 TEST_P(Update, HostDestroysTheReport) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     for (const RFEventCode code : {RFEventCode::updateStart, RFEventCode::sqlPreview, RFEventCode::updateEnd}) {
         open();
         change(0, 2, u"Anna " + ShrIntegerText(int(code)));

@@ -54,7 +54,7 @@ TEST(Mistakes, OfDefinitionsTellTheMend) {
     for (const auto& [part, mistake, remark] : cases) {
         std::u16string text(kReport), error;
         text.replace(text.find(part), part.size(), mistake);
-        const ShrHostCall call;
+        const ShrReasonScope call;
         EXPECT_FALSE(rfCompile(text, error)) << ShrToUtf8(mistake);
         EXPECT_EQ(withoutPlace(call.reason(u"")), remark);
     }
@@ -79,11 +79,11 @@ TEST(Mistakes, OfRequestsTellTheMend) {
          "Expecting NUMBER expression. Nothing is called \"amuont\"; did you mean \"amount\"?"},
     };
     for (const auto& [change, remark] : changes) {
-        const ShrHostCall call;
+        const ShrReasonScope call;
         EXPECT_TRUE(rfInstanceModify(*report, change));
         EXPECT_EQ(withoutPlace(call.reason(u"")), remark);
     }
-    const ShrHostCall call;
+    const ShrReasonScope call;
     EXPECT_EQ(rfInstanceDescribe(*report, u"title.txet"), u"!");
     EXPECT_EQ(ShrToUtf8(call.reason(u"")), "\"title\" has no attribute \"txet\"; did you mean \"text\"?");
 }
@@ -106,7 +106,7 @@ TEST(Mistakes, OfExpressionsTellTheMend) {
         {u"region == 'North'", "It cannot be read from \"= 'North'\" on; a single \"=\" compares."},
     };
     for (const auto& [expression, remark] : cases) {
-        const ShrHostCall call;
+        const ShrReasonScope call;
         EXPECT_EQ(rfInstanceDescribe(*report, u"evaluate(\"" + std::u16string(expression) + u"\", 1)"), u"!");
         const std::string reason = ShrToUtf8(call.reason(u""));
         EXPECT_NE(reason.find(". " + remark), reason.npos) << reason;

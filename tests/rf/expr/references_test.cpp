@@ -1,6 +1,6 @@
 #include "tests/rf/expr/fixture.h"
 
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/api/assembly.h"
 #include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/report/exceptions.h"
@@ -132,7 +132,7 @@ TEST_F(ExprTest, HostFunctionsMayChangeEverything) {
 }
 
 TEST(ExprHost, DestroyingTheReportEndsTheEvaluation) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     auto instance = std::make_unique<RFInstance>(rfExtensions());
     instance->columns = std::make_unique<RFColumnTable>(*instance);
     instance->names = std::make_unique<RFExprContext>(*instance);

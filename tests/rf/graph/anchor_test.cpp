@@ -1,6 +1,6 @@
 // The expressions behind the texts of a chart.
 #include "include/rowframe/graph.h"
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/graph/model/anchor.h"
 #include "rf/graph/model/graph_values.h"
 #include "tests/rf/graph/charted_report.h"
@@ -75,7 +75,7 @@ TEST(Anchor, ALabelNeverShowsThePointBefore) {
 }
 
 TEST(Anchor, FunctionsOfTheHostMayEndIt) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     VmFunctionTable host;
     const auto chart = emptyChart();
     host.add(u"twice", VmType::number, {VmType::any}, [](auto arguments) {

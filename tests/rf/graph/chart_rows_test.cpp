@@ -1,6 +1,6 @@
 // From the rows of a report to its chart.
 #include "include/rowframe/graph.h"
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/engine/expr/web_paging.h"
 #include "rf/graph/report/document_colors.h"
 #include "tests/rf/graph/charted_report.h"
@@ -160,7 +160,7 @@ TEST(ChartRows, TheChartFollowsWhatItIsMadeOfAndNothingElse) {
 }
 
 TEST(ChartRows, TheHostMayDoAnythingWhenItHearsOfAChart) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     ChartedReport report;
     report.during = [&](int, const int64_t* arguments) {
         EXPECT_EQ(textArgument(arguments[0]), "chart");

@@ -1,5 +1,5 @@
 // Reports in windows that nobody sees: what they show, how they scroll, and that they may go at any moment.
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "tests/rf/host/seen_report.h"
 #include "tests/support/picture_difference.h"
 
@@ -105,7 +105,7 @@ TEST(ViewWindow, DrawingOutsideOfPaintingStays) {
 }
 
 TEST(ViewWindow, TheHostHearsOfScrollingAndMayEndTheReport) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     SeenReport list(::list(100));
     static int position;
     position = -1;

@@ -1,5 +1,5 @@
 // Functions of the host that run while a report is painted, or while somebody waits for it.
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/exceptions.h"
@@ -118,13 +118,13 @@ TEST_F(HostFunctions, ChangeTheReportUnderItsLayoutOnlyForTheNextTime) {
 }
 
 TEST_F(HostFunctions, MayDestroyTheReport) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     PaintedReport& report = open([&] { m_report->instance = nullptr; });
     EXPECT_THROW(report.paint(50, 80), RFInvalidObjectException);
 }
 
 TEST_F(HostFunctions, RunUnderTheWaitCursorWhenThereIsAWindow) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     bool isWaiting = false, ends = false;
     PaintedReport& report = open([&] {
         isWaiting = QGuiApplication::overrideCursor() && QGuiApplication::overrideCursor()->shape() == Qt::WaitCursor;

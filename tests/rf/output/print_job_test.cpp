@@ -1,8 +1,8 @@
 #include "rf/output/print/print_job.h"
 
-#include "platform/call_in.h"
 #include "platform/draw/recording.h"
 #include "platform/draw/text/text.h"
+#include "platform/library_call.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -186,7 +186,7 @@ TEST_F(PrintJob, BeginsASlowSheetAgainWhenItsRowsChange) {
 }
 
 TEST_F(PrintJob, SurvivesTheEndOfItsReport) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     instance().events.mask1 = ~0u;
     instance().events.handler = [&](RFInstance& report, RFEventCode code) {
         if (code == RFEventCode::printPage && report.events.arguments[0].number == 2)

@@ -104,7 +104,7 @@ struct Report : CompiledReport {
     }
     // Why nothing is printed; empty when something is.
     std::string print() {
-        const ShrHostCall call;
+        const ShrReasonScope call;
         return report().Print({}) ? "" : "failed: " + ShrToUtf8(call.reason(u"no reason"));
     }
 };

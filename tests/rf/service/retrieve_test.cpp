@@ -1,6 +1,6 @@
 #include "platform/application.h"
-#include "platform/call_in.h"
 #include "platform/files.h"
+#include "platform/library_call.h"
 #include "platform/timer.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
@@ -338,7 +338,7 @@ TEST(ServiceRetrieve, GoesThroughProxyAndChecksCertificates) {
 }
 
 TEST(ServiceRetrieve, TheHostMayCancelOrEndTheReportWhileItWaits) {
-    const CVCallIn call; // as every host comes in
+    const CVLibraryCall call; // as every host comes in
     cvEnsureApplication();
     for (const bool ends : {false, true}) {
         ServiceReport report(kItemColumns, clause("items"));

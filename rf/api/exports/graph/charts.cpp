@@ -27,7 +27,7 @@ BGRHome homeOf(void* host, RFWindow window) {
 template <typename Make>
 RFGraph makeGraph(Make make) noexcept {
     try {
-        const RFHostCall call;
+        const RFExportedCall call;
         return hostHandleOf(zivRegisterGraph(make()));
     } catch (const std::exception&) {
         rfNoteException();
@@ -83,12 +83,12 @@ RFWindow windowOf(BGRAnchor& anchor) {
 }
 
 int32_t ZIV_Init(void*) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return 1;
 }
 
 int32_t ZIV_ForceNoCoprocessor() {
-    const RFHostCall call;
+    const RFExportedCall call;
     return 0;
 }
 
@@ -118,12 +118,12 @@ RFGraph ZIV_CopyGraphAcrossStorage(RFGraph graph, void* host, void*) {
 }
 
 int32_t ZIV_DestroyGraph(RFGraph graph) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return zivDestroyGraph(handleOf(graph)) ? kGraphDone : rfRefuse(kGraphRefused, kNoGraph);
 }
 
 RFGraph ZIV_GetLastGraph() {
-    const RFHostCall call;
+    const RFExportedCall call;
     return hostHandleOf(zivLastGraph());
 }
 
@@ -182,7 +182,7 @@ int32_t ZIV_Clipboard(RFGraph graph) {
 }
 
 void ZIV_ResetDirectXInstaller() {
-    const RFHostCall call;
+    const RFExportedCall call;
     zivResetDirectXInstaller();
 }
 
@@ -224,7 +224,7 @@ int32_t ZIV_InvertPainterObject(RFGraph graph, RFWindow window, int32_t x, int32
 }
 
 const char16_t* ZIV_GetClickedObjectTypeName(int32_t kind) {
-    const RFHostCall call;
+    const RFExportedCall call;
     constexpr int kFirstName = 1600, kParts = 12, kFirstOther = 50, kInvalid = 53;
     thread_local std::u16string name;
     const int other = kind >= kFirstOther && kind < kInvalid ? kind : kInvalid;
@@ -282,7 +282,7 @@ int32_t rfGraphSortCmp(RFGraphSortContext* context, int32_t row, int32_t otherRo
 
 int32_t rfGraphSaveAsPdf(RFInstance* report, const char16_t* graph, const char16_t* file) {
     return rfWithReport<int32_t>(report, RF_FAILED, [&](RFRowframe& rowframe) -> int {
-        const ShrHostCall call;
+        const ShrReasonScope call;
         if (rfSaveGraphAsPdf(rowframe, rfHostText(graph), rfHostText(file)))
             return 1;
         call.explain(u"There is no such graph.");

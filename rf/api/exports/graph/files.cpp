@@ -20,7 +20,7 @@ int32_t ZIV_SaveAs(RFGraph graph, const char16_t* file, int32_t format, int32_t 
 
 int32_t ZIV_Import(RFGraph graph, RFImportRequest* request) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
-        const ShrHostCall import;
+        const ShrReasonScope import;
         const int result = request ? zivImportData(chart, *request) : RF_IMPORT_BAD_REQUEST;
         if (result < 0)
             import.explain(rfImportProblem(result));

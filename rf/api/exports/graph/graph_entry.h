@@ -36,7 +36,7 @@ inline constexpr std::u16string_view kNoGraph = u"There is no such chart, or no 
 template <typename Result = int32_t, typename Operation>
 Result withGraph(RFGraph graph, Operation operation) noexcept {
     try {
-        const RFHostCall call;
+        const RFExportedCall call;
         const std::shared_ptr<BGRGRAPH> chart = zivFindGraph(handleOf(graph));
         if (!chart)
             return rfRefuse(kUnknownGraph<Result>, kNoGraph);

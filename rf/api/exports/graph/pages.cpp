@@ -238,7 +238,7 @@ int16_t ZIV_GetPropertyPages(GraphPropertyRequest* request) {
 }
 
 int16_t ZIV_FreePropertyPages(GraphPropertyRequest* request) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     const auto pages = std::ranges::find_if(
         allHosted(), [&](HostedPages& each) { return request && &each == request->private_block; });
     if (pages == allHosted().end())
@@ -264,17 +264,17 @@ int16_t CVBGraphTextDlgProc(RFWindow window, uint32_t message, int64_t, int64_t 
 }
 
 int64_t GraphWindowProc(RFWindow window, uint32_t message, int64_t, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return pictureProcedure(window, message, graphpage::kPreview);
 }
 
 int64_t ZIV_TextSampleWindowProc(RFWindow window, uint32_t message, int64_t, int64_t) {
-    const RFHostCall call;
+    const RFExportedCall call;
     return pictureProcedure(window, message, textpage::kSample);
 }
 
 int32_t ZIV_EnableChildWindowProc(RFWindow window, int64_t enables) {
-    const RFHostCall call;
+    const RFExportedCall call;
     if (const auto page = findPage(window).second)
         page->enableAll(enables != 0);
     return 1;

@@ -106,7 +106,7 @@ void runBody(Script& script, const Signature& signature, Body& body, Result (Bod
 template <typename Body>
 int32_t run(RFCall* call, Body body, const Signature& signature = {}) noexcept {
     try {
-        const RFHostCall entered;
+        const RFExportedCall entered;
         if (!call)
             return rfRefuse(0, u"There is no call.");
         Script script(*call, signature.takesReports);

@@ -35,7 +35,7 @@ RFContext* rfCreateContext() {
 }
 
 int32_t rfFreeContext(RFContext* handle) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return withContext(handle, 0, [](VmHostContext& context) { return context.close(), 1; });
 }
 

@@ -80,12 +80,12 @@ void rfCollectDependentGroups(RFInstance* report) {
 }
 
 void rfSetNewSolution(int32_t isOn) {
-    const RFHostCall call;
+    const RFExportedCall call;
     isCollecting = uint8_t(isOn) != 0;
 }
 
 RFDependentGroups* rfGetDependentGroups() {
-    const RFHostCall call;
+    const RFExportedCall call;
     auto* list = static_cast<RFDependentGroups*>(std::malloc(sizeof(RFDependentGroups)));
     if (!list)
         return nullptr;
@@ -105,7 +105,7 @@ int32_t rfUpdateDependentGroups(const char16_t* file) {
 }
 
 uint32_t rfGetLastCompiledRfEntryInfo(uint64_t* position, int32_t* length, uint32_t* time) {
-    const RFHostCall call;
+    const RFExportedCall call;
     const RFWrittenEntry entry = rfLastWrittenEntry();
     rfPut(position, 0); // entries are streams: they have no place of their own in the file
     rfPut(length, entry.length);

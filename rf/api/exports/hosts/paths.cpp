@@ -24,7 +24,7 @@ struct Step {
     RFPathResult popIndexes();
     int32_t end(RFPathResult result, bool isRead);
 
-    const ShrHostCall host;
+    const ShrReasonScope host;
     VmCall call;
     std::optional<RFPath> path;
     std::u16string name;
@@ -172,7 +172,7 @@ RFObjectStorage* rfNewRfoObject(RFInstance* instance, const RFObjectInfo* object
 }
 
 int32_t rfDestroyObjectStorage(RFCall* record) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     if (record)
         delete ShrLive<RFObjectStorage>::find(VmCall(*record).VmPopObjectArg(RF_TYPE_OBJECT));
     return 1;

@@ -102,7 +102,7 @@ RFTransaction* rfCreateTransaction(const RFLogin* login) {
 }
 
 int32_t rfFreeTransaction(RFTransaction* handle) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     HostTransaction* found = ShrLive<HostTransaction>::find(handle);
     if (!found || !found->self)
         return refuseUnknown(0);
@@ -138,7 +138,7 @@ int32_t rfTransactionCommit(RFTransaction* transaction) {
 }
 
 int32_t rfTransactionRollback(RFTransaction* transaction) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return withTransaction(transaction, Ends::before, ShrDbRollback);
 }
 
@@ -155,7 +155,7 @@ int32_t rfTransactionCancel(RFTransaction* handle) {
 }
 
 const char16_t* rfTransactionError(RFTransaction* handle) {
-    const ShrEntry call(ShrEntry::Earlier::kept);
+    const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     const CVTransaction* transaction = rfLiveTransaction(handle);
     return transaction ? transaction->errorText.c_str() : refuseUnknown<const char16_t*>(nullptr);
 }

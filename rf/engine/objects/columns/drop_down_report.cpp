@@ -1,6 +1,6 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"

@@ -60,7 +60,7 @@ RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, int row
     const int size = boxSize(instance, column, row);
     const int gap = size / 2;
     RFChoice choice{.label = settings.text, .cell = rect, .look = lookOf(instance, column)};
-    const int width = ShrMeasureText(choice.label, 0, column.GetFont(instance, row), CVTextBit::singleLine).width;
+    const int width = cvMeasureText(choice.label, 0, column.GetFont(instance, row), CVTextBit::singleLine).width;
     const int whole = choice.label.empty() ? size : size + gap + width;
     const bool isCentered = rfInstanceEvalInteger(instance, row, column.alignment) == 2;
     const bool hasTextLeft = styleOf(instance, column).hasTextLeft;

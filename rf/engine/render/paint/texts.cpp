@@ -64,7 +64,7 @@ bool isCut(const RFRenderingEngine::Text& text, CVSize drawn) {
     const CVSize room{text.rect.width(), text.rect.height() + metrics.descent};
     if (!text.flags.has(CVTextBit::singleLine))
         return drawn.height > room.height &&
-               ShrMeasureText(ShrTrim(text.text), room.width, text.font, text.flags, text.breaks).height > room.height;
+               cvMeasureText(ShrTrim(text.text), room.width, text.font, text.flags, text.breaks).height > room.height;
     if (drawn.height > room.height + metrics.descent) // it stands in the middle of a low object
         return true;
     const int widest = room.width + metrics.averageCharWidth / 4;
@@ -180,8 +180,7 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     else if (const CVSize drawn = rfRendererOf(m_instance).DrawText(m_device, text);
              isOnPaper() && !number && !saved && isCut(text, drawn))
         rfWarnOfCutText(m_instance, object, lettering.text);
-    rfWarnOfMissingCharacter(m_instance, object,
-                             ShrMissingCharacter(text.text, rect.width(), font, flags, text.breaks));
+    rfWarnOfMissingCharacter(m_instance, object, cvMissingCharacter(text.text, rect.width(), font, flags, text.breaks));
 }
 
 void RFPaintService::showDefinition(Lettering& lettering, std::u16string_view definition) const {

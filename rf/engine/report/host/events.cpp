@@ -1,6 +1,6 @@
 #include "rf/engine/report/host/events.h"
 
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/reason.h"
@@ -105,8 +105,8 @@ int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArg
 
     const auto handler = events.parent ? events.parent : events.handler; // the host may install another one meanwhile
     {
-        const CVCallOut calling;
-        const ShrHostCode hosts;
+        const CVHostCallback calling;
+        const ShrCallbackReasons hosts;
         handler(instance, code);
     }
     instance.stopIfEnded();

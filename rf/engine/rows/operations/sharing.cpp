@@ -1,5 +1,5 @@
 // Several reports show the same rows: each lays them out, groups them and adds them up in its own way.
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/objects/columns/drop_down_report.h"

@@ -59,7 +59,7 @@ public:
                 m_absent.push_back(column);
         int count = 0, result = 0;
         std::u16string reason;
-        const ShrHostCall work;
+        const ShrReasonScope work;
         try {
             while (result == 0 && m_rows.next()) {
                 result = importRow();
@@ -240,7 +240,7 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
 } // namespace
 
 int rfImportByName(RFRowframe& report, const std::u16string& file, bool hasNames) {
-    const ShrHostCall call;
+    const ShrReasonScope call;
     const int result = importRows(report, file, hasNames);
     if (const std::u16string reason = result < 0 ? call.reason({}) : std::u16string(); !reason.empty())
         ShrNoteReason(file + u": " + reason);

@@ -1,4 +1,4 @@
-#include "rf/control/messages.h"
+#include "rf/control/host_messages.h"
 
 #include "include/rowframe/editing.h"
 #include "rf/control/control_window.h"
@@ -305,7 +305,7 @@ Answer saveAs(In in) {
 
 // Of letters alone the host hears whether they were printed.
 Answer printAsUserSays(In in) {
-    const ShrHostCall call;
+    const ShrReasonScope call;
     const bool isPrinted = in.report.Print({bool(in.first), true, in.second.address<RFHostPrinter>()});
     if (!isPrinted)
         call.fail(u"The report was not printed.");

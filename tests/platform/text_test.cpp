@@ -63,7 +63,7 @@ TEST(Text, LinesOfALongTextAreFoundAgainWhenItChanges) {
     std::u16string text(2 * kCVLongText, u'a');
     for (const CVTextFlags flags : {CVTextFlags(), CVTextFlags(CVTextBit::kept)}) {
         for (size_t lines = 1; lines < 5; ++lines) {
-            EXPECT_EQ(ShrMeasureText(text, 0, font, flags).height, int(lines) * font.metrics().height);
+            EXPECT_EQ(cvMeasureText(text, 0, font, flags).height, int(lines) * font.metrics().height);
             text[lines * 100] = u'\n';
             cvKeptTextGoes();
         }
@@ -131,15 +131,15 @@ TEST(Text, WrapsToTheWidth) {
     };
     for (const Case& test : cases) {
         const int width = int(letter * test.letters + 1);
-        const CVSize size = ShrMeasureText(test.text, width, font, CVTextBit::wordBreak);
+        const CVSize size = cvMeasureText(test.text, width, font, CVTextBit::wordBreak);
         EXPECT_EQ(size.height, test.lines * font.metrics().height)
             << QString::fromUtf16(test.text.data()).toStdString();
         CVPictureDevice device({10, 10});
         EXPECT_EQ(ShrDrawText(device, test.text, CVRect::at(0, 0, width, 1), font, CVTextBit::wordBreak, kBlack).height,
                   size.height);
     }
-    EXPECT_EQ(ShrMeasureText(u"one\ntwo", 5, font, CVTextBit::singleLine).height, font.metrics().height);
-    EXPECT_EQ(ShrMeasureText(u"one two\nthree", 5, font, {}).height, 2 * font.metrics().height);
+    EXPECT_EQ(cvMeasureText(u"one\ntwo", 5, font, CVTextBit::singleLine).height, font.metrics().height);
+    EXPECT_EQ(cvMeasureText(u"one two\nthree", 5, font, {}).height, 2 * font.metrics().height);
 }
 
 // Six pixels of a printer for one of the window, whose letters are not just a sixth of those on paper.
@@ -148,7 +148,7 @@ TEST(Text, BreaksAsOnAnotherDevice) {
     const CVFont paper({.face = u"DejaVu Sans", .height = -60}), window({.face = u"DejaVu Sans", .height = -11});
     const CVLineBreaks breaks{window, 1 / 6.};
     const auto lines = [&](const CVFont& font, int width, const CVLineBreaks* breaks = nullptr) {
-        return ShrMeasureText(text, width, font, CVTextBit::wordBreak, breaks).height / font.metrics().height;
+        return cvMeasureText(text, width, font, CVTextBit::wordBreak, breaks).height / font.metrics().height;
     };
     int differing = 0;
     for (int width = 60; width < 300; width += 7) {

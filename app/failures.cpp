@@ -1,4 +1,4 @@
-#include "messages.h"
+#include "failures.h"
 
 #include "progress.h"
 #include "text.h"

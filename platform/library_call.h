@@ -35,11 +35,11 @@ private:
 
 // Somebody has come in: a host by one of our functions, or the desktop by a window, a timer or posted work. Everything
 // that ends from now on stays in memory until this call returns.
-class CVCallIn {
+class CVLibraryCall {
 public:
-    CVCallIn();
-    ~CVCallIn();
-    CVCallIn(const CVCallIn&) = delete;
+    CVLibraryCall();
+    ~CVLibraryCall();
+    CVLibraryCall(const CVLibraryCall&) = delete;
 
     // When something came to be: later things have larger numbers.
     static uint64_t moment();
@@ -51,10 +51,10 @@ public:
     static std::u16string_view refusal();
 
 private:
-    friend class CVCallOut;
+    friend class CVHostCallback;
     friend class CVWorkplace;
 
-    CVCallIn* const m_outer;
+    CVLibraryCall* const m_outer;
     uint64_t m_leftAt = 0; // while it waits for the host's code: it cannot know anything younger
     std::vector<std::shared_ptr<void>> m_held;
     CVWorkplace* m_taken = nullptr; // the last one, which knows the one before
@@ -62,14 +62,14 @@ private:
 };
 
 // The host's code runs, or users are waited for, perhaps for hours. What is both made and ended meanwhile goes at once.
-class CVCallOut {
+class CVHostCallback {
 public:
-    CVCallOut();
-    ~CVCallOut();
-    CVCallOut(const CVCallOut&) = delete;
+    CVHostCallback();
+    ~CVHostCallback();
+    CVHostCallback(const CVHostCallback&) = delete;
 
 private:
-    CVCallIn* const m_from;
+    CVLibraryCall* const m_from;
     uint64_t m_before = 0, m_outBefore = 0;
 };
 
@@ -101,18 +101,18 @@ public:
     void keepUntilLeft();          // the report has ended
 
 private:
-    friend class CVCallIn;
+    friend class CVLibraryCall;
 
     bool take();
     bool wait(CVPatience& patience); // for a while, or until it may be free
     void leave();
     CVWorkplace& whole(); // of which it has become a part
 
-    std::atomic<uintptr_t> m_thread = 0; // that is at work here, or one of the marks in call_in.cpp
+    std::atomic<uintptr_t> m_thread = 0; // that is at work here, or one of the marks in library_call.cpp
     std::atomic<uintptr_t> m_home = 0;   // the only thread that may
     std::atomic<uint64_t> m_takenAt = 0;
     std::atomic<CVWorkplace*> m_joined = nullptr; // it is a part of that one
     std::shared_ptr<CVWorkplace> m_keepsJoined, m_keepsSelf;
-    CVCallIn* m_call = nullptr; // that has taken it
+    CVLibraryCall* m_call = nullptr; // that has taken it
     CVWorkplace* m_next = nullptr;
 };

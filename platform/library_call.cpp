@@ -1,11 +1,11 @@
-#include "platform/call_in.h"
+#include "platform/library_call.h"
 
 #include <condition_variable>
 #include <utility>
 
 namespace {
 
-thread_local CVCallIn* innermost = nullptr;
+thread_local CVLibraryCall* innermost = nullptr;
 
 // Marks beside the number of a thread, which is an address.
 constexpr uintptr_t kIsWanted = 1, kIsPart = 2;
@@ -72,22 +72,22 @@ bool CVPatience::mayGoOn(const CVThread& holder, uint64_t takenAt, bool hasOther
     return (out <= takenAt && !hasOthers) || now - m_since <= kLongest;
 }
 
-CVCallIn::CVCallIn() : m_outer(std::exchange(innermost, this)) {}
+CVLibraryCall::CVLibraryCall() : m_outer(std::exchange(innermost, this)) {}
 
-CVCallIn::~CVCallIn() {
+CVLibraryCall::~CVLibraryCall() {
     letGo();
     while (m_taken)
         std::exchange(m_taken, m_taken->m_next)->leave();
     innermost = m_outer;
 }
 
-uint64_t CVCallIn::moment() {
+uint64_t CVLibraryCall::moment() {
     static std::atomic<uint64_t> last = 0;
     return ++last;
 }
 
-void CVCallIn::hold(std::shared_ptr<void> ended, uint64_t born) {
-    CVCallIn* call = innermost;
+void CVLibraryCall::hold(std::shared_ptr<void> ended, uint64_t born) {
+    CVLibraryCall* call = innermost;
     if (!call)
         return;
     while (call->m_outer && (call->m_outer->m_leftAt == 0 || born < call->m_outer->m_leftAt))
@@ -96,28 +96,28 @@ void CVCallIn::hold(std::shared_ptr<void> ended, uint64_t born) {
 }
 
 // In the order in which they ended. Any of them may end others as it goes.
-void CVCallIn::letGo() {
+void CVLibraryCall::letGo() {
     for (size_t i = 0; i < m_held.size(); ++i)
         std::exchange(m_held[i], nullptr);
     m_held.clear();
 }
 
-std::u16string_view CVCallIn::refusal() {
-    const CVCallIn* call = innermost;
+std::u16string_view CVLibraryCall::refusal() {
+    const CVLibraryCall* call = innermost;
     while (call && call->m_refusal.empty())
         call = call->m_outer && call->m_outer->m_leftAt == 0 ? call->m_outer : nullptr;
     return call ? call->m_refusal : std::u16string_view();
 }
 
-CVCallOut::CVCallOut() : m_from(innermost) {
+CVHostCallback::CVHostCallback() : m_from(innermost) {
     if (!m_from)
         return;
-    m_before = std::exchange(m_from->m_leftAt, CVCallIn::moment());
+    m_before = std::exchange(m_from->m_leftAt, CVLibraryCall::moment());
     CVThread& thread = CVThread::current();
     m_outBefore = thread.isOut.exchange(++thread.callsOut);
 }
 
-CVCallOut::~CVCallOut() {
+CVHostCallback::~CVHostCallback() {
     if (!m_from)
         return;
     m_from->m_leftAt = m_before;
@@ -132,7 +132,7 @@ CVWorkplace& CVWorkplace::whole() {
 }
 
 bool CVWorkplace::take() {
-    CVCallIn* const call = innermost;
+    CVLibraryCall* const call = innermost;
     if (!call)
         return true;
     const CVThread& self = CVThread::current();
@@ -176,7 +176,7 @@ void CVWorkplace::join(CVWorkplace& other) {
     if (stays == joins)
         return;
     // The one that was taken first is left last.
-    const CVCallIn* call = joins->m_call ? stays->m_call : nullptr;
+    const CVLibraryCall* call = joins->m_call ? stays->m_call : nullptr;
     while (call && call != joins->m_call)
         call = call->m_outer;
     if (call || !stays->m_call)
@@ -207,7 +207,7 @@ bool CVWorkplace::wait(CVPatience& patience) {
         return false;
     }
     bool hasOthers = false;
-    for (const CVCallIn* call = innermost; call; call = call->m_outer)
+    for (const CVLibraryCall* call = innermost; call; call = call->m_outer)
         hasOthers |= call->m_taken != nullptr;
     std::unique_lock lock(waiting().mutex);
     uintptr_t thread = place.m_thread;
