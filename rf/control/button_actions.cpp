@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int kMessageNotUpdatable = 87, kMessageTitle = 160;
 constexpr int kNoColumns = -2;
 
 struct Push {
@@ -53,7 +52,7 @@ bool mayReplaceRows(In in) {
         return true;
     const std::u16string& title = in.instance.messageTitle;
     const std::u16string_view text = changes == 1 ? u"%d changed row is not saved." : u"%d changed rows are not saved.";
-    return in.alive(cvAskBefore(u"Retrieve &Without Them", title.empty() ? rfLoadMessage(kMessageTitle) : title,
+    return in.alive(cvAskBefore(u"Retrieve &Without Them", title.empty() ? rfLoadMessage(RFMessage::errorTitle) : title,
                                 rfFormatMessage(text, {changes})));
 }
 
@@ -178,7 +177,7 @@ int writeChanges(In in) {
     if ((!in.transaction() && !table.connection.login.isComplete()) || in.instance.isQueryMode)
         return 0;
     if (rfInstanceDescribe(in.report.RowOwner().instance, u"rowframe.table.updatetable").starts_with(u'?')) {
-        rfShowMessage(in.instance, rfLoadMessage(kMessageNotUpdatable));
+        rfShowMessage(in.instance, rfLoadMessage(RFMessage::notUpdatable));
         return in.alive(0);
     }
     if (!rfAcceptTypedTexts(in.instance) || !in.alive(rfAcceptRequiredItems(in.report)))

@@ -26,18 +26,7 @@
 
 namespace {
 
-enum Message {
-    kRefreshDefinition = 100,
-    kTooManyColumns = 102,
-    kCalculatingColumns = 169,
-    kCalculatingRows = 170,
-    kPopulating = 171,
-    kBuilding = 172,
-    kReadingData = 173,
-    kReady = 174,
-};
-
-void warn(RFInstance& instance, Message message) {
+void warn(RFInstance& instance, RFMessage message) {
     rfShowMessage(instance, rfLoadMessage(message));
     instance.stopIfEnded();
 }
@@ -45,7 +34,7 @@ void warn(RFInstance& instance, Message message) {
 // The message does not say what is wrong with the definition.
 void refuse(RFInstance& instance, const std::u16string& reason) {
     ShrLog(ShrLogSeverity::error, reason);
-    warn(instance, kRefreshDefinition);
+    warn(instance, RFMessage::refreshCrosstab);
 }
 
 std::u16string faultOf(RFInstance& source, const RFCrosstabTexts& texts) {
@@ -84,7 +73,7 @@ void warnOfMissingKeys(RFInstance& instance, const RFCrosstabGrid& grid) {
     ShrLog(ShrLogSeverity::warning, u"This crosstab shows the first " + ShrIntegerText(int64_t(grid.keys.size())) +
                                         u" of " + ShrIntegerText(grid.keyCount) +
                                         u" keys, and its totals are of these alone.");
-    warn(instance, kTooManyColumns);
+    warn(instance, RFMessage::crosstabTooWide);
 }
 
 // Sums of fractions may be off by their last digits.
@@ -119,11 +108,11 @@ void forEachItem(const RFCrosstabGrid& grid, const RFCrosstabShape& shape, std::
 } // namespace
 
 void rfWarnOfColumnLimit(RFInstance& instance) {
-    warn(instance, kTooManyColumns);
+    warn(instance, RFMessage::crosstabTooWide);
 }
 
 // False when the host has rebuilt or emptied the crosstab meanwhile.
-bool RFCrosstabRF::SetDerivedMessage(int message, uint32_t rebuild) {
+bool RFCrosstabRF::SetDerivedMessage(RFMessage message, uint32_t rebuild) {
     if (rebuild == m_rebuilds && rfInstanceWantsEvent(m_instance, RFEventCode::crosstabMessage)) {
         const std::u16string text = rfLoadMessage(message);
         m_instance.lastMessage = text;
@@ -135,7 +124,7 @@ bool RFCrosstabRF::SetDerivedMessage(int message, uint32_t rebuild) {
 }
 
 void RFCrosstabRF::tellOfNewColumns() {
-    SetDerivedMessage(kCalculatingColumns, m_rebuilds);
+    SetDerivedMessage(RFMessage::calculatingCrosstabColumns, m_rebuilds);
 }
 
 void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
@@ -155,16 +144,17 @@ void RFCrosstabRF::RebuildDerivedData(std::shared_ptr<RFInstance> source) {
 
     const bool isDynamic = m_instance.rowframe->settings.hasDynamicCrosstab;
     RFCrosstabGrid grid(*source, *lists);
-    if (!SetDerivedMessage(kCalculatingColumns, rebuild))
+    if (!SetDerivedMessage(RFMessage::calculatingCrosstabColumns, rebuild))
         return;
     grid.CollectColumnKeys(isDynamic);
     m_instance.stopIfEnded();
-    if (!SetDerivedMessage(kCalculatingRows, rebuild))
+    if (!SetDerivedMessage(RFMessage::calculatingCrosstabRows, rebuild))
         return;
     grid.FillRows();
     m_instance.stopIfEnded();
     // The host never sees a crosstab that is half built.
-    if (!SetDerivedMessage(kPopulating, rebuild) || (isDynamic && !SetDerivedMessage(kBuilding, rebuild)))
+    if (!SetDerivedMessage(RFMessage::populatingCrosstab, rebuild) ||
+        (isDynamic && !SetDerivedMessage(RFMessage::buildingCrosstab, rebuild)))
         return;
     RFCrosstabShape shape = shapeOf(*source, *lists, grid.keys);
     shape.keyCount = grid.keyCount;
@@ -323,11 +313,11 @@ void RFCrosstabRF::showRowsOf(const std::shared_ptr<RFInstance>& source) {
     RFRowframe& report = *m_instance.rowframe;
     const uint32_t rebuild = ++m_rebuilds;
     if (!(report.table->connection.retrieve && report.table->connection.retrieve->hasMoreRows()) &&
-        SetDerivedMessage(kReadingData, rebuild)) {
+        SetDerivedMessage(RFMessage::readingCrosstabData, rebuild)) {
         if (source->columns->primary.rowCount() > 0)
             RebuildDerivedData(source);
         else
-            SetDerivedMessage(kReady, rebuild);
+            SetDerivedMessage(RFMessage::crosstabReady, rebuild);
     }
     rfArrangeRows(report);
     rfInstanceRowsChanged(m_instance, {RFRowsChange::replaced}, rfBackToTop);

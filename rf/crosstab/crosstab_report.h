@@ -7,6 +7,7 @@
 #include "rf/crosstab/lists.h"
 #include "rf/crosstab/templates.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
 
 class RFCrosstabGrid;
@@ -56,7 +57,7 @@ private:
     void renameSourceColumns();
     void lendHost(RFInstance& other) const;
     bool hasCurrentSource() const;
-    bool SetDerivedMessage(int message, uint32_t rebuild);
+    bool SetDerivedMessage(RFMessage message, uint32_t rebuild);
     bool fillDynamicTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);
     bool fillStaticTable(RFCrosstabShape shape, const RFCrosstabGrid& grid);
     void putRows(const RFCrosstabGrid& grid, std::span<const int> placeOfGroup);

@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr int kMessageBadArguments = 39;
-
 bool fits(RFExprType given, RFValueType declared) {
     if (declared == RFValueType::string)
         return given == RFExprType::text;
@@ -216,7 +214,8 @@ void rfRetrieveChild(RFInstance& child) {
     const std::optional<RFRetrieveArgList> arguments =
         asksUser ? std::nullopt : rfNestedBuildRetrieveArgs(child, info.parentRow);
     if (!asksUser && !arguments)
-        return rfShowNestedMessage(child, rfLoadMessage(kMessageBadArguments), faultOfArguments(*info.object, child));
+        return rfShowNestedMessage(child, rfLoadMessage(RFMessage::nestArgumentsNotValid),
+                                   faultOfArguments(*info.object, child));
     if (arguments && takeRowsOfEqual(child, *arguments))
         return;
 

@@ -1,6 +1,6 @@
 #include "rf/data/refused_row.h"
 
-#include "rf/data/access.h"
+#include "rf/data/database/reselect.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"

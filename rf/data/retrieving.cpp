@@ -1,5 +1,5 @@
-// Retrieving as the host sees it: one call, its events, and what it gives back.
-#include "rf/data/access.h"
+#include "rf/data/retrieving.h"
+
 #include "rf/data/database/arguments.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve.h"

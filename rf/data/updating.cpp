@@ -1,7 +1,8 @@
-// Updating as the host sees it: one call, its events, and what it gives back.
-#include "rf/data/access.h"
+#include "rf/data/updating.h"
+
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
+#include "rf/data/retrieving.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
@@ -11,8 +12,6 @@
 #include "rf/engine/rows/operations/row_changes.h"
 
 namespace {
-
-constexpr int kMessageNotUpdatable = 87;
 
 constexpr int kDone = 0;
 constexpr int kFailed = -1;
@@ -46,7 +45,7 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     if (table.updateTable.empty() && !hasMethod) {
         RFTableConnection& connection = rowframe.table->connection;
         connection.errorCode = kFailed;
-        connection.errorText = rfLoadMessage(kMessageNotUpdatable);
+        connection.errorText = rfLoadMessage(RFMessage::notUpdatable);
         rfShowMessage(rowframe.instance, std::u16string(connection.errorText));
         return kFailed;
     }

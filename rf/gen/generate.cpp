@@ -3,8 +3,6 @@
 
 namespace {
 
-constexpr int kMessageWrongStyle = 98, kMessageEmptySelect = 103;
-
 void writeLabelSettings(RFSyntaxGenContext& run, const RFStyleLabels& labels) {
     run.write(
         u" label.columns={} label.columns.spacing={} label.ellipse_height={} label.ellipse_width={} label.height={}"
@@ -87,7 +85,7 @@ constexpr Layout kLayouts[] = {
 bool readStyle(RFSyntaxGenContext& run) {
     const RFInstance* const sourceReport = run.description ? run.description->sourceReport : nullptr;
     return rfSyntaxGenReadStyleString(run.style, run.request.style, sourceReport) ||
-           run.fail(rfLoadMessage(kMessageWrongStyle, run.request.style));
+           run.fail(rfLoadMessage(RFMessage::styleNotValid, run.request.style));
 }
 
 RFGenerated generate(RFSyntaxGenContext& run) {
@@ -106,7 +104,7 @@ RFGenerated generate(RFSyntaxGenContext& run) {
 
 RFGenerated rfSyntaxFromSQL(CVTransaction& transaction, const RFSyntaxRequest& request, RFColumnSource source) {
     if (request.sql && request.sql->empty())
-        return {std::nullopt, rfLoadMessage(kMessageEmptySelect)};
+        return {std::nullopt, rfLoadMessage(RFMessage::selectEmpty)};
     RFSyntaxGenContext run(request);
     run.transaction = &transaction;
     run.source = source;

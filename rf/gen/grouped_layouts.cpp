@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int kWordPage = 276, kWordOf = 277;
-
 struct Field {
     int number;
     const CVColumnDesc* column;      // of a select
@@ -116,7 +114,7 @@ void finishBold(RFSyntaxGenContext& run) {
 }
 
 void writePageNumber(RFSyntaxGenContext& run) {
-    const std::u16string page = rfLoadMessage(kWordPage), of = rfLoadMessage(kWordOf);
+    const std::u16string page = rfLoadMessage(RFMessage::pageWord), of = rfLoadMessage(RFMessage::ofWord);
     run.write(u"\r\ncompute(band=footer ");
     run.writePlace(run.unitsX(1), run.unitsY(1), run.measureHeading(page + u" 99999 " + of + u" 99999"));
     run.write(u"alignment=\"0\" expression=\"'{} ' + page() + ' {} ' + pagecount()\" ", page, of);

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int kWordTitle = 278, kWordNone = 279;
-
 // One kind of text in a graph.
 struct Lettering {
     std::u16string_view prefix;
@@ -103,13 +101,13 @@ std::u16string rfSyntaxGenRichTextBody(const std::vector<InputField>& fields) {
 
 void rfSyntaxGenGraph(RFSyntaxGenContext& run) {
     constexpr int32_t kClearWhite = 553648127, kClear = 536870912, kClearAxis = 556870912;
-    const std::u16string none = rfLoadMessage(kWordNone);
+    const std::u16string none = rfLoadMessage(RFMessage::noneWord);
     run.write(
         u"\r\ndetail(height=0)graph(band=background x='1' y='1' height='1' width='1' graphtype='7' perspective='2'"
         u" rotation='-20' color='0' backcolor='16777215' shadecolor='8355711' range= 0 border='3' overlappercent='0'"
         u" spacing='100' plotnulldata='0' elevation='20' depth='100' name=gr_1  resizeable=0 moveable=0"
         u" sizetodisplay=1  category='' values='' title='{}'",
-        rfLoadMessage(kWordTitle));
+        rfLoadMessage(RFMessage::titleWord));
     writeLettering(run, {u"title.dispattr", kClearWhite, 2, 700});
     run.write(u" legend='4'");
     writeLettering(run, {u"legend.dispattr", kClear, 0});

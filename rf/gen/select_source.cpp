@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int kMessageRefused = 58, kMessageWrongArguments = 68;
-
 std::optional<std::u16string> inSql(const CVTransaction& transaction, std::u16string_view text) {
     if (!ShrIsPaintedSelect(text))
         return ShrSqlJoinLines(text);
@@ -31,7 +29,7 @@ bool describe(RFSyntaxGenContext& run, const std::u16string& sql) {
     }
     const std::optional<RFDefaultedStatement> tried = rfDescribableStatement(sql, transaction, run.request.arguments);
     if (!tried)
-        return run.fail(rfLoadMessage(kMessageWrongArguments));
+        return run.fail(rfLoadMessage(RFMessage::selectArgumentsNotValid));
     const bool isProcedure = rfIsProcedureCall(tried->sql);
     if (run.source != RFColumnSource::cloud) {
         const auto statement =
@@ -40,7 +38,7 @@ bool describe(RFSyntaxGenContext& run, const std::u16string& sql) {
             ShrDbDescribe(transaction, *statement, tried->sql);
     }
     if (!transaction.succeeded())
-        return run.fail(rfLoadMessage(kMessageRefused, transaction.errorText, sql));
+        return run.fail(rfLoadMessage(RFMessage::errorWithStatement, transaction.errorText, sql));
     if (!isProcedure && !ShrDbLoadSelectAttributes(transaction))
         transaction.clear(); // the report is plainer then
     return true;
@@ -105,7 +103,8 @@ std::optional<RFSelectFacts> rfSyntaxGenDescribe(RFSyntaxGenContext& run) {
     std::optional<std::u16string> sql(run.request.sql);
     if (sql && (!description.isGiven || run.request.running)) {
         sql = inSql(*run.transaction, *sql);
-        if (!(sql ? description.isGiven || describe(run, *sql) : run.fail(rfLoadMessage(kMessageWrongArguments))))
+        if (!(sql ? description.isGiven || describe(run, *sql)
+                  : run.fail(rfLoadMessage(RFMessage::selectArgumentsNotValid))))
             return std::nullopt;
     }
     run.columns = description.columns;

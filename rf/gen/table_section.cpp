@@ -10,11 +10,10 @@
 
 namespace {
 
-constexpr int kMessageNoSuchType = 57, kMessageTooManyColumns = 92;
 constexpr size_t kMostColumns = 1000;
 
 bool checkCount(RFSyntaxGenContext& run, size_t columns) {
-    return columns <= kMostColumns || run.fail(rfLoadMessage(kMessageTooManyColumns, ShrIntegerText(kMostColumns)));
+    return columns <= kMostColumns || run.fail(rfLoadMessage(RFMessage::tooManyColumns, ShrIntegerText(kMostColumns)));
 }
 
 RFValueType valueTypeOf(CVColumnType type) {
@@ -98,7 +97,7 @@ std::u16string databaseName(const RFSyntaxGenContext& run, const CVColumnDesc& c
 bool writeColumn(RFSyntaxGenContext& run, const RFSelectFacts& facts, int number) {
     CVColumnDesc& column = run.columns[size_t(number) - 1];
     if (column.type == CVColumnType::other) {
-        const std::u16string message = rfLoadMessage(kMessageNoSuchType, column.name);
+        const std::u16string message = rfLoadMessage(RFMessage::typeNeedsOwnSql, column.name);
         if (run.source == RFColumnSource::classic)
             run.transaction->errorText = message;
         return run.fail(message);

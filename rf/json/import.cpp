@@ -87,7 +87,7 @@ private:
     }
 
     int missing(std::u16string_view node) {
-        m_errors.Add(RFJsonMessage::noNode, node);
+        m_errors.Add(RFMessage::jsonNoNode, node);
         return RF_JSON_UNKNOWN_DOCUMENT;
     }
 
@@ -109,7 +109,7 @@ private:
             return missing(name);
         const JsonNode* metaColumns = body->FindMember(u"meta-columns");
         if (method == kByMetaIndex && (!metaColumns || metaColumns->GetCount() == 0)) {
-            m_errors.Add(RFJsonMessage::noMetaColumns);
+            m_errors.Add(RFMessage::jsonNoMetaColumns);
             return RF_JSON_UNKNOWN_DOCUMENT;
         }
         RFJsonPlacing placing = method == kByMetaIndex
@@ -131,7 +131,7 @@ private:
         int number = 0;
         for (const JsonNode& row : *rows)
             if (++number; !RFJsonStatusRow::of(row))
-                m_errors.Add(RFJsonMessage::badItem, number, name);
+                m_errors.Add(RFMessage::jsonItemNotValid, number, name);
     }
 
     int ImportModelStore(const JsonNode& body, RFJsonPlacing placing) {
@@ -165,7 +165,7 @@ private:
             const std::u16string_view name = rows.GetMemberName();
             RFInstance* const child = rfJsonChild(m_instance, name);
             if (!child || child->columns->rows().isInPass()) {
-                m_errors.Add(RFJsonMessage::noChild, name);
+                m_errors.Add(RFMessage::jsonNoChild, name);
                 continue;
             }
             RFJsonRowLoader(*child, placingFor(*child), m_errors, name).LoadRows(&rows, RFBufferKind::primary);
@@ -237,7 +237,7 @@ int rfJsonImport(RFRowframe& report, const RFJsonImportRequest& request, RFJsonE
     if (!parser)
         return RF_JSON_INVALID;
     if (!parser->Parse(request.text ? request.text : u"")) {
-        errors.Add(RFJsonMessage::invalid, parser->GetErrorText());
+        errors.Add(RFMessage::jsonNotValid, parser->GetErrorText());
         return RF_JSON_INVALID;
     }
     const RFDataWork work(report.instance, RFDataWork::Kind::leavesSource);

@@ -32,10 +32,11 @@ bool finishRow(RFDataBuffer& buffer, int index, int status) {
     return buffer.isRow(index);
 }
 
-RFJsonMessage mismatchIn(RFBufferKind buffer, bool isOriginal) {
-    using enum RFJsonMessage;
-    constexpr RFJsonMessage kMessages[][2] = {
-        {primaryValue, primaryOriginal}, {deleteValue, deleteOriginal}, {filterValue, filterOriginal}};
+RFMessage mismatchIn(RFBufferKind buffer, bool isOriginal) {
+    using enum RFMessage;
+    constexpr RFMessage kMessages[][2] = {{jsonPrimaryValue, jsonPrimaryOriginal},
+                                          {jsonDeleteValue, jsonDeleteOriginal},
+                                          {jsonFilterValue, jsonFilterOriginal}};
     return kMessages[size_t(buffer)][isOriginal];
 }
 
@@ -135,7 +136,7 @@ bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std:
     const bool isUnknown = isChange && buffer.isRow(index) &&
                            !known.has(m_table, [&](int column) { return buffer.item(index, column, true); });
     if (hasBareValue || isUnknown)
-        m_errors.Add(RFJsonMessage::badItem, number, arrayName);
+        m_errors.Add(RFMessage::jsonItemNotValid, number, arrayName);
     if (isUnknown) // an update would change a row that was not retrieved here
         buffer.DestroyRow(index);
     return !isUnknown && finishRow(buffer, index, row.status);
@@ -145,7 +146,7 @@ std::optional<RFValueView> RFJsonRowLoader::ConvertValue(const JsonNode& value, 
                                                          int number, RFBufferKind kind, bool isOriginal) {
     std::optional<RFValueView> converted = rfJsonConvertValue(value, m_table.columns[size_t(cell.column)], m_region);
     if (!converted && m_childName)
-        m_errors.Add(RFJsonMessage::childValue, number, cell.name, cell.column, *m_childName);
+        m_errors.Add(RFMessage::jsonChildValue, number, cell.name, cell.column, *m_childName);
     else if (!converted)
         m_errors.Add(mismatchIn(kind, isOriginal), number, cell.name, cell.column);
     return converted;

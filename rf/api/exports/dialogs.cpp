@@ -128,13 +128,13 @@ bool runPage(RFWindow window, uint32_t message, RFParameter first, RFParameter p
 
 int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* button) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
-        constexpr int kMessageTitle = 160;
         const std::u16string& title = report.instance.messageTitle;
         if (!rfMayAskUser(report.instance))
             return rfRefuse(RF_NOT_AVAILABLE, u"There is no user to ask.");
         if (rfHostText(button).empty())
             return rfRefuse(RF_NOT_AVAILABLE, u"The button has no words.");
-        return cvAskBefore(rfHostText(button), title.empty() ? rfLoadMessage(kMessageTitle) : title, rfHostText(text));
+        return cvAskBefore(rfHostText(button), title.empty() ? rfLoadMessage(RFMessage::errorTitle) : title,
+                           rfHostText(text));
     });
 }
 

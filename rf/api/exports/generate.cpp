@@ -174,13 +174,12 @@ char16_t* generated(const char16_t* sql, const RFArgumentInfo* block, const char
 
 auto fromSelect(void* handle, RFColumnSource source) {
     return [=](const RFSyntaxRequest& request) {
-        constexpr int kMessageNoTransaction = 81, kMessageEmptySelect = 103;
         if (CVTransaction* const transaction = rfLiveTransaction(handle)) {
             const ShrDbTurn turn(transaction->turns);
             return rfSyntaxFromSQL(*transaction, request, source);
         }
         const bool isEmpty = request.sql && request.sql->empty();
-        return RFGenerated{std::nullopt, rfLoadMessage(isEmpty ? kMessageEmptySelect : kMessageNoTransaction)};
+        return RFGenerated{std::nullopt, rfLoadMessage(isEmpty ? RFMessage::selectEmpty : RFMessage::noTransaction)};
     };
 }
 

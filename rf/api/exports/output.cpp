@@ -40,7 +40,7 @@ int64_t rfPrintObject(RFInstance* report, int32_t showsProgress, const RFHostPri
 char16_t* rfGetExceedPageMessage(RFWindow window, void*, void*) {
     return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) {
         rfWindowGetRowframeCtrl(window)->BringUpToDate();
-        return rfLayoutOf(rowframe.instance).bandsExceedPage ? rfNewHostText(rfLoadMessage(kMessageBandsExceedPage))
+        return rfLayoutOf(rowframe.instance).bandsExceedPage ? rfNewHostText(rfLoadMessage(RFMessage::bandsExceedPage))
                                                              : nullptr;
     });
 }

@@ -22,10 +22,9 @@ static constexpr size_t kErrorLength = 255;
 
 // For hosts that do not take the error: the user gets to read it, or else the log.
 static void showCompileError(const std::u16string& message, const VmHost& host) {
-    constexpr int kErrorTitle = 130;
     if (message.empty() || (host && host->isQuiet))
         return;
-    const std::u16string title = rfLoadMessage(kErrorTitle);
+    const std::u16string title = rfLoadMessage(RFMessage::compileErrorTitle);
     if (!cvShowMessageBox(title, message))
         ShrLog(ShrLogSeverity::error, title + u": " + message);
 }

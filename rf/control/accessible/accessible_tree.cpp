@@ -16,7 +16,6 @@ namespace {
 
 // A client that walks through a million rows leaves no more behind. Those it has not used for longest are dead then.
 constexpr size_t kMostKept = 20000;
-constexpr int kMessageOpen = 380;
 
 } // namespace
 
@@ -192,7 +191,7 @@ void RFRowframeAccessible::announce() {
     else if (focus && (hasMoved || hasEditorGone))
         focus->tell(CVNews::focused);
     else if (focus && hasListOpened && !m_control->instance().columns->typed) // and no entry is chosen
-        leadTo(focus, rfLoadMessage(kMessageOpen));
+        leadTo(focus, rfLoadMessage(RFMessage::openAction));
     if (focus && hasMoved)
         focus->arriveFrom(former.get());
     announceValues(focus, hasScrolled);

@@ -29,7 +29,6 @@
 
 namespace {
 
-enum Message { kAlt = 376, kPress, kCheck, kUncheck, kOpen, kClose, kSelect };
 constexpr size_t kLongestName = 255;
 
 constexpr std::pair<RFObjectKind, CVRole> kRoles[] = {
@@ -165,7 +164,7 @@ private:
         if (m_facts.name.empty())
             m_facts.name = m_instance.columns->columns[size_t(column.column)].name;
         if (column.accelerator)
-            m_facts.shortcut = rfLoadMessage(kAlt) + column.accelerator;
+            m_facts.shortcut = rfLoadMessage(RFMessage::altKey) + column.accelerator;
         set(CVState::readOnly, m_isNested || rfObjectRefusesFocus(m_instance, column, m_row) ||
                                    column.tabSequence == kNotInTabOrder || isDisplayOnly(column) || isPassword(column));
         set(CVState::password, isPassword(column));
@@ -182,7 +181,7 @@ private:
 
     void button() {
         label(rfInstanceEvalStringProperty(m_instance, m_row, static_cast<const RFButtonGob&>(m_object).text));
-        m_facts.action = rfLoadMessage(kPress);
+        m_facts.action = rfLoadMessage(RFMessage::pressAction);
     }
 
     void checkBox() {
@@ -194,7 +193,7 @@ private:
         set(CVState::checkable);
         set(CVState::mixed, isMixed);
         set(CVState::checked, isOn);
-        m_facts.action = rfLoadMessage(isOn ? kUncheck : kCheck);
+        m_facts.action = rfLoadMessage(isOn ? RFMessage::uncheckAction : RFMessage::checkAction);
     }
 
     void radioButton() {
@@ -204,7 +203,7 @@ private:
         label(entry.display);
         set(CVState::checkable);
         set(CVState::checked, rfItemHolds(m_instance, *m_element.column(), m_row, entry.value));
-        m_facts.action = rfLoadMessage(kCheck);
+        m_facts.action = rfLoadMessage(RFMessage::checkAction);
     }
 
     bool isEdited() const { return m_control.editor().hasItem() && rfElementIsCurrent(m_control, m_element); }
@@ -230,7 +229,7 @@ private:
             return;
         }
         m_facts.role = kind == RFElementKind::list ? CVRole::comboBox : CVRole::dropList;
-        m_facts.action = rfLoadMessage(isListOpen() ? kClose : kOpen);
+        m_facts.action = rfLoadMessage(isListOpen() ? RFMessage::closeAction : RFMessage::openAction);
         set(CVState::expandable);
         set(CVState::expanded, isListOpen());
     }
@@ -238,7 +237,7 @@ private:
     // The bus tells of numbers that change, but not of branches that open.
     void branch(const RFTreeNode& node) {
         m_facts.role = CVRole::outlineItem;
-        m_facts.action = rfLoadMessage(node.isCollapsed ? kOpen : kClose);
+        m_facts.action = rfLoadMessage(node.isCollapsed ? RFMessage::openAction : RFMessage::closeAction);
         m_facts.number = !node.isCollapsed;
         set(CVState::expandable);
         set(CVState::expanded, !node.isCollapsed);
@@ -262,13 +261,13 @@ private:
         const RFCodeTableEntry entry = rfElementEntry(m_instance, m_element).value_or(RFCodeTableEntry());
         m_facts.role = CVRole::listItem;
         m_facts.name = entry.display;
-        m_facts.action = rfLoadMessage(kSelect);
+        m_facts.action = rfLoadMessage(RFMessage::selectAction);
         set(CVState::selectable);
         const bool isFocused = rfFocusedElement(m_control) == m_element;
         set(CVState::focusable, isFocused);
         set(CVState::focused, isFocused);
         if (isFocused && isListOpen() && !m_control.editor().hasPicked()) // as it has just been opened
-            m_facts.description = rfLoadMessage(kOpen);
+            m_facts.description = rfLoadMessage(RFMessage::openAction);
         const bool isChosen = isEdited() && m_control.editor().chosenCode() == entry.value;
         set(CVState::selected, isChosen && isListOpen());
         set(CVState::invisible, !isChosen && !isListOpen());
@@ -369,7 +368,7 @@ std::u16string rfAccessibleNameFromText(std::u16string_view label) {
 
 std::u16string rfAccessibleShortcutFromText(std::u16string_view label) {
     const size_t marker = markerOf(label);
-    return marker == label.npos ? std::u16string() : rfLoadMessage(kAlt) + label[marker + 1];
+    return marker == label.npos ? std::u16string() : rfLoadMessage(RFMessage::altKey) + label[marker + 1];
 }
 
 int rfElementEntryCount(RFInstance& instance, const RFElement& cell) {

@@ -11,13 +11,12 @@ bool RFAccessibleLetterTool::isAlive() {
 }
 
 CVAccessibleFacts RFAccessibleLetterTool::facts() {
-    constexpr int kMessagePress = 377;
     const RFLetterToolPlace tool = rfLetterTools(m_control.instance())[m_index];
     const CVPoint corner = m_control.window()->toScreen({});
     return {.role = CVRole::pushButton,
             .name = rfAccessibleNameFromText(tool.label),
             .shortcut = rfAccessibleShortcutFromText(tool.label),
-            .action = rfLoadMessage(kMessagePress),
+            .action = rfLoadMessage(RFMessage::pressAction),
             .rect = tool.rect.moved(corner.x, corner.y)};
 }
 

@@ -16,13 +16,13 @@ namespace {
 
 using namespace argumentsDialog;
 
-constexpr int kMessageNoValue = 83, kCancelledAll = -1;
+constexpr int kCancelledAll = -1;
 constexpr std::u16string_view kUntitled = u"Preview - (untitled)";
 
 std::u16string typeName(RFValueType type, bool isArray) {
-    constexpr int kString = 150, kStringArray = 155, kDecimal = 293;
-    return rfLoadMessage(type == RFValueType::decimal ? kDecimal + isArray
-                                                      : (isArray ? kStringArray : kString) + int(type) - 1);
+    if (type == RFValueType::decimal)
+        return rfLoadMessage(isArray ? RFMessage::decimalArrayTypeName : RFMessage::decimalTypeName);
+    return rfLoadMessage((isArray ? RFMessage::arrayTypeNames : RFMessage::argumentTypeNames) + (int(type) - 1));
 }
 
 // Values are remembered for those who develop a report, and run it again and again.
@@ -166,7 +166,7 @@ private:
     std::u16string complaintAbout(size_t index) const {
         const RFRetrievalArgument& argument = m_arguments[index];
         if (!m_texts[index])
-            return argument.isArray ? rfLoadMessage(kMessageNoValue, argument.name) : u"";
+            return argument.isArray ? rfLoadMessage(RFMessage::argumentRequired, argument.name) : u"";
         const auto elements =
             argument.isArray ? rfSplitArrayArgument(*m_texts[index], argument.type) : std::vector{m_texts[index]};
         for (const std::optional<std::u16string>& element : elements)

@@ -14,7 +14,6 @@
 
 namespace {
 using namespace criteriaDialog;
-constexpr int kMessageRequired = 33, kMessageNotPossible = 37, kMessageInvalid = 101;
 } // namespace
 
 RFCriteriaDialog::RFCriteriaDialog(RFInstance& instance, const RFCriteriaQuestion& question)
@@ -81,7 +80,8 @@ bool RFCriteriaDialog::apply() {
         return m_grid->control().takeFocus(), false;
     m_instance.stopIfEnded();
     if (const auto missing = report.FindRequired(0, 1, 1, false)) {
-        warn(rfLoadMessage(kMessageRequired, rfInstanceDescribe(report.instance, missing->columnName + u"_t.text")));
+        warn(rfLoadMessage(RFMessage::criterionRequired,
+                           rfInstanceDescribe(report.instance, missing->columnName + u"_t.text")));
         report.instance.stopIfEnded();
         rfSetCurrentItem(report, missing->row, missing->column);
         return m_grid->control().takeFocus(), false;
@@ -92,7 +92,7 @@ bool RFCriteriaDialog::apply() {
         report.instance, transaction && transaction->connection ? transaction->connection->writer()
                                                                 : ShrSqlWriter(ShrSqlDialectOf(u"")));
     if (!select)
-        return warn(rfLoadMessage(kMessageInvalid)), false;
+        return warn(rfLoadMessage(RFMessage::criterionNotValid)), false;
     m_select = *select;
     rfCriteriaGridSaveData(m_instance, report.instance);
     return true;
@@ -102,7 +102,7 @@ std::optional<std::u16string> rfQueryCriteriaDialog(RFInstance& instance, const 
     if (!RFReportDialog::mayOpen(instance))
         return {};
     if (!RFQueryMode::takesCriteria(instance))
-        return rfShowMessage(instance, rfLoadMessage(kMessageNotPossible)), std::nullopt;
+        return rfShowMessage(instance, rfLoadMessage(RFMessage::criteriaNotPossible)), std::nullopt;
     RFCriteriaDialog dialog(instance, question);
     return dialog.run() ? std::optional(dialog.select()) : std::nullopt;
 }

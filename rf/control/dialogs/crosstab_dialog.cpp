@@ -14,8 +14,6 @@ namespace {
 using namespace crosstabDialog;
 using Spot = RFDragLists::Spot;
 
-constexpr int kMessageOtherSource = 38;
-
 class CrosstabDialog final : public RFReportDialog {
 public:
     CrosstabDialog(RFInstance& instance, RFInstance& source, const RFCrosstabLists& lists)
@@ -100,7 +98,7 @@ struct Answer {
 std::optional<Answer> ask(RFInstance& instance, RFInstance& source) {
     const auto lists = RFCrosstabLists::compile(source, rfFindCrosstabObject(instance)->lists);
     if (!lists) {
-        rfShowMessage(instance, rfLoadMessage(kMessageOtherSource));
+        rfShowMessage(instance, rfLoadMessage(RFMessage::crosstabOfOtherSource));
         return std::nullopt;
     }
     CrosstabDialog dialog(instance, source, *lists);

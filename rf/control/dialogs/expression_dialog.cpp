@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int kMessageFilterOk = 161, kMessageExpressionOk = 167, kMessageEmpty = 168;
-
 std::u16string entryOf(const RFColumnDef& column, int number) {
     if (!column.name.empty())
         return column.name;
@@ -57,7 +55,8 @@ protected:
     // A name that means nothing is named, and selected so that typing replaces it.
     void complain(const std::u16string& problem, RFInstance& source, std::u16string_view text) {
         const std::u16string_view name = rfUnknownName(source, text);
-        warn(name.empty() ? problem : rfFormatMessage(u"%s\n\nThere is no '%s'.", {problem, name}), kPlainTitle);
+        warn(name.empty() ? problem : rfFormatMessage(u"%s\n\nThere is no '%s'.", {problem, name}),
+             RFMessage::plainTitle);
         if (!name.empty())
             m_dialog.select(m_table.text, size_t(name.data() - text.data()), name.size());
         m_dialog.focus(m_table.text);
@@ -110,7 +109,7 @@ private:
         if (!error.empty())
             complain(error, rfColumnSource(m_instance), text);
         else if (praises)
-            warn(rfLoadMessage(kMessageFilterOk), kPlainTitle);
+            warn(rfLoadMessage(RFMessage::filterValid), RFMessage::plainTitle);
         return error.empty();
     }
 
@@ -135,7 +134,7 @@ private:
     bool check(const std::u16string& text, bool praises) override {
         if (text.empty()) {
             if (!m_question.mayBeEmpty)
-                warn(rfLoadMessage(kMessageEmpty), kPlainTitle);
+                warn(rfLoadMessage(RFMessage::expressionEmpty), RFMessage::plainTitle);
             return m_question.mayBeEmpty;
         }
         std::u16string error;
@@ -143,9 +142,9 @@ private:
         const bool isValid = rfExprCompile(*m_instance.names, text, kind, RFExprForm::whole, error) != nullptr;
         m_instance.stopIfEnded();
         if (!isValid)
-            complain(error.empty() ? rfLoadMessage(kMessageEmpty) : error, m_instance, text);
+            complain(error.empty() ? rfLoadMessage(RFMessage::expressionEmpty) : error, m_instance, text);
         else if (praises)
-            warn(rfLoadMessage(kMessageExpressionOk), kPlainTitle);
+            warn(rfLoadMessage(RFMessage::expressionValid), RFMessage::plainTitle);
         return isValid;
     }
 

@@ -16,26 +16,27 @@
 
 namespace {
 
-enum Message { kErrorTitle = 160, kImportTitle = 163, kImportTypes = 166, kImportTypesOfShell = 298 };
-
 // The names of a list's entries stand in messages; here are their types, below 0 with headings.
 struct TypeList {
-    std::vector<int> messages, types;
+    std::vector<RFMessage> messages;
+    std::vector<int> types;
 };
 
 TypeList listFor(RFSaveAsChoice choice) {
     switch (choice) {
     case RFSaveAsChoice::common:
-        return {{292}, {3, -3, 21, 20, -20, 14, 19, 12, 10, 2, -2, 17}};
+        return {{RFMessage::commonSaveTypes}, {3, -3, 21, 20, -20, 14, 19, 12, 10, 2, -2, 17}};
     case RFSaveAsChoice::data:
-        return {{297}, {2, -2, 3, -3, 20, -20, 22, -22, 23, -23, 19, 10, 17}};
+        return {{RFMessage::dataSaveTypes}, {2, -2, 3, -3, 20, -20, 22, -22, 23, -23, 19, 10, 17}};
     case RFSaveAsChoice::withHeadings:
-        return {{299}, {-3, -1, -15, -20, -2, -22, -23}};
+        return {{RFMessage::saveTypesWithHeadings}, {-3, -1, -15, -20, -2, -22, -23}};
     case RFSaveAsChoice::all:
         break;
     }
-    return {{286, 287, 288, 289, 296}, {3, -3, 8, 9,  7, 21, 1, -1, 15, -15, 20, -20, 14,  19, 12, 10,
-                                        4, -4, 2, -2, 5, -5, 6, -6, 13, 17,  18, 22,  -22, 23, -23}};
+    return {{RFMessage::saveTypes1, RFMessage::saveTypes2, RFMessage::saveTypes3, RFMessage::saveTypes4,
+             RFMessage::saveTypes5},
+            {3, -3, 8, 9,  7, 21, 1, -1, 15, -15, 20, -20, 14,  19, 12, 10,
+             4, -4, 2, -2, 5, -5, 6, -6, 13, 17,  18, 22,  -22, 23, -23}};
 }
 
 int startOf(const TypeList& list, int type) {
@@ -97,7 +98,7 @@ bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
         return false;
     const TypeList list = listFor(info.choice);
     std::u16string names;
-    for (int message : list.messages)
+    for (RFMessage message : list.messages)
         names += rfLoadMessage(message);
     CVFileQuestion question{.isSaving = true,
                             .types = cvFileTypes(names, u'|'),
@@ -131,14 +132,15 @@ std::optional<std::u16string> rfImportDialog(RFInstance& instance) {
     if (!rfMayAskUser(instance))
         return std::nullopt;
     const bool isShell = ShrEqualsIgnoringCase(ShrFromUtf8(program_invocation_short_name), u"cvshell.exe");
-    const std::optional<CVFileAnswer> answer =
-        cvAskForFile({.title = rfLoadMessage(kImportTitle),
-                      .types = cvFileTypes(rfLoadMessage(isShell ? kImportTypesOfShell : kImportTypes), u'\t'),
-                      .help = helpOn(instance, &RFHelpSettings::importFile)});
+    const std::optional<CVFileAnswer> answer = cvAskForFile(
+        {.title = rfLoadMessage(RFMessage::importTitle),
+         .types = cvFileTypes(rfLoadMessage(isShell ? RFMessage::importTypesOfShell : RFMessage::importTypes), u'\t'),
+         .help = helpOn(instance, &RFHelpSettings::importFile)});
     return answer ? std::optional(answer->file) : std::nullopt;
 }
 
 bool rfAskToGoOn(RFInstance& instance, std::u16string_view question) {
     return rfMayAskUser(instance) &&
-           cvAskYesOrNo(instance.messageTitle.empty() ? rfLoadMessage(kErrorTitle) : instance.messageTitle, question);
+           cvAskYesOrNo(instance.messageTitle.empty() ? rfLoadMessage(RFMessage::errorTitle) : instance.messageTitle,
+                        question);
 }

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int kMessageTitle = 160;
-
 bool isNamedIn(std::u16string_view text, const RFColumnDef& column) {
     const std::u16string_view stored = column.databaseName;
     const std::u16string_view name = stored.substr(stored.rfind(u'.') + 1);
@@ -87,7 +85,7 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
         instance.stopIfEnded();
     }
     const bool givesUp = cvShowMessageBoxWith(
-        button, instance.messageTitle.empty() ? rfLoadMessage(kMessageTitle) : instance.messageTitle, text);
+        button, instance.messageTitle.empty() ? rfLoadMessage(RFMessage::errorTitle) : instance.messageTitle, text);
     instance.stopIfEnded();
     return givesUp;
 }

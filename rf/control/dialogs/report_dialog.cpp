@@ -102,7 +102,7 @@ void RFReportDialog::noticed(int id, CVNotice notice) {
         rfWithoutExceptions([&] { heard(id, notice); });
 }
 
-void RFReportDialog::warn(std::u16string_view text, int usualTitle) {
+void RFReportDialog::warn(std::u16string_view text, RFMessage usualTitle) {
     cvShowMessageBox(m_instance.messageTitle.empty() ? rfLoadMessage(usualTitle) : m_instance.messageTitle, text,
                      m_dialog.asParent());
     m_instance.stopIfEnded();

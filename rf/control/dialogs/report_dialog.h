@@ -4,6 +4,7 @@
 #include "platform/dialogs/dialog.h"
 #include "rf/engine/definition/settings/report_settings.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 
 class RFReportDialog : protected CVDialogOwner {
 public:
@@ -30,10 +31,8 @@ protected:
     virtual bool scrolled(int /*request*/, int /*thumb*/) { return false; } // by RF_WM_VSCROLL; false without a bar
     void end(int result) { m_dialog.end(result); }
     // Titled as the report says, else with this message. Throws when the report ended meanwhile.
-    void warn(std::u16string_view text, int usualTitle = kErrorTitle);
+    void warn(std::u16string_view text, RFMessage usualTitle = RFMessage::errorTitle);
     bool hasReport() const { return m_hasReport; }
-
-    static constexpr int kErrorTitle = 160, kPlainTitle = 162;
 
     RFInstance& m_instance;
     CVDialog m_dialog;

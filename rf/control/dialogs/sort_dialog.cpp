@@ -17,7 +17,7 @@ namespace {
 using namespace sortDialog;
 using Spot = RFDragLists::Spot;
 
-constexpr int kMessageInvalid = 66, kDirection = 2;
+constexpr int kDirection = 2;
 
 class SortDialog final : public RFReportDialog {
 public:
@@ -96,7 +96,7 @@ private:
             if (rfInstanceCompileExpr(rfColumnSource(m_instance), m_lists.text({keys, row}), RFExprKind::any))
                 continue;
             m_instance.stopIfEnded();
-            warn(rfLoadMessage(kMessageInvalid));
+            warn(rfLoadMessage(RFMessage::sortNotValid));
             rfSetCurrentItem(m_lists[keys].report(), row, 0);
             m_lists.select({keys, row});
             return m_lists[keys].control().takeFocus();

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr int kMessageTooLong = 145;
 enum TooLongAnswer { kTellUser = 0, kUndo = 1, kTellUserToo = 2 };
 
 } // namespace
@@ -34,7 +33,7 @@ void RFInPlaceEditor::announceRichEdit(size_t sizeBefore) {
         if (answer == kUndo && control.editor().staysAt(item))
             control.editor().run(CVEditCommand::undo);
         else if (answer == kTellUser || answer == kTellUserToo)
-            rfShowMessage(control.instance(), rfLoadMessage(kMessageTooLong, size, room));
+            rfShowMessage(control.instance(), rfLoadMessage(RFMessage::richTextTooLong, size, room));
     });
 }
 

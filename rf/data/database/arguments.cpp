@@ -13,9 +13,6 @@
 
 namespace {
 
-constexpr int kMessageTooFew = 85;
-constexpr int kMessageWrongType = 86;
-
 // As the region writes it, or else as SQL does: "1.5" is taken in Germany, too.
 std::optional<RFValue> readInEitherForm(std::u16string_view text, RFValueType type) {
     const auto value = ShrParseValue(text, type);
@@ -67,12 +64,12 @@ bool takeArgument(RFRetrievalArgument& argument, const RFRetrieveValue& given) {
 bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given) {
     std::vector<RFRetrievalArgument> arguments = instance.columns->arguments;
     if (given.size() < arguments.size()) {
-        rfShowMessage(instance, rfLoadMessage(kMessageTooFew, arguments.size(), given.size()));
+        rfShowMessage(instance, rfLoadMessage(RFMessage::argumentCountDiffers, arguments.size(), given.size()));
         return false;
     }
     for (size_t i = 0; i < arguments.size(); ++i) {
         if (!takeArgument(arguments[i], given[i])) {
-            rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
+            rfShowMessage(instance, rfLoadMessage(RFMessage::argumentTypeDiffers, i + 1));
             return false;
         }
     }
@@ -89,7 +86,7 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
         RFRetrieveValue& value = list.emplace_back(RFRetrieveValue{type, declared[i].isArray, {}});
         auto read = value.isArray ? rfParseArrayArgument(texts[i].value_or(u""), type) : readAll({&texts[i], 1}, type);
         if (!read) {
-            rfShowMessage(instance, rfLoadMessage(kMessageWrongType, i + 1));
+            rfShowMessage(instance, rfLoadMessage(RFMessage::argumentTypeDiffers, i + 1));
             return std::nullopt;
         }
         value.values = std::move(*read);

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int kMessageBlobWithoutRow = 32;
-
 bool beginsName(char16_t c) {
     return ((c | 0x20) >= u'a' && (c | 0x20) <= u'z') || c >= 128;
 }
@@ -137,7 +135,7 @@ bool RFBlobStatements::isAsBefore(const RFBlobSource& source, const RFBlobCell& 
         return false;
     const std::optional<std::string> bytes = found->read();
     return (bytes && (bytes == cell.stored->read() || bytes == cell.content.read())) ||
-           fail(CVTransaction::kRowConflict, rfLoadMessage(kMessageRowChanged));
+           fail(CVTransaction::kRowConflict, rfLoadMessage(RFMessage::rowChangedBeforeUpdate));
 }
 
 bool RFBlobStatements::isBlobOf(std::u16string_view table, std::u16string_view storedColumn) const {
@@ -183,7 +181,7 @@ bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell
     if (!statement->executeFully(condition->values))
         return fail(statement->status, statement->errorText);
     if (statement->affectedRows > 1)
-        return fail(-1, rfLoadMessage(kMessageKeyNotUnique));
+        return fail(-1, rfLoadMessage(RFMessage::keyNotUnique));
     if (statement->affectedRows != 0)
         return true;
     // Some databases do not count a row that held the same bytes already.
@@ -191,7 +189,7 @@ bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell
     const bool mayBeSame = m_transaction.connection->writer().dialect().countsChangesOnly && !bytes->empty();
     const std::optional<RFKeptBytes> stored = mayBeSame ? select(source, column, rows, row) : std::nullopt;
     failedStatement = failed;
-    return (stored && stored->read() == bytes) || fail(-1, rfLoadMessage(kMessageBlobWithoutRow));
+    return (stored && stored->read() == bytes) || fail(-1, rfLoadMessage(RFMessage::blobWithoutRow));
 }
 
 bool RFBlobStatements::UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted, bool checks) {

@@ -16,9 +16,6 @@
 
 namespace {
 
-constexpr int kMessageCannotConnect = 50;
-constexpr int kMessageNoTransaction = 81;
-
 // A host that cleared the login texts may have named a data source to take their place.
 ShrDbLogin loginOf(const RFRowframe& rowframe) {
     const RFHostSettings* const host = rowframe.instance.states.find<RFHostSettings>();
@@ -60,10 +57,10 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
             return refuse(ShrDbOutcome::kGivenUp, std::u16string(context.m_turn.refusal()));
         if (hosts->connection || ShrDbCheckState(*hosts))
             return context;
-        return refuse(hosts->status, rfLoadMessage(kMessageCannotConnect, hosts->errorText));
+        return refuse(hosts->status, rfLoadMessage(RFMessage::cannotConnect, hosts->errorText));
     }
     if (!connection.login.isComplete())
-        return refuse(-1, rfLoadMessage(kMessageNoTransaction));
+        return refuse(-1, rfLoadMessage(RFMessage::noTransaction));
 
     // Changes are committed or undone on a connection of their own.
     const bool isShared = rowframe.instance.isRetrieving && !connected.instance.isNestedChild;
@@ -71,7 +68,7 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     const bool isOpen = kept && *kept;
     auto own = isOpen ? *kept : std::make_shared<CVTransaction>(loginOf(connected));
     if (!isOpen && !ShrDbConnect(*own))
-        return refuse(own->status, rfLoadMessage(kMessageCannotConnect, own->errorText));
+        return refuse(own->status, rfLoadMessage(RFMessage::cannotConnect, own->errorText));
     if (kept)
         *kept = own;
     context.m_own = std::move(own);
@@ -99,7 +96,7 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
                                                         std::u16string_view(error.sql), error.buffer, error.row});
     if (error.isOfDriverLogin ? answer == 0 || answer == 2 : answer != 1 && answer != 3) {
         RFPatience::rest();
-        const bool hasOwnTitle = error.title == 0 || !instance.messageTitle.empty();
+        const bool hasOwnTitle = error.title == RFMessage::none || !instance.messageTitle.empty();
         if (error.askUser && rfMayAskUser(instance))
             error.askUser();
         else if (error.code != ShrDbOutcome::kGivenUp) // who did it knows

@@ -1,6 +1,7 @@
 // How a table reaches its database: through the transaction that the host gave it, or by logging in itself.
 #pragma once
 
+#include "rf/engine/report/messages.h"
 #include "runtime/database/transaction.h"
 
 #include <functional>
@@ -34,10 +35,6 @@ private:
 // Whether the report reaches its database through the driver module.
 bool rfUsesNewDriver(RFRowframe& rowframe);
 
-// Texts that several steps tell, by their numbers in messages.h.
-inline constexpr int kMessageSelectError = 48, kMessageColumnsDiffer = 49;
-inline constexpr int kMessageRowChanged = 88, kMessageKeyNotUnique = 89; // found by an update
-
 struct RFDbError {
     int32_t code = 0;
     std::u16string message;
@@ -45,7 +42,7 @@ struct RFDbError {
     int buffer = 0;                     // where the row stands that could not be written
     int row = 0;                        // counted from 1, 0 for none
     bool isOfDriverLogin = false;       // then only the answers 0 and 2 leave the message box
-    int title = 0;                      // number of the box's title for a report without one; 0: the usual
+    RFMessage title = RFMessage::none;  // the box's title for a report without one, where it is not the usual one
     std::function<void()> askUser = {}; // in the place of the box, when somebody can answer
 };
 

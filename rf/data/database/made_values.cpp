@@ -57,7 +57,7 @@ RFUpdateFailure RFMadeValues::fetch(const RFUpdatedRow& row, const std::vector<i
 RFUpdateFailure RFMadeValues::takeAll(const RFUpdatedRow& row, const std::vector<int>& columns,
                                       const RFStatementRunner::Found& found) {
     if (found.status == ShrDbOutcome::kNoRow)
-        return RFUpdateError::conflict(kMessageRowChanged);
+        return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
     if (!found.succeeded())
         return RFUpdateError::of(found);
     for (size_t i = 0; i < columns.size(); ++i)

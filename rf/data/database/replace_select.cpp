@@ -1,5 +1,5 @@
-// The select of a report as its host replaces it.
-#include "rf/data/access.h"
+#include "rf/data/database/replace_select.h"
+
 #include "rf/data/database/retrieve.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -30,19 +30,19 @@ bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
     const RFDbContext context = RFDbContext::open(rowframe);
     if (!context)
         return false;
-    const auto report = [&](int message, const ShrDbOutcome& outcome) {
+    const auto report = [&](RFMessage message, const ShrDbOutcome& outcome) {
         rfReportDbError(rowframe, context.get(),
                         {outcome.status, rfLoadMessage(message, outcome.errorText), std::u16string(select)});
         return false;
     };
     const auto statement = ShrDbPrepare(*context, withPlaceholders(select, rowframe.table->arguments));
     if (!statement)
-        return report(kMessageSelectError, *context);
+        return report(RFMessage::selectError, *context);
     const std::vector<ShrDbColumn> result = statement->describe();
     if (!statement->succeeded())
-        return report(kMessageSelectError, *statement);
+        return report(RFMessage::selectError, *statement);
     const auto targets = rfMatchColumns(*rowframe.instance.columns, result, *context->connection);
-    return (targets && targets->isComplete) || report(kMessageColumnsDiffer, {});
+    return (targets && targets->isComplete) || report(RFMessage::columnsDiffer, {});
 }
 
 } // namespace

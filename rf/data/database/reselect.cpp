@@ -1,5 +1,5 @@
-// Reads one row again from the database.
-#include "rf/data/access.h"
+#include "rf/data/database/reselect.h"
+
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve.h"
 #include "rf/data/database/statement_runner.h"
@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int kMessageChangedBeforeReselect = 99;
-constexpr int kMessageTitle = 147;
 constexpr int kFailed = -1;
 constexpr int kReselected = 1;
 
@@ -91,7 +89,7 @@ public:
         for (size_t i = 0; i < numbers.size(); ++i) {
             const RFColumnDef& column = m_table.columns[numbers[i]];
             if (!rfColumnTakes(column, result[i], *m_context->connection))
-                return fail({}, kMessageColumnsDiffer), notFound;
+                return fail({}, RFMessage::columnsDiffer), notFound;
             wanted[i] = rfWantedFor(column);
         }
         statement->fetchAs(wanted);
@@ -106,7 +104,8 @@ public:
             isGone = statement->status == ShrDbOutcome::kNoRow;
             if (isGone && !m_tellsIfGone)
                 return notFound;
-            return fail(isGone ? ShrDbOutcome{CVTransaction::kRowConflict, rfLoadMessage(kMessageChangedBeforeReselect)}
+            return fail(isGone ? ShrDbOutcome{CVTransaction::kRowConflict,
+                                              rfLoadMessage(RFMessage::rowChangedBeforeReselect)}
                                : *statement),
                    notFound;
         }
@@ -143,12 +142,12 @@ private:
         return nullptr;
     }
 
-    void fail(const ShrDbOutcome& outcome, int message = kMessageSelectError) {
+    void fail(const ShrDbOutcome& outcome, RFMessage message = RFMessage::selectError) {
         rfReportDbError(m_rowframe, m_context.get(),
                         {.code = outcome.status,
                          .message = rfLoadMessage(message, outcome.errorText),
                          .sql = m_sql,
-                         .title = kMessageTitle});
+                         .title = RFMessage::databaseErrorTitle});
     }
 
     void store(const std::vector<int>& numbers, std::span<const RFValueView> values);

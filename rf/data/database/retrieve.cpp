@@ -29,7 +29,6 @@
 namespace {
 
 constexpr std::chrono::milliseconds kMessagePause(50); // between two looks at what users do
-constexpr int kMessageBadArguments = 68;
 
 bool fits(ShrDbType type, const RFColumnDef& column) {
     const RFValueType wanted = column.type;
@@ -203,7 +202,7 @@ bool RFRetrieveDbi::blocksUpdates() const {
     return m_statement && m_context->connection && m_context->connection->writer().dialect().readersBlockWriters;
 }
 
-bool RFRetrieveDbi::fail(int message, const ShrDbOutcome& outcome) {
+bool RFRetrieveDbi::fail(RFMessage message, const ShrDbOutcome& outcome) {
     RFPatience::requireReport();
     const RFDbError error = {outcome.status, rfLoadMessage(message, outcome.errorText), m_sql};
     m_statement = nullptr;
@@ -226,7 +225,7 @@ int RFRetrieveDbi::Run(int rows) {
     const ShrDbTurn turn = m_context.takeTurn(); // more rows may come later, on demand
     std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_rowframe.instance, *m_context);
     if (!sql)
-        return fail(kMessageBadArguments, {});
+        return fail(RFMessage::selectArgumentsNotValid, {});
     if (rfPromptsForCriteria(m_rowframe.instance) &&
         (!askForCriteria(m_rowframe.instance, *m_context, sql->text) || isOver()))
         return 0;
@@ -253,10 +252,10 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     const bool isProcedure = m_table->kind == RFTableKind::procedure;
     if (isProcedure && m_context->rules.checksCalls && !m_table->references.empty() &&
         !ShrDbCheckCall(*m_context, m_sql))
-        return fail(kMessageSelectError, *m_context);
+        return fail(RFMessage::selectError, *m_context);
     m_statement = isProcedure ? ShrDbDeclareProcedure(*m_context, m_sql) : ShrDbPrepare(*m_context, m_sql);
     if (!m_statement)
-        return fail(kMessageSelectError, *m_context);
+        return fail(RFMessage::selectError, *m_context);
     // A text that the host wrote itself may hold the values already.
     if (m_statement->parameterCount() == 0)
         sql.values.clear();
@@ -264,7 +263,7 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     if (!describe(sql))
         return false;
     if (!m_isRunning && !m_statement->execute(sql.values))
-        return fail(kMessageSelectError, *m_statement);
+        return fail(RFMessage::selectError, *m_statement);
     RFPatience::requireReport();
     if (!m_statement->errorText.empty()) {
         rfShowMessage(m_rowframe.instance, m_statement->errorText);
@@ -276,19 +275,19 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
 bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql) {
     makeRoom();
     if (!m_isRunning && m_statement->succeeded() && m_statement->describe().empty()) // it may change data instead
-        return fail(kMessageSelectError, {-1, u"This statement gives no columns."});
+        return fail(RFMessage::selectError, {-1, u"This statement gives no columns."});
     m_statement->keepsFirstRows = true;
     if (!m_isRunning && !m_statement->execute(sql.values))
-        return fail(kMessageSelectError, *m_statement);
+        return fail(RFMessage::selectError, *m_statement);
     m_isRunning = true;
     // The questions about the columns would make the database forget its warnings.
     if (const std::u16string misread = misreadArgument(); !misread.empty())
-        return fail(kMessageSelectError, {-1, misread});
+        return fail(RFMessage::selectError, {-1, misread});
     const std::vector<ShrDbColumn> result = m_statement->describe(); // behind the last row nobody knows them any more
     m_columns = open.learn(*m_context, *m_statement);
     if (!m_columns)
-        return fail(kMessageSelectError, *m_context);
-    return bindColumns(result) || fail(kMessageColumnsDiffer, {});
+        return fail(RFMessage::selectError, *m_context);
+    return bindColumns(result) || fail(RFMessage::columnsDiffer, {});
 }
 
 bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
@@ -298,7 +297,7 @@ bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
     if (derivation && !m_isRunning && !m_statement->describe().empty()) { // its values may have to tell the types
         m_statement->keepsFirstRows = true;
         if (!m_statement->execute(sql.values))
-            return fail(kMessageSelectError, *m_statement);
+            return fail(RFMessage::selectError, *m_statement);
         m_isRunning = true;
     }
     std::vector<ShrDbColumn> result =
@@ -309,13 +308,13 @@ bool RFRetrieveDbi::describe(const RFRetrieveSql& sql) {
         result = m_statement->describe();
     }
     if (!m_statement->succeeded())
-        return fail(kMessageSelectError, *m_statement);
+        return fail(RFMessage::selectError, *m_statement);
     if (derivation) {
         makeRoom(); // or the source would add to what it has
         m_source = derivation->sourceFor(result);
         m_columns = m_source->columns.get();
     }
-    return bindColumns(result) || fail(kMessageColumnsDiffer, {});
+    return bindColumns(result) || fail(RFMessage::columnsDiffer, {});
 }
 
 bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
@@ -361,7 +360,7 @@ bool RFRetrieveDbi::fetchBlobs() {
     if (m_blobs->SelectBlobs(m_columns->primary, m_columns->primary.rowCount() - 1))
         return true;
     m_sql = m_blobs->failedStatement;
-    return fail(kMessageSelectError, *m_blobs);
+    return fail(RFMessage::selectError, *m_blobs);
 }
 
 void RFRetrieveDbi::showRows() {
@@ -433,11 +432,11 @@ bool RFRetrieveDbi::FetchRows(int rows) {
             // What came before the user had enough of it stays.
             const bool hasEnough = m_statement->status == ShrDbOutcome::kGivenUp && !discardOldRows;
             if (m_statement->status != ShrDbOutcome::kNoRow && !hasEnough)
-                return fail(kMessageSelectError, *m_statement);
+                return fail(RFMessage::selectError, *m_statement);
             makeRoom();
             m_statement = nullptr;
             if (const std::u16string misread = misreadArgument(); !misread.empty())
-                return fail(kMessageSelectError, {-1, misread});
+                return fail(RFMessage::selectError, {-1, misread});
             break;
         }
         if (discardOldRows && isOver()) {

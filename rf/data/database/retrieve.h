@@ -5,6 +5,7 @@
 #include "rf/data/database/connection.h"
 #include "rf/data/database/retrieve_text.h"
 #include "rf/engine/report/above/data_source.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <chrono>
@@ -57,7 +58,7 @@ private:
     void showRows();
     // Host code may have put another table in the place of this one.
     bool isOver() const;
-    bool fail(int message, const ShrDbOutcome& outcome);
+    bool fail(RFMessage message, const ShrDbOutcome& outcome);
 
     RFRowframe& m_rowframe;
     const RFTable* m_table;

@@ -50,7 +50,7 @@ RFUpdateFailure RFRowChecks::checkKey(const RFUpdatedRow& row) {
     };
     // Where keys need not be unique, both may be there: then other values tell them apart.
     return found.isAlone && std::any_of(begin, end, isFound)
-               ? RFUpdateFailure(RFUpdateError::conflict(kMessageRowChanged))
+               ? RFUpdateFailure(RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate))
                : std::nullopt;
 }
 

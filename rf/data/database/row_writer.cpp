@@ -132,7 +132,7 @@ RFUpdateFailure RFRowWriter::write(const Row& row, Kind kind) {
     RFUpdateFailure failure = kind == Kind::update ? m_checks.checkKey(row) : std::nullopt;
     // The statements of blobs see nothing else of the row.
     if (!failure && !hasStatement && m_work.builder.identity.comparesValues() && !m_checks.isUntouched(row))
-        failure = RFUpdateError::conflict(kMessageRowChanged);
+        failure = RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
     if (!failure)
         failure = hasStatement ? writeByStatement(row, kind, statement) : finish(row, kind, nullptr);
     if (failure && failure->sql.empty())
@@ -189,7 +189,7 @@ RFUpdateFailure RFRowWriter::change(const Row& row, Kind kind, const RFRowStatem
 // and spells a date in its own way.
 RFUpdateFailure RFRowWriter::changeByMeaning(const Row& row, Kind kind) {
     if (!m_checks.isUntouched(row))
-        return RFUpdateError::conflict(kMessageRowChanged);
+        return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
     const RFRowStatement statement = m_work.builder.change(kind, row, RFStatementBuilder::Match::byMeaning);
     rfNotifyStatement(m_work.rowframe, m_work.transaction, kind, statement.sql);
     std::optional<int64_t> count;
@@ -208,7 +208,7 @@ RFUpdateFailure RFRowWriter::checkCount(std::optional<int64_t> count) const {
         return RFUpdateError::refused(u"The database does not tell how many rows were changed.");
     if (!count || *count == 1)
         return std::nullopt;
-    return RFUpdateError::conflict(*count == 0 ? kMessageRowChanged : kMessageKeyNotUnique);
+    return RFUpdateError::conflict(*count == 0 ? RFMessage::rowChangedBeforeUpdate : RFMessage::keyNotUnique);
 }
 
 RFUpdateFailure RFRowWriter::finish(const Row& row, Kind kind, const RFRowStatement* statement) {

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-RFUpdateError RFUpdateError::conflict(int message) {
+RFUpdateError RFUpdateError::conflict(RFMessage message) {
     return {CVTransaction::kRowConflict, rfLoadMessage(message)};
 }
 

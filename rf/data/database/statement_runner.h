@@ -4,6 +4,7 @@
 
 #include "rf/data/database/connection.h"
 #include "rf/data/database/statement_builder.h"
+#include "rf/engine/report/messages.h"
 
 #include <optional>
 #include <unordered_map>
@@ -18,7 +19,7 @@ struct RFUpdateError {
 
     static RFUpdateError of(const ShrDbOutcome& outcome) { return {outcome.status, outcome.errorText}; }
     static RFUpdateError refused(std::u16string text) { return {-1, std::move(text)}; }
-    static RFUpdateError conflict(int message); // with what others did
+    static RFUpdateError conflict(RFMessage message); // with what others did
     static RFUpdateError stoppedByHost() { return {0, u"The update was stopped before this statement."}; }
     // Whoever knows first which row and statement it was has said it.
     RFUpdateError at(const RFUpdatedRow& updated) const;

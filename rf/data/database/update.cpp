@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr int kMessageValueRequired = 34, kMessageUpdateFailed = 55;
 constexpr size_t kMostLeftOut = 20; // with more it is hardly the rows' fault
 
 } // namespace
@@ -71,7 +70,7 @@ void RFUpdateDbi::leaveOutIncompleteRows() {
         int row = 1;
         while (const auto missing = rfFindMissingItem(m_rowframe, kind, row, 1)) {
             row = missing->row + 1;
-            RFUpdateError error = RFUpdateError::refused(rfLoadMessage(kMessageValueRequired));
+            RFUpdateError error = RFUpdateError::refused(rfLoadMessage(RFMessage::valueRequired));
             error.buffer = kind;
             error.row = missing->row;
             m_leftOut.push_back(
@@ -146,14 +145,14 @@ void RFUpdateDbi::tellLeftOut() {
             m_givenUp = row;
     };
     rfReportDbError(m_rowframe, m_context.get(),
-                    {error.code, error.text, error.sql, error.buffer, error.row, false, 0, ask});
+                    {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask});
 }
 
 void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {
     m_pass.reset(); // the host may want to retrieve now
     RFInstance& instance = m_rowframe.instance;
     const std::u16string message =
-        error.tellsEverything ? error.text : rfLoadMessage(kMessageUpdateFailed, error.text, error.sql);
+        error.tellsEverything ? error.text : rfLoadMessage(RFMessage::updateFailed, error.text, error.sql);
     RFDbError told = {error.code, message, error.sql, error.buffer, error.row};
     const bool isInWords = error.tellsEverything || error.code == ShrDbOutcome::kGivenUp;
     if (refused && !isInWords)
@@ -180,7 +179,8 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
     if (!rows || !rows->isRowNumber(error.row) || m_rowframe.instance.isNestedChild || !ShrDbCheckState(*m_context) ||
         error.code == ShrDbOutcome::kGivenUp)
         return std::nullopt;
-    const bool isChanged = error.code == CVTransaction::kRowConflict && error.text == rfLoadMessage(kMessageRowChanged);
+    const bool isChanged =
+        error.code == CVTransaction::kRowConflict && error.text == rfLoadMessage(RFMessage::rowChangedBeforeUpdate);
     return RFRefusedRow{rows->GetKind(), rows->row(error.row - 1).id,
                         isChanged ? u"Somebody else changed or deleted it after it was read here." : error.text};
 }

@@ -14,14 +14,14 @@ constexpr int32_t kNoMethodError = -5;
 
 enum PreviewAnswer { kCall = 0, kStop = 1, kSkip = 2 };
 
-int missingMethodMessage(ShrDbStatementKind kind) {
+RFMessage missingMethodMessage(ShrDbStatementKind kind) {
     switch (kind) {
     case ShrDbStatementKind::remove:
-        return 111;
+        return RFMessage::noDeleteCriterion;
     case ShrDbStatementKind::insert:
-        return 112;
+        return RFMessage::noInsertCriterion;
     default:
-        return 110;
+        return RFMessage::noUpdateCriterion;
     }
 }
 
@@ -103,7 +103,8 @@ RFUpdateFailure call(RFUpdateWork& work, const RFUpdatedRow& row, const RFUpdate
         if (arguments[i].isOutput)
             work.journal.replace(row, method.arguments[i].column, arguments[i].value);
     }
-    return result.affectedRows == 0 ? RFUpdateFailure(RFUpdateError::conflict(kMessageRowChanged)) : std::nullopt;
+    return result.affectedRows == 0 ? RFUpdateFailure(RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate))
+                                    : std::nullopt;
 }
 
 } // namespace
@@ -123,7 +124,7 @@ RFUpdateFailure rfWriteByProcedure(RFUpdateWork& work, const RFUpdatedRow& row, 
     if (RFUpdateFailure failure = work.runner.insertWaiting())
         return failure;
     if (work.transaction.rules.callsNothingIfUnable && work.stored.writer.dialect().calls == ShrSqlDialect::Calls::none)
-        return RFUpdateError::conflict(kMessageRowChanged);
+        return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
     std::u16string sql = u"execute " + method.procedure + u" ";
     RFUpdateFailure failure = call(work, row, method, kind, sql);
     if (failure)

@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int kWrongRelease = 104;
 constexpr std::u16string_view kExportLine = u"$CVExport";
 
 // Older releases are read alike. Some numbers must be met exactly, others nearly, as they always were.
@@ -131,7 +130,7 @@ std::unique_ptr<RFInstance> rfCompile(const RFExtensions& extensions, std::u16st
     auto instance = rfNewInstance(extensions, host);
     RFCompileContext context(*instance, text);
     if (!isKnownRelease(readRelease(context.scanner))) {
-        error = rfLoadMessage(kWrongRelease);
+        error = rfLoadMessage(RFMessage::wrongRelease);
         ShrNoteReason(error + u" A definition begins with \"release 25;\".");
         return nullptr;
     }

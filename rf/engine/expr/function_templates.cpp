@@ -51,14 +51,14 @@ std::vector<std::u16string> rfFunctionTemplates(int level) {
 }
 
 std::u16string rfFilterProblem(RFInstance& instance, std::u16string_view text) {
-    constexpr int kMessageNotValid = 8, kMessageHasTotal = 9, kMessageNoCondition = 96;
     std::u16string problem;
     const RFProperty condition = rfExprCompile(*instance.names, text, RFExprKind::any, RFExprForm::whole, problem);
     if (!condition)
-        return problem.empty() ? rfLoadMessage(kMessageNotValid) : problem;
+        return problem.empty() ? rfLoadMessage(RFMessage::expressionNotValid) : problem;
     if (condition->kind != RFExprKind::boolean)
-        return rfLoadMessage(kMessageNoCondition);
-    return condition->tree && rfExprContainsAggregate(*condition->tree) ? rfLoadMessage(kMessageHasTotal) : u"";
+        return rfLoadMessage(RFMessage::conditionExpected);
+    return condition->tree && rfExprContainsAggregate(*condition->tree) ? rfLoadMessage(RFMessage::aggregateNotAllowed)
+                                                                        : u"";
 }
 
 std::u16string_view rfUnknownName(RFInstance& instance, std::u16string_view text) {

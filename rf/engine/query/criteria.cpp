@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int kMessageInvalid = 101;
-
 bool isRequired(const RFColumnTable& table, int column) {
     const RFColumnGob* object = table.columns[size_t(column)].object;
     return object && object->options.has(RFDataOption::criteriaRequired);
@@ -211,7 +209,7 @@ bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
     const RFHostObject object(m_instance.columns->columns[size_t(column)], column);
     const uint32_t rowChanges = m_instance.columns->rowChanges;
     const auto refuse = [&] {
-        const std::u16string words = rfLoadMessage(kMessageInvalid);
+        const std::u16string words = rfLoadMessage(RFMessage::criterionNotValid);
         const int answer = rfAskAboutRefusal(report, words, {row + 1, object.asArgument(), std::u16string_view(text)});
         if (answer < refuseQuietly || answer > dropText)
             rfShowMessage(m_instance, words);
@@ -261,8 +259,8 @@ bool rfInstanceUsesQueryPlainEdit(const RFInstance& instance, const RFColumnGob&
 const RFCodeTable& rfQuerySortChoices() {
     static const RFCodeTable choices = [] {
         std::u16string words;
-        for (const RFSortChoice choice : {RFSortChoice::ascending, RFSortChoice::descending, RFSortChoice::none})
-            words += rfLoadMessage(int(choice)) + u'\t' + rfLoadMessage(int(choice)) + u'/';
+        for (const RFMessage choice : {RFMessage::ascending, RFMessage::descending, RFMessage::notSorted})
+            words += rfLoadMessage(choice) + u'\t' + rfLoadMessage(choice) + u'/';
         return RFCodeTable(words);
     }();
     return choices;

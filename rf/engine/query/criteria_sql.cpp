@@ -49,12 +49,12 @@ public:
         std::u16string order;
         for (const int column : m_query.hasSortRow() ? columnsFromLeft() : std::vector<int>()) {
             const std::u16string_view choice = m_query.text(0, column).value_or(u"");
-            if (choice.empty() || choice == rfLoadMessage(int(RFSortChoice::none)) || !m_query.isShown(column) ||
+            if (choice.empty() || choice == rfLoadMessage(RFMessage::notSorted) || !m_query.isShown(column) ||
                 position(column) == 0)
                 continue;
             order += order.empty() ? u"" : u",";
             order += m_query.sortsByName ? expression(column) : u" " + ShrIntegerText(position(column));
-            order += choice == rfLoadMessage(int(RFSortChoice::ascending)) ? u" asc " : u" desc ";
+            order += choice == rfLoadMessage(RFMessage::ascending) ? u" asc " : u" desc ";
         }
         return order;
     }

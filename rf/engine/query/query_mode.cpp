@@ -125,7 +125,7 @@ void RFQueryMode::makeRows() {
     for (int row = 0; row < kCriteriaRows + firstCriteriaRow(); ++row)
         table.primary.NewRow().flags.set(RFRowFlag::isNew);
     for (int column = 1; m_hasSortRow && column < table.count(); ++column)
-        store(rfLoadMessage(int(RFSortChoice::none)), column, 0);
+        store(rfLoadMessage(RFMessage::notSorted), column, 0);
     m_instance.totals->rowsChanged({RFRowsChange::replaced});
     m_instance.isLayoutStale = true;
 }
@@ -163,7 +163,7 @@ bool RFQueryMode::ToggleSortRow() {
         table.primary.NewRow().flags.set(RFRowFlag::isNew);
         table.primary.InsertRowAt(0, table.primary.RemoveRowAt(table.primary.rowCount() - 1));
         for (int column = 1; column < table.count(); ++column)
-            store(rfLoadMessage(int(RFSortChoice::none)), column, 0);
+            store(rfLoadMessage(RFMessage::notSorted), column, 0);
     } else if (table.primary.isRow(0)) {
         table.primary.DestroyRow(0);
     }

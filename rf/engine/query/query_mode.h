@@ -14,8 +14,6 @@
 class RFColumnGob;
 struct RFAttribute;
 
-enum class RFSortChoice { ascending = 282, descending = 283, none = 284 }; // the numbers of their words
-
 class RFQueryMode {
 public:
     static constexpr int kCriteriaRows = 24;

@@ -18,13 +18,14 @@ struct Message {
 };
 
 constexpr Message kMessages[] = {
+#define RF_MESSAGE(number, name, text) {number, text},
+#define RF_MESSAGE_TEXT(number, text) {number, text},
 #include "resources/messages.inc"
 };
 static_assert(std::ranges::is_sorted(kMessages, std::ranges::less_equal(), &Message::number),
               "every number stands once, in order");
 
 constexpr int kNoMessage = 1;
-constexpr int kDefaultTitle = 160;
 
 std::mutex handlerMutex;
 RFMessageHandler theHandler;
@@ -59,7 +60,7 @@ std::u16string rfFormatMessage(std::u16string_view pattern, std::initializer_lis
 }
 
 static void show(const RFInstance& instance, std::u16string_view text, std::u16string_view otherTitle) {
-    std::u16string title = instance.messageTitle.empty() ? rfLoadMessage(kDefaultTitle) : instance.messageTitle;
+    std::u16string title = instance.messageTitle.empty() ? rfLoadMessage(RFMessage::errorTitle) : instance.messageTitle;
     if (!otherTitle.empty())
         title = otherTitle;
     if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
@@ -68,7 +69,8 @@ static void show(const RFInstance& instance, std::u16string_view text, std::u16s
         ShrLog(ShrLogSeverity::error, title + (title.ends_with(u':') ? u" " : u": ") + std::u16string(text));
 }
 
-std::u16string rfLoadMessageWith(int number, std::initializer_list<RFMessageArgument> arguments) {
+std::u16string rfLoadMessageWith(RFMessage message, std::initializer_list<RFMessageArgument> arguments) {
+    const int number = int(message);
     if (number == kNoMessage)
         return {};
     const Message* found = std::ranges::lower_bound(kMessages, number, {}, &Message::number);

@@ -11,6 +11,18 @@
 
 struct RFInstance;
 
+enum class RFMessage : int {
+    none = 0,
+#define RF_MESSAGE(number, name, text) name = number,
+#define RF_MESSAGE_TEXT(number, text)
+#include "resources/messages.inc"
+};
+
+// One of several texts that are counted from a named one.
+constexpr RFMessage operator+(RFMessage first, int places) {
+    return RFMessage(int(first) + places);
+}
+
 // What takes the place of a marker: a number for "%d" and "%ld", a text for "%s".
 struct RFMessageArgument {
     template <std::integral Number>
@@ -23,13 +35,13 @@ struct RFMessageArgument {
 };
 
 std::u16string rfFormatMessage(std::u16string_view pattern, std::initializer_list<RFMessageArgument> arguments);
-std::u16string rfLoadMessageWith(int number, std::initializer_list<RFMessageArgument> arguments);
+std::u16string rfLoadMessageWith(RFMessage message, std::initializer_list<RFMessageArgument> arguments);
 
-// The text of a number with its markers filled in order. Number 1 is no text; a number without a text gives one that
-// names it. "%d" shows 16 bits of its number, "%ld" 32.
+// The text with its markers filled in order. Number 1 is no text; a number without a text gives one that names it.
+// "%d" shows 16 bits of its number, "%ld" 32.
 template <typename... Arguments>
-std::u16string rfLoadMessage(int number, const Arguments&... arguments) {
-    return rfLoadMessageWith(number, {RFMessageArgument(arguments)...});
+std::u16string rfLoadMessage(RFMessage message, const Arguments&... arguments) {
+    return rfLoadMessageWith(message, {RFMessageArgument(arguments)...});
 }
 
 // Shows a text to the user, titled with the report's message title. A quiet report only keeps it for the host to ask.

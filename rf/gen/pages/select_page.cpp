@@ -225,9 +225,8 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     const RFInstance& instance = *report;
     report->states.of<RFOpenColumns>().learn = [&](CVTransaction& transaction,
                                                    ShrDbStatement& statement) -> RFColumnTable* {
-        constexpr int kMessageWrongType = 86;
         if (const int argument = rfFindMistypedArgument(instance, transaction, select.sql))
-            return transaction.fail(-1, rfLoadMessage(kMessageWrongType, argument)), nullptr;
+            return transaction.fail(-1, rfLoadMessage(RFMessage::argumentTypeDiffers, argument)), nullptr;
         return select.learn(extensions, transaction, statement);
     };
     return report;

@@ -58,11 +58,11 @@ BGRChoice colorChoice(std::u16string_view name, uint32_t color) {
 } // namespace
 
 BGRChoices zivGraphTypeChoices() {
-    constexpr int kFirstName = 2450;
     BGRChoices choices;
     for (const int type : {0, 1, 6, 11, 12, 13, 15, 2, 7, 16, 14, 4, 9, 3, 8, 5, 10})
         choices.push_back(
-            {type, {rfLoadMessage(kFirstName + int(choices.size())), zivGraphTypeIcon(BGRGraphType(type))}});
+            {type,
+             {rfLoadMessage(RFMessage::chartTypeNames + int(choices.size())), zivGraphTypeIcon(BGRGraphType(type))}});
     return choices;
 }
 
@@ -114,8 +114,7 @@ BGRChoices zivFontStyleChoices() {
 }
 
 BGRChoices zivAlignmentChoices(bool isAutomatic) {
-    constexpr int kAutomaticText = 1005;
-    return isAutomatic ? BGRChoices{{int(BGRAlignment::centre), {rfLoadMessage(kAutomaticText)}}}
+    return isAutomatic ? BGRChoices{{int(BGRAlignment::centre), {rfLoadMessage(RFMessage::automaticAlignment)}}}
                        : named(kAlignmentNames, {1, 0, 2});
 }
 

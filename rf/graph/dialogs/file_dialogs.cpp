@@ -3,19 +3,13 @@
 #include "platform/dialogs/file_box.h"
 #include "rf/engine/report/messages.h"
 
-namespace {
-
-constexpr int kSaveTitleText = 1500, kSaveTypesText = 1501, kImportTypesText = 4550, kImportTitleText = 4551;
-
-} // namespace
-
 std::optional<BGRSaveRequest> zivSaveGraphDataDialog(bool withHeadings) {
     constexpr int kText = 1, kUnicode = 1, kFirstExcel12 = 13;
     constexpr int kEncodings[] = {2, 8, 9, 4};
     const std::optional<CVFileAnswer> answer =
-        cvAskForFile({.title = rfLoadMessage(kSaveTitleText),
+        cvAskForFile({.title = rfLoadMessage(RFMessage::saveChartTitle),
                       .isSaving = true,
-                      .types = cvFileTypes(rfLoadMessage(kSaveTypesText), u'|'),
+                      .types = cvFileTypes(rfLoadMessage(RFMessage::saveChartTypes), u'|'),
                       .start = {.type = kText, .choice = kUnicode, .isTicked = withHeadings},
                       .choiceLabel = u"Encoding:",
                       .choices = {u"ANSI/DBCS", u"Unicode LE", u"Unicode BE", u"UTF8"},
@@ -27,7 +21,7 @@ std::optional<BGRSaveRequest> zivSaveGraphDataDialog(bool withHeadings) {
 }
 
 std::u16string zivAskImportFile() {
-    const auto answer = cvAskForFile(
-        {.title = rfLoadMessage(kImportTitleText), .types = cvFileTypes(rfLoadMessage(kImportTypesText), u'\t')});
+    const auto answer = cvAskForFile({.title = rfLoadMessage(RFMessage::chartImportTitle),
+                                      .types = cvFileTypes(rfLoadMessage(RFMessage::chartImportTypes), u'\t')});
     return answer ? answer->file : u"";
 }

@@ -11,16 +11,15 @@
 
 namespace {
 
-constexpr int kNotValidText = 3606, kCaptionText = 3607, kLibraryCaptionText = 1015, kFirstPageTitle = 4000;
-
 struct Hint {
-    int control, text;
+    int control;
+    RFMessage text;
 };
-constexpr Hint kHints[] = {{graphpage::kGap, 1201},
-                           {graphpage::kOverlap, 1202},
-                           {graphpage::kDepth, 1203},
-                           {axispage::kMinimum, 1205},
-                           {axispage::kMaximum, 1206}};
+constexpr Hint kHints[] = {{graphpage::kGap, RFMessage::gapNotValid},
+                           {graphpage::kOverlap, RFMessage::overlapNotValid},
+                           {graphpage::kDepth, RFMessage::depthNotValid},
+                           {axispage::kMinimum, RFMessage::minimumNotValid},
+                           {axispage::kMaximum, RFMessage::maximumNotValid}};
 
 } // namespace
 
@@ -58,18 +57,18 @@ void BGRPage::complainOf(int id) {
 }
 
 void BGRPage::complain() {
-    std::u16string text = rfLoadMessage(kNotValidText, dialog.text(m_wrongControl));
+    std::u16string text = rfLoadMessage(RFMessage::entryNotValid, dialog.text(m_wrongControl));
     if (const auto hint = std::ranges::find(kHints, m_wrongControl, &Hint::control); hint != std::end(kHints))
         text += u"\n\n" + rfLoadMessage(hint->text);
     if (dialog.isShown())
-        cvShowMessageBox(rfLoadMessage(kCaptionText), text, dialog.asParent());
+        cvShowMessageBox(rfLoadMessage(RFMessage::chartTitle), text, dialog.asParent());
     dialog.focus(std::exchange(m_wrongControl, 0));
 }
 
 void BGRPage::showHelp() {
     const CVModule module("cvsys");
     if (!module)
-        cvShowMessageBox(rfLoadMessage(kLibraryCaptionText), u"Error loading CVSYS.DLL");
+        cvShowMessageBox(rfLoadMessage(RFMessage::libraryErrorTitle), u"Error loading CVSYS.DLL");
     else if (const auto show = module.entry<int32_t(void*, int32_t)>("CV_HelpForDialogEx"))
         show(m_holder.hostContext, m_helpContext);
 }
@@ -109,7 +108,7 @@ void BGRPage::showNumber(int edit, int number) {
 }
 
 std::u16string zivPageTitle(int page) {
-    return rfLoadMessage(kFirstPageTitle + page);
+    return rfLoadMessage(RFMessage::chartPageTitles + page);
 }
 
 std::unique_ptr<BGRPage> zivMakePage(int page, BGRText text, std::shared_ptr<BGRGRAPH> copy, BGRPageHolder holder) {

@@ -16,9 +16,8 @@ namespace {
 
 using namespace textpage;
 
-constexpr int kHelpContext = 312, kNoLibraryText = 1014, kLibraryCaptionText = 1015;
+constexpr int kHelpContext = 312;
 constexpr int kPixelsPerInch = 96, kLargestPoints = 999;
-constexpr int kWrongExpressionText = 1207, kCaptionText = 3607;
 constexpr std::string_view kFormatModule = "cvrfp";
 constexpr int kItalic = 1, kBold = 2;
 
@@ -247,7 +246,8 @@ private:
         const CVModule module(kFormatModule);
         Ask* ask = module.entry<Ask>("shFormatDlg");
         if (!ask)
-            return cvShowMessageBox(rfLoadMessage(kLibraryCaptionText), rfLoadMessage(kNoLibraryText) + u"cvrfp.so"),
+            return cvShowMessageBox(rfLoadMessage(RFMessage::libraryErrorTitle),
+                                    rfLoadMessage(RFMessage::libraryNotLoaded) + u"cvrfp.so"),
                    false;
         const char16_t* format = ask(m_holder.window, m_holder.hostContext, nullptr, nullptr, u"Graph",
                                      dialog.text(kFormat).c_str(), kindOfFormats());
@@ -261,8 +261,9 @@ private:
     int check() override {
         m_graph->EnsureDefaultExpressions();
         if (m_isRefused)
-            cvShowMessageBox(rfLoadMessage(kCaptionText),
-                             rfLoadMessage(kWrongExpressionText) + dialog.text(kExpression), dialog.asParent());
+            cvShowMessageBox(rfLoadMessage(RFMessage::chartTitle),
+                             rfLoadMessage(RFMessage::chartExpressionNotValid) + dialog.text(kExpression),
+                             dialog.asParent());
         return m_isRefused ? kExpression : 0;
     }
 

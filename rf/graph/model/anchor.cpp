@@ -17,18 +17,19 @@ namespace {
 
 using Column = BGRAnchorColumn;
 
-// Numbers of the texts that the definition is made of
-constexpr int kFirstHeadText = 3101, kLastHeadText = 3110, kTableEnd = 3111;
-constexpr int kColumnType = 3120, kColumnName = 3121, kColumnDatabaseName = 3122, kColumnEnd = 3123;
-constexpr int kField = 3201, kFieldFormat = 3202, kFieldFont = 3203, kFieldEnd = 3204, kFieldExpression = 3208,
-              kFieldName = 3209;
-constexpr int kColumnNames = 3300, kFieldNames = 3320;
-constexpr int kTypeTexts[] = {0, 3601, 3602, 3605, 3603, 3604}; // by data type
+constexpr int kHeadTexts = 10;
+constexpr RFMessage kTypeTexts[] = {
+    RFMessage::none,          RFMessage::chartTextType, RFMessage::chartNumberType, RFMessage::chartDateTimeType,
+    RFMessage::chartDateType, RFMessage::chartTimeType};
 
 constexpr int kFirstComputedField = 1001;
 
+std::u16string columnName(int column) {
+    return rfLoadMessage(RFMessage::chartColumnNames + (column - 1));
+}
+
 std::u16string fieldName(BGRText text) {
-    return ShrLower(rfLoadMessage(kFieldNames + int(text)));
+    return ShrLower(rfLoadMessage(RFMessage::chartFieldNames + (int(text) - 1)));
 }
 
 RFValueType typeOf(const BGRGRAPH& graph, Column column) {
@@ -99,22 +100,24 @@ int BGRAnchor::DestroyExpressionAnchor() {
 // The fields get their expressions one by one afterwards, so that a wrong one does not spoil the others.
 std::u16string BGRAnchor::definition(BGRText columnsFor) const {
     std::u16string text;
-    for (int number = kFirstHeadText; number <= kLastHeadText; number++)
-        text += rfLoadMessage(number);
+    for (int part = 0; part < kHeadTexts; part++)
+        text += rfLoadMessage(RFMessage::chartDefinitionHead + part);
     for (int column = int(Column::title); column <= int(Column::categoryNumber); column++) {
         if (!zivAnchorColumnIncluded(m_graph, columnsFor, Column(column)))
             continue;
-        const std::u16string name = rfLoadMessage(kColumnNames + column);
-        text += rfLoadMessage(kColumnType) + rfLoadMessage(kTypeTexts[size_t(typeOf(m_graph, Column(column)))]) +
-                rfLoadMessage(kColumnName) + name + rfLoadMessage(kColumnDatabaseName) + name +
-                rfLoadMessage(kColumnEnd);
+        const std::u16string name = columnName(column);
+        text += rfLoadMessage(RFMessage::chartColumnType) +
+                rfLoadMessage(kTypeTexts[size_t(typeOf(m_graph, Column(column)))]) +
+                rfLoadMessage(RFMessage::chartColumnName) + name + rfLoadMessage(RFMessage::chartColumnDatabaseName) +
+                name + rfLoadMessage(RFMessage::chartColumnEnd);
     }
-    text += rfLoadMessage(kTableEnd);
+    text += rfLoadMessage(RFMessage::chartTableEnd);
     for (const BGRText field : kGraphTexts)
-        text += rfLoadMessage(kField) + rfLoadMessage(kFieldFormat) +
-                rfSyntaxEscapeText(m_graph.GetDisplayDef(field)->displayFormat()) + rfLoadMessage(kFieldExpression) +
-                u"''" + rfLoadMessage(kFieldName) + fieldName(field) + u" " + rfLoadMessage(kFieldFont) +
-                rfLoadMessage(kFieldEnd);
+        text += rfLoadMessage(RFMessage::chartField) + rfLoadMessage(RFMessage::chartFieldFormat) +
+                rfSyntaxEscapeText(m_graph.GetDisplayDef(field)->displayFormat()) +
+                rfLoadMessage(RFMessage::chartFieldExpression) + u"''" + rfLoadMessage(RFMessage::chartFieldName) +
+                fieldName(field) + u" " + rfLoadMessage(RFMessage::chartFieldFont) +
+                rfLoadMessage(RFMessage::chartFieldEnd);
     return text;
 }
 
@@ -142,7 +145,7 @@ bool BGRAnchor::BuildExpressionAnchor(BGRText columnsFor) {
     made->rowframe->InitRuntime();
     made->rowframe->InsertRow(0);
     for (size_t column = 1; column < m_columns.size(); column++)
-        m_columns[column] = made->columns->numberOf(rfLoadMessage(kColumnNames + int(column)));
+        m_columns[column] = made->columns->numberOf(columnName(int(column)));
     for (const BGRText field : kGraphTexts)
         SetDisplayExpression(field, m_graph.GetDisplayDef(field)->expression);
     m_madeFrom = std::move(madeFrom);

@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr int kGeneralFormatText = 5191, kDefaultFaceText = 5192;
 constexpr std::u16string_view kTimeFormat = u"[TIME]";
 
 std::u16string formatFor(std::u16string_view text, RFValueType type) {
@@ -19,14 +18,14 @@ std::u16string formatFor(std::u16string_view text, RFValueType type) {
 } // namespace
 
 CVFontSpec zivGetDefaultFont() {
-    return {.face = ShrProfileGetString(u"Graph", u"FontName", rfLoadMessage(kDefaultFaceText)),
+    return {.face = ShrProfileGetString(u"Graph", u"FontName", rfLoadMessage(RFMessage::defaultFace)),
             .charset = 0,
             .family = CVFontFamily::swiss,
             .pitch = CVFontPitch::variable};
 }
 
 std::u16string zivGetDefaultNumberFormat() {
-    return rfLoadMessage(kGeneralFormatText);
+    return rfLoadMessage(RFMessage::generalFormat);
 }
 
 QMCPPDISPLAYDEF::QMCPPDISPLAYDEF() : font(zivGetDefaultFont()), m_format(zivGetDefaultNumberFormat()) {}

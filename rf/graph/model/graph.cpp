@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr int kNoneText = 1008, kFirstDefaultExpression = 3500, kPieLegendExpression = 3510;
-
 struct TypeFacts {
     BGRBaseType base;
     bool is3D = false, objects3D = false, stacked = false;
@@ -56,13 +54,14 @@ int percentOf(double fraction) {
 
 std::u16string defaultExpression(BGRText text, BGRBaseType base) {
     const bool namesSlices = text == BGRText::legend && base == BGRBaseType::pie;
-    return rfLoadMessage(namesSlices ? kPieLegendExpression : kFirstDefaultExpression + int(text));
+    return rfLoadMessage(namesSlices ? RFMessage::pieLegendExpression
+                                     : RFMessage::chartTextExpressions + (int(text) - 1));
 }
 
 } // namespace
 
 std::u16string zivNoTitle() {
-    return rfLoadMessage(kNoneText);
+    return rfLoadMessage(RFMessage::noChartTitle);
 }
 
 BGRGraphLooks::BGRGraphLooks(CVSize size, const QMCPPDRAWCONTEXT& colors)

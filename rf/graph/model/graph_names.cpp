@@ -1,10 +1,9 @@
 #include "rf/graph/model/graph_names.h"
 
-#include "rf/engine/report/messages.h"
 #include "rf/graph/model/graph.h"
 
 std::u16string BGREnumeration::nameOf(int code) const {
-    return check(code) == kUnknownCode ? u"" : rfLoadMessage(names + code);
+    return check(code) == kUnknownCode ? u"" : rfLoadMessage(names + (code - first));
 }
 
 int BGREnumeration::codeOf(std::u16string_view name) const {

@@ -6,7 +6,6 @@
 namespace {
 
 constexpr int kSeries = 3, kPoints = 5;
-constexpr int kFirstSampleName = 3608;
 constexpr std::u16string_view kTestNames[kSeries] = {u"Unix", u"Mac", u"Windows"};
 constexpr std::u16string_view kCategoryTexts[kPoints] = {u"A", u"B", u"C", u"D", u"E"};
 constexpr double kCategoryNumbers[kSeries][kPoints] = {
@@ -30,8 +29,8 @@ void BGRGRAPH::CreateSampleData(BGRSampleData kind) {
     const bool isTest = kind == BGRSampleData::test;
     const int count = kind == BGRSampleData::oneSeries || (isTest && m_baseType == BGRBaseType::pie) ? 1 : kSeries;
     for (int row = 0; row < count; row++) {
-        BGRSERIES& series =
-            *GetSeries(AddSeries(isTest ? std::u16string(kTestNames[row]) : rfLoadMessage(kFirstSampleName + row)));
+        BGRSERIES& series = *GetSeries(
+            AddSeries(isTest ? std::u16string(kTestNames[row]) : rfLoadMessage(RFMessage::sampleSeriesNames + row)));
         for (int point = 0; point < kPoints; point++) {
             const RFValue x = sampleValue(categoryAxis.dataType(), kCategoryNumbers,
                                           m_baseType == BGRBaseType::scatter ? row : 0, point);

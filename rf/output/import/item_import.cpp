@@ -162,7 +162,9 @@ bool RFItemImport::putCode(int column, Text text) {
         text = textOfCode(*listed);
     const std::optional<RFValueView> value = convert(column, text);
     if (const bool isUnlisted = isChecked && !listed; isUnlisted || !value || !meetsRules(column, text)) {
-        const Message message = isUnlisted ? kNotInList : text ? kNotValid : kValueRequired;
+        const RFMessage message = isUnlisted ? RFMessage::notInList
+                                  : text     ? RFMessage::itemNotValid
+                                             : RFMessage::valueRequired;
         return reject(column, text ? std::optional<std::u16string>(*text) : std::nullopt, message);
     }
     table().primary.SetItem(m_row, column, *value);
@@ -263,7 +265,7 @@ std::optional<std::u16string> RFItemImport::listedValue(int column, std::u16stri
 }
 
 // The host is asked, then the user. Either may do anything to the report meanwhile.
-bool RFItemImport::reject(int column, const std::optional<std::u16string>& text, Message message) {
+bool RFItemImport::reject(int column, const std::optional<std::u16string>& text, RFMessage message) {
     RFPatience::rest();
     const std::u16string told = m_place() + u": " + reason(column, text, message);
     const int32_t rowId = table().primary.row(m_row).id;
@@ -297,7 +299,7 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
                         {m_place(), table().columns[size_t(column)].name, shown.substr(0, kLongestQuote)});
     place[0] = ShrUpper(place[0]);
     const std::u16string question =
-        (answer == kRefuseQuietly ? told : place) + u"\r\n\r\n" + rfLoadMessage(kContinueImport);
+        (answer == kRefuseQuietly ? told : place) + u"\r\n\r\n" + rfLoadMessage(RFMessage::continueImport);
     const bool goesOn = !m_instance.isQuiet && m_instance.extensions.files.askToGoOn(m_instance, question);
     ShrNoteReason(told);
     if (!isStillThere() || !goesOn)
@@ -309,7 +311,7 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
     return true;
 }
 
-std::u16string RFItemImport::complaint(int column, Text text, Message message) const {
+std::u16string RFItemImport::complaint(int column, Text text, RFMessage message) const {
     const RFProperty own = table().columns[size_t(column)].validationMessage;
     if (!own)
         return rfLoadMessage(message, text.value_or(kNullText).substr(0, kLongestQuote));
@@ -317,13 +319,13 @@ std::u16string RFItemImport::complaint(int column, Text text, Message message) c
 }
 
 // "x" is not valid for quantity: whole numbers are written like 1,234 here
-std::u16string RFItemImport::reason(int column, Text text, Message message) const {
+std::u16string RFItemImport::reason(int column, Text text, RFMessage message) const {
     const RFColumnDef& definition = table().columns[size_t(column)];
     const std::u16string quoted =
         text ? u"\"" + ShrOnOneLine(text->substr(0, kLongestQuote)) + (text->size() > kLongestQuote ? u"...\"" : u"\"")
              : u"null";
     std::u16string why;
-    if (message == kNotInList)
+    if (message == RFMessage::notInList)
         why = u"it is not in the column's list";
     else if (text && (!convert(column, text) || m_targets[size_t(column)].mustBeCode))
         why = wanted(column, *text);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/given_item.h"
 #include "runtime/region.h"
@@ -39,7 +40,6 @@ public:
     void finish(); // the rows are shown, and the first item that was left out is chosen
 
 private:
-    enum Message { kValueRequired = 34, kNotValid = 62, kContinueImport = 95, kNotInList = 146 };
     struct Target;
 
     void findTargets();
@@ -50,9 +50,9 @@ private:
     template <typename Work>
     std::invoke_result_t<Work> whileChecking(Text text, Work work) const;
     std::optional<std::u16string> listedValue(int column, std::u16string_view text) const;
-    bool reject(int column, const std::optional<std::u16string>& text, Message message);
-    std::u16string complaint(int column, Text text, Message message) const;
-    std::u16string reason(int column, Text text, Message message) const;
+    bool reject(int column, const std::optional<std::u16string>& text, RFMessage message);
+    std::u16string complaint(int column, Text text, RFMessage message) const;
+    std::u16string reason(int column, Text text, RFMessage message) const;
     std::u16string wanted(int column, std::u16string_view text) const;
 
     RFRowframe& m_report;

@@ -68,7 +68,7 @@ void RFPreview::paintSheet(CVDevice& device, const CVRect& part) {
 void RFPreview::paintPageNumber(CVDevice& device) const {
     const CVRect note = CVRect::at(m_window.width - 100, m_window.height / 2, 80, 25);
     device.drawShape(CVShape::rectangle(note), CVPen::solid(kBlack), CVBrush::solid(kWhite));
-    ShrDrawText(device, rfFormatMessage(u"%s: %ld", {rfLoadMessage(276), m_down + 1}), note, CVFont(),
+    ShrDrawText(device, rfFormatMessage(u"%s: %ld", {rfLoadMessage(RFMessage::pageWord), m_down + 1}), note, CVFont(),
                 {CVTextBit::singleLine, CVTextBit::center, CVTextBit::verticalCenter}, kBlack);
 }
 

@@ -66,8 +66,8 @@ class Progress {
 public:
     Progress(RFInstance& instance, const CVPrinterSettings& settings, int copies, bool isShownAtOnce)
         : m_instance(instance), m_hasCopies(copies > 1),
-          m_caption(
-              rfLoadMessage(149, settings.printer, settings.fileName.empty() ? settings.printer : settings.fileName)),
+          m_caption(rfLoadMessage(RFMessage::printingTitle, settings.printer,
+                                  settings.fileName.empty() ? settings.printer : settings.fileName)),
           m_from(std::chrono::steady_clock::now() + (isShownAtOnce ? kNoTime : kMoment)) {}
 
     void show(int page, int pages, int copy) {
@@ -81,7 +81,8 @@ public:
                         report->printJob->Cancel();
                 },
                 true);
-        m_dialog->show(m_hasCopies ? rfLoadMessage(164, page, pages, copy) : rfLoadMessage(148, page, pages));
+        m_dialog->show(m_hasCopies ? rfLoadMessage(RFMessage::preparingPageOfCopy, page, pages, copy)
+                                   : rfLoadMessage(RFMessage::preparingPage, page, pages));
     }
 
 private:
@@ -141,7 +142,7 @@ bool isAcceptable(RFInstance& instance, const CVPrinterSettings& settings) {
         return true;
     if (rfMayAskUser(instance)) {
         ShrNoteReason(problem);
-        return cvAskYesOrNo(rfLoadMessage(149, settings.documentName, settings.printer),
+        return cvAskYesOrNo(rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer),
                             problem + u" Print nevertheless?");
     }
     ShrLog(objection.empty() ? ShrLogSeverity::warning : ShrLogSeverity::error, problem);

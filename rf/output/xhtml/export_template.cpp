@@ -149,8 +149,7 @@ std::unique_ptr<RFXHTMLTemplateParser> RFXHTMLTemplateParser::of(RFInstance& ins
     std::u16string error;
     auto parser = Load(static_cast<const RFXHTMLTemplate*>(found)->xhtml, error);
     if (!parser) {
-        constexpr int kCaption = 133;
-        rfShowMessage(instance, error, rfLoadMessage(kCaption));
+        rfShowMessage(instance, error, rfLoadMessage(RFMessage::xmlErrorTitle));
         instance.stopIfEnded();
     }
     return parser;

@@ -20,18 +20,20 @@ namespace {
 namespace fs = std::filesystem;
 using File = RFPublishingSeries::File;
 
-constexpr int kCaption = 133, kNoPlace = 135, kCssFailed = 139, kScriptFailed = 141;
 // Numbers of one length, with room to count on.
 constexpr int32_t kLeastSeries = 1'000'000'000, kGreatestSeries = 2'000'000'000;
 
 struct Naming {
     std::u16string_view beforeNumber, ending;
-    int failure; // 0: there is no message of its own
+    RFMessage failure; // none: there is no message of its own
 };
 // By RFPublishedKind
-constexpr Naming kNamings[] = {{u"", u".css", kCssFailed}, {u"2", u".css", kCssFailed},
-                               {u"", u".xsl", 0},          {u"_control", u".js", kScriptFailed},
-                               {u"", u".xml", 0},          {u"_rows", u".js", kScriptFailed}};
+constexpr Naming kNamings[] = {{u"", u".css", RFMessage::cssNotPublished},
+                               {u"2", u".css", RFMessage::cssNotPublished},
+                               {u"", u".xsl", RFMessage::none},
+                               {u"_control", u".js", RFMessage::scriptNotPublished},
+                               {u"", u".xml", RFMessage::none},
+                               {u"_rows", u".js", RFMessage::scriptNotPublished}};
 
 fs::path pathOf(std::u16string_view name) {
     return ShrToUtf8(name);
@@ -110,7 +112,7 @@ File RFPublisher::ResolvePublishedFile(RFPublishedKind kind, std::optional<int32
 }
 
 void RFPublisher::complain(std::u16string_view text) const {
-    rfShowMessage(m_instance, text, rfLoadMessage(kCaption));
+    rfShowMessage(m_instance, text, rfLoadMessage(RFMessage::xmlErrorTitle));
     m_instance.stopIfEnded();
 }
 
@@ -135,15 +137,16 @@ std::u16string RFPublisher::publish(RFPublishedKind kind, std::string_view conte
 
     const Place& place = m_places[size_t(kind)];
     if (!place.isComplete && isFirstGeneration())
-        complain(rfLoadMessage(kNoPlace, kNamings[size_t(kind)].ending));
+        complain(rfLoadMessage(RFMessage::noPublishPath, kNamings[size_t(kind)].ending));
     std::error_code error;
     if (!place.folder.empty())
         fs::create_directory(pathOf(place.folder), error);
     file = ResolvePublishedFile(kind, m_next.number);
     if (!cvReplaceFile(file.path, std::as_bytes(std::span(content)))) {
-        const int message = kNamings[size_t(kind)].failure;
+        const RFMessage message = kNamings[size_t(kind)].failure;
         m_hasFailed = true;
-        complain(rfJoined(message ? rfLoadMessage(message) : u"Error publishing a file.", u' ', file.path));
+        complain(rfJoined(message != RFMessage::none ? rfLoadMessage(message) : u"Error publishing a file.", u' ',
+                          file.path));
         return {};
     }
     if (!isNumbered && !m_isForSession && (kind != RFPublishedKind::controlScript || m_ownControl.empty())) {

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int kMessageBadArguments = 68;
-
 using Name = std::u16string_view;
 constexpr Name kString = u"xs:string", kDouble = u"xs:double", kDecimal = u"xs:decimal", kFloat = u"xs:float",
                kInt = u"xs:int", kShort = u"xs:short", kByte = u"xs:byte", kUnsigned = u"xs:unsignedInt",
@@ -60,7 +58,8 @@ std::vector<ShrDbColumn> rfXmlDescribeResultSet(RFInstance& instance) {
         return {};
     const auto sql = rfRetrieveBuildSql(instance, transaction);
     if (!sql && ShrIsPaintedSelect(instance.rowframe->table->source))
-        rfReportDbError(*instance.rowframe, &transaction, {.message = rfLoadMessage(kMessageBadArguments)});
+        rfReportDbError(*instance.rowframe, &transaction,
+                        {.message = rfLoadMessage(RFMessage::selectArgumentsNotValid)});
     if (!sql)
         return {};
     const ShrDbOutcome before = transaction;

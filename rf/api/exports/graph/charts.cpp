@@ -225,10 +225,11 @@ int32_t ZIV_InvertPainterObject(RFGraph graph, RFWindow window, int32_t x, int32
 
 const char16_t* ZIV_GetClickedObjectTypeName(int32_t kind) {
     const RFExportedCall call;
-    constexpr int kFirstName = 1600, kParts = 12, kFirstOther = 50, kInvalid = 53;
+    constexpr int kParts = 12, kFirstOther = 50, kInvalid = 53;
     thread_local std::u16string name;
     const int other = kind >= kFirstOther && kind < kInvalid ? kind : kInvalid;
-    name = rfLoadMessage(kFirstName + (kind >= 0 && kind < kParts ? kind : other - kFirstOther + kParts));
+    name =
+        rfLoadMessage(RFMessage::clickedPartNames + (kind >= 0 && kind < kParts ? kind : other - kFirstOther + kParts));
     return name.c_str();
 }
 

@@ -26,14 +26,13 @@ bool isText(int32_t text) {
 }
 
 std::optional<std::u16string> editExpression(BGRAnchor& anchor, std::u16string_view expression) {
-    constexpr int kTitleRequest = 1013;
     const RFWindow window = windowOf(anchor);
     RFInstance* report = rfControlReport(window);
     if (!report)
         return std::nullopt;
-    rfStgFree(
-        window,
-        rfModify(window, (rfLoadMessage(kTitleRequest) + std::u16string(textpage::kTemplate.title) + u"'").c_str()));
+    rfStgFree(window, rfModify(window, (rfLoadMessage(RFMessage::chartExpressionTitle) +
+                                        std::u16string(textpage::kTemplate.title) + u"'")
+                                           .c_str()));
     char16_t* text = nullptr;
     report->isQuiet = report->isDataStore = false; // or nobody would be asked
     const bool isConfirmed = rfExprDialog(window, std::u16string(expression).c_str(), nullptr, &text, 0) == 0;

@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int kMessageNotValid = 8;
-
 struct ParsedStatements {
     std::vector<RFProperty> all;
 };
@@ -26,7 +24,7 @@ struct ParsedStatements {
 RFProperty compile(RFInstance& instance, std::u16string_view text, RFExprKind kind, std::u16string& problem) {
     RFProperty compiled = rfExprCompile(*instance.names, text, kind, RFExprForm::whole, problem);
     if (!compiled && problem.empty())
-        problem = rfLoadMessage(kMessageNotValid);
+        problem = rfLoadMessage(RFMessage::expressionNotValid);
     return compiled;
 }
 
@@ -35,7 +33,7 @@ template <typename Result, typename Operation>
 Result check(RFExprCheck* record, Operation operation) {
     if (!record)
         return rfRefuse(Result(), u"There is no expression to check.");
-    std::u16string problem = rfLoadMessage(kMessageNotValid);
+    std::u16string problem = rfLoadMessage(RFMessage::expressionNotValid);
     Result result{};
     rfWithReport<int>(record->report, 0, [&](RFRowframe& report) {
         problem.clear();

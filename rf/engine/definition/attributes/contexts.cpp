@@ -236,7 +236,7 @@ std::u16string RFCompileContext::reason() const {
 }
 
 std::u16string RFCompileContext::syntaxError() const {
-    return rfLoadMessage(93, scanner.line(), scanner.column());
+    return rfLoadMessage(RFMessage::syntaxError, scanner.line(), scanner.column());
 }
 
 bool RFCompileContext::ConstantKey::operator==(const ConstantKey& other) const {

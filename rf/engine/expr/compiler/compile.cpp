@@ -18,16 +18,16 @@ namespace {
 struct KindRule {
     RFExprKind kind;
     char accepts; // as in the operation table
-    RFExprError otherwise;
+    RFMessage otherwise;
 };
 
 constexpr KindRule kKinds[] = {
-    {RFExprKind::boolean, 'b', RFExprError::wantsBoolean},    {RFExprKind::number, 'N', RFExprError::wantsNumber},
-    {RFExprKind::longInteger, 'N', RFExprError::wantsNumber}, {RFExprKind::decimal, 'm', RFExprError::wantsNumber},
-    {RFExprKind::text, 's', RFExprError::wantsText},          {RFExprKind::displayFormat, 's', RFExprError::wantsText},
-    {RFExprKind::pointer, 's', RFExprError::wantsText},       {RFExprKind::date, 'd', RFExprError::wantsDate},
-    {RFExprKind::time, 't', RFExprError::wantsTime},          {RFExprKind::datetime, 'd', RFExprError::wantsDate},
-    {RFExprKind::bitmap, 'p', RFExprError::wantsBitmap},
+    {RFExprKind::boolean, 'b', RFMessage::wantsBoolean},    {RFExprKind::number, 'N', RFMessage::wantsNumber},
+    {RFExprKind::longInteger, 'N', RFMessage::wantsNumber}, {RFExprKind::decimal, 'm', RFMessage::wantsNumber},
+    {RFExprKind::text, 's', RFMessage::wantsText},          {RFExprKind::displayFormat, 's', RFMessage::wantsText},
+    {RFExprKind::pointer, 's', RFMessage::wantsText},       {RFExprKind::date, 'd', RFMessage::wantsDate},
+    {RFExprKind::time, 't', RFMessage::wantsTime},          {RFExprKind::datetime, 'd', RFMessage::wantsDate},
+    {RFExprKind::bitmap, 'p', RFMessage::wantsBitmap},
 };
 
 // The kind that an expression has by itself.
@@ -59,13 +59,13 @@ RFExprKind kindOf(RFExprType type) {
     return RFExprKind::any;
 }
 
-RFExprError complaintAbout(RFExprKind expected, RFExprType type) {
+RFMessage complaintAbout(RFExprKind expected, RFExprType type) {
     if (expected == RFExprKind::any)
-        return type == RFExprType::none ? RFExprError::wantsBitmap : RFExprError::none;
+        return type == RFExprType::none ? RFMessage::wantsBitmap : RFMessage::none;
     for (const KindRule& rule : kKinds)
         if (rule.kind == expected)
-            return rfExprAccepts(rule.accepts, type) ? RFExprError::none : rule.otherwise;
-    return kindOf(type) == expected ? RFExprError::none : RFExprError::wantsBitmap;
+            return rfExprAccepts(rule.accepts, type) ? RFMessage::none : rule.otherwise;
+    return kindOf(type) == expected ? RFMessage::none : RFMessage::wantsBitmap;
 }
 
 bool isTrue(std::u16string_view text) {
@@ -136,7 +136,7 @@ Property nextElement(RFExprContext& context, RFExprParser& parser, std::u16strin
     bool isOrdered = tree->type == RFExprType::text || rfIsNumeric(tree->type) || tree->type == RFExprType::boolean ||
                      tree->type == RFExprType::time || tree->type == RFExprType::date;
     if (!isOrdered) {
-        parser.fail(RFExprError::wantsBitmap);
+        parser.fail(RFMessage::wantsBitmap);
         return nullptr;
     }
     auto element = std::make_shared<RFPropertyExpr>(RFExprKind::any);
@@ -157,7 +157,7 @@ Property compileList(RFExprContext& context, std::u16string_view text, std::u16s
             break;
     }
     if (!parser.scanner.expect(ShrTokenClass::end))
-        parser.fail(RFExprError::notValid);
+        parser.fail(RFMessage::expressionNotValid);
     message = parser.message();
     return parser.hasFailed() || list->elements.empty() ? nullptr : list;
 }
@@ -203,7 +203,7 @@ Property rfExprCompile(RFExprContext& context, std::u16string_view text, RFExprK
         expression = tab == text.npos ? std::u16string_view() : text.substr(tab + 1);
         std::optional<RFValue> value = plainValue(expected, plain);
         if (!value && !plain.empty()) {
-            message = rfLoadMessage(int(RFExprError::wantsNumber));
+            message = rfLoadMessage(RFMessage::wantsNumber);
             return nullptr;
         }
         if (value)
@@ -215,9 +215,9 @@ Property rfExprCompile(RFExprContext& context, std::u16string_view text, RFExprK
     RFExprParser parser(context, expression);
     RFExprParser::Node tree = parser.parseExpression();
     if (!parser.hasFailed() && !parser.scanner.expect(ShrTokenClass::end))
-        parser.fail(RFExprError::notValid);
+        parser.fail(RFMessage::expressionNotValid);
     if (tree)
-        if (RFExprError complaint = complaintAbout(expected, tree->type); complaint != RFExprError::none)
+        if (RFMessage complaint = complaintAbout(expected, tree->type); complaint != RFMessage::none)
             parser.fail(complaint);
     message = parser.message();
     bool isEmpty = !tree && property->fallback.type() == RFValueType::none;
@@ -270,7 +270,7 @@ std::vector<RFSortKey> rfExprParseSortList(RFExprContext& context, std::u16strin
         parser.scanner.accept(u',');
     }
     if (!parser.scanner.expect(ShrTokenClass::end))
-        parser.fail(RFExprError::notValid);
+        parser.fail(RFMessage::expressionNotValid);
     message = parser.message();
     if (parser.hasFailed() && !keepsGoodKeys)
         keys.clear();

@@ -41,7 +41,7 @@ RFExprParser::Node RFExprParser::parseFunction(std::u16string_view name) {
     Node node = parseBuiltIn(rows);
     m_inPaint = false;
     if (node && !scanner.expect(ShrTokenClass::close))
-        fail(RFExprError::closeExpected);
+        fail(RFMessage::closeExpected);
     if (hasFailed() && remark.empty())
         remark = u"It is called like this: " + ShrLower(rows[0]->name) + u"(" + rfExprOperandsOf(*rows[0]) + u").";
     return hasFailed() ? nullptr : std::move(node);
@@ -64,7 +64,7 @@ RFExprParser::Node RFExprParser::parseBuiltIn(Rows rows) {
     case RFExprSyntax::crosstab:
         return parseCrosstabFunction(rows);
     case RFExprSyntax::refused:
-        fail(RFExprError::badArgument);
+        fail(RFMessage::functionArgumentNotValid);
         return nullptr;
     case RFExprSyntax::paint:
         m_inPaint = true;
@@ -85,14 +85,14 @@ RFExprParser::Node RFExprParser::parsePlainFunction(Rows rows) {
         size_t index = operands.size();
         std::erase_if(candidates, [&](const RFExprOperation* row) { return operandCount(*row) <= index; });
         if (candidates.empty()) {
-            fail(RFExprError::closeExpected);
+            fail(RFMessage::closeExpected);
             return nullptr;
         }
         if (index > 0 && !scanner.accept(u',')) {
-            fail(index < requiredCount(*candidates[0]) ? RFExprError::commaMissing : RFExprError::closeExpected);
+            fail(index < requiredCount(*candidates[0]) ? RFMessage::commaMissing : RFMessage::closeExpected);
             return nullptr;
         }
-        RFExprError wanted = rfExprWants(letterAt(*candidates[0], index));
+        RFMessage wanted = rfExprWants(letterAt(*candidates[0], index));
         Node operand = require(parseExpression(), wanted);
         if (!operand)
             return nullptr;
@@ -107,25 +107,25 @@ RFExprParser::Node RFExprParser::parsePlainFunction(Rows rows) {
     for (const RFExprOperation* row : candidates)
         if (operands.size() >= requiredCount(*row))
             return makeNode(*row, std::move(operands));
-    fail(operands.empty() ? rfExprWants(letterAt(*candidates[0], 0)) : RFExprError::commaMissing);
+    fail(operands.empty() ? rfExprWants(letterAt(*candidates[0], 0)) : RFMessage::commaMissing);
     return nullptr;
 }
 
 RFExprParser::Node RFExprParser::parseNextOperand() {
     if (!scanner.accept(u','))
-        fail(RFExprError::commaMissing);
+        fail(RFMessage::commaMissing);
     return require(parseExpression());
 }
 
 RFExprParser::Node RFExprParser::parseChoice(Rows rows) {
     std::vector<Node> operands;
-    operands.push_back(require(parseExpression(), RFExprError::wantsBoolean));
+    operands.push_back(require(parseExpression(), RFMessage::wantsBoolean));
     if (!hasFailed() && operands[0]->type != RFExprType::boolean)
-        fail(RFExprError::wantsBoolean);
+        fail(RFMessage::wantsBoolean);
     for (int branch = 0; branch < 2 && !hasFailed(); ++branch)
         operands.push_back(parseNextOperand());
     if (!hasFailed() && !fitTogether(operands[1]->type, operands[2]->type))
-        fail(RFExprError::branchTypes);
+        fail(RFMessage::branchTypesDiffer);
     if (hasFailed())
         return nullptr;
 
@@ -149,11 +149,11 @@ RFExprParser::Node RFExprParser::parseCase(Rows rows) {
     while (!hasFailed() && scanner.acceptWord(u"when")) {
         operands.push_back(parseCaseValues(operands[0]->type));
         if (!hasFailed() && !scanner.acceptWord(u"then"))
-            fail(RFExprError::notValid);
+            fail(RFMessage::expressionNotValid);
         takeResult();
     }
     if (results.empty())
-        fail(RFExprError::badArgument);
+        fail(RFMessage::functionArgumentNotValid);
     if (!hasFailed() && scanner.acceptWord(u"else"))
         takeResult();
     if (hasFailed())
@@ -162,7 +162,7 @@ RFExprParser::Node RFExprParser::parseCase(Rows rows) {
     for (const RFExprOperation* row : rows)
         if (std::ranges::all_of(results, [&](const RFExprNode* r) { return rfExprAccepts(row->operands[0], r->type); }))
             return makeNode(*row, std::move(operands));
-    fail(RFExprError::badArgument);
+    fail(RFMessage::functionArgumentNotValid);
     return nullptr;
 }
 
@@ -177,7 +177,7 @@ RFExprParser::Node RFExprParser::parseCaseValues(RFExprType tested) {
             auto sign = scanner.next(ShrTokenClass::punctuation);
             auto comparison = std::ranges::find(kComparisons, sign.value_or(u""));
             if (comparison == std::end(kComparisons)) {
-                fail(RFExprError::notValid);
+                fail(RFMessage::expressionNotValid);
                 return nullptr;
             }
             token = kIsEqual + int(comparison - std::begin(kComparisons));
@@ -191,7 +191,7 @@ RFExprParser::Node RFExprParser::parseCaseValues(RFExprType tested) {
             return fitTogether(operand->type, tested);
         });
         if (!fit) {
-            fail(RFExprError::notValid);
+            fail(RFMessage::expressionNotValid);
             return nullptr;
         }
         values.push_back(token == 0 ? std::move(operands[0]) : makeNode(rfExprOperation(token), std::move(operands)));
@@ -209,7 +209,7 @@ RFExprParser::Node RFExprParser::parseAggregate(Rows rows) {
         if (!hasFailed())
             aggregate->position = parseNextOperand();
         if (!hasFailed() && !rfIsNumeric(aggregate->position->type))
-            fail(RFExprError::wantsNumber);
+            fail(RFMessage::wantsNumber);
     }
     if (hasFailed())
         return nullptr;
@@ -231,7 +231,7 @@ RFExprParser::Node RFExprParser::makeAggregate(const RFExprOperation& operation,
     int depth = 0;
     for (const RFExprNode* part : aggregate->expressions()) {
         if (rfExprContainsAggregate(*part))
-            fail(RFExprError::nestedAggregate);
+            fail(RFMessage::nestedAggregate);
         depth = std::max<int>(depth, part->depth);
     }
     Node node = hasFailed() ? nullptr : makeNode(operation);
@@ -257,7 +257,7 @@ std::u16string RFExprParser::parseRange(RFAggregate& aggregate) {
     if (hasFailed() || scanner.peek() != ShrTokenClass::word)
         return {};
     if (!scanner.acceptWord(u"for")) {
-        fail(RFExprError::notValid);
+        fail(RFMessage::expressionNotValid);
         return {};
     }
     for (const Range& range : kRanges) {
@@ -270,9 +270,9 @@ std::u16string RFExprParser::parseRange(RFAggregate& aggregate) {
     auto digits = scanner.next(ShrTokenClass::integer);
     double group = digits ? rfReadNumber(*digits).value_or(0) : 0;
     if (!digits)
-        fail(RFExprError::notValid);
+        fail(RFMessage::expressionNotValid);
     else if (group < 1 || group > m_context.groupCount())
-        fail(RFExprError::groupLevel);
+        fail(RFMessage::groupLevelNotValid);
     else
         aggregate.range = int16_t(group - 1);
     return {};
@@ -283,7 +283,7 @@ void RFExprParser::parseDistinct(RFAggregate& aggregate) {
     if (hasFailed() || scanner.peek() != ShrTokenClass::word)
         return;
     if (!scanner.acceptWord(u"distinct")) {
-        fail(RFExprError::badArgument);
+        fail(RFMessage::functionArgumentNotValid);
         return;
     }
     aggregate.isDistinct = true;
@@ -294,7 +294,7 @@ void RFExprParser::parseDistinct(RFAggregate& aggregate) {
         bool isComparable = value && (value->type == RFExprType::text || value->type == RFExprType::time ||
                                       value->type == RFExprType::date || rfIsNumeric(value->type));
         if (!isComparable)
-            fail(RFExprError::badArgument);
+            fail(RFMessage::functionArgumentNotValid);
         aggregate.distinctBy.push_back(std::move(value));
     } while (!hasFailed() && scanner.accept(u','));
 }
@@ -302,11 +302,11 @@ void RFExprParser::parseDistinct(RFAggregate& aggregate) {
 // PERCENT is the value divided by the sum of all; its running form divides the sum so far.
 RFExprParser::Node RFExprParser::parseShare(bool isRunning) {
     auto total = std::make_shared<RFAggregate>();
-    total->argument = require(parseExpression(), RFExprError::wantsNumber);
+    total->argument = require(parseExpression(), RFMessage::wantsNumber);
     if (!hasFailed() && !rfIsNumeric(total->argument->type))
-        fail(RFExprError::wantsNumber);
+        fail(RFMessage::wantsNumber);
     if (parseRange(*total) == u"crosstab" && !isRunning)
-        fail(RFExprError::crosstabShare);
+        fail(RFMessage::percentInCrosstab);
     if (!isRunning)
         parseDistinct(*total);
     if (hasFailed())
@@ -329,11 +329,11 @@ RFExprParser::Node RFExprParser::parseShare(bool isRunning) {
 
 RFExprParser::Node RFExprParser::parseColumnFunction(const RFExprOperation& operation) {
     std::vector<Node> operands;
-    operands.push_back(require(parseExpression(), RFExprError::badColumn));
+    operands.push_back(require(parseExpression(), RFMessage::columnNumberNotValid));
     if (hasFailed())
         return nullptr;
     if (!rfExprIsColumn(*operands[0])) {
-        fail(RFExprError::badColumn);
+        fail(RFMessage::columnNumberNotValid);
         return nullptr;
     }
     Node node = makeNode(operation, std::move(operands));
@@ -347,7 +347,7 @@ RFExprParser::Node RFExprParser::parseCrosstabFunction(Rows rows) {
     auto integer = [this] {
         auto digits = scanner.next(ShrTokenClass::integer);
         if (!digits)
-            fail(RFExprError::badArgument);
+            fail(RFMessage::functionArgumentNotValid);
         return digits ? rfToInteger(rfReadNumber(*digits).value_or(0)) : 0;
     };
     int number = integer();
@@ -358,10 +358,10 @@ RFExprParser::Node RFExprParser::parseCrosstabFunction(Rows rows) {
         return hasFailed() ? nullptr : std::move(node);
     node->level = integer();
     if (!hasFailed() && !scanner.accept(u','))
-        fail(RFExprError::commaMissing);
+        fail(RFMessage::commaMissing);
     auto text = hasFailed() ? std::nullopt : scanner.next(ShrTokenClass::quoted);
     if (!text) {
-        fail(RFExprError::badArgument);
+        fail(RFMessage::functionArgumentNotValid);
         return nullptr;
     }
     node->text = *text;
@@ -422,10 +422,10 @@ RFExprParser::Node RFExprParser::parseUserFunction(std::u16string_view name, boo
     std::vector<VmType> types;
     while (!hasFailed() && scanner.peek() != ShrTokenClass::close) {
         if (!operands.empty() && !scanner.accept(u',')) {
-            fail(RFExprError::closeExpected);
+            fail(RFMessage::closeExpected);
             break;
         }
-        operands.push_back(require(parseExpression(), RFExprError::closeExpected));
+        operands.push_back(require(parseExpression(), RFMessage::closeExpected));
         if (!hasFailed())
             types.push_back(operands.back()->operation->token == kDateColumn ? VmType::date
                                                                              : rfExprHostType(operands.back()->type));
@@ -440,9 +440,9 @@ RFExprParser::Node RFExprParser::parseUserFunction(std::u16string_view name, boo
             groups.push_back(function.group);
     int token = callToken(function.returnType, inPaint);
     if (function.status == VmResolvedFunction::Status::unknownName)
-        fail(RFExprError::unknownFunction);
+        fail(RFMessage::unknownFunction);
     else if (function.status != VmResolvedFunction::Status::found || token == 0)
-        fail(RFExprError::badArgument);
+        fail(RFMessage::functionArgumentNotValid);
     Node node = hasFailed() ? nullptr : makeNode(rfExprOperation(token), std::move(operands));
     if (node) {
         node->text = name;

@@ -82,7 +82,7 @@ RFExprParser::Node RFExprParser::parsePrimary() {
         scanner.expect(ShrTokenClass::open);
         Node node = require(parseExpression());
         if (node && !scanner.expect(ShrTokenClass::close))
-            fail(RFExprError::closeMissing);
+            fail(RFMessage::closeMissing);
         return hasFailed() ? nullptr : std::move(node);
     }
     default:
@@ -134,7 +134,7 @@ RFExprParser::Node RFExprParser::parseNumberedColumn() {
     int column = integerOf(*scanner.next(ShrTokenClass::columnNumber));
     bool original = scanner.expect(ShrTokenClass::dot);
     if (original && !scanner.acceptWord(u"original")) {
-        fail(RFExprError::badColumn);
+        fail(RFMessage::columnNumberNotValid);
         return nullptr;
     }
     return makeItemReference(column, original);
@@ -151,8 +151,8 @@ RFExprParser::Node RFExprParser::parseName() {
     else if (int column = columnNamed(name))
         node = makeItemReference(column, name.ends_with(kOriginal));
     else if (!(node = parseComputedField(name)) && !(node = parseArgument(name)) && !rfExprFindFunction(name).empty())
-        fail(RFExprError::openExpected);
-    if (!node && (!hasFailed() || (m_error == RFExprError::unknownFunction && unknownName.empty())))
+        fail(RFMessage::openExpected);
+    if (!node && (!hasFailed() || (m_error == RFMessage::unknownFunction && unknownName.empty())))
         unknownName = written;
     if (!node && !hasFailed())
         scanner.moveTo(before); // it stands for something behind the expression
@@ -173,7 +173,7 @@ RFExprParser::Node RFExprParser::makeItemReference(int column, bool original) {
     int token = table && table->isColumn(column) ? columnToken(table->columns[size_t(column)].type) : 0;
     std::optional<int16_t> offset = token != 0 ? parseRowOffset() : std::nullopt;
     if (!offset) {
-        fail(RFExprError::badColumn);
+        fail(RFMessage::columnNumberNotValid);
         return nullptr;
     }
     Node node = makeNode(rfExprOperation(token));

@@ -74,7 +74,7 @@ bool isTextLiteral(const RFExprNode& node) {
 } // namespace
 
 std::u16string RFExprParser::message() const {
-    return hasFailed() ? rfLoadMessage(int(m_error)) : std::u16string();
+    return hasFailed() ? rfLoadMessage(m_error) : std::u16string();
 }
 
 bool rfExprAccepts(char letter, RFExprType type) {
@@ -102,25 +102,25 @@ bool rfExprAccepts(char letter, RFExprType type) {
     }
 }
 
-RFExprError rfExprWants(char letter) {
+RFMessage rfExprWants(char letter) {
     switch (letter) {
     case 's':
-        return RFExprError::wantsText;
+        return RFMessage::wantsText;
     case 'b':
-        return RFExprError::wantsBoolean;
+        return RFMessage::wantsBoolean;
     case 'd':
-        return RFExprError::wantsDate;
+        return RFMessage::wantsDate;
     case 't':
     case 'T':
-        return RFExprError::wantsTime;
+        return RFMessage::wantsTime;
     case 'x':
-        return RFExprError::badArgument;
+        return RFMessage::functionArgumentNotValid;
     default:
-        return RFExprError::wantsNumber;
+        return RFMessage::wantsNumber;
     }
 }
 
-RFExprParser::Node RFExprParser::require(Node node, RFExprError otherwise) {
+RFExprParser::Node RFExprParser::require(Node node, RFMessage otherwise) {
     if (!node)
         fail(otherwise);
     return node;
@@ -135,7 +135,7 @@ RFExprParser::Node RFExprParser::makeNode(const RFExprOperation& operation, std:
     }
     node->operands = std::move(operands);
     if (node->depth > kDeepest) {
-        fail(RFExprError::notValid);
+        fail(RFMessage::expressionNotValid);
         return nullptr;
     }
     if (operation.prepare)
@@ -147,7 +147,7 @@ RFExprParser::Node RFExprParser::parseExpression() {
     if (hasFailed())
         return nullptr;
     if (m_nesting == kDeepest || (m_nesting >= kAlwaysRead && ShrStackRoom() < kLeastStackRoom)) {
-        fail(RFExprError::notValid);
+        fail(RFMessage::expressionNotValid);
         return nullptr;
     }
     ++m_nesting;
@@ -172,7 +172,7 @@ RFExprParser::Operator RFExprParser::readOperator() {
             found.isNegated = false;
             found.name = oppositeOf(found.name);
         } else if (precedenceOf(found.name) != kSpecialPrecedence) {
-            fail(RFExprError::notValid);
+            fail(RFMessage::expressionNotValid);
         }
     }
     found.precedence = precedenceOf(found.name);
@@ -212,11 +212,11 @@ RFExprParser::Node RFExprParser::parseOperators(int lowestPrecedence) {
 RFExprParser::Node RFExprParser::parseOperand() {
     std::vector<Node> operands;
     if (scanner.acceptWord(u"not")) {
-        operands.push_back(require(parseExpression(), RFExprError::wantsBoolean));
+        operands.push_back(require(parseExpression(), RFMessage::wantsBoolean));
         if (hasFailed())
             return nullptr;
         if (operands[0]->type != RFExprType::boolean) {
-            fail(RFExprError::wantsBoolean);
+            fail(RFMessage::wantsBoolean);
             return nullptr;
         }
         return makeNode(rfExprOperation(kNot), std::move(operands));
@@ -226,7 +226,7 @@ RFExprParser::Node RFExprParser::parseOperand() {
 
     Node node = parsePrimary();
     if (!node || !rfIsNumeric(node->type)) {
-        fail(RFExprError::wantsNumber);
+        fail(RFMessage::wantsNumber);
         return nullptr;
     }
     if (node->operation->token == kNumberLiteral) {
@@ -263,11 +263,11 @@ RFExprParser::Node RFExprParser::combine(const Operator& sign, Node left, Node r
 
     bool joinsConditions = sign.precedence == 1;
     if (joinsConditions)
-        fail(m_inLikePattern ? RFExprError::wantsText : RFExprError::wantsBoolean);
+        fail(m_inLikePattern ? RFMessage::wantsText : RFMessage::wantsBoolean);
     else if (isComparison(sign.name) && left->type != right->type)
-        fail(RFExprError::typesDiffer);
+        fail(RFMessage::typesDiffer);
     else
-        fail(RFExprError::wantsNumber);
+        fail(RFMessage::wantsNumber);
     explainOperands(sign.name, left->type, right->type);
     return nullptr;
 }
@@ -289,14 +289,14 @@ RFExprParser::Node RFExprParser::parseLike(Node subject) {
     std::vector<Node> operands;
     operands.push_back(std::move(subject));
     bool wasInPattern = std::exchange(m_inLikePattern, true);
-    operands.push_back(require(parseExpression(), RFExprError::notValid));
+    operands.push_back(require(parseExpression(), RFMessage::expressionNotValid));
     m_inLikePattern = wasInPattern;
     if (!hasFailed() && scanner.acceptWord(u"escape"))
-        operands.push_back(require(parseExpression(), RFExprError::notValid));
+        operands.push_back(require(parseExpression(), RFMessage::expressionNotValid));
     if (hasFailed())
         return nullptr;
     if (!std::ranges::all_of(operands, [](const Node& operand) { return operand->type == RFExprType::text; })) {
-        fail(RFExprError::wantsText);
+        fail(RFMessage::wantsText);
         return nullptr;
     }
     return makeNode(rfExprOperation(kLike), std::move(operands));
@@ -324,19 +324,19 @@ RFExprParser::Node RFExprParser::parseIn(Node tested) {
     std::vector<Node> operands;
     operands.push_back(std::move(tested));
     if (!scanner.expect(ShrTokenClass::open))
-        fail(RFExprError::notValid);
+        fail(RFMessage::expressionNotValid);
     do {
-        operands.push_back(require(parseExpression(), RFExprError::notValid));
+        operands.push_back(require(parseExpression(), RFMessage::expressionNotValid));
     } while (!hasFailed() && scanner.accept(u','));
     if (!hasFailed() && !scanner.expect(ShrTokenClass::close))
-        fail(RFExprError::notValid);
+        fail(RFMessage::expressionNotValid);
     if (hasFailed())
         return nullptr;
 
     const RFExprOperation* form = formFor(u"in", std::span(operands).subspan(1));
     bool fit = std::ranges::all_of(operands, [&](const Node& o) { return fitTogether(o->type, operands[1]->type); });
     if (!form || !fit) {
-        fail(RFExprError::notValid);
+        fail(RFMessage::expressionNotValid);
         return nullptr;
     }
     return makeNode(*form, std::move(operands));
@@ -345,18 +345,18 @@ RFExprParser::Node RFExprParser::parseIn(Node tested) {
 RFExprParser::Node RFExprParser::parseBetween(Node tested) {
     std::vector<Node> operands;
     operands.push_back(std::move(tested));
-    operands.push_back(require(parseOperators(kSpecialPrecedence + 1), RFExprError::notValid));
+    operands.push_back(require(parseOperators(kSpecialPrecedence + 1), RFMessage::expressionNotValid));
     if (!hasFailed() && !scanner.acceptWord(u"and"))
-        fail(RFExprError::notValid);
+        fail(RFMessage::expressionNotValid);
     if (!hasFailed())
-        operands.push_back(require(parseOperators(kSpecialPrecedence + 1), RFExprError::notValid));
+        operands.push_back(require(parseOperators(kSpecialPrecedence + 1), RFMessage::expressionNotValid));
     if (hasFailed())
         return nullptr;
 
     const RFExprOperation* form = formFor(u"between", std::span(operands).subspan(1));
     bool fit = std::ranges::all_of(operands, [&](const Node& o) { return fitTogether(o->type, operands[1]->type); });
     if (!form || !fit) {
-        fail(RFExprError::notValid);
+        fail(RFMessage::expressionNotValid);
         return nullptr;
     }
     return makeNode(*form, std::move(operands));

@@ -3,32 +3,8 @@
 
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/report/messages.h"
 #include "runtime/text/scanner.h"
-
-// Numbers of the messages.
-enum class RFExprError : int {
-    none = 0,
-    groupLevel = 3,
-    notValid = 8,
-    openExpected = 11,
-    branchTypes = 12,
-    closeExpected = 13,
-    badArgument = 14,
-    operandMissing = 17,
-    closeMissing = 18,
-    commaMissing = 22,
-    wantsBoolean = 23,
-    wantsDate = 24,
-    wantsNumber = 25,
-    wantsText = 26,
-    wantsTime = 27,
-    wantsBitmap = 29,
-    badColumn = 31,
-    nestedAggregate = 35,
-    crosstabShare = 36,
-    typesDiffer = 109,
-    unknownFunction = 144,
-};
 
 class RFExprParser {
 public:
@@ -40,8 +16,8 @@ public:
     Node parseExpression();
 
     // The first error counts.
-    void fail(RFExprError error) { m_error = m_error == RFExprError::none ? error : m_error; }
-    bool hasFailed() const { return m_error != RFExprError::none; }
+    void fail(RFMessage error) { m_error = m_error == RFMessage::none ? error : m_error; }
+    bool hasFailed() const { return m_error != RFMessage::none; }
     std::u16string message() const;
     std::u16string_view unknownName; // the last one that was met where a value may stand, as it was written
     std::u16string remark;           // how to mend the first error, where its message does not tell
@@ -64,7 +40,7 @@ private:
     Node parseBetween(Node tested);
     Node combine(const Operator& sign, Node left, Node right);
     Node makeNode(const RFExprOperation& operation, std::vector<Node> operands = {});
-    Node require(Node node, RFExprError otherwise = RFExprError::operandMissing);
+    Node require(Node node, RFMessage otherwise = RFMessage::operandMissing);
     void explainOperands(std::u16string_view sign, RFExprType left, RFExprType right);
 
     // Operands (parse_operands.cpp)
@@ -97,7 +73,7 @@ private:
     Node parseUserFunction(std::u16string_view name, bool inPaint);
 
     RFExprContext& m_context;
-    RFExprError m_error = RFExprError::none;
+    RFMessage m_error = RFMessage::none;
     int m_nesting = 0;
     bool m_inLikePattern = false;
     bool m_inPaint = false; // directly: a function of the host may give nothing here
@@ -106,4 +82,4 @@ private:
 // Whether an operand of the letter in the operation table takes a value of the type.
 bool rfExprAccepts(char letter, RFExprType type);
 // The complaint about an operand that has another type than the letter asks for.
-RFExprError rfExprWants(char letter);
+RFMessage rfExprWants(char letter);

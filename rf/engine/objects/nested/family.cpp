@@ -12,9 +12,6 @@
 
 namespace {
 
-constexpr int kMessageNoCriteria = 37, kMessageCrosstab = 105, kMessageRichText = 106, kMessageRecursion = 107,
-              kMessageNotLoaded = 108;
-
 // Reports that name each other without a circle could still be more than any machine holds.
 constexpr int kDeepest = 32, kMostChildren = 2000;
 
@@ -29,18 +26,18 @@ bool wouldNeverEnd(const RFReportGob& object) {
     return children >= kMostChildren;
 }
 
-// The number of the message that says why it cannot be nested; 0 when it can.
-int objectionTo(const RFInstance& child, const RFReportGob& object) {
+// Why it cannot be nested.
+RFMessage objectionTo(const RFInstance& child, const RFReportGob& object) {
     const RFColumnTable& table = *child.columns;
     const auto asksUser = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::criteriaDialog); };
     if (child.presentation == RFPresentation::richText)
-        return kMessageRichText;
+        return RFMessage::nestedRichText;
     if (child.rowframe->table->kind == RFTableKind::select && std::ranges::any_of(table.columns, asksUser))
-        return kMessageNoCriteria;
+        return RFMessage::criteriaNotPossible;
     if (child.presentation == RFPresentation::crosstab && !object.arguments.empty() && !table.arguments.empty() &&
         object.band->instance.presentation != RFPresentation::composite)
-        return kMessageCrosstab;
-    return 0;
+        return RFMessage::nestedCrosstab;
+    return RFMessage::none;
 }
 
 void warnOfIdleCriteria(const RFQueryMode& query, const RFInstance& child, const RFReportGob& object) {
@@ -82,9 +79,9 @@ void inheritSettings(RFInstance& child, const RFInstance& parent) {
     }
 }
 
-// The number of a message when it fails.
-int start(RFInstance& child, RFReportGob& object) {
-    if (const int message = objectionTo(child, object))
+// What went wrong.
+RFMessage start(RFInstance& child, RFReportGob& object) {
+    if (const RFMessage message = objectionTo(child, object); message != RFMessage::none)
         return message;
     inheritSettings(child, object.band->instance);
     child.units.isPreview = false;
@@ -93,14 +90,14 @@ int start(RFInstance& child, RFReportGob& object) {
     child.rowframe->InitRuntime();
     std::shared_ptr<RFRowStore> stored = child.columns->rows().isEmpty() ? nullptr : child.columns->sharedRows();
     if (!stored && !object.criteria.empty() && !applyCriteria(child, object))
-        return kMessageNoCriteria;
+        return RFMessage::criteriaNotPossible;
     if (!stored && !object.arguments.empty() && child.columns->arguments.empty())
         ShrLog(ShrLogSeverity::warning,
                object.dataObject + u": nest_arguments do not count, because the report declares none.");
     if (!stored && child.presentation == RFPresentation::composite && child.rowframe->table->kind == RFTableKind::none)
         ShrLog(ShrLogSeverity::warning, object.dataObject + u" stays empty: its table lacks unbound=\"yes\".");
     child.states.of<RFNestedInfo>() = {.object = &object, .storedRows = std::move(stored)};
-    return 0;
+    return RFMessage::none;
 }
 
 } // namespace
@@ -113,13 +110,13 @@ std::unique_ptr<RFInstance> rfNestedCreateChildInstance(RFReportGob& object) {
     nesting.isRecursive = wouldNeverEnd(object);
     const RFRowPass pass(*parent.columns);
     std::unique_ptr<RFInstance> child;
-    int message = kMessageRecursion;
+    RFMessage message = RFMessage::nestedRecursion;
     if (!nesting.isRecursive) {
         child = parent.extensions.loadReport(parent, object.dataObject);
-        message = child ? start(*child, object) : kMessageNotLoaded;
+        message = child ? start(*child, object) : RFMessage::nestedNotLoaded;
     }
     parent.stopIfEnded();
-    if (message == 0)
+    if (message == RFMessage::none)
         return child;
     rfShowNestedMessage(parent, rfLoadMessage(message, object.dataObject));
     return nullptr;

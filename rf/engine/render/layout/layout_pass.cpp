@@ -118,7 +118,7 @@ void RFLayoutPass::putRowsAside() const {
 void RFLayoutPass::checkBands() const {
     const bool exceeds = rfBandsExceedPage(m_instance);
     if (exceeds && !std::exchange(rfLayoutOf(m_instance).bandsExceedPage, exceeds))
-        ShrLog(ShrLogSeverity::warning, rfLoadMessage(kMessageBandsExceedPage));
+        ShrLog(ShrLogSeverity::warning, rfLoadMessage(RFMessage::bandsExceedPage));
     rfLayoutOf(m_instance).bandsExceedPage = exceeds;
 }
 

@@ -5,11 +5,10 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 
 #include <chrono>
 #include <unordered_map>
-
-inline constexpr int kMessageBandsExceedPage = 40;
 
 class RFLayoutPass;
 
@@ -52,7 +51,7 @@ public:
     // Nested grids that begin on the next sheet across, and how many pixels that is from where they were defined.
     std::unordered_map<const RFGob*, int32_t> shiftsOfReports;
     bool isWindowRightToLeft = false;
-    bool bandsExceedPage = false; // when it was last laid out for paper: kMessageBandsExceedPage
+    bool bandsExceedPage = false; // when it was last laid out for paper: RFMessage::bandsExceedPage
 
     // While the layout pass measures a band whose nested reports may go on over pages: where it stands on the strip.
     std::optional<int32_t> measuredBandTop;

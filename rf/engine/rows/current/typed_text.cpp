@@ -30,9 +30,6 @@ namespace {
 constexpr std::u16string_view kNullText = u"null!";
 constexpr std::u16string_view kQuotedPassword = u"***";
 constexpr size_t kLongestQuote = 80;
-constexpr int kMessageValueRequired = 34;
-constexpr int kMessageNotValid = 62;
-constexpr int kMessageNotInList = 146;
 
 // What a host may answer when an item is about to change, and when a text was refused.
 enum ChangeAnswer { kRefuseValue = 1, kDropValue = 2 };
@@ -62,7 +59,7 @@ public:
         // missing.
         if (!m_table.typed)
             return !isRequired || object.edit.isChoice() || !item().isNull() || (isHelpful() && !m_isForSaving) ||
-                   refuse(kMessageValueRequired) >= kTakeAnyway;
+                   refuse(RFMessage::valueRequired) >= kTakeAnyway;
 
         const std::optional<RFValue> value = convert();
         const bool isEmpty = value && (value->isNull() || (m_text && m_text->empty()));
@@ -70,9 +67,13 @@ public:
         // The mask of a decimal may be left empty: the item keeps what it has.
         if (isMissing && object.edit.form() == RFEditForm::mask && definition().type == RFValueType::decimal)
             return drop();
-        const int messageOfNone =
-            isHelpful() && object.edit.form() == RFEditForm::reportList ? kMessageNotInList : kMessageNotValid;
-        if (const int message = isMissing ? kMessageValueRequired : value ? check(object) : messageOfNone) {
+        const RFMessage messageOfNone = isHelpful() && object.edit.form() == RFEditForm::reportList
+                                            ? RFMessage::notInList
+                                            : RFMessage::itemNotValid;
+        if (const RFMessage message = isMissing ? RFMessage::valueRequired
+                                      : value   ? check(object)
+                                                : messageOfNone;
+            message != RFMessage::none) {
             const int answer = refuse(message, value && !isNoCode(object) ? std::u16string() : hint(object));
             if (answer == kDropText)
                 return drop();
@@ -177,18 +178,18 @@ private:
         return object.edit.has(RFEditOption::validateCode) && isUnlisted(object);
     }
 
-    // The message that says what is wrong; 0 when nothing is.
-    int check(const RFColumnGob& object) const {
+    // What is wrong, if anything.
+    RFMessage check(const RFColumnGob& object) const {
         if (isNoCode(object))
-            return kMessageNotValid;
+            return RFMessage::itemNotValid;
         RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
         const bool isMissingInList = m_text && rfMustBeListed(object) &&
                                      !rfWordForCode(m_instance, object, m_row - 1, *m_text) &&
                                      (list ? !list->hidesData(*m_text) : isUnlisted(object));
         const RFProperty rule = definition().validation;
         if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
-            return isHelpful() && m_checkedText.empty() ? kMessageValueRequired : kMessageNotValid;
-        return isMissingInList ? kMessageNotInList : 0;
+            return isHelpful() && m_checkedText.empty() ? RFMessage::valueRequired : RFMessage::itemNotValid;
+        return isMissingInList ? RFMessage::notInList : RFMessage::none;
     }
 
     bool change(const RFValue& value) {
@@ -201,7 +202,7 @@ private:
                 m_text = value.isNull()
                              ? std::nullopt
                              : std::optional(rfInstanceFormatItem(m_instance, m_row - 1, value, *definition().object));
-            return refuse(kMessageNotValid) == kDropText && drop();
+            return refuse(RFMessage::itemNotValid) == kDropText && drop();
         }
         if (answer == kDropValue || isGone())
             return drop();
@@ -217,7 +218,7 @@ private:
     }
 
     // Asks the host, and tells the user unless the host has an answer. Gives that answer.
-    int refuse(int message, std::u16string_view hint = {}) {
+    int refuse(RFMessage message, std::u16string_view hint = {}) {
         m_checkedText = m_text.value_or(u""); // messages quote what was typed
         const std::u16string text = complaint(message, hint);
         m_instance.stopIfEnded();
@@ -231,7 +232,7 @@ private:
         return 0;
     }
 
-    std::u16string complaint(int message, std::u16string_view hint) {
+    std::u16string complaint(RFMessage message, std::u16string_view hint) {
         // The column's own message is about its rule, which a text that is no value has not come to.
         if (const RFProperty own = isGone() || !hint.empty() ? nullptr : definition().validationMessage)
             return rfValidationMessage(m_instance, own, m_row - 1);

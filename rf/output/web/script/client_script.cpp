@@ -143,15 +143,14 @@ void RFClientScript::WriteControlState(RFMarkup& out, bool isPositioned, std::u1
 }
 
 void RFClientScript::WriteControlInfo(RFMarkup& out, int renderFormat, bool hasFormats) {
-    constexpr int kValueRequired = 34, kNotValid = 62, kNoCriterion = 101;
-    const auto message = [](int number) { return rfJoined(RFScriptText{rfLoadMessage(number, u"%s")}); };
+    const auto message = [](RFMessage text) { return rfJoined(RFScriptText{rfLoadMessage(text, u"%s")}); };
     sections.ExpandSection(out, u"ControlInfo",
                            {.row = m_instance.columns->currentRow,
                             .numbers = {int(m_instance.presentation), renderFormat},
                             .flags = {m_instance.units.isPreview},
-                            .a = message(kValueRequired),
-                            .b = message(kNotValid),
-                            .d = message(kNoCriterion)});
+                            .a = message(RFMessage::valueRequired),
+                            .b = message(RFMessage::itemNotValid),
+                            .d = message(RFMessage::criterionNotValid)});
     if (RFWebGenState::of(m_instance).isItemMissing)
         sections.ExpandSection(out, u"MissingItem", {.column = rfCurrentColumn(*m_instance.rowframe)});
     if (m_instance.isQueryMode) {
