@@ -53,8 +53,13 @@ function RF_StripNumber(typed) {
     var isInParentheses = /^\(.+\)$$/.test(text);
     if (isInParentheses)
         text = text.slice(1, -1).trim();
-    var isPercent = takeAway("%"), hasSign = takeAway("-");
+    // "19,-" is a whole price: what stands behind the point is no sign, but for the cents.
+    function takeDashForCents() { text = text.replace(/(\d)[.,][-\u2013\u2014]+$$/, "$$1"); }
+    var isPercent = takeAway("%");
+    takeDashForCents();
+    var hasSign = takeAway("-");
     takeAway(RF_currencySymbol);
+    takeDashForCents();
     hasSign = hasSign || takeAway("-");
     if (!hasSign && !isInParentheses)
         text = text.replace(/^\+/, "");

@@ -139,14 +139,15 @@ Object.assign(HTRF_RowframeClass.prototype, {
     // Taking values: {value, exactText}, or {message}. What a mask leaves out is that of the day picked, or the row's.
     convert(gob, row, text, isCode, picked) {
         var column = this.cols[gob.column], list = gob.codes || gob.options, invalid = this.messages.invalid.replace("%s", () => text);
-        var entry = !isCode && list && list.find(each => each[0] == text);
+        var testName = column.test ? column.test.name : "", isText = testName == "RF_IsString", isNumeric = testName.endsWith("Number");
+        // "no" is no number: it can only mean "No".
+        var entry = !isCode && list && (list.find(each => each[0] == text) || (!isText && list.find(each => RF_Lower(each[0]) == RF_Lower(text))));
         var mask = !isCode && !entry && !this.bQueryMode && gob.textMask(this.contextOf(row));
         var plain = entry ? entry[1] : mask ? RF_Mask.strip(mask, text) : text;
         if (plain == null)
             return {message: invalid};
         if (mask)
             plain = plain.trimEnd();
-        var testName = column.test ? column.test.name : "", isText = testName == "RF_IsString", isNumeric = testName.endsWith("Number");
         if (this.bQueryMode) {
             var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric, this.hasCriterionBefore(row, gob.column), this.momentTest(gob, row));
             return isSound ? {value: plain == "null!" ? "" : plain} : {message: this.messages.noCriterion};
@@ -192,6 +193,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (kind == "RF_IsString")
             return value != null ? "\nIt has " + text.length + " letters, and there is room for " + gob.limit + "." : "";
         var isWhole = gob.scale == 0 || column.parse.name == "RF_IntParse";
+        var words = gob.codes || [];
+        if (words.length > 0)
+            return "\nWrite it like " + words[0][0] + (words.length > 1 ? " or " + words[words.length - 1][0] : "") + ".";
         var isNumeric = kind.endsWith("Number"), number = isNumeric ? RF_StripNumber(text) : null;
         var fault = number == null ? "" : isWhole && number % 1 ? "Only whole numbers fit here. " :
             gob.scale > 0 && value != null ? "It has more than " + gob.scale + " digits behind the decimal sign. " : "That number does not fit here. ";

@@ -93,8 +93,11 @@ private:
     }
     bool isAsTyped(std::u16string_view typed, bool fits) const override {
         const size_t sign = typed.find_last_of(u"+-");
-        const bool isInside = sign != typed.npos && sign > 0 && sign + 1 < typed.size() && ShrIsDigit(typed[sign - 1]);
-        return fits && !isInside;
+        if (sign == typed.npos || sign == 0)
+            return fits;
+        const bool isLast = sign + 1 == typed.size(),
+                   isForCents = shrIsDecimalPoint(typed[sign - 1], m_region); // "19,-"
+        return fits && (isLast ? !isForCents : !ShrIsDigit(typed[sign - 1]));
     }
 
     std::optional<std::u16string> typedSoFar() const override {

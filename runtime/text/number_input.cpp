@@ -25,6 +25,13 @@ bool takeAway(std::u16string_view& text, std::u16string_view sign) {
     return isInFront || isBehind;
 }
 
+// "19,-" is a whole price: what stands behind the point is no sign, but for the cents.
+void takeDashForCents(std::u16string_view& text) {
+    const size_t end = text.find_last_not_of(u"-\u2013\u2014") + 1;
+    if (end > 1 && end < text.size() && (text[end - 1] == u',' || text[end - 1] == u'.') && ShrIsDigit(text[end - 2]))
+        text = text.substr(0, end - 1);
+}
+
 // Copies the digits before the point. False when separators of thousands stand where none belongs.
 bool takeWholePart(std::u16string_view& text, const ShrRegion& region, std::u16string& number) {
     const size_t start = number.size();
@@ -81,8 +88,10 @@ std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const
     if (isNegative)
         text = ShrTrim(text.substr(1, text.size() - 2));
     bool isPercent = takeAway(text, u"%");
+    takeDashForCents(text);
     bool hasSign = takeAway(text, u"-");
     takeAway(text, region.currencySymbol);
+    takeDashForCents(text);
     hasSign = hasSign || takeAway(text, u"-");
     if (hasSign && isNegative)
         return std::nullopt;

@@ -18,8 +18,9 @@ bool shrSeparatesThousands(char16_t c, const ShrRegion& region);
 char16_t shrPlainSign(char16_t typed);
 std::u16string shrWithPlainSigns(std::u16string_view typed);
 
-// The number alone, with "." as its point: "-1234.5" for "(1,234.50)" or "$ -1,234.5", "0.5" for "50%". Nothing when
-// the text is no number. Separators of thousands must stand where the region has them, or behind every three digits.
+// The number alone, with "." as its point: "-1234.5" for "(1,234.50)" or "$ -1,234.5", "0.5" for "50%", "19" for
+// "19,-". Nothing when the text is no number. Separators of thousands must stand where the region has them, or behind
+// every three digits.
 std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const ShrRegion& region);
 std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text);
 

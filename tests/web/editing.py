@@ -711,6 +711,26 @@ class Habits(WithOrders):
                 chromium.switch_to.active_element.send_keys(Keys.TAB)
             self.assertEqual(" ".join(names), way)
 
+    def test_prices_and_answers_are_read_as_people_write_them(self):
+        self.database.execute("update orders set grade = 1")
+        self.open(ORDERS.replace('dbname="grade" values="Good\tg/Poor\tp/"', 'dbname="grade" values="Yes\t1/No\t0/"')
+                  .replace('type=char(1) update=yes name=grade', 'type=long update=yes name=grade'))
+        self.type("price_0", "19.-")
+        self.type("grade_0", "no")
+        self.assertEqual((self.value("price_0"), self.value("grade_0")), ("19.00", "No"))
+        self.type("grade_1", "perhaps")
+        self.assertIn("Write it like Yes or No.", self.refusal())
+        self.field("grade_1").send_keys(Keys.ESCAPE)
+        self.press("update")
+        self.assertEqual(self.select("select price, grade from orders where id = 1"), [(19, 0)])
+
+    def test_buttons_with_pictures_have_names_and_fields_say_that_they_are_required(self):
+        self.open(ORDERS.replace('button(band=footer name=update text="update"', 'button(band=footer name=update text="" accessiblename="Save all" defaultpicture=yes')
+                  .replace('button(band=footer name=delete text="delete"', 'button(band=footer name=delete text="" defaultpicture=yes tooltip.tip="Takes a row away"'))
+        self.assertEqual([name for name in self.heard("button") if name in ("Save all", "Delete", "insert")], ["Delete", "insert", "Save all"])
+        self.assertEqual([self.field(name).get_attribute("title") for name in ("update", "delete")], ["Save all", "Takes a row away"])
+        self.assertEqual([self.field(name).get_attribute("aria-required") for name in ("name_0", "note_0")], ["true", None])
+
     def test_fields_have_labels_and_buttons_have_keys(self):
         self.open(ORDERS.replace(f'text="Orders" {at(0, 100)}', f'text="R&D name" {at(36, 96)}')
                   .replace('text="update"', 'text="&Save"').replace("tabsequence=40", 'tabsequence=40 accessiblename="Pieces" tooltip.tip="Of one kind"'))

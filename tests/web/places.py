@@ -1,5 +1,7 @@
 """Objects stand where the report puts them, as the browser measures it."""
+import base64
 import os
+import re
 import subprocess
 import unittest
 
@@ -215,6 +217,18 @@ class Places(BrowserTest):
                          ["Land1,Name1,Size1", "A1,1,1", "1,one1,11", "B1,1,1", "1,two1,21", "1,1,31"])
         self.assertEqual(self.js("return document.body.innerText.split(/\\s+/).slice(0, 4)"), ["Lands", "Land", "Name", "Size"])
         self.assertEqual([self.boxes(text) for text in ("Size", "two", "3")], [[[200, 40, 50, 18]], [[100, 120, 90, 18]], [[200, 140, 50, 18]]])
+
+    def test_no_row_is_cut_when_a_page_is_printed(self):
+        rows = ", ".join(f'"A", "w", {number}' for number in range(1000, 1150))
+        (FOLDER / "p.srf").write_text(f"""release 25; rowframe(units=1) header(height=33) detail(height=33) {TABLE}
+            text(band=header text="N" {at(0, 8, 50, 18)}) column(band=detail id=3 {at(0, 8, 50, 18)}) data({rows})""")
+        subprocess.run([LIBRARY.parent / "rowframe", FOLDER / "p.srf", "-o", FOLDER / "p.html"], check=True, capture_output=True)
+        chromium.get((FOLDER / "p.html").as_uri())
+        (FOLDER / "p.pdf").write_bytes(base64.b64decode(chromium.execute_cdp_cmd("Page.printToPDF", {})["data"]))
+        text = subprocess.run(["pdftotext", "-bbox", FOLDER / "p.pdf", "-"], check=True, capture_output=True, text=True).stdout
+        pages = [[float(top) for top in re.findall(r'yMin="([\d.]+)"[^>]*>1\d\d\d<', page)] for page in text.split("<page ")[1:]]
+        self.assertEqual((sum(map(len, pages)), len(pages) > 3), (150, True))
+        self.assertLess(max(abs(below - above - 33 * 72 / 96) for page in pages for above, below in zip(page, page[1:])), 0.5)
 
     def test_the_program_keeps_the_rows_and_the_letters_of_a_grid(self):
         (FOLDER / "g.srf").write_text(f"""release 25; rowframe(units=1 processing=1) detail(height=40) {TABLE}

@@ -7,6 +7,7 @@
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/tab_order.h"
+#include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/render/layout/geometry.h"
@@ -164,6 +165,19 @@ std::u16string rfSpokenName(RFInstance& instance, const RFDataGob& column, int r
     while (name.ends_with(u':'))
         name.pop_back();
     return name.empty() ? ShrNameNormalize(column.name) : name;
+}
+
+bool rfMustBeFilled(const RFInstance& instance, const RFDataGob& field) {
+    return field.kind == RFObjectKind::column && !instance.isQueryMode &&
+           static_cast<const RFColumnGob&>(field).edit.has(RFEditOption::required);
+}
+
+std::u16string rfButtonName(RFInstance& instance, const RFButtonGob& button, int row) {
+    if (const std::u16string_view name = rfInstanceEvalStringProperty(instance, row, button.accessibility.name);
+        !name.empty())
+        return std::u16string(name);
+    const std::u16string caption = rfCaptionText(rfInstanceEvalStringProperty(instance, row, button.text));
+    return caption.empty() ? ShrNameNormalize(button.name) : caption;
 }
 
 std::u16string rfPictureWords(RFInstance& instance, const RFGob& object, int row) {

@@ -9,6 +9,7 @@
 #include <vector>
 
 class RFBand;
+class RFButtonGob;
 class RFRowframe;
 
 bool rfIsRead(const RFGob&); // not a line or a frame
@@ -19,6 +20,12 @@ const RFTextGob* rfHeadingOver(const RFRowframe&, const RFGob& object);
 // What a field is called in a row: by its author, else by the heading over it or its label, before or above it, else by
 // its own name.
 std::u16string rfSpokenName(RFInstance&, const RFDataGob&, int row);
+
+// Readers hear of it before somebody leaves the field empty.
+bool rfMustBeFilled(const RFInstance&, const RFDataGob&);
+
+// What a button is called: by its author, else by its words, else by its own name.
+std::u16string rfButtonName(RFInstance&, const RFButtonGob&, int row);
 
 // What a picture tells who does not see it: its author's words, the title of a graph, the heading over a column.
 std::u16string rfPictureWords(RFInstance&, const RFGob&, int row);

@@ -81,10 +81,9 @@ const std::u16string& RFHTMLRenderer::wordsOf(const RFDataGob& field) {
     const auto varies = [](const RFProperty& property) { return property && !property->isConstant(); };
     if (!args.isSpoken || (!isNew && !varies(field.accessibility.name) && !varies(field.tooltip.tip)))
         return words->second;
-    const std::u16string name = rfSpokenName(m_instance, field, rowOf(field));
-    words->second = rfJoined(u" ARIA-LABEL=\"", RFAttributeText{name}, u'"');
-    if (const std::u16string_view hint = evaluated(field.tooltip.tip, field); !hint.empty())
-        words->second += rfJoined(u" TITLE=\"", RFAttributeText{hint}, u'"');
+    words->second =
+        rfSpokenAttributes(rfSpokenName(m_instance, field, rowOf(field)), evaluated(field.tooltip.tip, field));
+    words->second += rfMustBeFilled(m_instance, field) ? u" ARIA-REQUIRED=true" : u"";
     return words->second;
 }
 

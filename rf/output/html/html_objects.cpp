@@ -323,15 +323,22 @@ void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
         events(button, item.row, u"ButtonEvents", {.a = action}, rfJoined(u" rfaction=\"", action, u'"')));
     if (const std::u16string_view key = rfCaptionKey(item.text); !key.empty())
         marks += rfJoined(u" ACCESSKEY=\"", RFAttributeText{key}, u'"');
-    const RFControlTag tag{{&item.style, marks}, args.isLive ? GetElementName(button, item.row) : button.name, caption};
+    const std::u16string name = rfButtonName(m_instance, button, rowOf(button));
+    const bool isPicture = !picture.empty();
+    RFControlTag tag{
+        {&item.style, marks}, args.isLive ? GetElementName(button, item.row) : button.name, isPicture ? name : caption};
+    const std::u16string_view hint = evaluated(button.tooltip.tip, button);
+    const std::u16string words =
+        rfSpokenAttributes(isPicture || name == caption ? u"" : name, isPicture && hint.empty() ? name : hint);
+    tag.spoken = args.isSpoken ? std::u16string_view(words) : u"";
 
     LayeredForm form(*this, item.style);
     if (!args.isLive)
         m_writer->WriteInputButton(code == RFButtonAction::cancel ? u"reset" : u"submit", tag);
-    else if (picture.empty())
-        m_writer->WriteInputButton(u"button", tag);
-    else
+    else if (isPicture)
         m_writer->WriteButton(tag, picture, m_items.fromPixels(1));
+    else
+        m_writer->WriteInputButton(u"button", tag);
     form.close();
 }
 

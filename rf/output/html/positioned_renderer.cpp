@@ -229,14 +229,14 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
     const auto color = uint32_t(m_instance.rowframe->settings.background.color);
     RFMarkup& head = m_writer->head;
     // On paper the bands follow each other, so that none is cut in two. Layers have no height, and stay.
-    if (args.isLive)
-        head << u"<STYLE TYPE=\"text/css\">@media print{#" << rowframeElementId()
-             << u" [bandid]:not([gobname],[style*=\"height:0px\"],[style*=\"height:0.000in\"])"
+    if (!args.childRendering)
+        head << u"<STYLE TYPE=\"text/css\">@media print{:is(.rfbands>SPAN,.rfbands>FORM>SPAN,.rfrows TR)"
+                u":not([style*=\"height:0px\"],[style*=\"height:0.000in\"])"
                 u"{position:relative!important;top:auto!important;display:block;break-inside:avoid}}</STYLE>\r\n";
     if (m_table && m_table->isTable())
         head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}</STYLE>\r\n";
     // As it is painted, a word that is longer than its line is broken.
-    head << u"<DIV";
+    head << u"<DIV" << (args.childRendering ? u"" : u" CLASS=rfbands");
     const bool isFromRight = rfRunsFromRight(m_instance);
     if (isFromRight) // each text has a direction of its own, and the page around them may be in another language
         head << u" DIR=LTR LANG=\"" << ShrFromUtf8(rfFileLanguage(m_instance)) << u'"';

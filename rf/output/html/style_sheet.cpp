@@ -222,12 +222,11 @@ void RFHTML40::WriteStyle(const RFWebStyle& style, StyleUse use) {
 
 void RFHTML40::WriteButton(const RFControlTag& tag, std::u16string_view picture, int32_t pixel) {
     writeControlHead(u"<BUTTON TYPE=\"button\"", tag);
-    body << u" TITLE=\"" << RFAttributeText{tag.value, false} << u'"';
     writeButtonEnd(tag);
     RFWebStyle face;
     face.hasPointer = face.isTransparent = true;
     face.isAbsolute = false;
     face.width = face.height = std::max(std::min(tag.style->width, tag.style->height) - 5 * pixel, 0);
-    WriteImage(picture, {&face});
+    WriteImage(picture, {&face, rfJoined(u" ALT=\"", RFAttributeText{tag.value}, u'"')});
     body << u"</BUTTON>";
 }

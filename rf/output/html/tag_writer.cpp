@@ -19,6 +19,11 @@ struct Number {
 
 } // namespace
 
+std::u16string rfSpokenAttributes(std::u16string_view name, std::u16string_view hint) {
+    const std::u16string label = name.empty() ? u"" : rfJoined(u" ARIA-LABEL=\"", RFAttributeText{name}, u'"');
+    return hint.empty() ? label : rfJoined(label, u" TITLE=\"", RFAttributeText{hint}, u'"');
+}
+
 RFMarkup& RFHTML32::script(bool isAtEnd) {
     std::deque<Script>& scripts = m_scripts[isAtEnd];
     if (scripts.empty() || !scripts.back().source.empty())

@@ -33,6 +33,9 @@ struct RFTableTag {
     bool hasBareBorder = false, hasRules = false;
 };
 
+// What an element is called, and its hint. What is empty is left out.
+std::u16string rfSpokenAttributes(std::u16string_view name, std::u16string_view hint);
+
 struct RFCellTag : RFTag {
     bool isHeading = false, isNotWrapped = false;
     int columnSpan = 1, rowSpan = 1;

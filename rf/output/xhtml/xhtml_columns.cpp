@@ -73,6 +73,8 @@ void RFXHTMLRenderer::nameElement(ShrXmlNode& element, const RFDataGob& field) {
     if (const std::u16string_view hint = rfInstanceEvalStringProperty(m_instance, row, field.tooltip.tip);
         !hint.empty())
         element.setAttribute(u"title", hint);
+    if (rfMustBeFilled(m_instance, field))
+        element.setAttribute(u"aria-required", u"true");
 }
 
 // What differs by row stays out of an export template: it would be merged into all rows.

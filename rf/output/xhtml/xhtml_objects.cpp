@@ -334,7 +334,8 @@ void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
         element.setAttribute(u"accesskey", key);
     element.setAttribute(picture.empty() || !m_differsByRow ? u"value" : rfJoined(kOfRow, u"value"), caption);
     if (!picture.empty()) {
-        element.addElement(u"img").setAttribute(u"src", picture).setAttribute(u"alt", u"");
+        const std::u16string name = rfButtonName(m_instance, button, args.xmlWeb ? kFirstRow : rowOf(button));
+        element.addElement(u"img").setAttribute(u"src", picture).setAttribute(u"alt", caption.empty() ? name : u"");
         addValue(element, caption);
     }
     if (item.style.isTransparent || item.style.backgroundColor == GetSysColor(CVSystemColor::buttonFace))
