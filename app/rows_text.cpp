@@ -136,8 +136,10 @@ std::string numberText(double value, int type) {
     return {digits.begin(), written.ptr};
 }
 
+// The point is the region's, which may be a letter of its own.
 std::string decimalText(std::string text, size_t places) {
-    std::ranges::replace(text, ',', '.');
+    if (const size_t point = text.find_first_not_of("-0123456789"); point != text.npos)
+        text.replace(point, text.find_first_of("0123456789", point) - point, ".");
     if (text.empty() || places == 0)
         return text;
     if (text.find('.') == text.npos)

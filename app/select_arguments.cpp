@@ -98,6 +98,25 @@ uint8_t typeOf(const std::string& value) {
     return type == std::end(kTypes) ? uint8_t(RF_ARGUMENT_STRING) : type->second;
 }
 
+// "region in (:regions)"
+bool isList(const std::vector<std::string>& tokens, const std::string& name) {
+    for (size_t i = 2; i + 1 < tokens.size(); ++i)
+        if (tokens[i] == ":" + name && tokens[i - 1] == "(" && isWord(tokens[i - 2], {"in"}) && tokens[i + 1] == ")")
+            return true;
+    return false;
+}
+
+// Of all the values between commas, or that of texts. Those in quotes are texts anyway.
+uint8_t typeOfList(const std::string& values) {
+    static const std::regex kValue(R"([^\s,'][^,']*[^\s,']|[^\s,']|'[^']*')");
+    uint8_t type = 0;
+    for (std::sregex_iterator value(values.begin(), values.end(), kValue), end; value != end; ++value) {
+        const uint8_t own = typeOf(value->str());
+        type = type == 0 || type == own ? own : uint8_t(RF_ARGUMENT_STRING);
+    }
+    return type == 0 ? uint8_t(RF_ARGUMENT_STRING) : type;
+}
+
 } // namespace
 
 SelectArguments::SelectArguments(const std::string& select, const std::vector<std::string>& values) {
@@ -116,9 +135,11 @@ SelectArguments::SelectArguments(const std::string& select, const std::vector<st
     for (size_t i = 0; i < names.size(); ++i) {
         RFArgumentEntry entry{};
         toUtf16(names[i]).copy(entry.name, std::size(entry.name) - 1);
-        entry.type = typeOf(values[i]);
+        const bool hasSeveral = isList(tokens, names[i]);
+        entry.type = hasSeveral ? typeOfList(values[i]) : typeOf(values[i]);
         if (entry.type == RF_ARGUMENT_DECIMAL && isComparedWithText(tokens, names[i]))
             entry.type = RF_ARGUMENT_STRING;
+        entry.type += hasSeveral; // lists have the next number
         std::memcpy(m_record.data() + sizeof count + i * sizeof entry, &entry, sizeof entry);
     }
 }

@@ -23,7 +23,7 @@ ShrRegion regionOf(const RFImportData& reader) {
 class Import {
 public:
     Import(RFRowframe& report, RFImportData& reader)
-        : m_report(report), m_reader(reader), m_items(report, regionOf(reader), RFItemImport::Surplus::dropped,
+        : m_report(report), m_reader(reader), m_items(report, regionOf(reader), RFItemImport::Misfit::adapted,
                                                       [this] { return u"row " + ShrIntegerText(m_sourceRow); }) {}
 
     int run() {

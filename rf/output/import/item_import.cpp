@@ -18,6 +18,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/code_table.h"
 #include "rf/output/import/import.h"
+#include "rf/output/import/named/name_mapping.h"
 #include "runtime/format/datetime_format.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
@@ -78,13 +79,18 @@ bool isMidnight(const RFDateTime& moment) {
 
 // What the import must know of a column, found out once.
 struct RFItemImport::Target {
-    explicit Target(const RFColumnDef& column)
-        : isFilled(rfIsImportable(column)), isRequired(column.object && rfRefusesNull(*column.object, column.values)),
-          mustBeListed(column.object && rfValidatesList(*column.object)) {
-        if (column.values.empty())
+    Target(const RFColumnDef& column, Misfit misfit) : isFilled(rfIsImportable(column)) {
+        if (!column.values.empty())
+            codes = std::make_unique<RFCodeTable>(column.values);
+        if (!column.object)
             return;
-        codes = std::make_unique<RFCodeTable>(column.values);
-        mustBeCode = column.object && column.object->edit.has(RFEditOption::validateCode) && !codes->entries.empty();
+        const RFColumnEdit& edit = column.object->edit;
+        const bool isChosen = misfit == Misfit::refused && !edit.has(RFEditOption::allowEdit);
+        isRequired = rfRefusesNull(*column.object, column.values);
+        mustBeGiven = misfit == Misfit::refused && edit.has(RFEditOption::required);
+        mustBeListed = rfValidatesList(*column.object) || (isChosen && edit.isList());
+        mustBeCode =
+            (edit.has(RFEditOption::validateCode) || (isChosen && edit.isChoice())) && codes && !codes->entries.empty();
     }
 
     Text valueFor(std::u16string_view text) const {
@@ -95,17 +101,21 @@ struct RFItemImport::Target {
         if (codes->findValue(text) >= 0)
             return text;
         const auto isWord = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.display, text); };
-        const auto entry = std::ranges::find_if(codes->entries, isWord);
-        return entry == codes->entries.end() ? text : textOfCode(entry->value);
+        if (const auto entry = std::ranges::find_if(codes->entries, isWord); entry != codes->entries.end())
+            return textOfCode(entry->value);
+        const auto isCode = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.value, text); };
+        const bool isClear = mustBeCode && std::ranges::count_if(codes->entries, isCode) == 1;
+        return isClear ? textOfCode(std::ranges::find_if(codes->entries, isCode)->value) : text;
     }
 
-    bool isFilled, isRequired, mustBeListed;
-    bool mustBeCode = false;
+    bool isFilled;
+    bool isRequired = false, mustBeGiven = false;  // the one where a word stands for null, the other for gaps
+    bool mustBeListed = false, mustBeCode = false; // of a drop-down list, or of a box and its like
     std::unique_ptr<RFCodeTable> codes;
 };
 
-RFItemImport::RFItemImport(RFRowframe& report, ShrRegion region, Surplus surplus, std::function<std::u16string()> place)
-    : m_report(report), m_instance(report.instance), m_region(std::move(region)), m_surplus(surplus),
+RFItemImport::RFItemImport(RFRowframe& report, ShrRegion region, Misfit misfit, std::function<std::u16string()> place)
+    : m_report(report), m_instance(report.instance), m_region(std::move(region)), m_misfit(misfit),
       m_place(std::move(place)), m_takesCriteria(m_instance.isQueryMode) {
     findTargets();
 }
@@ -116,7 +126,7 @@ void RFItemImport::findTargets() {
     m_table = &m_instance.columns->owner();
     m_targets.clear();
     for (const RFColumnDef& column : m_table->columns)
-        m_targets.emplace_back(column);
+        m_targets.emplace_back(column, m_misfit);
 }
 
 int RFItemImport::columnCount() const {
@@ -127,7 +137,12 @@ bool RFItemImport::isFilled(int column) const {
     return m_targets[size_t(column)].isFilled;
 }
 
-bool RFItemImport::takesEmptyText(int column) const {
+bool RFItemImport::isCode(int column, std::u16string_view text) const {
+    const std::unique_ptr<RFCodeTable>& codes = m_targets[size_t(column)].codes;
+    return codes && (codes->findDisplay(text) >= 0 || codes->findValue(text) >= 0);
+}
+
+bool RFItemImport::takesAnyText(int column) const {
     const Target& target = m_targets[size_t(column)];
     return rfIsText(table().columns[size_t(column)].type) && !target.codes && !target.mustBeListed;
 }
@@ -138,16 +153,26 @@ void RFItemImport::beginRow() {
 }
 
 bool RFItemImport::put(int column, std::u16string_view text) {
-    return putCode(column, m_targets[size_t(column)].valueFor(text));
+    const Target& target = m_targets[size_t(column)];
+    return text.empty() && target.mustBeGiven ? putNull(column) : putCode(column, target.valueFor(text));
 }
 
-void RFItemImport::putNull(int column) {
+// Rules are for what is typed: they say nothing of a field that is left empty.
+bool RFItemImport::putNull(int column, RFNullKind kind) {
+    if (m_targets[size_t(column)].mustBeGiven)
+        return reject(column, std::nullopt, RFMessage::valueRequired);
     table().primary.SetItem(m_row, column, RFValueView(table().columns[size_t(column)].type));
+    table().primary.row(m_row).item(column) = rfNullItem(kind);
+    return true;
 }
 
-void RFItemImport::leaveOut(int column, RFNullKind kind) {
+bool RFItemImport::refuse(int column, std::u16string_view text, std::u16string_view why) {
+    return reject(column, std::u16string(text), RFMessage::itemNotValid, why);
+}
+
+void RFItemImport::leaveOut(int column) {
     if (RFItem& item = table().primary.row(m_row).item(column); item.isNull())
-        item = rfNullItem(kind);
+        item = rfNullItem(RFNullKind::notGiven);
 }
 
 bool RFItemImport::putCode(int column, Text text) {
@@ -206,11 +231,10 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
     if (column.type == RFValueType::decimal) {
         const RFDecimal whole = value->view().decimal;
         value = table().fitToColumn(number, *value);
-        if (value && m_surplus == Surplus::refused && !(value->view().decimal == whole) &&
+        if (value && m_misfit == Misfit::refused && !(value->view().decimal == whole) &&
             !isSameFraction(whole, value->view().decimal))
             return std::nullopt;
-    } else if (m_surplus == Surplus::refused &&
-               (column.type == RFValueType::date || column.type == RFValueType::time)) {
+    } else if (m_misfit == Misfit::refused && (column.type == RFValueType::date || column.type == RFValueType::time)) {
         const std::optional<RFValue> moment = parse(*text, RFValueType::datetime);
         const RFDateTime whole = moment ? moment->view().dateTime : RFDateTime();
         if (column.type == RFValueType::date ? !isMidnight(whole) : whole.hasDate())
@@ -265,9 +289,10 @@ std::optional<std::u16string> RFItemImport::listedValue(int column, std::u16stri
 }
 
 // The host is asked, then the user. Either may do anything to the report meanwhile.
-bool RFItemImport::reject(int column, const std::optional<std::u16string>& text, RFMessage message) {
+bool RFItemImport::reject(int column, const std::optional<std::u16string>& text, RFMessage message,
+                          std::u16string_view why) {
     RFPatience::rest();
-    const std::u16string told = m_place() + u": " + reason(column, text, message);
+    const std::u16string told = m_place() + u": " + reason(column, text, message, why);
     const int32_t rowId = table().primary.row(m_row).id;
     const auto isStillThere = [&] {
         m_instance.stopIfEnded();
@@ -305,7 +330,7 @@ bool RFItemImport::reject(int column, const std::optional<std::u16string>& text,
     if (!isStillThere() || !goesOn)
         return false;
     // A gap is found again; a first value would pass for one of the file.
-    putNull(column);
+    table().primary.SetItem(m_row, column, RFValueView(table().columns[size_t(column)].type));
     if (m_firstGap.first == 0)
         m_firstGap = {rowId, column};
     return true;
@@ -319,14 +344,17 @@ std::u16string RFItemImport::complaint(int column, Text text, RFMessage message)
 }
 
 // "x" is not valid for quantity: whole numbers are written like 1,234 here
-std::u16string RFItemImport::reason(int column, Text text, RFMessage message) const {
+std::u16string RFItemImport::reason(int column, Text text, RFMessage message, std::u16string_view given) const {
     const RFColumnDef& definition = table().columns[size_t(column)];
     const std::u16string quoted =
         text ? u"\"" + ShrOnOneLine(text->substr(0, kLongestQuote)) + (text->size() > kLongestQuote ? u"...\"" : u"\"")
              : u"null";
+    const std::u16string refusal = quoted + u" is not valid for " + definition.name;
+    if (!given.empty())
+        return refusal + u": " + std::u16string(given);
     std::u16string why;
     if (message == RFMessage::notInList)
-        why = u"it is not in the column's list";
+        why = wordsOf(column);
     else if (text && (!convert(column, text) || m_targets[size_t(column)].mustBeCode))
         why = wanted(column, *text);
     else if (!text && m_targets[size_t(column)].isRequired)
@@ -335,18 +363,31 @@ std::u16string RFItemImport::reason(int column, Text text, RFMessage message) co
         why = complaint(column, text, message);
     else if (definition.validation)
         why = u"the rule is " + definition.validation->source;
-    return quoted + u" is not valid for " + definition.name + (why.empty() ? u"" : u": ") + why;
+    return refusal + (why.empty() ? u"" : u": ") + why;
+}
+
+// Boxes have one word for all their values, or none.
+std::u16string RFItemImport::wordsOf(int column) const {
+    std::vector<std::u16string> words;
+    const auto add = [&](const std::u16string& word) {
+        if (!word.empty() && std::ranges::count(words, word) == 0)
+            words.push_back(word);
+    };
+    const RFColumnGob* object = table().columns[size_t(column)].object;
+    if (const std::unique_ptr<RFCodeTable>& codes = m_targets[size_t(column)].codes)
+        for (const RFCodeTableEntry& entry : codes->entries)
+            add(object && object->edit.form() == RFEditForm::checkBox ? entry.value : entry.display);
+    if (RFDropDownReport* list = object ? RFDropDownReport::of(table().instance, *object) : nullptr)
+        for (const RFDropDownReport::Entry& entry : list->entries())
+            add(entry.display);
+    return words.empty() ? u"it is not in the column's list" : u"it takes " + rfListOfNames(words);
 }
 
 // What the column takes instead, as it is written in the region.
 std::u16string RFItemImport::wanted(int number, std::u16string_view text) const {
     const RFColumnDef& column = table().columns[size_t(number)];
-    if (const std::unique_ptr<RFCodeTable>& codes = m_targets[size_t(number)].codes) {
-        std::u16string words;
-        for (const RFCodeTableEntry& entry : codes->entries)
-            words += (words.empty() ? u"it takes " : u", ") + entry.display;
-        return words;
-    }
+    if (m_targets[size_t(number)].codes)
+        return wordsOf(number);
     if (rfIsText(column.type))
         return u"it has " + ShrIntegerText(int64_t(text.size())) + u" characters, and the column takes " +
                ShrIntegerText(int64_t(column.length) - 1);

@@ -16,26 +16,27 @@ class RFRowframe;
 class RFItemImport {
 public:
     using Text = std::optional<std::u16string_view>; // nothing: null
-    // What a value has more than its column keeps: digits behind the point, or the time of a day.
-    enum class Surplus { dropped, refused };
+    // What does not fit a column whole: digits behind the point, the time of a day, a word that a box does not know.
+    enum class Misfit { adapted, refused };
 
     // The place in the source is only asked for when a value is refused.
-    RFItemImport(RFRowframe& report, ShrRegion region, Surplus surplus, std::function<std::u16string()> place);
+    RFItemImport(RFRowframe& report, ShrRegion region, Misfit misfit, std::function<std::u16string()> place);
     ~RFItemImport();
 
     RFColumnTable& table() const { return *m_table; } // of the report that owns the rows
     int columnCount() const;
-    bool isFilled(int column) const; // calculated columns and blobs are not
-    bool takesEmptyText(int column) const;
+    bool isFilled(int column) const;     // calculated columns and blobs are not
+    bool takesAnyText(int column) const; // also an empty one
+    bool isCode(int column, std::u16string_view text) const;
 
     void beginRow(); // with the first values of all columns
     void beginCriteria(int row) { m_row = row; }
     int row() const { return m_row; }
     // False ends the import.
     bool put(int column, std::u16string_view text);
-    void putNull(int column);
-    void leaveOut(int column, RFNullKind kind); // unless it begins with a value
-    bool putCode(int column, Text text);        // that stands for itself
+    bool putNull(int column, RFNullKind kind = RFNullKind::given);
+    bool refuse(int column, std::u16string_view text, std::u16string_view why);
+    void leaveOut(int column); // to the column's first value, or else to the database
 
     void finish(); // the rows are shown, and the first item that was left out is chosen
 
@@ -50,15 +51,17 @@ private:
     template <typename Work>
     std::invoke_result_t<Work> whileChecking(Text text, Work work) const;
     std::optional<std::u16string> listedValue(int column, std::u16string_view text) const;
-    bool reject(int column, const std::optional<std::u16string>& text, RFMessage message);
+    bool putCode(int column, Text text);
+    bool reject(int column, const std::optional<std::u16string>& text, RFMessage message, std::u16string_view why = {});
     std::u16string complaint(int column, Text text, RFMessage message) const;
-    std::u16string reason(int column, Text text, RFMessage message) const;
+    std::u16string reason(int column, Text text, RFMessage message, std::u16string_view why) const;
+    std::u16string wordsOf(int column) const;
     std::u16string wanted(int column, std::u16string_view text) const;
 
     RFRowframe& m_report;
     RFInstance& m_instance;
     const ShrRegion m_region;
-    const Surplus m_surplus;
+    const Misfit m_misfit;
     const std::function<std::u16string()> m_place;
     const bool m_takesCriteria;
     RFColumnTable* m_table = nullptr;

@@ -96,6 +96,16 @@ TEST_F(NamedImport, LinesOfEveryKind) {
          "line 2 has a quote inside a text in quotes: it must be doubled"},
         {"t.csv", "a,b\n1,\"\\N\"\n2,\\N\n",
          "line 3 has \\N, a database's own sign for no value: save it as CSV with empty fields"},
+        // No value, as databases and their clients write it
+        {"t.csv", "a,b\n\"x\",NULL\n\"NULL\",\"\"\n", "x|null|null\nNULL||null\n"},
+        {"t.csv", "a,b\nx,NULL\n", "x|NULL|null\n"},
+        {"t.csv", "a,b\nx,\\N\n", "x|null|null\n"},
+        {"t.txt", "a\tb\n\"1\"\t\\N\nx\\\\y\\\tz\t\n", "\"1\"|null|null\nx\\y\tz||null\n"},
+        {"t.txt", "a\tb\n1\\n2\tNULL\n", "1\n2|null|null\n"},
+        {"t.txt", "a\tb\r\n1\tNULL\r\n", "1|NULL|null\n"},
+        // The best headings, not the first that fit once
+        {"t.csv", "Payer,,a\nb,a,\n1,2,\n", "2|1|null\n"},
+        {"t.csv", "a;Report\nx\n\nx;b;a\n1;2;3\n", "3|2|null\n"},
         {"t.txt", "b\ta\n\"1\t2\"\t\"3\" \"4\"\n", "\"3\" \"4\"|1\t2|null\n"},
         {"t.txt", "a\tb\n\"1\n", "line 2 has a quote that is never closed"},
         {"t.csv", "", "it is empty"},
@@ -119,7 +129,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.xml", "<w><r><x:a xmlns:x='u' unit='kg'>1</x:a></r></w>", "1|null|null\n"},
         {"t.xml", "<w><a>1</a><a>2</a></w>", "1|null|null\n2|null|null\n"},
         {"t.xml", "<w><b>1</b><a>2</a></w>", "2|1|null\n"},
-        {"t.xml", "<w><r><a>1</a><a>2</a></r></w>", "row 1 has several values for a"},
+        {"t.xml", "<w><r><a>1</a><a>2</a></r></w>", "row 1 has several values for a. No field fits: b, c"},
         {"t.xml", "<w><r><x>1</x></r></w>", "no name fits a column. The file has: x. The report has: a, b, c"},
         {"t.xml",
          "<w xmlns:xsi='u'><r><field name='b' xsi:nil='true'/><field name='a'/></r><r><column "
@@ -188,6 +198,56 @@ TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
               std::string::npos);
 }
 
+// The file shows it in other rows, or its signs do.
+TEST_F(NamedImport, DatesAndNullsAreReadAsTheWholeFileMeansThem) {
+    const struct {
+        const char *country, *text, *rows;
+    } cases[] = {
+        {"", "d\n2026-02-03\n3 Feb 2026\n03.02.2026\n", "null|2026-02-03\nnull|2026-02-03\nnull|2026-02-03\n"},
+        {"", "d\n03/02/2026\n13/02/2026\n", "null|2026-02-03\nnull|2026-02-13\n"},
+        {"", "d\n03/02/2026\n02/13/2026\n", "null|2026-03-02\nnull|2026-02-13\n"},
+        {"", "d\n03/02/2026\n12/02/2026\n", "day and month may stand in either order"},
+        {"", "d\n13/02/2026\n02/13/2026\n03/02/2026\n", "day and month may stand in either order"},
+        {"[intl]\nsShortDate=m/d/yyyy", "d\n03/02/2026\n03.02.2026\n", "null|2026-03-02\nnull|2026-02-03\n"},
+        {"[intl]\nsShortDate=d/m/yyyy", "d\n03/02/45\n", "null|2045-02-03\n"},
+        {"[intl]\nsShortDate=d/m/yyyy", "d\n03/02/2026\n02/13/2026\n", "null|2026-03-02\nnull|2026-02-13\n"},
+        {"", "t,d\nNaN,2026-01-31\nx,NaN\n", "null|2026-01-31\nx|null\n"},
+        {"", "t,d\nNA,2026-01-31\n", "NA|2026-01-31\n"},
+    };
+    for (const auto& [country, text, rows] : cases) {
+        const ShrSettingsOverride user(ShrFromUtf8(country));
+        const std::string result = import(tableOf(u"char(30) t, date d"), "t.csv", text);
+        if (*rows == 'd')
+            EXPECT_NE(result.find(rows), result.npos) << text << result;
+        else
+            EXPECT_EQ(result, rows) << text;
+    }
+}
+
+// As the window would, which offers nothing else.
+TEST_F(NamedImport, ChoicesTakeWhatTheyKnow) {
+    const std::u16string report = uR"(release 25; table(column=(type=char(1) name=paid dbname="paid" initial="N")
+        column=(type=char(1) name=way dbname="way" initial="P" values="Post~tP/Express~tE/")
+        column=(type=char(9) name=size dbname="size" values="Small/Large/")
+        column=(type=char(9) name=note dbname="note" initial="x"))
+        column(band=detail id=1 x="0" y="0" width="9" height="9" checkbox.text="Paid" checkbox.on="Y" checkbox.off="N")
+        column(band=detail id=2 x="9" y="0" width="9" height="9" radiobuttons.columns=2)
+        column(band=detail id=3 x="18" y="0" width="9" height="9" ddlb.useasborder=yes)
+        column(band=detail id=4 x="27" y="0" width="9" height="9" edit.required=yes))";
+    const struct {
+        const char *text, *rows;
+    } cases[] = {
+        {"paid,way,size\nY,Post,Small\ny,e,large\n", "Y|P|Small|x\nY|E|Large|x\n"},
+        {"paid,way,size\n,,\n\"\",NULL,\n", "null|null|null|x\nnull|null|null|x\n"},
+        {"paid\n1\n", "line 2: \"1\" is not valid for paid: it takes Y, N"},
+        {"way\nQ\n", "line 2: \"Q\" is not valid for way: it takes Post, Express"},
+        {"size\nHuge\n", "line 2: \"Huge\" is not valid for size: it takes Small, Large"},
+        {"way,note\nP,\n", "line 2: null is not valid for note: a value is required"},
+    };
+    for (const auto& [text, rows] : cases)
+        EXPECT_EQ(import(report, "t.csv", text), rows) << text;
+}
+
 // The columns have names that are alike in every way that a format knows.
 TEST_F(NamedImport, WhatWasSavedComesBackInAnyOrder) {
     const std::u16string there = uR"(release 25; table(
@@ -226,9 +286,9 @@ TEST_F(NamedImport, WhatIsPrintedNamesAColumn) {
     const std::u16string report = uR"(release 25; table(column=(type=char(9) name=last_name dbname="last_name")
         column=(type=char(9) name=first_name dbname="first_name"))
         text(name=last_name_t band=header text="Family~r~nName" x="0" y="0" width="9" height="9")
-        text(name=other band=header text="Called" x="50" y="0" width="9" height="9")
+        text(name=other band=header text="Called && Known" x="50" y="0" width="9" height="9")
         column(name=first_name band=detail id=2 x="50" y="0" width="9" height="9"))";
-    EXPECT_EQ(import(report, "t.csv", "Called,Family Name\nAnn,Lee\n"), "Lee|Ann\n");
+    EXPECT_EQ(import(report, "t.csv", "Called & Known,Family Name\nAnn,Lee\n"), "Lee|Ann\n");
 }
 
 // A long file is read in portions, which end between two rows.

@@ -3,6 +3,7 @@
 #include "rf/engine/definition/bands/band.h"
 #include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -17,22 +18,22 @@
 
 namespace {
 
-std::u16string textOf(const RFGob* object) {
+std::u16string textOf(const RFInstance& instance, const RFGob* object) {
     if (!object || object->kind != RFObjectKind::text)
         return {};
     const RFProperty& text = static_cast<const RFTextGob*>(object)->text;
-    return text && text->isConstant() ? text->source : std::u16string();
+    return text && text->isConstant() ? rfPrintedCaption(instance, text->source) : std::u16string();
 }
 
 // What the report prints over or beside a column: "city_t" belongs to "city". Where several columns share a name, it is
 // the text that begins where the column does.
 std::u16string headingOf(const RFRowframe& report, const RFColumnDef& column) {
-    if (std::u16string text = textOf(report.FindObjectByName(column.name + u"_t")); !text.empty())
+    if (std::u16string text = textOf(report.instance, report.FindObjectByName(column.name + u"_t")); !text.empty())
         return text;
     for (const auto& header : report.headers)
         for (const auto& object : header->objects)
             if (column.object && object->GetUnitX(report.instance) == column.object->GetUnitX(report.instance))
-                if (std::u16string text = textOf(&*object); !text.empty())
+                if (std::u16string text = textOf(report.instance, &*object); !text.empty())
                     return text;
     return {};
 }

@@ -68,26 +68,40 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
             known.push_back(names.front());
 
     RFNameMapping mapping;
-    const auto stop = [&](const std::u16string& why) {
-        mapping.obstacle =
-            why + u". The file has: " + rfListOfNames(fields) + u". The report has: " + rfListOfNames(known);
+    if (std::ranges::equal(fields, known)) { // our own file, also where a select gives one name to two columns
+        for (size_t column = 0; column < columns.size(); ++column)
+            if (!columns[column].empty())
+                mapping.columns.push_back(int(column));
         return mapping;
-    };
+    }
     std::vector<int> takenBy(columns.size(), kNone); // fields
+    const auto refuse = [&](const std::u16string& why) {
+        if (mapping.obstacle.empty())
+            mapping.obstacle = why;
+    };
     for (size_t field = 0; field < fields.size(); ++field) {
         const int column = find(indexes, fields[field]);
-        if (column == kSeveral)
-            return stop(inQuotes(fields[field]) + u" fits several columns");
         mapping.columns.push_back(column);
-        if (column == kNone) {
+        if (column == kNone)
             mapping.strangers.push_back(fields[field]);
-            continue;
-        }
-        if (int& other = takenBy[size_t(column)]; other != kNone)
-            return stop(inQuotes(fields[size_t(other)]) + u" and " + inQuotes(fields[field]) +
-                        u" both fit the column " + columns[size_t(column)].front());
-        else
+        else if (column == kSeveral)
+            refuse(inQuotes(fields[field]) + u" fits several columns");
+        else if (int& other = takenBy[size_t(column)]; other == kNone)
             other = int(field);
+        else
+            refuse(inQuotes(fields[size_t(other)]) + u" and " + inQuotes(fields[field]) + u" both fit the column " +
+                   columns[size_t(column)].front());
     }
-    return mapping.strangers.size() == fields.size() ? stop(u"no name fits a column") : mapping;
+    if (mapping.strangers.size() == fields.size())
+        refuse(u"no name fits a column");
+    if (mapping.obstacle.empty())
+        return mapping;
+    mapping.obstacle += u". The file has: " + rfListOfNames(fields) + u". The report has: " + rfListOfNames(known);
+    std::vector<std::u16string> left;
+    for (size_t column = 0; column < columns.size(); ++column)
+        if (!columns[column].empty() && takenBy[column] == kNone)
+            left.push_back(columns[column].front());
+    if (!left.empty() && left.size() < known.size())
+        mapping.obstacle += u". No field fits: " + rfListOfNames(left);
+    return mapping;
 }

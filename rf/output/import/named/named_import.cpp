@@ -12,6 +12,7 @@
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/column_names.h"
+#include "rf/output/import/named/file_evidence.h"
 #include "rf/output/import/named/named_rows.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/table_columns.h"
@@ -45,13 +46,15 @@ void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
 
 class NamedImport {
 public:
-    NamedImport(RFRowframe& report, RFNamedRows& rows, const ShrRegion& region)
-        : m_report(report), m_rows(rows),
-          m_items(report, region, RFItemImport::Surplus::refused, [&rows] { return rows.place(); }) {}
+    using Opener = std::function<std::unique_ptr<RFNamedRows>()>;
 
-    int run(RFFileFormat format) {
+    NamedImport(RFRowframe& report, RFNamedRows& rows, const ShrRegion& region, RFFileFormat format, Opener openAgain)
+        : m_report(report), m_rows(rows), m_format(format), m_openAgain(std::move(openAgain)), m_dateOrders(region),
+          m_items(report, region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
+
+    int run() {
         if (m_rows.hasNames)
-            mapByName(format);
+            mapByName();
         else
             mapByPlace();
         for (int column = 1; column < m_items.columnCount(); ++column)
@@ -72,6 +75,9 @@ public:
             result = error.result;
         }
         m_items.finish();
+        for (const std::u16string& guess : m_guesses)
+            if (!guess.empty())
+                ShrLog(ShrLogSeverity::warning, guess);
         if (result == 0)
             return count;
         ShrNoteReason(reason); // showing the rows may have had a complaint of its own
@@ -84,15 +90,16 @@ private:
         int column;
     };
 
-    void mapByName(RFFileFormat format) {
-        const auto map = [&](std::span<const std::u16string> names) {
-            return rfMapByName(names, rfNamesOfColumns(m_report, format, names));
-        };
-        m_rows.findNames([&](std::span<const std::u16string> names) {
-            std::vector<int> columns = map(names).columns;
-            columns.resize(names.size()); // it stops at names that fit several
-            return columns;
-        });
+    RFNameMapping map(std::span<const std::u16string> names) const {
+        return rfMapByName(names, rfNamesOfColumns(m_report, m_format, names));
+    }
+
+    void findNames(RFNamedRows& rows) const {
+        rows.findNames([&](std::span<const std::u16string> names) { return map(names).columns; });
+    }
+
+    void mapByName() {
+        findNames(m_rows);
         warnOf(m_rows.unread, u"These fields cannot be read, and are left out: ");
         if (m_rows.names.empty())
             return;
@@ -118,44 +125,118 @@ private:
     int importRow() {
         m_items.beginRow();
         for (const int column : m_absent)
-            m_items.leaveOut(column, RFNullKind::notGiven);
+            m_items.leaveOut(column);
         for (const Target& target : m_targets) {
             const bool isThere = target.field < m_rows.values.size();
-            if (!importItem(target.column, isThere ? m_rows.values[target.field] : RFNamedValue()))
+            if (!importItem(target, isThere ? m_rows.values[target.field] : RFNamedValue()))
                 return RF_IMPORT_REJECTED;
         }
         return 0;
     }
 
-    bool importItem(int column, const RFNamedValue& value) {
+    RFValueType typeOf(int column) const { return m_items.table().columns[size_t(column)].type; }
+    const std::u16string& nameOf(int column) const { return m_items.table().columns[size_t(column)].name; }
+
+    bool importItem(const Target& target, const RFNamedValue& value) {
+        const int column = target.column;
         switch (value.kind) {
         case Kind::missing:
-            m_items.leaveOut(column, RFNullKind::notGiven);
+            m_items.leaveOut(column);
             return true;
         case Kind::empty:
-            m_items.leaveOut(column, RFNullKind::blank);
-            return true;
+            return m_items.putNull(column, RFNullKind::blank);
         case Kind::null:
-            m_items.putNull(column);
-            return true;
+            return m_items.putNull(column);
+        case Kind::nullOrWord:
+            if (!isWord(column, value.text))
+                return m_items.putNull(column);
+            break;
         case Kind::json:
             if (keepsJson(column))
                 break;
             [[fallthrough]];
         case Kind::several:
-            throw RFUnreadableFile(RF_IMPORT_REJECTED, m_rows.place() + u" has several values for " +
-                                                           m_items.table().columns[size_t(column)].name);
+            throw RFUnreadableFile(RF_IMPORT_REJECTED,
+                                   m_rows.place() + u" has several values for " + nameOf(column) + freeColumns());
         case Kind::seconds:
-            if (rfIsDateTime(m_items.table().columns[size_t(column)].type))
+            if (rfIsDateTime(typeOf(column)))
                 return m_items.put(column, momentOf(value.text));
             break;
         case Kind::text:
-            if (!value.text.empty() || m_items.takesEmptyText(column))
+            if (!value.text.empty() || m_items.takesAnyText(column))
                 break;
-            m_items.leaveOut(column, RFNullKind::blank);
-            return true;
+            return m_items.putNull(column, RFNullKind::blank);
         }
-        return m_items.put(column, value.text);
+        const bool hasDay = typeOf(column) == RFValueType::date || typeOf(column) == RFValueType::datetime;
+        return hasDay && !RFValue::parse(value.text, typeOf(column)) ? importDate(target, value.text)
+                                                                     : m_items.put(column, value.text);
+    }
+
+    // Elements of one name may stand in several places of a row of XML.
+    std::u16string freeColumns() const {
+        if (m_format != RFFileFormat::xml)
+            return {};
+        std::vector<std::u16string> names;
+        for (const int column : m_absent)
+            names.push_back(nameOf(column));
+        return names.empty() ? u"" : u". No field fits: " + rfListOfNames(names);
+    }
+
+    const RFFileEvidence& evidence() {
+        if (!m_evidence) {
+            std::map<size_t, RFValueType> types;
+            for (const Target& target : m_targets)
+                types[target.field] = typeOf(target.column);
+            const std::unique_ptr<RFNamedRows> rows = m_openAgain();
+            if (m_rows.hasNames)
+                findNames(*rows);
+            m_evidence.emplace(*rows, types, m_dateOrders);
+        }
+        return *m_evidence;
+    }
+
+    // "NULL" may be somebody's name.
+    bool isWord(int column, std::u16string_view text) {
+        if (m_items.isCode(column, text))
+            return true;
+        if (!m_items.takesAnyText(column) || evidence().isNoValue(text))
+            return false;
+        guess(Guess::word, u"\"" + std::u16string(text) + u"\" is a text in " + nameOf(column) +
+                               u". Where it means no value, leave the field empty");
+        return true;
+    }
+
+    // Its column tells the order of day and month, or else its signs and the user's region do.
+    bool importDate(const Target& target, std::u16string_view text) {
+        const RFDateReadings readings = m_dateOrders.read(text, typeOf(target.column) == RFValueType::date);
+        if (readings.count() == 0)
+            return m_items.put(target.column, text);
+        std::vector<RFDateOrder> orders;
+        for (const RFDateOrder order : {RFDateOrder::dayFirst, RFDateOrder::monthFirst, RFDateOrder::yearFirst})
+            if (readings.in(order) && (readings.areSame() || evidence().allows(target.field, order)))
+                orders.push_back(order);
+        const std::optional<RFDateOrder> usual = m_dateOrders.usual(text);
+        const bool isUsual = usual && std::ranges::count(orders, *usual) > 0;
+        if (!readings.areSame() && !isUsual && orders.size() != 1)
+            return m_items.refuse(target.column, text,
+                                  u"day and month may stand in either order. Dates are clear when they are written "
+                                  u"like 2026-12-31");
+        const RFDateTime& date = *readings.in(isUsual ? *usual : orders.front());
+        const std::u16string plain = rfDateTimeText(date);
+        if (!shrHasWholeYear(text))
+            guess(Guess::year, u"years of two digits are those from 1950 to 2049: \"" + std::u16string(text) +
+                                   u"\" in " + nameOf(target.column) + u" is " + plain.substr(0, 10));
+        if (!readings.areSame() && orders.size() > 1)
+            guess(Guess::order, u"day and month may stand in either order: \"" + std::u16string(text) + u"\" in " +
+                                    nameOf(target.column) + u" is " + plain.substr(0, 10));
+        return m_items.put(target.column, plain);
+    }
+
+    // What had to be guessed is told once.
+    enum Guess : uint8_t { word, year, order, count };
+    void guess(Guess kind, const std::u16string& what) {
+        if (m_guesses[kind].empty())
+            m_guesses[kind] = m_rows.place() + u": " + what;
     }
 
     // The report knows them as texts. Only the database can tell.
@@ -183,9 +264,14 @@ private:
 
     RFRowframe& m_report;
     RFNamedRows& m_rows;
+    const RFFileFormat m_format;
+    const Opener m_openAgain;
+    const RFDateOrders m_dateOrders;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    std::vector<int> m_absent;                                // columns that the file does not have
+    std::vector<int> m_absent; // columns that the file does not have
+    std::optional<RFFileEvidence> m_evidence;
+    std::array<std::u16string, Guess::count> m_guesses;
     std::optional<std::vector<std::u16string>> m_jsonColumns; // of the database; asked for when it matters
 };
 
@@ -225,12 +311,14 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
         return fail(RF_IMPORT_BAD_REQUEST, u"the rows are in use");
     try {
         ShrRegion region = instance.formats.region();
-        const std::unique_ptr<RFNamedRows> rows = format->open({file, hasNames, region});
+        const RFNamedRequest request{file, hasNames, region};
+        const std::unique_ptr<RFNamedRows> rows = format->open(request);
         if (rows->hasPlainNumbers) {
             region.decimalPoint = u'.';
             region.thousandsSeparator = u',';
         }
-        const int result = NamedImport(report, *rows, region).run(format->format);
+        const auto openAgain = [&] { return format->open(request); };
+        const int result = NamedImport(report, *rows, region, format->format, openAgain).run();
         return RFDataWork::settle(instance) ? result : RF_IMPORT_CANCELLED;
     } catch (const RFUnreadableFile& error) {
         return fail(error.result, error.reason);

@@ -15,6 +15,7 @@ struct RFNamedValue {
         missing, // the row has none of this name
         empty,   // nothing, or an empty text: the format does not say
         null,
+        nullOrWord, // "NULL", or another word that programs write for no value: it may be a text
         text,
         seconds, // a number in the text, which stands for a moment since 1970 where a date is wanted
         json,    // a list or a group of values, as the text that a column of JSON keeps

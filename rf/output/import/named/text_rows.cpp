@@ -1,54 +1,65 @@
-// Lines of fields with tabs, commas or semicolons between them, read strictly: where a quote leaves open what belongs
-// to a field, the file is refused.
+// The rows of a text file, behind the line that names its columns.
 #include "rf/output/import/import.h"
-#include "rf/output/import/long_text.h"
 #include "rf/output/import/named/named_rows.h"
-#include "rf/output/import/readers.h"
+#include "rf/output/import/named/text_habits.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
+using Kind = RFNamedValue::Kind;
+
 class TextRows final : public RFNamedRows {
 public:
-    TextRows(const RFNamedRequest& request, bool hasTabs) : m_region(request.region), m_text(open(request.file)) {
+    TextRows(const RFNamedRequest& request, bool hasTabs)
+        : m_request(request), m_hasTabs(hasTabs), m_habits(rfHabitsOfText(request.file, hasTabs, request.region)),
+          m_lines(open()) {
         hasNames = request.hasNames;
         hasPlainNumbers = false;
-        m_tellsSeparator = hasTabs || readSeparator();
-        findSeparator();
-        while (m_text.has(1) && m_text.isAtLineEnd())
-            takeLineEnd();
-        if (!m_text.has(1))
+        if (!m_lines.hasMore())
             throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it is empty");
         readLine();
         m_namesLine = m_rowLine;
         if (hasNames)
-            takeNames();
+            names = lineAsNames();
         else
-            names.assign(m_fields.size(), {});
+            names.assign(m_lines.fields().size(), {});
         m_isHeld = !hasNames;
     }
 
-    // Banks and registries write a few lines about the file above its headings. One word alone may be anything there.
+    // Banks and registries write a few lines about the file above its headings, and spreadsheets a line that groups
+    // them. One word alone may be anything there.
     void findNames(const ColumnsOf& columnsOf) override {
         constexpr int kMostLinesAbove = 50;
-        const auto countFitting = [&] {
-            return std::ranges::count_if(columnsOf(names), [](int column) { return column != kNoColumn; });
+        const auto countFitting = [&](std::span<const std::u16string> line) {
+            const std::vector<int> columns = columnsOf(line);
+            std::set<int> fitting(columns.begin(), columns.end());
+            fitting.erase(kNoColumn);
+            return fitting.size();
         };
-        if (countFitting() > 0)
+        size_t best = countFitting(names);
+        if (best == names.size())
             return;
-        const std::vector<std::u16string> first = names;
-        while (m_text.has(1) && m_line <= kMostLinesAbove) {
-            findSeparator();
-            readLine();
-            takeNames();
-            if (names.size() > 1 && countFitting() > 1) {
-                m_namesLine = m_rowLine;
-                return;
+        try {
+            while (m_lines.hasMore() && m_lines.line() <= kMostLinesAbove) {
+                m_lines.findSeparator(m_request.region);
+                readLine();
+                const std::vector<std::u16string> line = lineAsNames();
+                if (const size_t fitting = countFitting(line); fitting > std::max<size_t>(best, 1)) {
+                    best = fitting;
+                    names = line;
+                    m_namesLine = m_rowLine;
+                }
             }
+        } catch (const RFUnreadableFile&) { // the rows before it may be wanted
         }
-        names = first;
+        m_lines = open();
+        do {
+            m_lines.findSeparator(m_request.region);
+            readLine();
+        } while (m_rowLine < m_namesLine);
     }
 
     // Lines without any value are rows among others, and none at the end.
@@ -57,20 +68,20 @@ public:
             m_isHeld = findRow();
         if (m_blankRows > 0 && m_isHeld) {
             --m_blankRows;
-            m_values.assign(names.size(), {RFNamedValue::Kind::empty});
+            m_values.assign(names.size(), {Kind::empty});
             values = m_values;
             return true;
         }
         if (!std::exchange(m_isHeld, false))
             return false;
-        if (m_filled > names.size())
+        if (m_lines.filled() > names.size())
             throw RFUnreadableFile(RF_IMPORT_DAMAGED,
-                                   place() + u" has " + ShrIntegerText(int64_t(m_filled)) + u" values, and " +
+                                   place() + u" has " + ShrIntegerText(int64_t(m_lines.filled())) + u" values, and " +
                                        (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) +
                                        u" has " + ShrIntegerText(int64_t(names.size())));
         m_values.clear();
-        for (const Field& field : m_fields)
-            m_values.push_back({field.isGiven() ? RFNamedValue::Kind::text : RFNamedValue::Kind::empty, textOf(field)});
+        for (const RFTextLines::Field& field : m_lines.fields())
+            m_values.push_back({kindOf(field), m_lines.textOf(field)});
         values = std::span(m_values).first(std::min(m_values.size(), names.size()));
         return true;
     }
@@ -78,147 +89,65 @@ public:
     std::u16string place() const override { return u"line " + ShrIntegerText(m_rowLine); }
 
 private:
-    struct Field {
-        size_t at, size; // in the texts of the row
-        bool isQuoted;
-        bool isGiven() const { return isQuoted || size > 0; } // "" is an empty text, where nothing at all is none
-    };
-
-    std::u16string_view textOf(const Field& field) const {
-        return std::u16string_view(m_texts).substr(field.at, field.size);
+    RFTextLines open() const {
+        RFTextLines lines(m_request.file, m_hasTabs);
+        lines.marks = m_habits.marks;
+        lines.none = m_habits.none;
+        lines.findSeparator(m_request.region);
+        while (lines.hasMore() && lines.isAtLineEnd())
+            lines.takeLineEnd();
+        return lines;
     }
 
-    static ShrTextPieces open(const std::u16string& file) {
-        std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
-        return pieces ? std::move(*pieces) : throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
-    }
-
-    // Spreadsheets read it from a line of its own: sep=;
-    bool readSeparator() {
-        constexpr std::u16string_view kWord = u"sep=";
-        constexpr size_t kLength = kWord.size() + 1;
-        if (!m_text.has(kLength) || !ShrEqualsIgnoringCase(m_text.first(kWord.size()), kWord) ||
-            (m_text.has(kLength + 1) && !RFLongText::isLineEnd(m_text[kLength])))
-            return false;
-        m_separator = m_text.take(kLength).back();
-        return true;
-    }
-
-    void findSeparator() {
-        if (!m_tellsSeparator)
-            m_separator = rfSeparatorOf(m_text.beginning(), m_region);
+    void readLine() {
+        m_rowLine = m_lines.line();
+        m_lines.readLine();
     }
 
     // Spreadsheets write a separator for each column that they ever had.
-    void takeNames() {
-        names.clear();
-        for (const Field& field : std::span(m_fields).first(m_filled))
-            names.emplace_back(textOf(field));
+    std::vector<std::u16string> lineAsNames() const {
+        std::vector<std::u16string> line;
+        for (const RFTextLines::Field& field : std::span(m_lines.fields()).first(m_lines.filled()))
+            line.emplace_back(m_lines.textOf(field));
+        return line;
     }
 
     // The next line with a value. Empty lines are rows where there is one column alone.
     bool findRow() {
-        constexpr char16_t kEndOfFile = 0x1A; // from the days of DOS
-        while (m_text.has(1) && (m_text[0] != kEndOfFile || m_text.has(2))) {
-            if (names.size() > 1 && m_text.isAtLineEnd()) {
-                takeLineEnd();
+        while (!m_lines.isAtEndOfFile()) {
+            if (names.size() > 1 && m_lines.isAtLineEnd()) {
+                m_lines.takeLineEnd();
                 continue;
             }
             readLine();
-            if (m_filled > 0 || names.size() < 2)
+            if (m_lines.filled() > 0 || names.size() < 2)
                 return true;
             ++m_blankRows;
         }
         return false;
     }
 
-    void readLine() {
-        m_texts.clear();
-        m_fields.clear();
-        m_filled = 0;
-        m_rowLine = m_line;
-        do {
-            const size_t begin = m_texts.size();
-            const bool isQuoted = readQuoted();
-            if (!isQuoted)
-                readPlain();
-            m_fields.push_back({begin, m_texts.size() - begin, isQuoted});
-            if (m_fields.back().size > 0)
-                m_filled = m_fields.size();
-        } while (m_text.accept(m_separator));
-        if (m_text.has(1))
-            takeLineEnd();
-    }
-
-    bool isAtFieldEnd(size_t at) {
-        return !m_text.has(at + 1) || m_text[at] == m_separator || RFLongText::isLineEnd(m_text[at]);
-    }
-
-    void readPlain() {
-        size_t size = 0;
-        while (!isAtFieldEnd(size))
-            ++size;
-        const std::u16string_view field = m_text.take(size);
-        // Such files also have a backslash before other signs, which would stay in the texts.
-        if (field == u"\\N")
+    Kind kindOf(const RFTextLines::Field& field) const {
+        const std::u16string_view text = m_lines.textOf(field);
+        if (m_habits.marks == RFTextLines::Marks::backslashes)
+            return field.isText ? Kind::text : Kind::null;
+        if (field.isText || !rfStandsForNoValue(text))
+            return field.isGiven() ? Kind::text : Kind::empty;
+        if (text != kRFNoValueOfDatabases)
+            return m_habits.quotesTexts ? Kind::null : Kind::nullOrWord;
+        if (m_habits.hasBackslashes) // before other signs, where they would stay in the texts
             throw RFUnreadableFile(
                 RF_IMPORT_DAMAGED,
-                u"line " + ShrIntegerText(m_line) +
-                    u" has \\N, a database's own sign for no value: save it as CSV with empty fields");
-        m_texts += field;
+                place() + u" has \\N, a database's own sign for no value: save it as CSV with empty fields");
+        return Kind::null;
     }
 
-    // False when the field is none in quotes. Between commas, blanks may stand around it.
-    bool readQuoted() {
-        const bool isTabbed = m_separator == u'\t';
-        size_t at = 0;
-        const auto passBlanks = [&] {
-            while (!isTabbed && m_text.has(at + 1) && m_text[at] == u' ')
-                ++at;
-        };
-        const auto isQuote = [&] { return m_text.has(at + 1) && m_text[at] == u'"'; };
-        passBlanks();
-        if (!isQuote())
-            return false;
-        const size_t begin = m_texts.size();
-        int lines = 0;
-        for (++at;; ++at) {
-            if (isQuote() && (++at, !isQuote()))
-                break;
-            if (!m_text.has(at + 1))
-                throw RFUnreadableFile(RF_IMPORT_DAMAGED,
-                                       u"line " + ShrIntegerText(m_line) + u" has a quote that is never closed");
-            m_texts += m_text[at];
-            lines += m_text[at] == u'\n' || (m_text[at] == u'\r' && !(m_text.has(at + 2) && m_text[at + 1] == u'\n'));
-        }
-        passBlanks();
-        if (!isAtFieldEnd(at)) {
-            if (!isTabbed)
-                throw RFUnreadableFile(RF_IMPORT_DAMAGED,
-                                       u"line " + ShrIntegerText(m_line) +
-                                           u" has a quote inside a text in quotes: it must be doubled");
-            m_texts.resize(begin); // an ordinary text that begins with a word in quotes
-            return false;
-        }
-        m_line += lines;
-        m_text.take(at);
-        return true;
-    }
+    const RFNamedRequest m_request;
+    const bool m_hasTabs;
+    const RFTextHabits m_habits;
+    RFTextLines m_lines;
 
-    void takeLineEnd() {
-        ++m_line;
-        m_text.take(m_text[0] == u'\r' && m_text.has(2) && m_text[1] == u'\n' ? 2 : 1);
-    }
-
-    const ShrRegion m_region;
-    RFLongText m_text;
-    char16_t m_separator = u'\t';
-    bool m_tellsSeparator; // else the first line does
-
-    int m_line = 1, m_rowLine = 1, m_namesLine = 1;
-    std::u16string m_texts; // of the row, without quotes
-    std::vector<Field> m_fields;
-    size_t m_filled = 0; // fields up to the last that has a value
+    int m_rowLine = 1, m_namesLine = 1;
     std::vector<RFNamedValue> m_values;
     bool m_isHeld = false; // the row is still to be given out, behind the blank ones
     int m_blankRows = 0;

@@ -1,0 +1,86 @@
+#include "rf/output/import/named/text_habits.h"
+
+#include "platform/files.h"
+#include "rf/output/import/named/named_rows.h"
+#include "runtime/text/characters.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+using Marks = RFTextLines::Marks;
+
+// Databases, their clients, and the libraries of statisticians.
+constexpr std::u16string_view kSigns[] = {u"NULL", u"null", u"(null)", u"<null>", u"[NULL]", u"\\N",  u"NaN",
+                                          u"nan",  u"NaT",  u"NA",     u"<NA>",   u"N/A",    u"#N/A", u"None"};
+
+// Clients end their lines as the system does, spreadsheets and we with CR LF; those write nothing for no value, and a
+// NULL of theirs is a word.
+RFTextHabits habitsBetweenTabs(const std::u16string& file) {
+    constexpr std::u16string_view kNull = u"NULL", kEscaped = u"nt0\\";
+    std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
+    if (!pieces)
+        return {};
+    bool hasNull = false, hasReturns = false, isEscaped = true;
+    RFLongText text(std::move(*pieces));
+    while (text.has(1)) {
+        size_t size = 0;
+        for (; text.has(size + 1) && text[size] != u'\t' && !RFLongText::isLineEnd(text[size]); ++size)
+            if (text[size] == u'\\' && text.has(size + 2)) {
+                if (size == 0 && text[1] == u'N' &&
+                    (!text.has(3) || text[2] == u'\t' || RFLongText::isLineEnd(text[2])))
+                    return {Marks::backslashes, std::u16string(kRFNoValueOfDatabases)};
+                isEscaped &= kEscaped.find(text[++size]) != kEscaped.npos;
+            }
+        hasNull |= text.first(size) == kNull;
+        text.take(size);
+        hasReturns |= text.accept(u'\r');
+        if (text.has(1))
+            text.take(1);
+    }
+    return hasNull && !hasReturns && isEscaped ? RFTextHabits{Marks::backslashes, std::u16string(kNull)}
+                                               : RFTextHabits();
+}
+
+bool isWord(std::u16string_view text) {
+    return !text.empty() && ShrIsAlphabetic(text[0]) && !rfStandsForNoValue(text) &&
+           !ShrEqualsIgnoringCase(text, u"true") && !ShrEqualsIgnoringCase(text, u"false");
+}
+
+bool asksForQuotes(std::u16string_view text) {
+    return text.empty() || ShrTrim(text).size() < text.size() || text.find_first_of(u",;|\t\"\r\n") != text.npos ||
+           rfStandsForNoValue(text);
+}
+
+} // namespace
+
+bool rfStandsForNoValue(std::u16string_view word) {
+    return std::ranges::count(kSigns, word) > 0;
+}
+
+RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrRegion& region) {
+    if (hasTabs)
+        return habitsBetweenTabs(file);
+    RFTextHabits habits;
+    bool hasQuotedWords = false, hasBareWords = false;
+    RFTextLines lines(file, hasTabs);
+    lines.findSeparator(region);
+    try {
+        for (bool isFirst = true; lines.hasMore(); isFirst = false) {
+            lines.readLine();
+            for (const RFTextLines::Field& field : lines.fields()) {
+                const std::u16string_view text = lines.textOf(field);
+                const bool isSign = !field.isText && text == kRFNoValueOfDatabases;
+                habits.hasBackslashes |= !isSign && text.find(u'\\') != text.npos;
+                if (isFirst) // often the headings, which some write in their own way
+                    continue;
+                hasQuotedWords |= field.isText && !asksForQuotes(text);
+                hasBareWords |= !field.isText && isWord(text);
+            }
+        }
+    } catch (const RFUnreadableFile&) { // whoever reads the rows comes to the same place
+    }
+    habits.quotesTexts = hasQuotedWords && !hasBareWords;
+    return habits;
+}

@@ -1,0 +1,127 @@
+#include "rf/output/import/named/text_lines.h"
+
+#include "include/rowframe/files.h"
+#include "rf/output/import/named/named_rows.h"
+#include "rf/output/import/readers.h"
+#include "runtime/text/text.h"
+
+namespace {
+
+ShrTextPieces open(const std::u16string& file) {
+    std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
+    return pieces ? std::move(*pieces) : throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
+}
+
+char16_t meantBy(char16_t escaped) {
+    constexpr std::pair<char16_t, char16_t> kSigns[] = {{u'n', u'\n'}, {u't', u'\t'}, {u'r', u'\r'},
+                                                        {u'b', u'\b'}, {u'f', u'\f'}, {u'v', u'\v'}};
+    for (const auto& [letter, sign] : kSigns)
+        if (letter == escaped)
+            return sign;
+    return escaped;
+}
+
+} // namespace
+
+RFTextLines::RFTextLines(const std::u16string& file, bool hasTabs)
+    : m_text(open(file)), m_tellsSeparator(hasTabs || readSeparator()) {}
+
+// Spreadsheets read it from a line of its own: sep=;
+bool RFTextLines::readSeparator() {
+    constexpr std::u16string_view kWord = u"sep=";
+    constexpr size_t kLength = kWord.size() + 1;
+    if (!m_text.has(kLength) || !ShrEqualsIgnoringCase(m_text.first(kWord.size()), kWord) ||
+        (m_text.has(kLength + 1) && !RFLongText::isLineEnd(m_text[kLength])))
+        return false;
+    m_separator = m_text.take(kLength).back();
+    return true;
+}
+
+void RFTextLines::findSeparator(const ShrRegion& region) {
+    if (!m_tellsSeparator)
+        m_separator = rfSeparatorOf(m_text.beginning(), region);
+}
+
+void RFTextLines::readLine() {
+    m_texts.clear();
+    m_fields.clear();
+    m_filled = 0;
+    do {
+        const size_t begin = m_texts.size();
+        const bool isText = marks == Marks::quotes ? readQuoted() : readEscaped();
+        if (!isText && marks == Marks::quotes)
+            m_texts += m_text.take(lengthOfField());
+        m_fields.push_back({begin, m_texts.size() - begin, isText});
+        if (m_fields.back().size > 0)
+            m_filled = m_fields.size();
+    } while (m_text.accept(m_separator));
+    if (m_text.has(1))
+        takeLineEnd();
+}
+
+bool RFTextLines::isAtFieldEnd(size_t at) {
+    return !m_text.has(at + 1) || m_text[at] == m_separator || RFLongText::isLineEnd(m_text[at]);
+}
+
+size_t RFTextLines::lengthOfField() {
+    size_t length = 0;
+    while (!isAtFieldEnd(length))
+        ++length;
+    return length;
+}
+
+// False when it is no value.
+bool RFTextLines::readEscaped() {
+    if (const size_t length = lengthOfField(); m_text.first(length) == none) {
+        m_text.take(length);
+        return false;
+    }
+    while (!isAtFieldEnd(0)) {
+        const char16_t c = m_text.take(1)[0];
+        const bool isMark = c == u'\\' && m_text.has(1);
+        m_line += isMark && m_text[0] == u'\n';
+        m_texts += isMark ? meantBy(m_text.take(1)[0]) : c;
+    }
+    return true;
+}
+
+// False when the field is none in quotes. Between commas, blanks may stand around it.
+bool RFTextLines::readQuoted() {
+    const bool isTabbed = m_separator == u'\t';
+    size_t at = 0;
+    const auto passBlanks = [&] {
+        while (!isTabbed && m_text.has(at + 1) && m_text[at] == u' ')
+            ++at;
+    };
+    const auto isQuote = [&] { return m_text.has(at + 1) && m_text[at] == u'"'; };
+    passBlanks();
+    if (!isQuote())
+        return false;
+    const size_t begin = m_texts.size();
+    int lines = 0;
+    for (++at;; ++at) {
+        if (isQuote() && (++at, !isQuote()))
+            break;
+        if (!m_text.has(at + 1))
+            throw RFUnreadableFile(RF_IMPORT_DAMAGED,
+                                   u"line " + ShrIntegerText(m_line) + u" has a quote that is never closed");
+        m_texts += m_text[at];
+        lines += m_text[at] == u'\n' || (m_text[at] == u'\r' && !(m_text.has(at + 2) && m_text[at + 1] == u'\n'));
+    }
+    passBlanks();
+    if (!isAtFieldEnd(at)) {
+        if (!isTabbed)
+            throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"line " + ShrIntegerText(m_line) +
+                                                          u" has a quote inside a text in quotes: it must be doubled");
+        m_texts.resize(begin); // an ordinary text that begins with a word in quotes
+        return false;
+    }
+    m_line += lines;
+    m_text.take(at);
+    return true;
+}
+
+void RFTextLines::takeLineEnd() {
+    ++m_line;
+    m_text.take(m_text[0] == u'\r' && m_text.has(2) && m_text[1] == u'\n' ? 2 : 1);
+}

@@ -1,0 +1,56 @@
+// Lines of fields with a separator between them, read strictly: where a quote leaves open what belongs to a field, the
+// file is refused.
+#pragma once
+
+#include "rf/output/import/long_text.h"
+#include "runtime/region.h"
+
+#include <vector>
+
+class RFTextLines {
+public:
+    struct Field {
+        size_t at, size; // in the texts of the line
+        bool isText;     // for certain, as quotes say, even if it is empty
+        bool isGiven() const { return isText || size > 0; }
+    };
+    // How a text tells its signs from those between the fields. Clients of databases have a backslash before them.
+    enum class Marks { quotes, backslashes };
+
+    RFTextLines(const std::u16string& file, bool hasTabs); // throws an RFUnreadableFile
+
+    bool hasMore() { return m_text.has(1); }
+    bool isAtLineEnd() { return m_text.isAtLineEnd(); }
+    bool isAtEndOfFile() { return !m_text.has(1) || (m_text[0] == kEndOfFile && !m_text.has(2)); }
+    // The lines may tell their separator: that of the next one counts, unless the file has named it.
+    void findSeparator(const ShrRegion& region);
+    void readLine();
+    void takeLineEnd();
+
+    const std::vector<Field>& fields() const { return m_fields; } // of the line
+    std::u16string_view textOf(const Field& field) const {
+        return std::u16string_view(m_texts).substr(field.at, field.size);
+    }
+    size_t filled() const { return m_filled; } // fields up to the last that has a value
+    int line() const { return m_line; }        // that comes next, counted from 1
+
+    Marks marks = Marks::quotes;
+    std::u16string none; // what stands for no value where backslashes mark the signs; all else is a text then
+
+private:
+    static constexpr char16_t kEndOfFile = 0x1A; // from the days of DOS
+
+    bool readSeparator();
+    bool isAtFieldEnd(size_t at);
+    size_t lengthOfField();
+    bool readEscaped();
+    bool readQuoted();
+
+    RFLongText m_text;
+    char16_t m_separator = u'\t';
+    bool m_tellsSeparator; // else the first line does
+    int m_line = 1;
+    std::u16string m_texts; // without quotes
+    std::vector<Field> m_fields;
+    size_t m_filled = 0;
+};
