@@ -50,13 +50,15 @@ bool leavePreview(RFWindow window) {
     return isPreview;
 }
 
-// Enter in an editor of several lines goes to the next row, with Shift to the one before.
-void leaveRow(RFWindow window, RFInstance* report, int64_t held) {
-    constexpr int64_t kShift = 1;
+// Enter in an editor of several lines goes on, as it does from all others.
+void leaveItem(RFWindow window, RFInstance* report) {
+    static bool isLeaving = false; // the window tells of the key that it is sent
     const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
-    if (rfSendMessage(editor, RF_EM_ISMULTILINE, 0, 0) == 0)
+    if (isLeaving || rfSendMessage(editor, RF_EM_ISMULTILINE, 0, 0) == 0)
         return;
-    rfSendMessage(window, held == kShift ? RFM_SCROLLPRIORROW : RFM_SCROLLNEXTROW, 0, 0);
+    isLeaving = true;
+    rfSendMessage(window, RF_WM_KEYDOWN, kEnter, 0);
+    isLeaving = false;
     rfSetRC(window, kIsDone, report);
 }
 
@@ -72,7 +74,7 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         break;
     case RF_KEY_PRESSED:
         if (arguments[0] == kEnter && !entersBeginLines)
-            leaveRow(window, report, arguments[1]);
+            leaveItem(window, report);
         else if (arguments[0] == kEscape && leavesPreview && leavePreview(window))
             rfSetRC(window, kIsDone, report);
         break;

@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
@@ -61,6 +62,32 @@ void centre(QWidget& dialog, const QRect& around) {
                 std::max(room.top(), std::min(wanted.y(), room.bottom() - dialog.frameGeometry().height())));
 }
 
+// People go on typing while a message comes up. Neither what they type answers it, nor the key behind that, which was
+// to lead to the next field.
+class DeafToTyping : public QObject {
+public:
+    explicit DeafToTyping(QMessageBox& box) : QObject(&box) {
+        box.installEventFilter(this);
+        for (QAbstractButton* button : box.buttons())
+            button->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const bool isText = !key.text().isEmpty() && key.text().front().isPrint() &&
+                            !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
+        if (isText && (m_isTyping || key.key() != Qt::Key_Space))
+            return m_isTyping = true;
+        const bool isSteering = key.key() != Qt::Key_Escape && key.key() != Qt::Key_Shift;
+        return isSteering && std::exchange(m_isTyping, false);
+    }
+
+    bool m_isTyping = false;
+};
+
 // True for the other button than the usual one.
 bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u16string_view button,
                     const CVParent& owner, QMessageBox::StandardButton usual = QMessageBox::Ok) {
@@ -76,6 +103,7 @@ bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u1
     if (usual == QMessageBox::Cancel) // of a question it would be unclear what that leaves undone
         box.button(usual)->setText(QStringLiteral("&Go Back"));
     makeRoomForTitle(box);
+    const DeafToTyping deaf(box);
     cvRunModal(box, owner);
     return other && box.clickedButton() == other;
 }
@@ -159,5 +187,6 @@ bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const
     QMessageBox box(QMessageBox::Question, cvQtText(title), cvQtText(question), QMessageBox::Yes | QMessageBox::No);
     box.setTextFormat(Qt::PlainText);
     box.setDefaultButton(QMessageBox::Yes);
+    const DeafToTyping deaf(box);
     return cvRunModal(box, owner) == QMessageBox::Yes;
 }

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
@@ -142,10 +143,23 @@ DeletedRow aboutToDelete(const RFColumnTable& table, int row) {
     return deleted;
 }
 
+// Nobody is asked about a text that is refused: the row is to go.
+void keepTypedText(In in) {
+    if (!in.instance.columns->typed || !in.instance.states.of<RFFormHabits>().areOn)
+        return;
+    const bool wasQuiet = std::exchange(in.instance.isQuiet, true);
+    rfAcceptText(in.report);
+    in.instance.isQuiet = wasQuiet;
+}
+
 int deleteRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
+    if (in.ownRow == 0 && !in.control.scrolling().isReadyForChange())
+        return 0;
     const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
+    if (row == rfCurrentRow(in.report))
+        keepTypedText(in); // it comes back with its row
     const DeletedRow deleted = aboutToDelete(in.instance.columns->owner(), row);
     const int result = in.report.DeleteRow(in.ownRow);
     if (in.alive(result) == 1 && !in.instance.isQueryMode)
@@ -158,8 +172,14 @@ template <bool IsAtEnd>
 int insertRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
+    const bool isOfCurrentRow = !IsAtEnd && in.ownRow == 0;
+    if (isOfCurrentRow && !in.control.scrolling().isReadyForChange())
+        return 0;
     if (!rfAcceptTypedTexts(in.instance))
         return RF_FAILED;
+    // Who wants a new record in a form does not mean another line of criteria, which would be lost.
+    if (in.instance.isQueryMode && in.instance.states.of<RFFormHabits>().areOn)
+        in.ModifyKeepingSyntaxFlag(u"querymode", false);
     const int row = in.report.InsertRow(IsAtEnd ? 0 : in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report));
     if (in.alive(row) <= 0)
         return row;

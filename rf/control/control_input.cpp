@@ -79,6 +79,24 @@ bool RFRowframeCtrl::isKeyTakenByHost(CVKey key, CVHeldKeys held) {
     return m_instance.rowframe->FireEvent(RFEventCode::keyPressed, {int(key), heldKeys}) != 0;
 }
 
+// Letters that follow quickly belong to the same word: half of it would be a wrong value.
+bool RFRowframeCtrl::isPressedBlindly(const CVKeyStroke& stroke) {
+    constexpr std::chrono::milliseconds kPause{400};
+    constexpr CVKey kOnlyLooking[] = {CVKey::none, CVKey::escape, CVKey::pageUp, CVKey::pageDown};
+    const auto now = std::chrono::steady_clock::now();
+    const auto before = std::exchange(m_typedBlindlyAt, std::nullopt);
+    const bool isTyped = !stroke.text.empty() && !stroke.held.alt;
+    const bool isPaste = rfIsPasteKey(stroke.key, stroke.held);
+    const bool changes = isTyped || isPaste ||
+                         (!stroke.held.control && !stroke.held.alt &&
+                          std::ranges::find(kOnlyLooking, stroke.key) == std::end(kOnlyLooking));
+    const bool goesOn = isTyped && before && now - *before < kPause;
+    const bool isBlind = goesOn || (changes && m_scrolling.currentObject() && !m_scrolling.isReadyForChange());
+    if (isBlind && isTyped)
+        m_typedBlindlyAt = now;
+    return isBlind;
+}
+
 RFKeyResult RFRowframeCtrl::OnKeyDown(CVKey key, CVHeldKeys held) {
     if (isKeyTakenByHost(key, held))
         return RFKeyResult::stopped;
@@ -157,6 +175,9 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     const auto move = std::ranges::find(kKeyMoves, steering, &KeyMove::key);
     if (move == std::end(kKeyMoves))
         return RFKeyResult::unused;
+    if ((steering == CVKey::up || steering == CVKey::down) && !held.control && m_scrolling.showsOneRecord() &&
+        rfCurrentObject(report))
+        return goThroughCard(steering == CVKey::down ? 1 : -1), RFKeyResult::used;
 
     const bool turnsPage = key == CVKey::pageUp || key == CVKey::pageDown;
     if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
@@ -180,6 +201,16 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     if (selects && (isArrow(key) || (isToEnd && !isControlAlone && rfCurrentRow(report) != rowBefore)))
         report.FireEvent(RFEventCode::selectionMoved);
     return RFKeyResult::used;
+}
+
+// Behind the last item is another record, which nobody has seen yet: the last one stays.
+void RFRowframeCtrl::goThroughCard(int direction) {
+    const RFRowframe& report = *m_instance.rowframe;
+    const std::vector<const RFColumnGob*> items = rfOpenColumns(*m_instance.rowframe, rfCurrentRow(report));
+    const auto current = std::ranges::find(items, rfCurrentColumn(report), &RFColumnGob::column) - items.begin();
+    const auto next = std::clamp<ptrdiff_t>(current + direction, 0, std::ssize(items) - 1);
+    if (!items.empty())
+        m_scrolling.Navigate(RFNavigation::column, items[size_t(next)]->column);
 }
 
 // Nothing shows which row is current, but a screen reader tells it. It stays in view, which has been scrolled already.
@@ -258,7 +289,10 @@ void RFRowframeCtrl::zoomBy(int percent) {
         std::max(kZoomStep, (units.isPreview ? m_instance.rowframe->settings.print.previewZoom : units.zoom) + percent);
     const std::u16string property = units.isPreview ? u"rowframe.print.preview.zoom=" : u"rowframe.zoom=";
     rfInstanceModify(m_instance, property + ShrIntegerText(zoom));
-    m_scrolling.Navigate(RFNavigation::row, firstRow + 1);
+    if ((m_extendedStyle & RF_EX_FORM_HABITS) && !units.isPreview) // whoever looks closer has not gone anywhere
+        m_scrolling.beginViewWith(firstRow);
+    else
+        m_scrolling.Navigate(RFNavigation::row, firstRow + 1);
 }
 
 void RFRowframeCtrl::OnWheel(int angle, CVHeldKeys held) {

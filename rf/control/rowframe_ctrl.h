@@ -99,6 +99,8 @@ public:
     bool isKeyTakenByHost(CVKey key, CVHeldKeys held);
     void spareHostNextKey(bool spares) { m_sparesHostNextKey = spares; }
     RFKeyResult steer(CVKey key, CVHeldKeys held); // once the host has let the key pass
+    // True for a key that was pressed while nobody saw where it would go: it has only brought the place into view.
+    bool isPressedBlindly(const CVKeyStroke& stroke);
     bool OnChar(std::u16string_view text);         // true when an editor or a mnemonic took it
     RFKeyResult OnSysChar(char16_t character);     // used when it is a mnemonic
     bool pressShortcut(const CVKeyStroke& stroke); // the same for an editor, whose report may end
@@ -134,6 +136,7 @@ private:
     void thumbHeld(CVBar bar, bool isHeld) override;
     void wheelTurned(int angle, CVHeldKeys held) override;
     void timerElapsed() override;
+    void followView();
 
     void applyStyle();
     void sendEventsToParent();
@@ -144,6 +147,7 @@ private:
     void paintParentBackground(CVDevice& device) const;
     void zoomBy(int percent);
     RFKeyResult NavigateByKey(CVKey key, CVHeldKeys held);
+    void goThroughCard(int direction);
     void readRow(int distance);
     bool pushFocusedButton();
     void pressSpace();
@@ -174,6 +178,8 @@ private:
     int m_wheelAngle = 0;                   // turned, but less than a notch
     char16_t m_systemKey = 0;               // while the host hears of it
     bool m_sparesHostNextKey = false;
+    bool m_isThumbHeld = false;
+    std::optional<std::chrono::steady_clock::time_point> m_typedBlindlyAt;
     bool m_isEnding = false;
 };
 

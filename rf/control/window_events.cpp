@@ -73,7 +73,7 @@ bool RFRowframeCtrl::keyPressed(const CVKeyStroke& stroke) {
     if (isBusy())
         return true;
     rfWithoutExceptions([&] {
-        if (m_hosted->takeKey(stroke))
+        if (m_hosted->takeKey(stroke) || isPressedBlindly(stroke))
             return;
         if (stroke.held.alt && !stroke.text.empty()) {
             isTaken = OnSysChar(stroke.text.front()) != RFKeyResult::unused;
@@ -106,7 +106,10 @@ void RFRowframeCtrl::pointerLeft() {
 
 void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {
     if (!isBusy())
-        rfWithoutExceptions([&] { m_scrolling.Scroll(bar, step, position); });
+        rfWithoutExceptions([&] {
+            m_scrolling.Scroll(bar, step, position);
+            post([](RFRowframeCtrl& control) { control.followView(); });
+        });
 }
 
 // The print preview, which always follows the thumb, may have come or gone.
@@ -114,14 +117,24 @@ void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
     if (isHeld)
         applyStyle();
     m_scrolling.ThumbHeld(bar, isHeld);
+    m_isThumbHeld = isHeld;
+    post([](RFRowframeCtrl& control) { control.followView(); });
 }
 
 void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
     if (!isBusy())
         rfWithoutExceptions([&] {
-            if (!m_editor->turnListWheel(angle))
-                OnWheel(angle, held);
+            if (m_editor->turnListWheel(angle))
+                return;
+            OnWheel(angle, held);
+            followView();
         });
+}
+
+// Not while a thumb passes by many cards.
+void RFRowframeCtrl::followView() {
+    if (!m_isThumbHeld && !isBusy())
+        m_scrolling.followView();
 }
 
 void RFRowframeCtrl::timerElapsed() {

@@ -10,21 +10,27 @@
 
 namespace {
 
-bool leavesText(const CVKeyStroke& stroke) {
+bool leavesText(const CVKeyStroke& stroke, bool isInsideNote) {
     switch (stroke.key) {
     case CVKey::tab:
     case CVKey::escape:
+        return true;
     case CVKey::pageUp:
     case CVKey::pageDown:
-        return true;
+        return !isInsideNote;
     case CVKey::home:
     case CVKey::end:
+        return stroke.held.control && !isInsideNote;
     case CVKey::add:
     case CVKey::subtract:
         return stroke.held.control;
     default:
         return false;
     }
+}
+
+bool isHeldAlone(const CVKeyStroke& stroke, CVKey key) {
+    return stroke.key == key && !stroke.held.shift && !stroke.held.control && !stroke.held.alt;
 }
 
 } // namespace
@@ -44,7 +50,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return true;
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.OnSysChar(stroke.text.front()) != RFKeyResult::unused;
-    if (leavesText(stroke))
+    if (leavesText(stroke, isInsideNote()))
         return forward(stroke);
     if (stroke.key == CVKey::enter)
         return pressEnter(stroke.held);
@@ -63,6 +69,17 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return toggleList(), true;
     if (stroke.key == CVKey::decimal)
         return type(std::u16string(1, m_instance.formats.region().decimalPoint)), true;
+    if (hasFormHabits() && stroke.key == CVKey::f2 && m_plan.look.kind != CVEditorLook::Kind::choice)
+        return enterText(), true;
+    if (isDoneWithTyping(stroke)) {
+        m_control.steer(CVKey::tab, {});
+        return true;
+    }
+    constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
+    if ((!stroke.text.empty() || rfIsPasteKey(stroke.key, stroke.held)) && isAllSelected())
+        m_isTypedAnew = true;
+    else if (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys))
+        m_isTypedAnew = false;
     if (m_mask)
         return pressInMask(stroke);
     const bool isErasing = stroke.key == CVKey::back || stroke.key == CVKey::erase;
@@ -75,15 +92,9 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     if ((goesToEnd || stroke.key == CVKey::home) && !stroke.held.shift && m_field.lineCount() > 1 && isAllSelected() &&
         hasFormHabits()) {
         const size_t end = goesToEnd ? m_field.plainText().size() : 0;
-        m_isTypedAnew = false;
         m_field.select({end, end});
         return true;
     }
-    constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
-    if (!stroke.text.empty() && isAllSelected())
-        m_isTypedAnew = true;
-    else if (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys))
-        m_isTypedAnew = false;
     if (!stroke.text.empty())
         m_typing = stroke.text == u"." ? Typing::erasing : Typing::adding; // a full stop completes nothing
     else if (isErasing)
@@ -93,7 +104,8 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
 
 bool RFInPlaceEditor::pressEnter(CVHeldKeys held) {
     const Item item = m_item;
-    if (!m_plan.takesEnter || m_plan.look.isReadOnly)
+    const bool goesOn = hasFormHabits() && isAllSelected(); // a line break would take the place of the whole note
+    if (!m_plan.takesEnter || m_plan.look.isReadOnly || goesOn)
         return forward({CVKey::enter, held});
     return m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0 ||
            m_control.isKeyTakenByHost(CVKey::enter, held) || !staysAt(item);
@@ -109,6 +121,27 @@ bool RFInPlaceEditor::isUsedAsWhole() const {
     return hasFormHabits() && (isAllSelected() || (m_isTypedAnew && m_text.find(u'\n') == m_text.npos));
 }
 
+// Who has gone into a note leaves it by Tab, or by a click: the next key might replace another one.
+bool RFInPlaceEditor::isInsideNote() const {
+    const bool hasLines = m_field.lineCount() > 1 || m_rect.height() > 2 * m_plan.look.font.metrics().height;
+    return hasFormHabits() && m_plan.look.kind == CVEditorLook::Kind::lines && hasLines && !isUsedAsWhole();
+}
+
+// To correct the text at its end.
+void RFInPlaceEditor::enterText() {
+    const size_t end = m_field.plainText().size();
+    m_isTypedAnew = false;
+    m_field.select({end, end});
+}
+
+// Behind a value that was typed in the place of the old one there is nothing to go to but the next item.
+bool RFInPlaceEditor::isDoneWithTyping(const CVKeyStroke& stroke) const {
+    const size_t end = m_field.plainText().size();
+    return hasFormHabits() && m_isTypedAnew && m_instance.columns->typed && !isInsideNote() &&
+           isHeldAlone(stroke, m_plan.look.isRightToLeft ? CVKey::left : CVKey::right) &&
+           m_field.selection() == CVSelection{end, end};
+}
+
 // They leave a text of several lines only from its first or last one.
 bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     const Item item = m_item;
@@ -117,7 +150,8 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     if ((m_list || m_mask) && selectsCells)
         return forward(stroke);
     // In forms they belong to the rows, unless a list is open or Alt is held.
-    const bool offersChoice = isListOpen() && (m_list->count() > 1 || !hasFormHabits());
+    const bool isChosen = m_list && m_list->count() == 1 && m_list->text(0) == m_text;
+    const bool offersChoice = isListOpen() && ((m_list->count() > 0 && !isChosen) || !hasFormHabits());
     const bool changesValue = stroke.held.alt || offersChoice || !hasFormHabits();
     if (m_list && changesValue) {
         stroke.held.alt ? toggleList() : stepList(direction);
@@ -128,7 +162,7 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     if (m_mask && m_plan.mask->hasCalendar && stroke.held.alt)
         return openCalendar(), true;
     const int line = m_field.lineOf(m_field.selection().caret) + direction;
-    if (isUsedAsWhole() || line < 0 || line >= m_field.lineCount())
+    if (isUsedAsWhole() || (!isInsideNote() && (line < 0 || line >= m_field.lineCount())))
         return forward(stroke);
     return m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item);
 }

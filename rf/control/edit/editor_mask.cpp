@@ -21,7 +21,7 @@ void RFInPlaceEditor::loadMask() {
     if (!value) // refused, it stays for another try
         m_mask->type(table.typed->text);
     // What is typed takes the place of a number, date or time. The first part of a date is the one that spins.
-    if (!rfIsText(type) && m_plan.mask->settings.choices.empty())
+    if (m_plan.selectsAll || (!rfIsText(type) && m_plan.mask->settings.choices.empty()))
         m_mask->select(m_mask->text().size(), 0);
     showMask();
 }
@@ -78,7 +78,10 @@ void RFInPlaceEditor::runInMask(CVEditCommand command) {
     if (command == CVEditCommand::undo)
         changeMask(&ShrEditMask::undo);
     else if (command == CVEditCommand::paste)
-        changeMask([text = cvClipboardText().value_or(u"")](ShrEditMask& mask) { return mask.paste(text); });
+        changeMask([text = cvClipboardText().value_or(u"")](ShrEditMask& mask) {
+            const bool hasLines = text.find_first_of(u"\r\n") < text.find_last_not_of(u"\r\n") + 1;
+            return !hasLines && mask.paste(text); // several values would run together
+        });
     else if (command != CVEditCommand::copy && hasSelection)
         changeMask(&ShrEditMask::eraseForward);
 }

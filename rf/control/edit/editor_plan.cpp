@@ -201,6 +201,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
         planList(plan, allowEdit);
     else
         planForm(plan, column.edit);
+    plan.selectsAll |= instance.states.of<RFFormHabits>().areOn && plan.look.kind != CVEditorLook::Kind::choice;
     if (const auto* mask = column.editAs<RFEditMaskSettings>(); mask && !instance.isQueryMode)
         planMask(plan, instance, column, row, *mask);
     if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)

@@ -25,8 +25,9 @@ namespace {
 // Whoever copies a cell of a spreadsheet gets a line break behind it, which a line cannot show.
 std::u16string withoutLineBreaks(std::u16string text) {
     std::erase(text, u'\r');
-    text.erase(text.find_last_not_of(u'\n') + 1);
-    std::ranges::replace(text, u'\n', u' ');
+    text.erase(text.find_last_not_of(u"\n\t") + 1);
+    std::ranges::replace_if(
+        text, [](char16_t c) { return c == u'\n' || c == u'\t'; }, u' ');
     return text;
 }
 
@@ -85,7 +86,9 @@ void RFInPlaceEditor::follow() {
     if (plan) {
         const Item item{m_control.marks().watch(object), table.primary.row(table.currentRow).id};
         const bool isArriving = item != m_item || plan->list != m_plan.list || plan->mask != m_plan.mask ||
-                                plan->look.kind != m_plan.look.kind;
+                                plan->look.kind != m_plan.look.kind ||
+                                (hasFormHabits() && m_arrivals != m_control.scrolling().arrivals());
+        m_arrivals = m_control.scrolling().arrivals();
         if (item != m_item)
             announceRichLeaving();
         if (isArriving)
@@ -117,7 +120,7 @@ void RFInPlaceEditor::leave() {
     m_mask.reset();
     m_calendar.reset();
     m_item = {};
-    m_isTypedAnew = false;
+    m_isTypedAnew = m_hasComeByClick = false;
     m_field.dropComposing(); // it would end up in the next item
 }
 
@@ -220,7 +223,7 @@ void RFInPlaceEditor::place() {
                              : CVRect();
     if (std::exchange(m_rect, rect) != m_rect || !m_instance.view.hasFocus)
         closeList();
-    if (rect.isEmpty())
+    if (rect.isEmpty() || (hasFormHabits() && !m_control.scrolling().isPlaceSeen()))
         return m_field.hide();
     CVRect text = rect;
     const bool isTyped = m_plan.look.kind != CVEditorLook::Kind::choice;
@@ -341,9 +344,7 @@ bool RFInPlaceEditor::takePastedCells(std::u16string_view text) {
     m_control.post([item = m_item, pasted](RFRowframeCtrl& control) mutable {
         if (!control.editor().staysAt(item) || control.editor().pasteCells(pasted))
             return;
-        std::ranges::replace_if(
-            pasted, [](char16_t c) { return c == u'\t' || c == u'\n' || c == u'\r'; }, u' ');
-        control.editor().replaceSelection(pasted);
+        control.editor().replaceSelection(withoutLineBreaks(std::move(pasted)));
     });
     return true;
 }
@@ -364,7 +365,7 @@ void RFInPlaceEditor::prepareForInput() {
 bool RFInPlaceEditor::keyPressed(const CVKeyStroke& stroke) {
     bool isTaken = true;
     if (!m_control.isBusy())
-        rfWithoutExceptions([&] { isTaken = takeKey(stroke); });
+        rfWithoutExceptions([&] { isTaken = m_control.isPressedBlindly(stroke) || takeKey(stroke); });
     return isTaken;
 }
 
@@ -390,6 +391,13 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         }
         const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
         isTaken = isRefused || !staysAt(item);
+        if (event.isLeft(CVMouseAction::pressed))
+            m_hasComeByClick = false;
+        // The second click of who has only just come, and a part of a number, are no part of a text to be corrected.
+        if (!isTaken && event.isLeft(CVMouseAction::doubleClicked) && hasFormHabits() && (m_mask || m_hasComeByClick)) {
+            m_field.select({0, m_field.plainText().size()});
+            isTaken = true;
+        }
     });
     return isTaken;
 }

@@ -91,6 +91,9 @@ private:
     bool takePastedCells(std::u16string_view text);
     bool isAllSelected() const;
     bool isUsedAsWhole() const;
+    bool isInsideNote() const;
+    bool isDoneWithTyping(const CVKeyStroke& stroke) const;
+    void enterText();
     bool pressEnter(CVHeldKeys held);
     bool pressUpOrDown(const CVKeyStroke& stroke);
     bool forward(const CVKeyStroke& stroke);
@@ -122,13 +125,15 @@ private:
     bool m_isDue = false, m_isPosted = false, m_isFollowing = false;
 
     Item m_item;
+    uint32_t m_arrivals = 0; // as of the scroll service, when the text was selected
     RFEditorPlan m_plan;
     std::u16string m_text;       // of the model, that the field stands for
     CVSelection m_selected;      // in that text
     CVRect m_rect;               // of the item, as last placed: what is in view of it
     std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
-    bool m_isTypedAnew = false; // by keys alone, in the place of the old text
+    bool m_isTypedAnew = false;    // by keys alone, in the place of the old text
+    bool m_hasComeByClick = false; // the last one
 
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed;              // the code table that a plain list was filled from

@@ -8,6 +8,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/control/tree_input.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/band_places.h"
@@ -38,6 +39,14 @@ bool takesClickFocus(RFInstance& instance, const RFObjectInRow& target) {
     const RFGob* object = target.object.get();
     const int row = std::max(0, target.row);
     return object && !asColumn(object) && rfIsTabStop(*object) && rfObjectTakesFocus(instance, *object, row);
+}
+
+// A value that people see beside those they can type, but which is protected or computed: what they type after a click
+// there is not meant for another one.
+bool isClosedItem(RFInstance& instance, const RFObjectInRow& target) {
+    const RFGob* object = target.object.get();
+    return object && object->isField() && object->band->kind == RFBandKind::detail && target.row >= 0 &&
+           instance.states.of<RFFormHabits>().areOn && !rfOpenColumns(*instance.rowframe, target.row + 1).empty();
 }
 
 } // namespace
@@ -241,7 +250,7 @@ bool RFMouse::moveTo(const Target& target) {
     if (m_instance.units.isPreview)
         return false;
     const RFObjectInRow& stop = target.item.object ? target.item : target.object;
-    if (!target.item.object && !takesClickFocus(m_instance, stop)) {
+    if (!target.item.object && !takesClickFocus(m_instance, stop) && !isClosedItem(m_instance, stop)) {
         m_control.editor().closeList();
         if (target.row >= 0)
             scrolling.Navigate(RFNavigation::clickedRow, target.row + 1);
@@ -325,6 +334,7 @@ int64_t RFMouse::OnLButtonDblClk(const CVMouseEvent& event, bool isOverEditor) {
     if (!isOverEditor && isFlat && rfToggleTreeNodeAtPoint(m_instance, event.point)) // a quick second click
         return m_control.BringUpToDate(), 0;
     const Target target = bringIntoView(event.point);
+    pressButton(target); // which people push as quickly as they can
     if (FireMouseEvent(RFEventCode::doubleClicked, target) != 0)
         return 0;
     if (isOverEditor ? m_control.editor().field().look().kind == CVEditorLook::Kind::choice

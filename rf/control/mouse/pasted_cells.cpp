@@ -50,17 +50,25 @@ Cells cellsIn(std::u16string text) {
     for (std::u16string_view rest = text;; rest.remove_prefix(1)) {
         cells.back().push_back(takeCell(rest));
         if (rest.empty())
-            return cells;
+            break;
         if (rest.front() == u'\n')
             cells.emplace_back();
     }
+    // Tabs with nothing behind them in any line are none between two columns.
+    size_t width = 1;
+    for (const std::vector<std::u16string>& line : cells)
+        for (size_t place = 1; place < line.size(); ++place)
+            width = line[place].empty() ? width : std::max(width, place + 1);
+    for (std::vector<std::u16string>& line : cells)
+        line.resize(std::min(line.size(), width));
+    return cells;
 }
 
 bool isBlock(const RFInstance& instance, const Cells& cells, RFPasteTarget target) {
     const bool hasColumns = std::ranges::any_of(cells, [](const auto& line) { return line.size() > 1; });
     switch (target) {
-    case RFPasteTarget::line:
-        return hasColumns || cells.size() > 1;
+    case RFPasteTarget::line: // of a form takes an address as a whole
+        return hasColumns || (cells.size() > 1 && rfIsGrid(instance.presentation));
     case RFPasteTarget::lines:
         return hasColumns && rfIsGrid(instance.presentation) && !instance.columns->typed;
     case RFPasteTarget::cell:

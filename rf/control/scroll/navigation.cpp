@@ -217,11 +217,17 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
     };
     // The way is found after the text is in its row: what is protected may depend on it.
     const bool isStep = isTab || move == RFNavigation::priorRow || move == RFNavigation::nextRow;
-    if (isStep || target() != rfCurrentItem(report)) {
+    // In a form a value is done with when somebody tries to go on, whether or not there is anything to go to.
+    const bool isDone = move != RFNavigation::stay && m_instance.states.of<RFFormHabits>().areOn;
+    if (isStep || isDone || target() != rfCurrentItem(report)) {
         if (!acceptText())
             return false;
         if (move != RFNavigation::clickedRow)
             rfClearCellSelection(m_instance);
+    }
+    if (move != RFNavigation::stay) {
+        ++m_arrivals;
+        m_instance.display->EditorChanged();
     }
     if (report.RowCount() == 0)
         return true;

@@ -206,6 +206,11 @@ void RFScrollService::scrollBy(int32_t pixels) {
     ScrollView(false, view.scrollX, std::clamp(view.scrollY + pixels, view.limits.top, view.limits.bottom));
 }
 
+void RFScrollService::beginViewWith(int row) {
+    UpdateScrollBars();
+    scrollBy(rfInstanceRowPosition(m_instance, row) - m_instance.view.scrollY);
+}
+
 // Before a further line comes up: would that pass what was not seen where the notch began? Of a sheet in print preview
 // the end is seen before the next one comes, and the beginning of that.
 bool RFScrollService::isNotchOver(CVScrollStep step, int32_t from, int sheet) const {

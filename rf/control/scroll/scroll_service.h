@@ -55,6 +55,7 @@ public:
     void HScroll(bool isSecondPane, CVScrollStep step, int32_t position = 0);
     void VScroll(CVScrollStep step, int32_t position = 0);
     void scrollBy(int32_t pixels); // down, wherever that ends
+    void beginViewWith(int row);   // from 0; the current row stays
     // One notch: so many lines, or a page when they are negative. It passes nothing that was not seen.
     void TurnWheel(bool isBack, int lines);
     // As hosts count: in print preview from the top of the sheet that is shown.
@@ -65,6 +66,18 @@ public:
     // Before users leave the current item. False when its text is refused, or it may not stay empty.
     bool acceptText();
     void showCurrentItem(RFNavigation move); // after that move
+    // Whoever has moved, or tried to, has come to the current item anew, also when it is the same one.
+    uint32_t arrivals() const { return m_arrivals; }
+
+    // The place (place.cpp)
+    bool isPlaceSeen() const;
+    // Before a key, a button or a paste changes anything there. False when it had to come back into view: then nothing
+    // else happens.
+    bool isReadyForChange();
+    // A card fills the window: keys go through its items, and only pages, the wheel and the bar lead to another one.
+    bool showsOneRecord() const;
+    void followView(); // after the wheel or the bar: the card that is seen is the one that is meant
+
     // The pane that shows the editor, and follows the current item.
     bool isInSecondPane() const;
     void enterPane(bool isSecond);
@@ -128,4 +141,5 @@ private:
     bool m_isUpdating = false;
     bool m_isNavigating = false;
     bool m_isInSecondPane = false;
+    uint32_t m_arrivals = 0;
 };

@@ -131,7 +131,9 @@ bool RFScrollService::GoToObject(const RFGob& object, int row) {
     RFRowframe& report = *m_instance.rowframe;
     RFMarks& marks = rfRendererOf(m_instance).marks;
     const RFObjectRef target = marks.watch(&object);
-    const int column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob&>(object).column : 0;
+    const bool isOpen =
+        object.kind == RFObjectKind::column && rfIsTabStop(object) && rfObjectTakesFocus(m_instance, object, row);
+    const int column = isOpen ? static_cast<const RFColumnGob&>(object).column : 0;
     const RFCurrentItem item{row + 1, column, column ? &object : nullptr};
     rfGoToItem(report, item);
     if (item != rfCurrentItem(report) || !target)

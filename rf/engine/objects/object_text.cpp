@@ -5,6 +5,7 @@
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/long_text.h"
+#include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/columns/text_mask.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/kinds/text.h"
@@ -177,7 +178,8 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
                      ? lineWidth(text, letters)
                      : cvMeasureText(text, width, letters, textFlags, breaks ? &*breaks : nullptr).height;
     }
-    return flags.has(RFObjectFlag::keepsMinimumHeight) ? std::max(height, GetHeight(instance, row)) : height;
+    const bool keepsHeight = flags.has(RFObjectFlag::keepsMinimumHeight) || rfIsWrittenInto(instance, *this);
+    return keepsHeight ? std::max(height, GetHeight(instance, row)) : height;
 }
 
 int32_t RFTextualGob::GetLineHeight(RFInstance& instance, int row) const {

@@ -4,6 +4,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/line.h"
 #include "rf/engine/render/band_places.h"
@@ -229,8 +230,9 @@ RFItemHit rfInstanceFindObjectAtPoint(RFInstance& instance, CVPoint point) {
 RFDataGob* rfGridObjectAtPoint(RFInstance& instance, int row, CVPoint point, const RFGob* pressed) {
     const RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get();
     const std::optional<CVRect> line = grid ? rfInstanceGetRowRect(instance, row) : std::nullopt;
+    const bool isInForm = instance.states.of<RFFormHabits>().areOn;
     // The rim of a cell is where the mouse begins to select cells.
-    const int rim = instance.rowframe->selectsByMouse() ? 3 : 0;
+    const int rim = instance.rowframe->selectsByMouse() && !isInForm ? 3 : 0;
     if (!line || point.y < line->top + rim || point.y > line->bottom - rim)
         return nullptr;
     const int32_t x = point.x - rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
@@ -241,7 +243,7 @@ RFDataGob* rfGridObjectAtPoint(RFInstance& instance, int row, CVPoint point, con
             continue;
         const bool counts =
             pressed ? rfTabSequence(*pressed) != kNotInTabOrder : column.object->kind == RFObjectKind::compute;
-        return counts || instance.isDropDownChild ? column.object : nullptr;
+        return counts || isInForm || instance.isDropDownChild ? column.object : nullptr;
     }
     return nullptr;
 }

@@ -30,7 +30,7 @@ struct RFItemHit {
 };
 RFItemHit rfInstanceFindObjectAtPoint(RFInstance&, CVPoint);
 // The cells of a grid are as high as their rows. A click beside the object of a cell counts for computed fields, in
-// drop-down lists, and after the mouse was pressed on an object that the tab key can reach.
+// forms and drop-down lists, and after the mouse was pressed on an object that the tab key can reach.
 RFDataGob* rfGridObjectAtPoint(RFInstance&, int row, CVPoint, const RFGob* pressed = nullptr);
 // The item that would be edited after a click.
 std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance&, CVPoint, const RFGob* pressed = nullptr);

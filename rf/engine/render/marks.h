@@ -44,7 +44,7 @@ public:
     void forget(const RFGob& object);
     bool isSelected(const RFGob& object, int row) const;
 
-    RFObjectInRow focus; // of an object that is no column, while no column is current
+    RFObjectInRow focus; // of an object that is not typed into, while no column is current
     RFObjectInRow hot;
     int hotChoice = -1; // among radio buttons
     RFObjectInRow pressed;

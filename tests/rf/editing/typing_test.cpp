@@ -225,6 +225,8 @@ TEST(Typing, ACopiedBlockFillsAsManyItemsOrNone) {
     };
     for (const char* settings : {"processing=1", ""})
         for (const auto& [keys, copied, expected, message] : cases) {
+            if (!*settings && copied.find(u'\t') == copied.npos)
+                continue; // lines that one field takes
             Form form(formOf(columns, rows, settings), 0, RF_EX_FORM_HABITS);
             cvSetClipboardText(copied);
             form.press(keys);
@@ -313,9 +315,74 @@ TEST(Typing, TheMenuOfAnEditorPastesABlockAsTheKeysDo) {
     pasteByMenu(u"ana\r\n");
     form.press("Tab, Shift+Tab");
     EXPECT_EQ(form.item(1, 1), "Diana");
-    pasteByMenu(u"x\ny\nz");
+    pasteByMenu(u"x\t1\ny\t2\nz\t3");
     EXPECT_EQ(form.edited(), "Diana");
     EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("no room")));
+    form.press("Ctrl+A");
+    pasteByMenu(u"Mill Lane 5\r\nAyr\t\r\n");
+    EXPECT_EQ(form.edited(), "Mill Lane 5 Ayr");
+}
+
+// Of 5, x, 6 and 7 down a column only the x is refused, and nothing stands where it was not meant.
+TEST(Typing, WhatIsTypedOnAnswersNoMessage) {
+    Form form(formOf({{"n", "long"}, {"drop", "char(9)"}}, R"(data(1, "", 2, "", 3, "", 4, "",))"), 0,
+              RF_EX_FORM_HABITS);
+    form.inNextMessageBox([&] {
+        form.type(u"o k\n7\n");
+        EXPECT_EQ(form.title(), form.lastMessageTitle) << "it is still open";
+    });
+    form.type(u"5\nx\n6\n");
+    EXPECT_EQ(form.rows(), "5 6 3 4");
+    EXPECT_EQ(form.messages.size(), 1u);
+}
+
+// Each case would leave a wrong value in some record if the keys went where nobody looks.
+TEST(Typing, KeysStayWithTheItemThatIsSeen) {
+    const std::string members = R"(data("Anna", "Kiel", 7, "Ben", "Ulm", 8,))";
+    const std::vector<FormColumn> columns = {{"name", "char(20)", R"(edit.autoselect=no height="18")"},
+                                             {"town", "char(20)", R"(protect="1" height="18")"},
+                                             {"count", "long", R"(editmask.mask="##0.00" height="18")"}};
+    struct {
+        int rowHeight; // of 160 only one record is seen at a time
+        std::function<void(Form&)> act;
+        const char* rows;
+    } cases[] = {
+        {20, [](Form& form) { form.click(cell(1, 2)), form.type(u"Bonn\n"); }, "Anna\tKiel\t7\r\nBen\tUlm\t8"},
+        {20, [](Form& form) { form.click(cell(1, 2)), form.type(u"x"), form.press("Tab"), form.type(u"5\t"); },
+         "Anna\tKiel\t5\r\nBen\tUlm\t8"},
+        {20, [](Form& form) { form.click(cell(2, 3)), form.type(u"1\n2\n3\n"); }, "Anna\tKiel\t7\r\nBen\tUlm\t3"},
+        {20, [](Form& form) { form.doubleClick(Form::kWindow, cell(1, 3)), form.type(u"45\n"); },
+         "Anna\tKiel\t45\r\nBen\tUlm\t8"},
+        {20, [](Form& form) { form.press("F2"), form.type(u" (new)\n"); }, "Anna (new)\tKiel\t7\r\nBen\tUlm\t8"},
+        {20, [](Form& form) { form.type(u"Cy"), form.press("Right"), form.type(u"9\n"); },
+         "Cy\tKiel\t9\r\nBen\tUlm\t8"},
+        {20, [](Form& form) { form.press("F2, Right"), form.type(u"e\n"); }, "Annae\tKiel\t7\r\nBen\tUlm\t8"},
+        {160, [](Form& form) { form.type(u"Cy\n9\n1\n"), form.press("Up, Delete"), form.type(u"Di\n"); },
+         "Di\tKiel\t1\r\nBen\tUlm\t8"},
+        {160, [](Form& form) { form.turnWheel(-1), form.type(u"Cy\n"); }, "Anna\tKiel\t7\r\nCy\tUlm\t8"},
+        {160, [](Form& form) { form.turnWheel(-1), form.press("Alt+D"); }, "Anna\tKiel\t7"},
+    };
+    for (const auto& [rowHeight, act, rows] : cases) {
+        std::u16string definition = formOf(columns, members + button("drop", 10, "header", 260), "", rowHeight);
+        Form form(definition, 0, RF_EX_FORM_HABITS);
+        act(form);
+        form.send(RFM_ACCEPTTEXT);
+        EXPECT_EQ(form.describe(u"rowframe.data"), rows);
+        EXPECT_THAT(form.messages, testing::IsEmpty());
+    }
+}
+
+TEST(Typing, ANoteKeepsAllKeysOfWhoHasGoneIntoIt) {
+    for (const char* key : {"Ctrl+Home", "Ctrl+End", "PgDown", "PgUp", "Up, Up, Up", "Down, Down, Down"}) {
+        Form form(formOf({{"note", "char(99)"}}, R"(data("a", "b~nc", "d",))", "", 60), 0, RF_EX_FORM_HABITS);
+        form.press("Down, F2");
+        form.press(key);
+        form.type(u"!");
+        EXPECT_EQ(form.currentRow(), 2) << key;
+        form.press("Tab");
+        EXPECT_EQ(form.item(2, 1).size(), 4u) << key;
+        EXPECT_EQ(form.item(1, 1) + form.item(3, 1), "ad") << key;
+    }
 }
 
 // All of it can be seen by keys, by the wheel and by the bar, although it has the cursor.

@@ -3,6 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/focusable.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/compute.h"
@@ -57,6 +58,11 @@ void rfSetTabSequence(RFGob& object, int16_t place) {
 bool rfIsTabStop(const RFGob& object) {
     const int sequence = rfTabSequence(object);
     return sequence > 0 && sequence < kNotInTabOrder && !object.labelOriginal;
+}
+
+bool rfIsWrittenInto(RFInstance& instance, const RFGob& object) {
+    return object.kind == RFObjectKind::column && rfIsTabStop(object) && !instance.units.isOnPaper() &&
+           takesInput(object, instance) && instance.states.of<RFFormHabits>().areOn;
 }
 
 bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object, int row) {

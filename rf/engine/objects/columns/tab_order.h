@@ -15,6 +15,8 @@ std::vector<RFGob*> rfTabStops(const RFRowframe&);
 int rfTabSequence(const RFGob&);
 void rfSetTabSequence(RFGob&, int16_t place);
 bool rfIsTabStop(const RFGob&);
+// A column on the screen of a form: however little it holds, people want to see where they can write.
+bool rfIsWrittenInto(RFInstance&, const RFGob&);
 
 // In a row counted from 0
 bool rfInstanceObjectDisabled(RFInstance&, const RFGob&, int row); // a picture or text says that it is not enabled

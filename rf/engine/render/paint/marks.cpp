@@ -23,7 +23,7 @@ bool RFPaintService::hasFocus(const RFGob& object) const {
     const RFColumnTable& table = *m_instance.columns;
     const bool isInDetail = object.band->kind == RFBandKind::detail;
     const int row = m_place.row + rfPlaceInLine(object);
-    if (object.kind == RFObjectKind::column) {
+    if (object.kind == RFObjectKind::column && table.currentColumn != 0) {
         const auto& column = static_cast<const RFColumnGob&>(object);
         return isInDetail && table.currentRow == row && table.currentColumn == column.column &&
                rfCurrentObject(*m_instance.rowframe) == &object && column.tabSequence != kNotInTabOrder &&

@@ -1,0 +1,65 @@
+// The place: the one record and item where the keys work. In a window with the habits of forms it is seen before
+// anything changes there, wherever the wheel and the bars have gone meanwhile.
+#include "rf/control/page_view_3d.h"
+#include "rf/control/scroll/scroll_service.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/above/display.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/operations/row_changes.h"
+
+#include <algorithm>
+
+// As much of the item as people need to read what they type.
+bool RFScrollService::isPlaceSeen() const {
+    constexpr int kLine = 12, kWord = 30;
+    const int row = rfCurrentRow(*m_instance.rowframe) - 1;
+    if (row < 0 || !scrolls() || m_instance.units.isOnPaper() || rfShows3DView(m_instance) ||
+        m_instance.presentation == RFPresentation::richText)
+        return true;
+    const RFGob* object = currentObject();
+    if (!object)
+        return row >= m_instance.view.firstRow && row <= m_instance.view.lastRow;
+    if (object->band->kind != RFBandKind::detail)
+        return true;
+    const RFRowPass pass(*m_instance.columns);
+    const std::optional<CVRect> item = rfInstancePlaceOfObject(m_instance, row, *object, isInSecondPane());
+    if (!item)
+        return false;
+    const CVRect seen =
+        item->intersected(rfBandPlaces(m_instance).rows).intersected(rfPaneRect(m_instance, isInSecondPane()));
+    return !seen.isEmpty() && seen.height() >= std::min(item->height(), kLine) &&
+           seen.width() >= std::min(item->width(), kWord);
+}
+
+bool RFScrollService::isReadyForChange() {
+    UpdateScrollBars();
+    if (!m_instance.states.of<RFFormHabits>().areOn || isPlaceSeen())
+        return true;
+    showCurrentItem(RFNavigation::stay);
+    m_instance.display->EditorChanged();
+    return !isPlaceSeen(); // a window that has no room for it hides nothing that could be shown
+}
+
+bool RFScrollService::showsOneRecord() const {
+    const RFRowframe& report = *m_instance.rowframe;
+    return scrolls() && m_instance.states.of<RFFormHabits>().areOn && !rfIsGrid(m_instance.presentation) &&
+           !m_instance.units.isOnPaper() && report.detail &&
+           2 * m_instance.units.toPixelsY(report.detail->height) > m_instance.pages.pageHeight;
+}
+
+void RFScrollService::followView() {
+    UpdateScrollBars();
+    const RFView& view = m_instance.view;
+    const int current = rfCurrentRow(*m_instance.rowframe) - 1;
+    if (current < 0 || !showsOneRecord())
+        return;
+    const int shown = rfInstanceRowAtY(m_instance, view.scrollY + m_instance.pages.pageHeight / 2);
+    if (shown == current)
+        return;
+    Navigate(RFNavigation::clickedRow, shown + 1);
+    if (rfCurrentRow(*m_instance.rowframe) != shown + 1) // its text is refused, or the host keeps it
+        showCurrentItem(RFNavigation::stay);
+}
