@@ -44,7 +44,7 @@ struct ImportEnding {
 };
 
 constexpr ImportEnding kImports[] = {
-    {".txt"}, {".csv"}, {".dbf"}, {".xml"}, {".json", ImportType::json},
+    {".txt"}, {".csv"}, {".dbf"}, {".xml"}, {".json", ImportType::json}, {".jsonl"},
 };
 
 template <typename Row, size_t Count>
@@ -66,5 +66,8 @@ Output outputTo(const std::string& file) {
 }
 
 ImportType importTypeOf(const std::string& file) {
+    for (const char* sheet : {".xlsx", ".xlsb", ".xls", ".ods"})
+        if (strcasecmp(std::filesystem::path(file).extension().c_str(), sheet) == 0)
+            throw std::runtime_error(file + ": workbooks cannot be imported. Save the sheet as CSV");
     return rowFor(file, kImports).type;
 }

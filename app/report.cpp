@@ -495,8 +495,10 @@ void Report::saveAs(const std::string& file, int type) const {
     if (std::ranges::find(kWhole, std::abs(type)) == std::end(kWhole))
         requireRows(file);
     const ino_t before = identityOf(file);
-    // Nothing in a dBASE file could say that it is in UTF-8.
-    const int encoding = std::abs(type) == RF_SAVE_DBASE3 ? RF_CODE_PAGE : RF_UTF8;
+    // Nothing in such a file could say that it is in UTF-8.
+    constexpr int kInCodePage[] = {RF_SAVE_DBASE3, RF_SAVE_SYLK, RF_SAVE_DIF};
+    const bool isInCodePage = std::ranges::find(kInCodePage, std::abs(type)) != std::end(kInCodePage);
+    const int encoding = isInCodePage ? RF_CODE_PAGE : RF_UTF8;
     const int result = rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding);
     // Of a report file, 0 is a failure or the number of its rows.
     if (result < 0 || (result == 0 && std::abs(type) == RF_SAVE_REPORT && identityOf(file) == before))

@@ -189,6 +189,11 @@ constexpr Dialect kDialects[] = {
          u"replace(substring(pg_get_expr(adbin, adrelid) from 'nextval[(]''(.*)''::regclass'), '''''', '''') from "
          u"pg_attrdef join pg_attribute on attrelid = adrelid and attnum = adnum where "
          u"adrelid = to_regclass({'table name'}) and attname = {'column'})))",
+     .countOnQuery =
+         u"select case when not has_sequence_privilege(owned, 'usage') or not has_sequence_privilege(owned, 'update') "
+         u"then 0 when highest > coalesce(pg_sequence_last_value(owned), 0) then setval(owned, highest) end from "
+         u"(select cast(pg_get_serial_sequence({'table name'}, {'column'}) as regclass) as owned, "
+         u"cast(max({column}) as bigint) as highest from {table}) as told where owned is not null",
      .dependantsQuery = u"select 1 from pg_constraint where confrelid = to_regclass({'table name'}) and confdeltype in "
                         u"('c', 'n', 'd')",
      .filledColumnsQuery =

@@ -76,8 +76,11 @@ struct ShrSqlDialect {
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
     std::u16string_view asReal = u" as real)";          // the end of a cast
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
-    std::u16string_view identityQuery = {};   // what the last INSERT put into the identity column. With {column}:
-                                              // into any column
+    std::u16string_view identityQuery = {}; // what the last INSERT put into the identity column. With {column}:
+                                            // into any column
+    // Lets the column's numbers go on behind the highest of the table. Gives 0 where the user may not do that. Empty:
+    // they do so by themselves.
+    std::u16string_view countOnQuery = {};
     std::u16string_view dependantsQuery = {}; // a row when rows of other tables would go, or change, with a deleted one
     std::u16string_view lastingQuery = {};    // a row when the table takes no change back
     // Columns that the database fills in when an INSERT leaves them out (1), also because they can hold no null (2), or

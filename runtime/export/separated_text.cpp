@@ -2,15 +2,18 @@
 #include "platform/clipboard.h"
 #include "runtime/export/text_output.h"
 #include "runtime/export/writers.h"
+#include "runtime/text/no_value.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 
 namespace {
 
-// Between tabs, a quote only means something at the start of a field.
+// Between tabs, a quote only means something at the start of a field. Between commas it also tells a text from none.
 template <char Separator>
 bool needsQuotes(std::u16string_view text) {
+    if (Separator == ',' && (text.empty() || shrStandsForNoValue(text)))
+        return true;
     uint16_t isFound = Separator == '\t' && text.starts_with(u'"');
     for (char16_t c : text)
         isFound |= (c == Separator) | (c == u'\r') | (c == u'\n') | (c == (Separator == ',' ? u'"' : u'\t'));

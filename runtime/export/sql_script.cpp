@@ -11,25 +11,57 @@ namespace {
 constexpr size_t kLongestName = 63;
 constexpr int kWholeDigits = 33; // of the longest decimal
 
+struct Column : ShrExportColumn {
+    bool isWhole = false; // its numbers fit an integer of 64 bits
+};
+
 // Texts may be longer than their column says, and numbers have more decimals.
-std::vector<ShrExportColumn> measuredColumns(const ShrExportJob& job) {
-    std::vector<ShrExportColumn> columns = job.source.columns;
+std::vector<Column> measuredColumns(const ShrExportJob& job) {
+    std::vector<Column> columns;
+    for (const ShrExportColumn& column : job.source.columns)
+        columns.push_back({column, rfIsNumeric(column.type) && column.type != RFValueType::number &&
+                                       column.type != RFValueType::real && column.scale == 0});
     job.forEachRow([&](ShrExportJob::Line values) {
         for (size_t i = 0; i < values.size(); ++i) {
             if (rfIsText(values[i].type) && !values[i].isNull() && int(values[i].text.size()) > columns[i].length)
                 columns[i].length = 0;
-            if (values[i].type == RFValueType::decimal && !values[i].isNull())
-                columns[i].scale = std::max(columns[i].scale, values[i].decimal.scale());
+            if (values[i].type != RFValueType::decimal || values[i].isNull())
+                continue;
+            columns[i].scale = std::max(columns[i].scale, values[i].decimal.scale());
+            columns[i].isWhole &= columns[i].scale == 0 && values[i].decimal.toInteger().has_value();
         }
     });
     return columns;
+}
+
+// Of whole numbers, and only where the rows have each key once: a select may have joined others to them. Databases
+// differ in which texts are the same, and in how long a key may be.
+std::vector<size_t> keyOf(const ShrExportJob& job, const std::vector<Column>& columns) {
+    std::vector<size_t> key;
+    for (size_t i = 0; i < columns.size(); ++i)
+        if (columns[i].isKey)
+            key.push_back(i);
+    bool isKey = !key.empty() && std::ranges::all_of(key, [&](size_t i) { return columns[i].isWhole; });
+    if (!isKey)
+        return {};
+    std::vector<std::vector<int64_t>> rows;
+    job.forEachRow([&](ShrExportJob::Line values) {
+        std::vector<int64_t>& numbers = rows.emplace_back();
+        for (const size_t i : key) {
+            const std::optional<int64_t> number = values[i].asDecimal().toInteger();
+            isKey &= number.has_value();
+            numbers.push_back(number.value_or(0));
+        }
+    });
+    std::ranges::sort(rows);
+    return isKey && std::ranges::adjacent_find(rows) == rows.end() ? key : std::vector<size_t>();
 }
 
 // Only MariaDB reads the comments as its own words, and the one between them as the text of its COMMENT: its TIMESTAMP
 // knows no day before 1970 or behind 2038.
 constexpr std::u16string_view kMoment = u"/*! DATETIME(6) COMMENT '*/ TIMESTAMP /*!' */";
 
-std::u16string typeOf(const ShrExportColumn& column) {
+std::u16string typeOf(const Column& column) {
     using enum RFValueType;
     constexpr std::pair<RFValueType, std::u16string_view> kTypes[] = {
         {number, u"DOUBLE PRECISION"}, {real, u"REAL"}, {longInteger, u"INTEGER"}, {unsignedLong, u"BIGINT"},
@@ -37,6 +69,8 @@ std::u16string typeOf(const ShrExportColumn& column) {
     for (const auto& [type, name] : kTypes)
         if (type == column.type)
             return std::u16string(name);
+    if (column.type == decimal && column.isWhole)
+        return u"BIGINT";
     if (column.type == decimal)
         return u"NUMERIC(" + ShrIntegerText(kWholeDigits + column.scale) + u"," + ShrIntegerText(column.scale) + u")";
     return column.length > 0 ? u"VARCHAR(" + ShrIntegerText(column.length) + u")" : u"TEXT";
@@ -48,15 +82,18 @@ std::u16string quoted(const ShrSqlWriter& writer, std::u16string_view name) {
 }
 
 void addCreateTable(const ShrExportJob& job, const ShrSqlWriter& writer, ShrTextOutput& out) {
-    const std::vector<ShrExportColumn> columns = measuredColumns(job);
+    const std::vector<Column> columns = measuredColumns(job);
     std::vector<std::u16string> names;
-    for (const ShrExportColumn& column : columns)
+    for (const Column& column : columns)
         names.push_back(column.name.empty() ? u"column" : column.name);
     names = ShrExportJob::madeUnique(std::move(names), kLongestName);
     out << "CREATE TABLE " << quoted(writer, job.tableName()) << " (";
     for (size_t i = 0; i < columns.size(); ++i)
         out << (i ? ",\r\n    " : "\r\n    ") << quoted(writer, names[i]) << ' ' << typeOf(columns[i]);
-    out << "\r\n);\r\n";
+    const std::vector<size_t> key = keyOf(job, columns);
+    for (const size_t i : key)
+        out << (i == key.front() ? ",\r\n    PRIMARY KEY (" : ", ") << quoted(writer, names[i]);
+    out << (key.empty() ? "\r\n);\r\n" : ")\r\n);\r\n");
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "rf/data/database/update_procedure.h"
 #include "rf/data/patience.h"
+#include "runtime/log.h"
 
 namespace {
 
@@ -30,7 +31,27 @@ RFUpdateFailure RFRowWriter::writeAll() {
         return failure;
     if (RFUpdateFailure failure = forModifiedRows(&RFRowWriter::writeRow))
         return failure;
+    if (RFUpdateFailure failure = countOn())
+        return failure;
     return m_made.fetchFilled();
+}
+
+// Or the next new row would get a number that is taken.
+RFUpdateFailure RFRowWriter::countOn() {
+    const ShrSqlWriter& writer = m_work.stored.writer;
+    for (const int key : m_broughtKeys) {
+        const std::u16string& name = m_work.columns.columns[size_t(key)].databaseName;
+        const auto counted =
+            m_work.find({writer.fill(writer.dialect().countOnQuery, m_work.table.updateTable, name)}, {key});
+        if (counted.status != ShrDbOutcome::kNoRow && !counted.succeeded())
+            return RFUpdateError::of(counted);
+        const bool isRefused =
+            counted.succeeded() && !counted.values[0].isNull() && counted.values[0].view().asNumber() == 0;
+        if (isRefused)
+            ShrLog(ShrLogSeverity::warning, u"The database goes on counting " + name +
+                                                u" where it was: its next number may be one that a new row has.");
+    }
+    return std::nullopt;
 }
 
 // Those that are shown, then those that the filter hides.
@@ -175,6 +196,11 @@ RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowSt
 RFUpdateFailure RFRowWriter::insert(const Row& row, const RFRowStatement& statement, bool isOurs) {
     const bool mayWait = isOurs && m_work.transaction.rules.batchesInserts && !statement.values.empty() &&
                          statement.made.empty() && m_work.builder.identity.version == 0;
+    if (!m_work.stored.writer.dialect().countOnQuery.empty())
+        for (const int key : m_work.builder.identity.keys)
+            if (m_work.builder.isInsertable(key) && rfIsNumeric(row.now(key).type) && !row.now(key).isNull() &&
+                m_work.stored.fillingOf(key) != RFStoredColumns::Filling::never)
+                m_broughtKeys.insert(key);
     return mayWait ? m_work.runner.insertLater(row, statement) : m_made.insert(row, statement, isOurs);
 }
 

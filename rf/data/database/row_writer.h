@@ -5,6 +5,8 @@
 #include "rf/data/database/moved_rows.h"
 #include "rf/engine/report/above/data_source.h"
 
+#include <set>
+
 class RFRowWriter {
 public:
     explicit RFRowWriter(RFUpdateWork& work);
@@ -25,6 +27,7 @@ private:
     RFUpdateFailure write(const Row& row, Kind kind);
     RFUpdateFailure writeByStatement(const Row& row, Kind kind, RFRowStatement& statement);
     RFUpdateFailure insert(const Row& row, const RFRowStatement& statement, bool isOurs);
+    RFUpdateFailure countOn();
     RFUpdateFailure change(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs);
     RFUpdateFailure changeByMeaning(const Row& row, Kind kind);
     RFUpdateFailure checkCount(std::optional<int64_t> count) const;
@@ -38,4 +41,5 @@ private:
     RFMadeValues m_made;
     RFMovedRows m_moved;
     RFUpdateCounts m_counts;
+    std::set<int> m_broughtKeys; // that the database would have counted by itself
 };

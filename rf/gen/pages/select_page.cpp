@@ -76,6 +76,7 @@ public:
     std::u16string page() const;
 
     std::shared_ptr<RFInstance> rows;
+    RFSelectedNames names;
 
 private:
     const Style* style() const {
@@ -185,6 +186,9 @@ RFColumnTable* Select::learn(const RFExtensions& extensions, CVTransaction& tran
     run.hasShortNames = style() != nullptr;
     rfSyntaxGenReadStyleString(run.style, request.style, nullptr);
     std::optional<RFSelectFacts> facts = rfSyntaxGenDescribe(run);
+    names.names.assign(1, {});
+    for (const CVColumnDesc& column : run.columns)
+        names.names.push_back(column.baseName.empty() ? u"" : column.name);
     if (facts && findGroups(run) && (style() ? writeTable(run, *facts) : generate(run)))
         rows = rfCompile(extensions, (style() ? u"release 25;" : u"") + m_table, run.error);
     if (!rows)
@@ -243,6 +247,7 @@ bool rfGiveSelectedRows(RFInstance& report, RFInstance& page) {
     if (!source)
         return false;
     page.columns->arguments = report.columns->arguments;
+    page.states.of<RFSelectedNames>() = select->names;
     if (RFDerivation* const derivation = rfDerivationOf(page)) {
         derivation->RebuildDerivedData(source);
     } else {

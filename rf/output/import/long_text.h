@@ -4,6 +4,7 @@
 #include "runtime/text/code_page.h"
 
 #include <algorithm>
+#include <utility>
 
 class RFLongText {
 public:

@@ -11,6 +11,8 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/row_identity.h"
+#include "rf/gen/pages/select_page.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/region.h"
@@ -92,12 +94,13 @@ public:
             m_numbers.push_back(number);
             m_words.emplace_back();
             m_isRich.push_back(isWorkbook && column.object && rfShowsRichText(table.instance, *column.object));
-            columns.push_back(
-                {.name = number < firstValue ? rfSavedName(column, number) : keys[size_t(number - firstValue)],
-                 .type = column.type,
-                 .length = std::max(int(column.length) - 1, 0),
-                 .scale = column.scale,
-                 .format = numberFormatOf(column)});
+            columns.push_back({.name = number < firstValue ? rfSavedName(table.instance, column, number)
+                                                           : keys[size_t(number - firstValue)],
+                               .type = column.type,
+                               .length = std::max(int(column.length) - 1, 0),
+                               .scale = column.scale,
+                               .isKey = rfIsKey(column),
+                               .format = numberFormatOf(column)});
         }
     }
 
@@ -129,7 +132,10 @@ char16_t decimalPointOf(const RFInstance& instance) {
 
 } // namespace
 
-std::u16string rfSavedName(const RFColumnDef& column, int number) {
+std::u16string rfSavedName(const RFInstance& report, const RFColumnDef& column, int number) {
+    const auto* const selected = report.states.find<RFSelectedNames>();
+    if (selected && size_t(number) < selected->names.size() && !selected->names[size_t(number)].empty())
+        return selected->names[size_t(number)];
     const std::u16string& name = column.databaseName.empty() ? column.name : column.databaseName;
     return name.empty() ? u"col_" + ShrIntegerText(number) : ShrSqlSplitName(name).back().text;
 }

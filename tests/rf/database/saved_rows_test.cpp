@@ -73,6 +73,16 @@ TEST_P(SavedRows, AKeyThatIsNotWrittenIsMadeByTheDatabaseOrRefused) {
     EXPECT_EQ(stored(), "1|Ann\n2|Bob\n");
 }
 
+TEST_P(SavedRows, TheDatabaseCountsOnBehindTheKeysThatRowsBring) {
+    database.run(u"create table t (id " + identityType() + u" primary key, name varchar(40))");
+    open(u"column=(type=long name=id dbname=\"t.id\" key=yes update=yes) " + std::u16string(kName), u"id, name");
+    change(add(2, u"Ann"), 1, u"7");
+    change(add(2, u"Bob"), 1, u"5");
+    save();
+    database.run(u"insert into t (name) values ('Eve')");
+    EXPECT_EQ(stored(), "5|Bob\n7|Ann\n8|Eve\n");
+}
+
 TEST_P(SavedRows, AnEmptiedValueIsNullWhereItsTypeHasNoEmptyText) {
     using Types = std::vector<std::pair<std::u16string_view, std::u16string_view>>;
     const Types types =

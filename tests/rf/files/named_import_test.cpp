@@ -135,6 +135,22 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
          "<w xmlns:xsi='u'><r><field name='b' xsi:nil='true'/><field name='a'/></r><r><column "
          "name='c'>1</column></r></w>",
          "|null|null\nnull|null|1\n"},
+        // A database's own: what stands around its rows describes them
+        {"t.xml",
+         "<dump><db name='x'><about name='t'><field Field='a'/><field Field='b'/></about><data name='t'>"
+         "<row><field name='b'>1</field></row><row><field name='a'>2</field></row></data></db></dump>",
+         "null|1|null\n2|null|null\n"},
+        {"t.xml",
+         "<dump><info><a>x</a></info><db name='x'><a name='t'><column name='a'>1</column></a>"
+         "<u name='u'><column name='a'>2</column></u></db></dump>",
+         "it has the rows of several tables: t, u. Save one alone"},
+        {"t.json", R"([{"type": "header"}, {"a": "t", "data": [{"a": 1, "b": 2}, {"a": 3, "b": null}]}])",
+         "1|2|null\n3|null|null\n"},
+        {"t.json", R"([{"data": [{"a": 1}]}, {"data": [{"a": 2}]}])",
+         "it has several lists of rows with such names. Save one alone"},
+        {"t.json", R"([{"a": 1, "parts": [{"a": 3}]}])", "1|null|null\n"},
+        {"t.json", R"({"b": {"0": 1, "1": null}, "a": {"0": "x", "1": "y"}})", "x|1|null\ny|null|null\n"},
+        {"t.jsonl", "{\"a\": \"}\\n{\"}\n{\"b\": 2}\n\n", "}\n{|null|null\nnull|2|null\n"},
         {"t.json", R"({"count": 1, "data": [{"b": "1"}], "links": {}})", "null|1|null\n"},
         {"t.json", R"({"b": [{"a": 1}]})", "row 1 has several values for b"},
         {"t.json", R"([{"b": "1", "a": 2.50}, {"c": true, "a": null}])", "2.50|1|null\nnull|null|true\n"},
@@ -272,6 +288,16 @@ TEST_F(NamedImport, WhatWasSavedComesBackInAnyOrder) {
         EXPECT_EQ(rfImportByName(copy.window, (folder / file).c_str(), 1), 2) << file << ShrToUtf8(rfGetFailure());
         EXPECT_EQ(copy.values(), "3.5|2|1|y|x\nnull|22|12|null|x2\n") << file;
     }
+    SavedReport texts(tableOf(u"char(9) a, char(9) b"));
+    texts.add({u"", u"NULL"});
+    texts.add({nullptr, u"\\N"});
+    texts.save(folder / "texts.csv", -RF_SAVE_CSV);
+    EXPECT_EQ(folder.read("texts.csv"), "a,b\r\n\"\",\"NULL\"\r\n,\"\\N\"\r\n");
+    EXPECT_EQ(import(tableOf(u"char(9) a, char(9) b"), "texts2.csv", folder.read("texts.csv")), "|NULL\nnull|\\N\n");
+    // A select may give two columns one name.
+    const std::u16string twice = uR"(release 25; table(column=(type=long name=id dbname="o.id")
+        column=(type=long name=nr dbname="c.id")))";
+    EXPECT_EQ(import(twice, "twice.csv", "id,id\n1,2\n"), "1|2\n");
     // Databases write the signs of a name as numbers.
     EXPECT_EQ(import(back, "db.xml", "<w><r><a_x0020_b>y</a_x0020_b><Unit_x0020_Price>2</Unit_x0020_Price></r></w>"),
               "2|null|null|null|y\n");
@@ -301,6 +327,10 @@ TEST_F(NamedImport, JsonOfAnyLengthIsRead) {
     }
     const std::u16string table = tableOf(u"char(30) a, char(30) b, char(30) c");
     EXPECT_EQ(import(table, "t.json", text + R"({"c": "last"}])"), rows + "null|null|last\n");
+    std::string lines = text.substr(1);
+    for (size_t comma = 0; (comma = lines.find(",\n", comma)) != lines.npos;)
+        lines.erase(comma, 1);
+    EXPECT_EQ(import(table, "t.jsonl", lines), rows);
     EXPECT_EQ(import(table, "t.json", text + "]"), "Invalid value (character " + std::to_string(text.size() + 1) + ")");
 }
 

@@ -6,6 +6,7 @@
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
 #include "rf/output/saveas/data_renderer.h"
@@ -82,7 +83,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
         if (!rfIsImportable(column))
             continue;
         filled.push_back(number);
-        saved.push_back(rfSavedName(column, number));
+        saved.push_back(rfSavedName(report.instance, column, number));
         own.push_back(column.name);
         plain.push_back(plainNameOf(column, saved.back()));
     }

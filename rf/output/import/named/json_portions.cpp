@@ -21,7 +21,7 @@ void RFJsonPortions::rewind() {
     m_rest.clear();
     m_read = 0;
     m_portion = m_depth = 0;
-    m_isLast = m_isInArray = m_isInString = m_isEscaped = false;
+    m_isLast = m_isInArray = m_isInString = m_isEscaped = m_hasObject = m_isInLines = false;
     next();
 }
 
@@ -33,8 +33,10 @@ bool RFJsonPortions::next() {
     size_t at = 0;
     const auto findEnd = [&] {
         for (; at < bytes.size(); ++at)
-            if (endsElement(bytes[at]) && at >= kLeast)
-                return at;
+            if (endsElement(bytes, at) && at >= kLeast) {
+                m_depth -= m_isInLines; // the next object begins here, and is met again
+                return at - m_isInLines;
+            }
         return bytes.npos;
     };
     size_t end = findEnd();
@@ -44,8 +46,10 @@ bool RFJsonPortions::next() {
     if (!m_isLast) {
         m_rest = bytes.substr(end + 1);
         bytes.replace(end, bytes.npos, "]");
+    } else if (m_isInLines) {
+        bytes += ']';
     }
-    if (++m_portion > 1)
+    if (++m_portion > 1 || m_isInLines)
         bytes.insert(0, "[");
     parse(bytes);
     return true;
@@ -61,8 +65,9 @@ bool RFJsonPortions::readOn(std::string& bytes) {
     return more > 0;
 }
 
-// With the comma behind it. The parser finds out whether the brackets fit.
-bool RFJsonPortions::endsElement(char c) {
+// With the comma behind it, which lines get here. The parser finds out whether the brackets fit.
+bool RFJsonPortions::endsElement(std::string& bytes, size_t at) {
+    const char c = bytes[at];
     if (m_isInString) {
         m_isInString = m_isEscaped || c != '"';
         m_isEscaped = !m_isEscaped && c == '\\';
@@ -70,6 +75,13 @@ bool RFJsonPortions::endsElement(char c) {
     }
     m_isInString = c == '"';
     m_isInArray |= c == '[' && m_depth == 0;
+    const bool beginsObject = c == '{' && m_depth == 0;
+    if (beginsObject && std::exchange(m_hasObject, true) && at > 0 && std::isspace(uint8_t(bytes[at - 1]))) {
+        bytes[at - 1] = ',';
+        m_isInLines = true;
+        m_depth = 1;
+        return true;
+    }
     m_depth += (c == '[' || c == '{') - (c == ']' || c == '}');
     return c == ',' && m_depth == 1 && m_isInArray;
 }
@@ -82,7 +94,7 @@ void RFJsonPortions::parse(std::string_view bytes) {
     const bool isSound = m_parser->Parse(m_text.c_str()) && (m_portion == 1 || root().GetCount() > 0);
     if (isSound)
         return;
-    if (m_portion > 1) { // its place counts from the beginning of the file
+    if (m_portion > 1 && !m_isInLines) { // its place counts from the beginning of the file
         std::string all(m_file->size, '\0');
         m_file->read(0, all);
         m_text = ShrFromUtf8(all);

@@ -1,5 +1,5 @@
-// A file of JSON, however long: of an array come some elements at a time, as an array of their own. Anything else comes
-// whole.
+// A file of JSON, however long: of an array come some elements at a time, as an array of their own, and so do objects
+// that stand in lines, without brackets around them all. Anything else comes whole.
 #pragma once
 
 #include "platform/input_file.h"
@@ -13,10 +13,11 @@ public:
     const JsonNode& root() const { return m_parser->GetRoot(); } // until the next portion
     bool next();                                                 // false behind the last one
     void rewind();                                               // to the first one
+    bool isWhole() const { return m_portion == 1 && m_isLast; }
 
 private:
     bool readOn(std::string& bytes);
-    bool endsElement(char c);
+    bool endsElement(std::string& bytes, size_t at);
     void parse(std::string_view bytes);
 
     const std::shared_ptr<const CVInputFile> m_file;
@@ -30,4 +31,5 @@ private:
     // Where the reading is
     int m_depth = 0;
     bool m_isInArray = false, m_isInString = false, m_isEscaped = false;
+    bool m_hasObject = false, m_isInLines = false; // at the outermost level
 };

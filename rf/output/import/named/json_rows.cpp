@@ -5,6 +5,7 @@
 #include "rf/output/import/named/json_portions.h"
 #include "rf/output/import/named/sparse_row.h"
 
+#include <algorithm>
 #include <deque>
 
 namespace {
@@ -27,18 +28,46 @@ public:
         names = m_names.names;
     }
 
-    // Services put their rows into a member of one object, beside others that tell how many there are. When a column
-    // takes that member, the object is a row itself.
+    // Services put their rows into a member of one object, beside others that tell how many there are, and databases
+    // into one for each table. Where no column takes that member, the best names tell which objects are the rows.
     void findNames(const ColumnsOf& columnsOf) override {
+        const JsonNode& root = m_portions.root();
+        if (isByColumns(root))
+            return turnColumns(root);
+        const auto countFitting = [&](std::span<const std::u16string> some) {
+            const std::vector<int> columns = columnsOf(some);
+            return std::ranges::count_if(columns, [](int column) { return column != kNoColumn; });
+        };
         const JsonNode* rows = nullptr;
-        for (const JsonNode& member : m_portions.root())
-            if (isListOfRows(member) && std::exchange(rows, &member))
-                return;
-        const std::u16string name(rows ? rows->GetMemberName() : u"");
-        if (name.empty() || columnsOf({&name, 1}).front() != kNoColumn)
+        bool isOne = true;
+        auto best = countFitting(names) - (root.kind == JsonKind::object);
+        const auto look = [&](const JsonNode& object) {
+            for (const JsonNode& member : object) {
+                const std::u16string name(member.GetMemberName());
+                if (!isListOfRows(member) || countFitting({&name, 1}) > 0)
+                    continue;
+                const auto fitting = countFitting(namesOf(*member.begin().node));
+                if (fitting > best) {
+                    best = fitting;
+                    rows = &member;
+                    isOne = true;
+                } else if (fitting == best && rows) {
+                    isOne = false;
+                }
+            }
+        };
+        if (root.kind == JsonKind::object)
+            look(root);
+        for (const JsonNode& element : root)
+            if (root.kind == JsonKind::array && element.kind == JsonKind::object)
+                look(element);
+        if (!rows)
             return;
+        if (!isOne || (root.kind == JsonKind::array && !m_portions.isWhole()))
+            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
+                                   u"it has several lists of rows with such names. Save one alone");
         unread = names;
-        std::erase(unread, name);
+        std::erase(unread, rows->GetMemberName());
         m_names = {};
         m_next = rows->begin().node;
         m_end = rows->end().node;
@@ -48,6 +77,8 @@ public:
     }
 
     bool next() override {
+        if (!m_columns.empty())
+            return nextOfColumns();
         if (m_next == m_end) {
             if (!m_portions.next())
                 return false;
@@ -72,6 +103,44 @@ private:
             if (row.kind != JsonKind::object)
                 return false;
         return list.kind == JsonKind::array && list.GetCount() > 0;
+    }
+
+    static std::vector<std::u16string> namesOf(const JsonNode& object) {
+        std::vector<std::u16string> names;
+        for (const JsonNode& member : object)
+            names.emplace_back(member.GetMemberName());
+        return names;
+    }
+
+    // {"id": {"0": 7, "1": 8}, "name": {"0": "Ann", "1": "Bob"}}: libraries for tables write each column by itself.
+    static bool isByColumns(const JsonNode& root) {
+        const int count = root.kind == JsonKind::object && root.GetCount() > 0 ? root.begin().node->GetCount() : 0;
+        for (const JsonNode& column : root)
+            if (count == 0 || column.kind != JsonKind::object || column.GetCount() != count ||
+                column.begin().node->GetMemberName() != u"0")
+                return false;
+        return count > 0;
+    }
+
+    void turnColumns(const JsonNode& root) {
+        names = namesOf(root);
+        for (const JsonNode& column : root)
+            m_columns.push_back(column.begin().node);
+        m_rowsOfColumns = root.begin().node->GetCount();
+    }
+
+    bool nextOfColumns() {
+        if (m_row == m_rowsOfColumns)
+            return false;
+        ++m_row;
+        m_values.begin(names.size());
+        m_texts.clear();
+        for (size_t column = 0; column < m_columns.size(); ++column) {
+            m_values.add(column, valueOf(*m_columns[column]));
+            m_columns[column] = m_columns[column]->next();
+        }
+        values = m_values.values();
+        return true;
     }
 
     void openPortion() {
@@ -146,6 +215,8 @@ private:
 
     RFJsonPortions m_portions;
     const JsonNode *m_next = nullptr, *m_end = nullptr;
+    std::vector<const JsonNode*> m_columns; // the next value of each, where the file goes by columns
+    int m_rowsOfColumns = 0;
     RFNameList m_names;
     RFSparseRow m_values;
     std::deque<std::u16string> m_texts; // of the row's lists and groups

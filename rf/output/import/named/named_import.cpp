@@ -23,6 +23,7 @@
 #include "runtime/value/datetime_text.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -36,7 +37,7 @@ struct Format {
 constexpr Format kFormats[] = {
     {u".csv", RFFileFormat::text, rfOpenCsvRows},    {u".txt", RFFileFormat::text, rfOpenTabbedRows},
     {u".dbf", RFFileFormat::dbase, rfOpenDbaseRows}, {u".xml", RFFileFormat::xml, rfOpenXmlRows},
-    {u".json", RFFileFormat::json, rfOpenJsonRows},
+    {u".json", RFFileFormat::json, rfOpenJsonRows},  {u".jsonl", RFFileFormat::json, rfOpenJsonRows},
 };
 
 void warnOf(std::span<const std::u16string> names, std::u16string_view why) {

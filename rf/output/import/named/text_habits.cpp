@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "rf/output/import/named/named_rows.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/no_value.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -10,10 +11,6 @@
 namespace {
 
 using Marks = RFTextLines::Marks;
-
-// Databases, their clients, and the libraries of statisticians.
-constexpr std::u16string_view kSigns[] = {u"NULL", u"null", u"(null)", u"<null>", u"[NULL]", u"\\N",  u"NaN",
-                                          u"nan",  u"NaT",  u"NA",     u"<NA>",   u"N/A",    u"#N/A", u"None"};
 
 // Clients end their lines as the system does, spreadsheets and we with CR LF; those write nothing for no value, and a
 // NULL of theirs is a word.
@@ -30,7 +27,7 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file) {
             if (text[size] == u'\\' && text.has(size + 2)) {
                 if (size == 0 && text[1] == u'N' &&
                     (!text.has(3) || text[2] == u'\t' || RFLongText::isLineEnd(text[2])))
-                    return {Marks::backslashes, std::u16string(kRFNoValueOfDatabases)};
+                    return {Marks::backslashes, std::u16string(kShrNoValueOfDatabases)};
                 isEscaped &= kEscaped.find(text[++size]) != kEscaped.npos;
             }
         hasNull |= text.first(size) == kNull;
@@ -44,20 +41,16 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file) {
 }
 
 bool isWord(std::u16string_view text) {
-    return !text.empty() && ShrIsAlphabetic(text[0]) && !rfStandsForNoValue(text) &&
+    return !text.empty() && ShrIsAlphabetic(text[0]) && !shrStandsForNoValue(text) &&
            !ShrEqualsIgnoringCase(text, u"true") && !ShrEqualsIgnoringCase(text, u"false");
 }
 
 bool asksForQuotes(std::u16string_view text) {
     return text.empty() || ShrTrim(text).size() < text.size() || text.find_first_of(u",;|\t\"\r\n") != text.npos ||
-           rfStandsForNoValue(text);
+           shrStandsForNoValue(text);
 }
 
 } // namespace
-
-bool rfStandsForNoValue(std::u16string_view word) {
-    return std::ranges::count(kSigns, word) > 0;
-}
 
 RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrRegion& region) {
     if (hasTabs)
@@ -71,7 +64,7 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
             lines.readLine();
             for (const RFTextLines::Field& field : lines.fields()) {
                 const std::u16string_view text = lines.textOf(field);
-                const bool isSign = !field.isText && text == kRFNoValueOfDatabases;
+                const bool isSign = !field.isText && text == kShrNoValueOfDatabases;
                 habits.hasBackslashes |= !isSign && text.find(u'\\') != text.npos;
                 if (isFirst) // often the headings, which some write in their own way
                     continue;

@@ -12,7 +12,3 @@ struct RFTextHabits {
 };
 
 RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrRegion& region);
-
-// NULL, NaN and the like.
-bool rfStandsForNoValue(std::u16string_view word);
-inline constexpr std::u16string_view kRFNoValueOfDatabases = u"\\N";

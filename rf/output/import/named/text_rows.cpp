@@ -2,10 +2,12 @@
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/text_habits.h"
+#include "runtime/text/no_value.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 namespace {
 
@@ -131,9 +133,9 @@ private:
         const std::u16string_view text = m_lines.textOf(field);
         if (m_habits.marks == RFTextLines::Marks::backslashes)
             return field.isText ? Kind::text : Kind::null;
-        if (field.isText || !rfStandsForNoValue(text))
+        if (field.isText || !shrStandsForNoValue(text))
             return field.isGiven() ? Kind::text : Kind::empty;
-        if (text != kRFNoValueOfDatabases)
+        if (text != kShrNoValueOfDatabases)
             return m_habits.quotesTexts ? Kind::null : Kind::nullOrWord;
         if (m_habits.hasBackslashes) // before other signs, where they would stay in the texts
             throw RFUnreadableFile(

@@ -3,10 +3,12 @@
 #include "rf/output/import/xml_rows.h"
 
 #include "rf/output/import/import.h"
+#include "rf/output/import/named/name_mapping.h"
 #include "rf/output/import/named/sparse_row.h"
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 
 namespace {
 
@@ -64,6 +66,7 @@ public:
 
     std::deque<Portion> portions;
     RFNameList names, unread;
+    RFNameList tables;       // of a database, whose rows these are
     bool tellsNulls = false; // what is empty elsewhere is an empty text
 
 private:
@@ -72,6 +75,7 @@ private:
         Field field;
         size_t attributes = 0, end = 0;
         bool isGroupHeader = false; // "sales_group1", which is empty when its groups hold all columns
+        bool isDatabaseRow = false; // its fields are called by their attributes
     };
 
     void open(std::string_view name, std::span<const Attribute> attributes) override {
@@ -112,12 +116,17 @@ private:
         if (m_open.empty())
             return;
         m_elements[m_open.back()].end = m_elements.size();
-        if (m_open.size() > 1)
-            takeNameOfField(m_open.back());
+        if (m_open.size() > 1 && takeNameOfField(m_open.back()))
+            m_elements[m_open[m_open.size() - 2]].isDatabaseRow = true;
         m_open.pop_back();
         if (!m_open.empty())
             return;
-        if (isField(0) && m_elements[0].attributes == 0)
+        const bool isFromDatabase = std::ranges::any_of(m_elements, &Element::isDatabaseRow);
+        if (isFromDatabase && !std::exchange(m_isFromDatabase, true))
+            forgetRows();
+        if (m_isFromDatabase)
+            addDatabaseRows();
+        else if (isField(0) && m_elements[0].attributes == 0)
             m_singles.push_back(m_elements[0].field);
         else
             addRowsOf(0, kNone);
@@ -134,20 +143,65 @@ private:
         m_portion->texts.reserve(m_fileSize);
     }
 
+    // What stands around the rows of a database describes it: the types of its columns, its keys.
+    void forgetRows() {
+        while (portions.size() > 1)
+            portions.pop_front();
+        m_portion->rows.clear();
+        m_portion->records.clear();
+        m_portion->fields.clear();
+        names = unread = {};
+        m_fieldNames.clear();
+        m_singles.clear();
+    }
+
+    void addDatabaseRows() {
+        std::vector<size_t> around;
+        for (size_t index = 0; index < m_elements.size(); ++index) {
+            while (!around.empty() && m_elements[around.back()].end <= index)
+                around.pop_back();
+            if (m_elements[index].isDatabaseRow) {
+                const std::u16string own = nameOf(index);
+                tables.numberOf(own.empty() && !around.empty() ? nameOf(around.back()) : own);
+                addDatabaseRow(index);
+            }
+            around.push_back(index);
+        }
+    }
+
+    void addDatabaseRow(size_t index) {
+        auto& [rows, records, fields, texts] = *m_portion;
+        rows.push_back(uint32_t(records.size()));
+        records.push_back({kNone, uint32_t(fields.size())});
+        for (size_t child = index + 1 + m_elements[index].attributes; child < m_elements[index].end;
+             child = m_elements[child].end)
+            keep(m_elements[child].field);
+        records.back().fieldsEnd = uint32_t(fields.size());
+    }
+
+    // That it has as an attribute.
+    std::u16string nameOf(size_t index) const {
+        for (size_t i = index + 1; i <= index + m_elements[index].attributes; ++i)
+            if (m_elementNames.names[m_elements[i].field.name] == u"name")
+                return ShrFromUtf8(m_portion->textOf(m_elements[i].field));
+        return {};
+    }
+
     // Databases write <field name="price">7.50</field> where others have an element for each column.
-    void takeNameOfField(size_t index) {
+    bool takeNameOfField(size_t index) {
         Element& element = m_elements[index];
         const auto isCalled = [&](const Field& field, std::u16string_view name) {
             return m_elementNames.names[field.name] == name;
         };
         if (element.attributes != 1 || element.end != index + 2 || !isCalled(m_elements[index + 1].field, u"name") ||
             !(isCalled(element.field, u"field") || isCalled(element.field, u"column")))
-            return;
+            return false;
         const Field& name = m_elements[index + 1].field;
         element.field.name = uint32_t(m_elementNames.numberOf(ShrFromUtf8(m_portion->textOf(name))));
         element.attributes = 0;
         element.end = index + 1;
         m_elements.pop_back();
+        return true;
     }
 
     bool hasText(size_t index) const {
@@ -230,6 +284,7 @@ private:
     const size_t m_fileSize;
     Portion* m_portion = nullptr; // the last one
     std::string m_groupPrefix;
+    bool m_isFromDatabase = false;
     RFNameList m_elementNames;
     std::vector<size_t> m_fieldNames; // by the number of the element's name
     std::vector<Element> m_elements;  // below one child of the root
@@ -269,6 +324,9 @@ private:
         if (const std::optional<ShrXmlError> error = ShrReadXml(file.input(), m_found))
             throw RFUnreadableFile(RF_IMPORT_BAD_XML, error->text());
         m_found.finish();
+        if (m_found.tables.names.size() > 1)
+            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, u"it has the rows of several tables: " +
+                                                            rfListOfNames(m_found.tables.names) + u". Save one alone");
         names = m_found.names.names;
         unread = m_found.unread.names;
     }
@@ -278,7 +336,12 @@ private:
             const RowsByName::Field& field = portion.fields[i];
             const std::u16string& text = m_texts.emplace_back(ShrFromUtf8(portion.textOf(field)));
             const bool isGiven = !text.empty() || m_found.tellsNulls;
-            m_values.add(field.name, {field.isNull ? Kind::null : isGiven ? Kind::text : Kind::empty, text});
+            const bool isUnclear = text == u"NULL" && !m_found.tellsNulls && !m_found.tables.names.empty();
+            m_values.add(field.name, {field.isNull ? Kind::null
+                                      : isUnclear  ? Kind::nullOrWord
+                                      : isGiven    ? Kind::text
+                                                   : Kind::empty,
+                                      text});
         }
     }
 

@@ -1,0 +1,16 @@
+// Words that other programs write for no value. Our files have them in quotes, where they are texts.
+#pragma once
+
+#include <string_view>
+
+inline constexpr std::u16string_view kShrNoValueOfDatabases = u"\\N";
+
+// Of databases, their clients, and the libraries of statisticians.
+inline bool shrStandsForNoValue(std::u16string_view word) {
+    constexpr std::u16string_view kWords[] = {u"NULL", u"null", u"(null)", u"<null>", u"[NULL]", u"NaN",  u"nan",
+                                              u"NaT",  u"NA",   u"<NA>",   u"N/A",    u"#N/A",   u"None", u"\\N"};
+    for (const std::u16string_view known : kWords)
+        if (word == known)
+            return true;
+    return false;
+}
