@@ -146,6 +146,7 @@ check "no rows as JSON" bash -c "$rowframe stored.srf --filter 1=2 -o none.json 
 mkdir bare && cp -a "$bin"/librowframe.so* bare
 check "no import without the parser" refuses cvjson.so env LD_LIBRARY_PATH="$PWD/bare" "$rowframe" regions.srf --import named.json
 check "but exports" env LD_LIBRARY_PATH="$PWD/bare" "$rowframe" stored.srf -o bare.json
+check "no workbook" refuses "Save the sheet as CSV" "$rowframe" stored.srf --import all.xlsx
 check "nothing to import" refuses "cannot read" "$rowframe" stored.srf --import missing.csv
 check "columns on a terminal" prints '^東京  0.30000000000000004  1.500  1999' script -qec "$rowframe stored.srf" /dev/null
 
@@ -326,6 +327,13 @@ check "a name that begins with the table's" prints '^paid.members_name$' "$rowfr
 check "rows that cannot be saved are not edited first" refuses 'whole primary key' "$rowframe" --db members.db --update \
     --select 'select count(*) as n from members'
 check "a select with arguments" prints '^Ben$' "$rowframe" --db members.db --select "select name from members where paid = :paid and name <> ':x'" --arg 0
+check "or with a list" bash -c "[ \"\$($rowframe --db members.db --select 'select name from members where name in (:names) order by 1' \
+    --arg \"Ann, 'Ben'\" | xargs)\" = 'name Ann Ben' ]"
+check "decimals have a point where the region has a sign of its own" prints '^249.00$' env LC_ALL=fa_IR.UTF-8 "$rowframe" --db sales.db \
+    --select 'select price from orders where id = 501'
+check "files have the names of a select, and come back" bash -c "twice='select name, paid as name, name as \"Full name\" from members' &&
+    $rowframe --db members.db --select \"\$twice\" -o twice.csv && head -1 twice.csv | grep -q '^name,name,Full name' &&
+    $rowframe --db members.db --select \"\$twice\" --import twice.csv | grep -c '^Ann.1.Ann$' | grep -qx 2"
 check "which its definition declares" prints '^paid.decimal$' "$rowframe" --db members.db --select 'select name from members where paid = :paid' \
     --arg 0 --describe rowframe.table.arguments
 check "and which cannot be left out" refuses 'takes --arg <paid>' "$rowframe" --db members.db --select 'select name from members where paid = :paid'

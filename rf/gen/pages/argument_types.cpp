@@ -54,11 +54,13 @@ int rfFindMistypedArgument(const RFInstance& report, CVTransaction& transaction,
         return 0;
     for (const RFArgumentRef& reference : *references) {
         const RFRetrievalArgument& argument = report.columns->arguments[size_t(reference.argument)];
-        const RFValueView value = argument.values.empty() ? RFValueView() : argument.values.front().view();
-        if (value.isNull() || value.type != RFValueType::string)
+        const auto isText = [](const RFValue& value) { return !value.isNull() && value.type() == RFValueType::string; };
+        if (std::ranges::none_of(argument.values, isText))
             continue;
         const std::u16string column = comparedColumn(select.substr(0, reference.position));
-        if (!column.empty() && !fits(value.text, heldIn(transaction, select, column)))
+        const Held held = column.empty() ? Held::unknown : heldIn(transaction, select, column);
+        if (std::ranges::any_of(argument.values,
+                                [&](const RFValue& value) { return isText(value) && !fits(value.view().text, held); }))
             return reference.argument + 1;
     }
     return 0;

@@ -106,6 +106,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         // The best headings, not the first that fit once
         {"t.csv", "Payer,,a\nb,a,\n1,2,\n", "2|1|null\n"},
         {"t.csv", "a;Report\nx\n\nx;b;a\n1;2;3\n", "3|2|null\n"},
+        {"t.csv", "a\nb\n\nb,a\n1,2\n", "2|1|null\n"},
         {"t.txt", "b\ta\n\"1\t2\"\t\"3\" \"4\"\n", "\"3\" \"4\"|1\t2|null\n"},
         {"t.txt", "a\tb\n\"1\n", "line 2 has a quote that is never closed"},
         {"t.csv", "", "it is empty"},
@@ -222,8 +223,9 @@ TEST_F(NamedImport, DatesAndNullsAreReadAsTheWholeFileMeansThem) {
         {"", "d\n2026-02-03\n3 Feb 2026\n03.02.2026\n", "null|2026-02-03\nnull|2026-02-03\nnull|2026-02-03\n"},
         {"", "d\n03/02/2026\n13/02/2026\n", "null|2026-02-03\nnull|2026-02-13\n"},
         {"", "d\n03/02/2026\n02/13/2026\n", "null|2026-03-02\nnull|2026-02-13\n"},
-        {"", "d\n03/02/2026\n12/02/2026\n", "day and month may stand in either order"},
-        {"", "d\n13/02/2026\n02/13/2026\n03/02/2026\n", "day and month may stand in either order"},
+        {"", "d\n03/02/2026\n12/02/2026\n", "it may be 2026-02-03 or 2026-03-02"},
+        {"", "d\n13/02/2026\n02/13/2026\n03/02/2026\n", "it may be 2026-02-03 or 2026-03-02"},
+        {"", "d\n05-Apr-26\n30.01.26\n0000-00-00\n", "null|2026-04-05\nnull|2026-01-30\nnull|null\n"},
         {"[intl]\nsShortDate=m/d/yyyy", "d\n03/02/2026\n03.02.2026\n", "null|2026-03-02\nnull|2026-02-03\n"},
         {"[intl]\nsShortDate=d/m/yyyy", "d\n03/02/45\n", "null|2045-02-03\n"},
         {"[intl]\nsShortDate=d/m/yyyy", "d\n03/02/2026\n02/13/2026\n", "null|2026-03-02\nnull|2026-02-13\n"},
@@ -233,7 +235,7 @@ TEST_F(NamedImport, DatesAndNullsAreReadAsTheWholeFileMeansThem) {
     for (const auto& [country, text, rows] : cases) {
         const ShrSettingsOverride user(ShrFromUtf8(country));
         const std::string result = import(tableOf(u"char(30) t, date d"), "t.csv", text);
-        if (*rows == 'd')
+        if (*rows == 'i')
             EXPECT_NE(result.find(rows), result.npos) << text << result;
         else
             EXPECT_EQ(result, rows) << text;

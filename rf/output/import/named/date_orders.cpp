@@ -2,6 +2,7 @@
 
 #include "platform/locale.h"
 #include "runtime/settings.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
@@ -33,6 +34,27 @@ char16_t signOf(std::u16string_view date) {
     return sign == date.npos ? u' ' : date[sign];
 }
 
+// "31.01.2026", as most dates are: nothing for any other form.
+std::optional<RFDateReadings> readNumbers(std::u16string_view text) {
+    constexpr size_t kMostDigits[] = {2, 2, 4};
+    int numbers[3] = {};
+    size_t at = 0;
+    for (size_t part = 0; part < 3; ++part) {
+        if (part > 0 &&
+            (at == text.size() || std::u16string_view(u"./-").find(text[at++]) == std::u16string_view::npos))
+            return std::nullopt;
+        const size_t begin = at;
+        for (; at < text.size() && at - begin < kMostDigits[part] && ShrIsDigit(text[at]); ++at)
+            numbers[part] = numbers[part] * 10 + (text[at] - u'0');
+        if (at == begin)
+            return std::nullopt;
+    }
+    if (at < text.size() || numbers[2] < 1000) // two digits of a year mean more
+        return std::nullopt;
+    return RFDateReadings{{RFDateTime::checkedDate(numbers[2], numbers[1], numbers[0]),
+                           RFDateTime::checkedDate(numbers[2], numbers[0], numbers[1]), std::nullopt}};
+}
+
 } // namespace
 
 bool RFDateReadings::areSame() const {
@@ -47,8 +69,12 @@ bool RFDateReadings::areSame() const {
     return true;
 }
 
-size_t RFDateReadings::count() const {
-    return size_t(std::ranges::count_if(*this, [](const auto& reading) { return reading.has_value(); }));
+std::vector<RFDateOrder> RFDateReadings::orders() const {
+    std::vector<RFDateOrder> orders;
+    for (const RFDateOrder order : {RFDateOrder::dayFirst, RFDateOrder::monthFirst, RFDateOrder::yearFirst})
+        if (in(order))
+            orders.push_back(order);
+    return orders;
 }
 
 RFDateOrders::RFDateOrders(const ShrRegion& region) : m_regions{region, region, region}, m_own(orderOf(region)) {
@@ -58,6 +84,8 @@ RFDateOrders::RFDateOrders(const ShrRegion& region) : m_regions{region, region, 
 }
 
 RFDateReadings RFDateOrders::read(std::u16string_view text, bool isForDay) const {
+    if (const std::optional<RFDateReadings> readings = readNumbers(text))
+        return *readings;
     RFDateReadings readings;
     const std::u16string plain = shrWithPlainSigns(text);
     for (size_t order = 0; order < readings.size(); ++order) {
@@ -66,12 +94,19 @@ RFDateReadings RFDateOrders::read(std::u16string_view text, bool isForDay) const
             readings[order] = ShrDateTimeParse(plain, ShrDateTimeKind::dateTime, m_regions[order]);
     }
     // Two digits in front are a year to those who write it first, and may be one where dates look like 26-01-31.
-    const bool isShortYear = !shrHasWholeYear(plain) && m_own != RFDateOrder::yearFirst && signOf(plain) != u'-';
-    if (isShortYear && readings.count() > 1)
+    const bool mayBeginWithYear =
+        shrHasWholeYear(plain) || m_own == RFDateOrder::yearFirst ||
+        (signOf(plain) == u'-' && std::ranges::none_of(plain, [](char16_t c) { return ShrIsAlphabetic(c); }));
+    if (!mayBeginWithYear && readings.orders().size() > 1)
         readings[size_t(RFDateOrder::yearFirst)].reset();
     return readings;
 }
 
+// Nobody writes the month first with dots.
+bool RFDateOrders::isToldBySigns(std::u16string_view text) const {
+    return signOf(text) == u'.' && m_own != RFDateOrder::yearFirst;
+}
+
 std::optional<RFDateOrder> RFDateOrders::usual(std::u16string_view text) const {
-    return signOf(text) == u'.' && m_own != RFDateOrder::yearFirst ? RFDateOrder::dayFirst : m_own;
+    return isToldBySigns(text) ? RFDateOrder::dayFirst : m_own;
 }

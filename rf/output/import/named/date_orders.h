@@ -6,14 +6,15 @@
 
 #include <array>
 #include <optional>
+#include <vector>
 
 enum class RFDateOrder : uint8_t { dayFirst, monthFirst, yearFirst };
 
 // By order. Nothing where it gives no date.
 struct RFDateReadings : std::array<std::optional<RFDateTime>, 3> {
     const std::optional<RFDateTime>& in(RFDateOrder order) const { return (*this)[size_t(order)]; }
-    bool areSame() const; // those that there are
-    size_t count() const;
+    bool areSame() const;                    // those that there are
+    std::vector<RFDateOrder> orders() const; // that give a date
 };
 
 class RFDateOrders {
@@ -21,8 +22,9 @@ public:
     explicit RFDateOrders(const ShrRegion& region);
 
     RFDateReadings read(std::u16string_view text, bool isForDay) const;
-    // How such a date is meant where nothing else tells. Nobody writes the month first with dots.
+    // How such a date is meant where its column does not tell.
     std::optional<RFDateOrder> usual(std::u16string_view text) const;
+    bool isToldBySigns(std::u16string_view text) const;
 
 private:
     std::array<ShrRegion, 3> m_regions;

@@ -12,7 +12,9 @@ public:
         hasNames = request.hasNames;
         std::u16string file = request.file;
         RFImportSettings settings({.text = file.data(), .flags = RF_IMPORT_FILE | RF_IMPORT_DBASE});
-        settings.region = std::make_shared<ShrRegion>(request.region);
+        ShrRegion region = request.region;
+        region.shortDate = u"yyyy-mm-dd"; // its dates are certain
+        settings.region = std::make_shared<ShrRegion>(std::move(region));
         m_reader = rfMakeDbaseReader(std::move(settings));
         m_result = m_reader->Open();
         if (m_result != 0 && m_result != RFImportData::kEndOfData)

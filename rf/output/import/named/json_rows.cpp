@@ -127,6 +127,7 @@ private:
         for (const JsonNode& column : root)
             m_columns.push_back(column.begin().node);
         m_rowsOfColumns = root.begin().node->GetCount();
+        hasMomentsOfTables = true;
     }
 
     bool nextOfColumns() {
@@ -203,7 +204,7 @@ private:
         case JsonKind::boolean:
             return {Kind::text, member.GetBool() ? u"true" : u"false"};
         case JsonKind::number:
-            return {Kind::seconds, member.text()};
+            return {Kind::moment, member.text()};
         case JsonKind::string:
             if (!rfJsonIsSound(member.text()))
                 throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" has a text with a zero or half a character");

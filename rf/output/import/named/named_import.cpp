@@ -45,6 +45,15 @@ void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
 }
 
+constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
+
+RFDateTime universalTimeOf(int64_t seconds) {
+    const int64_t day = (seconds - ((seconds % kSecondsOfDay) + kSecondsOfDay) % kSecondsOfDay) / kSecondsOfDay;
+    const auto second = int(seconds - day * kSecondsOfDay);
+    return RFDateTime::fromDayNumber(RFDateTime::date(1970, 1, 1).dayNumber() + day)
+        .withTimeOf(RFDateTime::time(second / 3600, second / 60 % 60, second % 60));
+}
+
 class NamedImport {
 public:
     using Opener = std::function<std::unique_ptr<RFNamedRows>()>;
@@ -159,9 +168,9 @@ private:
         case Kind::several:
             throw RFUnreadableFile(RF_IMPORT_REJECTED,
                                    m_rows.place() + u" has several values for " + nameOf(column) + freeColumns());
-        case Kind::seconds:
+        case Kind::moment:
             if (rfIsDateTime(typeOf(column)))
-                return m_items.put(column, momentOf(value.text));
+                return m_items.put(column, momentOf(target, value.text));
             break;
         case Kind::text:
             if (!value.text.empty() || m_items.takesAnyText(column))
@@ -209,28 +218,38 @@ private:
 
     // Its column tells the order of day and month, or else its signs and the user's region do.
     bool importDate(const Target& target, std::u16string_view text) {
+        constexpr std::u16string_view kNoDateOfMariaDb = u"0000-00-00";
+        if (text.starts_with(kNoDateOfMariaDb))
+            return m_items.putNull(target.column);
         const RFDateReadings readings = m_dateOrders.read(text, typeOf(target.column) == RFValueType::date);
-        if (readings.count() == 0)
+        if (readings.orders().empty())
             return m_items.put(target.column, text);
-        std::vector<RFDateOrder> orders;
-        for (const RFDateOrder order : {RFDateOrder::dayFirst, RFDateOrder::monthFirst, RFDateOrder::yearFirst})
-            if (readings.in(order) && (readings.areSame() || evidence().allows(target.field, order)))
-                orders.push_back(order);
+        std::vector<RFDateOrder> orders = readings.orders();
+        const auto isForeign = [&](RFDateOrder order) { return !evidence().allows(target.field, order); };
+        const bool isMixed = !readings.areSame() && std::ranges::all_of(orders, isForeign); // as the column is
+        if (!readings.areSame() && !isMixed)
+            std::erase_if(orders, isForeign);
         const std::optional<RFDateOrder> usual = m_dateOrders.usual(text);
-        const bool isUsual = usual && std::ranges::count(orders, *usual) > 0;
+        const bool isUsual = usual && !isMixed && std::ranges::count(orders, *usual) > 0;
         if (!readings.areSame() && !isUsual && orders.size() != 1)
-            return m_items.refuse(target.column, text,
-                                  u"day and month may stand in either order. Dates are clear when they are written "
-                                  u"like 2026-12-31");
-        const RFDateTime& date = *readings.in(isUsual ? *usual : orders.front());
-        const std::u16string plain = rfDateTimeText(date);
+            return m_items.refuse(target.column, text, u"it may be " + dayIn(readings, orders, u" or "));
+        const RFDateOrder order = isUsual ? *usual : orders.front();
+        const std::u16string day = dayIn(readings, {order});
+        const std::u16string read = u"\"" + std::u16string(text) + u"\" in " + nameOf(target.column) + u" is " + day;
         if (!shrHasWholeYear(text))
-            guess(Guess::year, u"years of two digits are those from 1950 to 2049: \"" + std::u16string(text) +
-                                   u"\" in " + nameOf(target.column) + u" is " + plain.substr(0, 10));
-        if (!readings.areSame() && orders.size() > 1)
-            guess(Guess::order, u"day and month may stand in either order: \"" + std::u16string(text) + u"\" in " +
-                                    nameOf(target.column) + u" is " + plain.substr(0, 10));
-        return m_items.put(target.column, plain);
+            guess(Guess::year, read + u": years of two digits are those from 1950 to 2049");
+        std::erase(orders, order);
+        if (!readings.areSame() && !orders.empty() && !m_dateOrders.isToldBySigns(text))
+            guess(Guess::order, read + u", as your region writes it, and not " + dayIn(readings, orders, u" or "));
+        return m_items.put(target.column, rfDateTimeText(*readings.in(order)));
+    }
+
+    static std::u16string dayIn(const RFDateReadings& readings, const std::vector<RFDateOrder>& orders,
+                                std::u16string_view between = {}) {
+        std::u16string days;
+        for (const RFDateOrder order : orders)
+            days.append(days.empty() ? u"" : between).append(rfDateTimeText(readings.in(order)->dateOnly()));
+        return days;
     }
 
     // What had to be guessed is told once.
@@ -255,12 +274,21 @@ private:
         });
     }
 
-    static std::u16string momentOf(std::u16string_view seconds) {
-        const std::optional<RFValue> number = RFValue::parse(seconds, RFValueType::number);
+    std::u16string momentOf(const Target& target, std::u16string_view count) {
         constexpr double kBeyondTimes = 1e12;
-        const bool isMoment = number && std::fabs(number->view().number) < kBeyondTimes;
-        const auto moment = isMoment ? ShrLocalTimeOf(int64_t(number->view().number)) : std::nullopt;
-        return moment ? rfDateTimeText(*moment) : std::u16string(seconds);
+        const std::optional<RFValue> number = RFValue::parse(count, RFValueType::number);
+        const bool isFine = m_rows.hasMomentsOfTables || evidence().hasMilliseconds(target.field);
+        const double seconds = number ? number->view().number / (isFine ? 1000 : 1) : kBeyondTimes;
+        if (std::fabs(seconds) >= kBeyondTimes)
+            return std::u16string(count);
+        const auto whole = int64_t(std::floor(seconds));
+        const bool isDay = typeOf(target.column) == RFValueType::date && whole % kSecondsOfDay == 0;
+        std::optional<RFDateTime> moment =
+            m_rows.hasMomentsOfTables || isDay ? universalTimeOf(whole) : ShrLocalTimeOf(whole);
+        if (!moment)
+            return std::u16string(count);
+        moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
+        return rfDateTimeText(*moment);
     }
 
     RFRowframe& m_report;

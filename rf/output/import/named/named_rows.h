@@ -17,7 +17,7 @@ struct RFNamedValue {
         null,
         nullOrWord, // "NULL", or another word that programs write for no value: it may be a text
         text,
-        seconds, // a number in the text, which stands for a moment since 1970 where a date is wanted
+        moment,  // a number in the text, which counts from 1970 where a date is wanted
         json,    // a list or a group of values, as the text that a column of JSON keeps
         several, // a list or a group of values, which fits no item
     };
@@ -40,6 +40,8 @@ public:
     std::vector<std::u16string> unread; // fields of a kind that is left out
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
+    // Libraries for tables count moments in milliseconds, and as if all clocks showed the time of Greenwich.
+    bool hasMomentsOfTables = false;
 
     // Before the first row. Where no column knows the names at the beginning, those further in may be meant.
     static constexpr int kNoColumn = -1;

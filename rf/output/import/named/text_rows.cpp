@@ -42,7 +42,7 @@ public:
             return fitting.size();
         };
         size_t best = countFitting(names);
-        if (best == names.size())
+        if (best == names.size() && best > 1)
             return;
         try {
             while (m_lines.hasMore() && m_lines.line() <= kMostLinesAbove) {
