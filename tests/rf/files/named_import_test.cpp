@@ -100,6 +100,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.csv", "a,b\n\"x\",NULL\n\"NULL\",\"\"\n", "x|null|null\nNULL||null\n"},
         {"t.csv", "a,b\nx,NULL\n", "x|NULL|null\n"},
         {"t.csv", "a,b\nx,\\N\n", "x|null|null\n"},
+        {"t.csv", "a,b\n\"x \\\"y\\\", z\\\\\",\\N\n1,\"\"\n", "x \"y\", z\\|null|null\n1||null\n"},
         {"t.txt", "a\tb\n\"1\"\t\\N\nx\\\\y\\\tz\t\n", "\"1\"|null|null\nx\\y\tz||null\n"},
         {"t.txt", "a\tb\n1\\n2\tNULL\n", "1\n2|null|null\n"},
         {"t.txt", "a\tb\r\n1\tNULL\r\n", "1|NULL|null\n"},

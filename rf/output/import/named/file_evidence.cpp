@@ -1,5 +1,7 @@
 #include "rf/output/import/named/file_evidence.h"
 
+#include "rf/data/patience.h"
+
 #include <cmath>
 
 RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const std::map<size_t, RFValueType>& fields,
@@ -25,7 +27,7 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const std::map<size_t, RFValue
             isAllowed[order] &= readings[order].has_value();
     };
     try {
-        while (rows.next())
+        for (int count = 1; rows.next() && RFPatience::goesOn(count); ++count)
             for (const auto& [field, type] : fields)
                 if (field < rows.values.size())
                     look(rows.values[field], field, type);

@@ -12,18 +12,15 @@
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/item_import.h"
 #include "rf/output/import/named/column_names.h"
-#include "rf/output/import/named/file_evidence.h"
 #include "rf/output/import/named/named_rows.h"
+#include "rf/output/import/named/unclear_values.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/table_columns.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
-#include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
-#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 
@@ -45,21 +42,17 @@ void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
 }
 
-constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
-
-RFDateTime universalTimeOf(int64_t seconds) {
-    const int64_t day = (seconds - ((seconds % kSecondsOfDay) + kSecondsOfDay) % kSecondsOfDay) / kSecondsOfDay;
-    const auto second = int(seconds - day * kSecondsOfDay);
-    return RFDateTime::fromDayNumber(RFDateTime::date(1970, 1, 1).dayNumber() + day)
-        .withTimeOf(RFDateTime::time(second / 3600, second / 60 % 60, second % 60));
-}
-
 class NamedImport {
 public:
-    using Opener = std::function<std::unique_ptr<RFNamedRows>()>;
-
-    NamedImport(RFRowframe& report, RFNamedRows& rows, const ShrRegion& region, RFFileFormat format, Opener openAgain)
-        : m_report(report), m_rows(rows), m_format(format), m_openAgain(std::move(openAgain)), m_dateOrders(region),
+    NamedImport(RFRowframe& report, RFNamedRows& rows, const ShrRegion& region, RFFileFormat format,
+                RFUnclearValues::Opener openAgain)
+        : m_report(report), m_rows(rows), m_format(format), m_unclear(rows, region,
+                                                                      [this, open = std::move(openAgain)] {
+                                                                          std::unique_ptr<RFNamedRows> again = open();
+                                                                          if (again->hasNames)
+                                                                              findNames(*again);
+                                                                          return again;
+                                                                      }),
           m_items(report, region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
 
     int run() {
@@ -70,6 +63,10 @@ public:
         for (int column = 1; column < m_items.columnCount(); ++column)
             if (m_items.isFilled(column) && std::ranges::count(m_targets, column, &Target::column) == 0)
                 m_absent.push_back(column);
+        RFUnclearValues::Fields fields;
+        for (const auto& [field, column] : m_targets)
+            fields[field] = {typeOf(column), nameOf(column)};
+        m_unclear.setFields(std::move(fields));
         int count = 0, result = 0;
         std::u16string reason;
         const ShrReasonScope work;
@@ -85,9 +82,7 @@ public:
             result = error.result;
         }
         m_items.finish();
-        for (const std::u16string& guess : m_guesses)
-            if (!guess.empty())
-                ShrLog(ShrLogSeverity::warning, guess);
+        m_unclear.tellGuesses();
         if (result == 0)
             return count;
         ShrNoteReason(reason); // showing the rows may have had a complaint of its own
@@ -158,9 +153,10 @@ private:
         case Kind::null:
             return m_items.putNull(column);
         case Kind::nullOrWord:
-            if (!isWord(column, value.text))
-                return m_items.putNull(column);
-            break;
+            if (m_items.isCode(column, value.text) ||
+                (m_items.takesAnyText(column) && m_unclear.isWord(target.field, value.text)))
+                break;
+            return m_items.putNull(column);
         case Kind::json:
             if (keepsJson(column))
                 break;
@@ -170,7 +166,7 @@ private:
                                    m_rows.place() + u" has several values for " + nameOf(column) + freeColumns());
         case Kind::moment:
             if (rfIsDateTime(typeOf(column)))
-                return m_items.put(column, momentOf(target, value.text));
+                return m_items.put(column, m_unclear.readMoment(target.field, value.text));
             break;
         case Kind::text:
             if (!value.text.empty() || m_items.takesAnyText(column))
@@ -192,71 +188,11 @@ private:
         return names.empty() ? u"" : u". No field fits: " + rfListOfNames(names);
     }
 
-    const RFFileEvidence& evidence() {
-        if (!m_evidence) {
-            std::map<size_t, RFValueType> types;
-            for (const Target& target : m_targets)
-                types[target.field] = typeOf(target.column);
-            const std::unique_ptr<RFNamedRows> rows = m_openAgain();
-            if (m_rows.hasNames)
-                findNames(*rows);
-            m_evidence.emplace(*rows, types, m_dateOrders);
-        }
-        return *m_evidence;
-    }
-
-    // "NULL" may be somebody's name.
-    bool isWord(int column, std::u16string_view text) {
-        if (m_items.isCode(column, text))
-            return true;
-        if (!m_items.takesAnyText(column) || evidence().isNoValue(text))
-            return false;
-        guess(Guess::word, u"\"" + std::u16string(text) + u"\" is a text in " + nameOf(column) +
-                               u". Where it means no value, leave the field empty");
-        return true;
-    }
-
-    // Its column tells the order of day and month, or else its signs and the user's region do.
     bool importDate(const Target& target, std::u16string_view text) {
-        constexpr std::u16string_view kNoDateOfMariaDb = u"0000-00-00";
-        if (text.starts_with(kNoDateOfMariaDb))
-            return m_items.putNull(target.column);
-        const RFDateReadings readings = m_dateOrders.read(text, typeOf(target.column) == RFValueType::date);
-        if (readings.orders().empty())
-            return m_items.put(target.column, text);
-        std::vector<RFDateOrder> orders = readings.orders();
-        const auto isForeign = [&](RFDateOrder order) { return !evidence().allows(target.field, order); };
-        const bool isMixed = !readings.areSame() && std::ranges::all_of(orders, isForeign); // as the column is
-        if (!readings.areSame() && !isMixed)
-            std::erase_if(orders, isForeign);
-        const std::optional<RFDateOrder> usual = m_dateOrders.usual(text);
-        const bool isUsual = usual && !isMixed && std::ranges::count(orders, *usual) > 0;
-        if (!readings.areSame() && !isUsual && orders.size() != 1)
-            return m_items.refuse(target.column, text, u"it may be " + dayIn(readings, orders, u" or "));
-        const RFDateOrder order = isUsual ? *usual : orders.front();
-        const std::u16string day = dayIn(readings, {order});
-        const std::u16string read = u"\"" + std::u16string(text) + u"\" in " + nameOf(target.column) + u" is " + day;
-        if (!shrHasWholeYear(text))
-            guess(Guess::year, read + u": years of two digits are those from 1950 to 2049");
-        std::erase(orders, order);
-        if (!readings.areSame() && !orders.empty() && !m_dateOrders.isToldBySigns(text))
-            guess(Guess::order, read + u", as your region writes it, and not " + dayIn(readings, orders, u" or "));
-        return m_items.put(target.column, rfDateTimeText(*readings.in(order)));
-    }
-
-    static std::u16string dayIn(const RFDateReadings& readings, const std::vector<RFDateOrder>& orders,
-                                std::u16string_view between = {}) {
-        std::u16string days;
-        for (const RFDateOrder order : orders)
-            days.append(days.empty() ? u"" : between).append(rfDateTimeText(readings.in(order)->dateOnly()));
-        return days;
-    }
-
-    // What had to be guessed is told once.
-    enum Guess : uint8_t { word, year, order, count };
-    void guess(Guess kind, const std::u16string& what) {
-        if (m_guesses[kind].empty())
-            m_guesses[kind] = m_rows.place() + u": " + what;
+        const auto [plain, obstacle] = m_unclear.readDate(target.field, text);
+        if (!obstacle.empty())
+            return m_items.refuse(target.column, text, obstacle);
+        return plain.empty() ? m_items.putNull(target.column) : m_items.put(target.column, plain);
     }
 
     // The report knows them as texts. Only the database can tell.
@@ -274,33 +210,13 @@ private:
         });
     }
 
-    std::u16string momentOf(const Target& target, std::u16string_view count) {
-        constexpr double kBeyondTimes = 1e12;
-        const std::optional<RFValue> number = RFValue::parse(count, RFValueType::number);
-        const bool isFine = m_rows.hasMomentsOfTables || evidence().hasMilliseconds(target.field);
-        const double seconds = number ? number->view().number / (isFine ? 1000 : 1) : kBeyondTimes;
-        if (std::fabs(seconds) >= kBeyondTimes)
-            return std::u16string(count);
-        const auto whole = int64_t(std::floor(seconds));
-        const bool isDay = typeOf(target.column) == RFValueType::date && whole % kSecondsOfDay == 0;
-        std::optional<RFDateTime> moment =
-            m_rows.hasMomentsOfTables || isDay ? universalTimeOf(whole) : ShrLocalTimeOf(whole);
-        if (!moment)
-            return std::u16string(count);
-        moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
-        return rfDateTimeText(*moment);
-    }
-
     RFRowframe& m_report;
     RFNamedRows& m_rows;
     const RFFileFormat m_format;
-    const Opener m_openAgain;
-    const RFDateOrders m_dateOrders;
+    RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    std::vector<int> m_absent; // columns that the file does not have
-    std::optional<RFFileEvidence> m_evidence;
-    std::array<std::u16string, Guess::count> m_guesses;
+    std::vector<int> m_absent;                                // columns that the file does not have
     std::optional<std::vector<std::u16string>> m_jsonColumns; // of the database; asked for when it matters
 };
 

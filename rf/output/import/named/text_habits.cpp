@@ -1,6 +1,6 @@
 #include "rf/output/import/named/text_habits.h"
 
-#include "platform/files.h"
+#include "rf/data/patience.h"
 #include "rf/output/import/named/named_rows.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/no_value.h"
@@ -19,6 +19,7 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file) {
     std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
     if (!pieces)
         return {};
+    int line = 1;
     bool hasNull = false, hasReturns = false, isEscaped = true;
     RFLongText text(std::move(*pieces));
     while (text.has(1)) {
@@ -32,9 +33,12 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file) {
             }
         hasNull |= text.first(size) == kNull;
         text.take(size);
+        if (text.accept(u'\t'))
+            continue;
         hasReturns |= text.accept(u'\r');
-        if (text.has(1))
-            text.take(1);
+        text.accept(u'\n');
+        if (!RFPatience::goesOn(++line))
+            break;
     }
     return hasNull && !hasReturns && isEscaped ? RFTextHabits{Marks::backslashes, std::u16string(kNull)}
                                                : RFTextHabits();
@@ -50,6 +54,19 @@ bool asksForQuotes(std::u16string_view text) {
            shrStandsForNoValue(text);
 }
 
+bool canBeRead(const std::u16string& file, const ShrRegion& region, Marks marks) {
+    RFTextLines lines(file, false);
+    lines.findSeparator(region);
+    lines.marks = marks;
+    try {
+        while (lines.hasMore() && RFPatience::goesOn(lines.line()))
+            lines.readLine();
+    } catch (const RFUnreadableFile&) {
+        return false;
+    }
+    return true;
+}
+
 } // namespace
 
 RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrRegion& region) {
@@ -60,7 +77,7 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
     RFTextLines lines(file, hasTabs);
     lines.findSeparator(region);
     try {
-        for (bool isFirst = true; lines.hasMore(); isFirst = false) {
+        for (bool isFirst = true; lines.hasMore() && RFPatience::goesOn(lines.line()); isFirst = false) {
             lines.readLine();
             for (const RFTextLines::Field& field : lines.fields()) {
                 const std::u16string_view text = lines.textOf(field);
@@ -73,6 +90,8 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
             }
         }
     } catch (const RFUnreadableFile&) { // whoever reads the rows comes to the same place
+        if (canBeRead(file, region, Marks::backslashesInQuotes))
+            return {Marks::backslashesInQuotes, std::u16string(kShrNoValueOfDatabases)};
     }
     habits.quotesTexts = hasQuotedWords && !hasBareWords;
     return habits;

@@ -7,6 +7,9 @@
 
 namespace {
 
+constexpr std::u16string_view kOpenQuote = u" has a quote that is never closed";
+constexpr std::u16string_view kQuoteInside = u" has a quote inside a text in quotes: it must be doubled";
+
 ShrTextPieces open(const std::u16string& file) {
     std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
     return pieces ? std::move(*pieces) : throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
@@ -72,17 +75,27 @@ size_t RFTextLines::lengthOfField() {
 
 // False when it is no value.
 bool RFTextLines::readEscaped() {
-    if (const size_t length = lengthOfField(); m_text.first(length) == none) {
+    const bool hasQuotes = marks == Marks::backslashesInQuotes, isInQuotes = hasQuotes && m_text.accept(u'"');
+    const size_t length = isInQuotes ? 0 : lengthOfField();
+    if (!isInQuotes && (m_text.first(length) == none || (length == 0 && hasQuotes))) {
         m_text.take(length);
         return false;
     }
-    while (!isAtFieldEnd(0)) {
+    while (isInQuotes ? !m_text.isAt(u'"') : !isAtFieldEnd(0)) {
+        if (!m_text.has(1))
+            refuse(kOpenQuote);
         const char16_t c = m_text.take(1)[0];
         const bool isMark = c == u'\\' && m_text.has(1);
-        m_line += isMark && m_text[0] == u'\n';
+        m_line += (isMark ? m_text[0] : c) == u'\n';
         m_texts += isMark ? meantBy(m_text.take(1)[0]) : c;
     }
+    if (isInQuotes && (m_text.take(1), !isAtFieldEnd(0)))
+        refuse(kQuoteInside);
     return true;
+}
+
+void RFTextLines::refuse(std::u16string_view why) const {
+    throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"line " + ShrIntegerText(m_line) + std::u16string(why));
 }
 
 // False when the field is none in quotes. Between commas, blanks may stand around it.
@@ -103,16 +116,14 @@ bool RFTextLines::readQuoted() {
         if (isQuote() && (++at, !isQuote()))
             break;
         if (!m_text.has(at + 1))
-            throw RFUnreadableFile(RF_IMPORT_DAMAGED,
-                                   u"line " + ShrIntegerText(m_line) + u" has a quote that is never closed");
+            refuse(kOpenQuote);
         m_texts += m_text[at];
         lines += m_text[at] == u'\n' || (m_text[at] == u'\r' && !(m_text.has(at + 2) && m_text[at + 1] == u'\n'));
     }
     passBlanks();
     if (!isAtFieldEnd(at)) {
         if (!isTabbed)
-            throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"line " + ShrIntegerText(m_line) +
-                                                          u" has a quote inside a text in quotes: it must be doubled");
+            refuse(kQuoteInside);
         m_texts.resize(begin); // an ordinary text that begins with a word in quotes
         return false;
     }

@@ -14,8 +14,9 @@ public:
         bool isText;     // for certain, as quotes say, even if it is empty
         bool isGiven() const { return isText || size > 0; }
     };
-    // How a text tells its signs from those between the fields. Clients of databases have a backslash before them.
-    enum class Marks { quotes, backslashes };
+    // How a text tells its signs from those between the fields. Databases have a backslash before them, also where they
+    // put texts in quotes.
+    enum class Marks { quotes, backslashes, backslashesInQuotes };
 
     RFTextLines(const std::u16string& file, bool hasTabs); // throws an RFUnreadableFile
 
@@ -45,6 +46,7 @@ private:
     size_t lengthOfField();
     bool readEscaped();
     bool readQuoted();
+    [[noreturn]] void refuse(std::u16string_view why) const;
 
     RFLongText m_text;
     char16_t m_separator = u'\t';

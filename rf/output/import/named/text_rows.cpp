@@ -133,6 +133,8 @@ private:
         const std::u16string_view text = m_lines.textOf(field);
         if (m_habits.marks == RFTextLines::Marks::backslashes)
             return field.isText ? Kind::text : Kind::null;
+        if (m_habits.marks == RFTextLines::Marks::backslashesInQuotes)
+            return field.isText ? Kind::text : Kind::empty;
         if (field.isText || !shrStandsForNoValue(text))
             return field.isGiven() ? Kind::text : Kind::empty;
         if (text != kShrNoValueOfDatabases)

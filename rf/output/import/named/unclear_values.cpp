@@ -1,0 +1,112 @@
+#include "rf/output/import/named/unclear_values.h"
+
+#include "runtime/log.h"
+#include "runtime/text/datetime_input.h"
+#include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
+
+RFDateTime universalTimeOf(int64_t seconds) {
+    const auto day = int64_t(std::floor(double(seconds) / kSecondsOfDay));
+    const auto second = int(seconds - day * kSecondsOfDay);
+    return RFDateTime::fromDayNumber(RFDateTime::date(1970, 1, 1).dayNumber() + day)
+        .withTimeOf(RFDateTime::time(second / 3600, second / 60 % 60, second % 60));
+}
+
+std::u16string daysOf(const RFDateReadings& readings, const std::vector<RFDateOrder>& orders) {
+    std::u16string days;
+    for (const RFDateOrder order : orders)
+        days += (days.empty() ? u"" : u" or ") + rfDateTimeText(readings.in(order)->dateOnly());
+    return days;
+}
+
+} // namespace
+
+const RFFileEvidence& RFUnclearValues::evidence() {
+    if (!m_evidence) {
+        std::map<size_t, RFValueType> types;
+        for (const auto& [number, field] : m_fields)
+            types[number] = field.type;
+        m_evidence.emplace(*m_openAgain(), types, m_orders);
+    }
+    return *m_evidence;
+}
+
+void RFUnclearValues::guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning) {
+    if (m_guesses[kind].empty())
+        m_guesses[kind] =
+            m_rows.place() + u": \"" + std::u16string(text) + u"\" in " + m_fields[field].column + u" is " + meaning;
+}
+
+void RFUnclearValues::tellGuesses() const {
+    for (const std::u16string& guess : m_guesses)
+        if (!guess.empty())
+            ShrLog(ShrLogSeverity::warning, guess);
+}
+
+bool RFUnclearValues::isWord(size_t field, std::u16string_view text) {
+    if (evidence().isNoValue(text))
+        return false;
+    guess(Guess::word, field, text, u"a text. Where it means no value, leave the field empty");
+    return true;
+}
+
+// Its column tells the order of day and month, or else its signs and the user's region do. The one that is meant comes
+// first. False when it stays open, as in a column with dates of both kinds.
+bool RFUnclearValues::findOrder(size_t field, std::u16string_view text, std::vector<RFDateOrder>& orders) {
+    const auto isForeign = [&](RFDateOrder order) { return !evidence().allows(field, order); };
+    const bool isMixed = std::ranges::all_of(orders, isForeign);
+    if (!isMixed)
+        std::erase_if(orders, isForeign);
+    const std::optional<RFDateOrder> usual = isMixed ? std::nullopt : m_orders.usual(text);
+    const auto isUsual = [&](RFDateOrder order) { return order == usual; };
+    const bool isFound = orders.size() == 1 || std::ranges::any_of(orders, isUsual);
+    std::ranges::stable_partition(orders, isUsual);
+    return isFound;
+}
+
+RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_view text) {
+    constexpr std::u16string_view kNoDateOfMariaDb = u"0000-00-00";
+    if (text.starts_with(kNoDateOfMariaDb))
+        return {};
+    const RFDateReadings readings = m_orders.read(text, m_fields[field].type == RFValueType::date);
+    std::vector<RFDateOrder> orders = readings.orders();
+    if (orders.empty())
+        return {std::u16string(text)};
+    if (readings.areSame())
+        orders.resize(1);
+    else if (!findOrder(field, text, orders))
+        return {{}, u"it may be " + daysOf(readings, orders)};
+    if (m_guesses[Guess::year].empty() && !shrHasWholeYear(text))
+        guess(Guess::year, field, text,
+              daysOf(readings, {orders.front()}) + u": years of two digits are those from 1950 to 2049");
+    if (m_guesses[Guess::order].empty() && orders.size() > 1 && !m_orders.isToldBySigns(text))
+        guess(Guess::order, field, text,
+              daysOf(readings, {orders.front()}) + u", as your region writes it, and not " +
+                  daysOf(readings, {orders.begin() + 1, orders.end()}));
+    return {rfDateTimeText(*readings.in(orders.front()))};
+}
+
+// Of seconds since 1970, or of milliseconds.
+std::u16string RFUnclearValues::readMoment(size_t field, std::u16string_view count) {
+    constexpr double kBeyondTimes = 1e12;
+    const std::optional<RFValue> number = RFValue::parse(count, RFValueType::number);
+    const bool isFine = m_rows.hasMomentsOfTables || evidence().hasMilliseconds(field);
+    const double seconds = number ? number->view().number / (isFine ? 1000 : 1) : kBeyondTimes;
+    if (std::fabs(seconds) >= kBeyondTimes)
+        return std::u16string(count);
+    const auto whole = int64_t(std::floor(seconds));
+    const bool isDay = m_fields[field].type == RFValueType::date && whole % kSecondsOfDay == 0;
+    std::optional<RFDateTime> moment =
+        m_rows.hasMomentsOfTables || isDay ? universalTimeOf(whole) : ShrLocalTimeOf(whole);
+    if (!moment)
+        return std::u16string(count);
+    moment->microseconds = int(std::lround((seconds - double(whole)) * 1000)) * 1000;
+    return rfDateTimeText(*moment);
+}
