@@ -79,15 +79,16 @@ bool isMidnight(const RFDateTime& moment) {
 
 // What the import must know of a column, found out once.
 struct RFItemImport::Target {
-    Target(const RFColumnDef& column, Misfit misfit) : isFilled(rfIsImportable(column)) {
+    Target(const RFColumnDef& column, Misfit misfit)
+        : isFilled(rfIsImportable(column)), isStrict(misfit == Misfit::refused) {
         if (!column.values.empty())
             codes = std::make_unique<RFCodeTable>(column.values);
         if (!column.object)
             return;
         const RFColumnEdit& edit = column.object->edit;
-        const bool isChosen = misfit == Misfit::refused && !edit.has(RFEditOption::allowEdit);
+        const bool isChosen = isStrict && !edit.has(RFEditOption::allowEdit);
         isRequired = rfRefusesNull(*column.object, column.values);
-        mustBeGiven = misfit == Misfit::refused && edit.has(RFEditOption::required);
+        mustBeGiven = isStrict && edit.has(RFEditOption::required);
         mustBeListed = rfValidatesList(*column.object) || (isChosen && edit.isList());
         mustBeCode =
             (edit.has(RFEditOption::validateCode) || (isChosen && edit.isChoice())) && codes && !codes->entries.empty();
@@ -104,11 +105,11 @@ struct RFItemImport::Target {
         if (const auto entry = std::ranges::find_if(codes->entries, isWord); entry != codes->entries.end())
             return textOfCode(entry->value);
         const auto isCode = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.value, text); };
-        const bool isClear = mustBeCode && std::ranges::count_if(codes->entries, isCode) == 1;
+        const bool isClear = isStrict && mustBeCode && std::ranges::count_if(codes->entries, isCode) == 1;
         return isClear ? textOfCode(std::ranges::find_if(codes->entries, isCode)->value) : text;
     }
 
-    bool isFilled;
+    bool isFilled, isStrict;
     bool isRequired = false, mustBeGiven = false;  // the one where a word stands for null, the other for gaps
     bool mustBeListed = false, mustBeCode = false; // of a drop-down list, or of a box and its like
     std::unique_ptr<RFCodeTable> codes;
