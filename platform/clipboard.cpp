@@ -16,9 +16,13 @@ std::optional<std::u16string> cvClipboardText() {
     return content->text().toStdU16String();
 }
 
-void cvSetClipboardText(std::u16string_view text) {
+void cvSetClipboardText(std::u16string_view text, std::u16string_view html) {
     cvEnsureApplication();
-    QGuiApplication::clipboard()->setText(QStringView(text).toString());
+    auto* content = new QMimeData; // the clipboard's from now on
+    content->setText(QStringView(text).toString());
+    if (!html.empty())
+        content->setHtml(QStringView(html).toString());
+    QGuiApplication::clipboard()->setMimeData(content);
 }
 
 CVPicture cvClipboardPicture() {

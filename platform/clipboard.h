@@ -9,7 +9,8 @@ class CVPicture;
 
 // Nothing when it holds no text.
 std::optional<std::u16string> cvClipboardText();
-void cvSetClipboardText(std::u16string_view text);
+// Programs that know HTML, such as those for letters and mails, take that instead.
+void cvSetClipboardText(std::u16string_view text, std::u16string_view html = {});
 
 CVPicture cvClipboardPicture();
 // False when there is no clipboard that takes it.

@@ -164,6 +164,7 @@ void RFInPlaceEditor::load(bool isArriving) {
         m_field.select({0, m_plan.selectsAll ? m_text.size() : 0});
         if (m_plan.takesEnter && hasFormHabits()) // a long text is read from its beginning
             m_field.select({m_field.selection().end(), 0});
+        m_selected = m_field.selection(); // it may be where it was in another item
     } else if (!hasNewList) {
         return;
     }

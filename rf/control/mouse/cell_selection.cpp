@@ -1,7 +1,10 @@
 #include "rf/control/mouse/cell_selection.h"
 
+#include "platform/timer.h"
+#include "rf/control/control_window.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/instance.h"
@@ -36,7 +39,8 @@ struct LastCorner : Corner {};
 class CellRangeDrag final : public RFDrag {
 public:
     CellRangeDrag(RFRowframeCtrl& control, CVPoint start, CVHeldKeys held, bool isFromEditor)
-        : m_instance(control.instance()), m_marks(control.marks()),
+        : m_control(control), m_instance(control.instance()), m_marks(control.marks()),
+          m_timer([this] { rfWithoutExceptions([&] { scrollOn(); }); }),
           m_isWaiting(isFromEditor && (m_marks.cells.empty() || !(held.control || held.shift))),
           m_rowChanges(m_instance.columns->rowChanges) {
         Corner& last = m_instance.states.of<LastCorner>();
@@ -47,12 +51,18 @@ public:
             last.row = m_kept.back().startRow;
             m_kept.pop_back();
         } else {
-            last = cornerAt(start);
+            last = held.shift && !held.control ? cornerOfCurrentItem().value_or(cornerAt(start)) : cornerAt(start);
         }
         m_start = last;
     }
 
+    void begin(CVPoint point) override {
+        m_timer.startRepeating(std::chrono::milliseconds(100));
+        track(point);
+    }
+    void stop() override { m_timer.stop(); }
     void track(CVPoint point) override {
+        m_last = point;
         if (m_rowChanges != m_instance.columns->rowChanges || !m_instance.columns->primary.isRow(m_start.row))
             return;
         const RFCellRange range = rangeTo(cornerAt(point));
@@ -71,6 +81,25 @@ public:
     bool coversEditor() const override { return !m_isWaiting; }
 
 private:
+    // Beyond the rows in view
+    void scrollOn() {
+        const CVRect rows = rfBandPlaces(m_instance).rows;
+        if (m_control.isBusy() || m_isWaiting || (m_last.y >= rows.top && m_last.y < rows.bottom))
+            return;
+        m_control.scrolling().VScroll(m_last.y < rows.top ? CVScrollStep::lineBack : CVScrollStep::lineForward);
+        track(CVPoint(m_last));
+    }
+
+    std::optional<Corner> cornerOfCurrentItem() const {
+        const RFGob* item = rfCurrentObject(*m_instance.rowframe);
+        if (!item || !m_instance.states.of<RFFormHabits>().areOn)
+            return std::nullopt;
+        const RFRowPass pass(*m_instance.columns);
+        const int row = m_instance.columns->currentRow;
+        const CVRect place = rfDefinedRect(m_instance, *item, row);
+        return Corner{row, {(place.left + place.right) / 2, (place.top + place.bottom) / 2}};
+    }
+
     Corner cornerAt(CVPoint point) const {
         const int row = std::max(0, rfInstanceRowAtPoint(m_instance, point));
         const bool isSecondPane = m_instance.view.splitX > 0 && point.x > m_instance.view.splitX;
@@ -96,8 +125,11 @@ private:
         return range;
     }
 
+    RFRowframeCtrl& m_control;
     RFInstance& m_instance;
     RFMarks& m_marks;
+    CVTimer m_timer;
+    CVPoint m_last;
     std::vector<RFCellRange> m_kept;
     Corner m_start;
     bool m_isWaiting;

@@ -13,8 +13,8 @@ std::vector<RFObjectRef> rfFieldsAcross(RFInstance&, int row);
 // Below 0 when the first stands further left. 0 unless both are columns or computed fields.
 int rfCompareCellObjects(RFInstance&, const RFGob&, const RFGob&);
 
-// Ctrl adds a range, Shift stretches the last one. Without either, a drag from an item that is being edited selects
-// only once it comes to another cell.
+// Ctrl adds a range, Shift stretches the last one, or in a form begins one at the current item. Without either, a drag
+// from an item that is being edited selects only once it comes to another cell.
 std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKeys, bool isFromEditor);
 
 // Shift and an arrow stretch the selection, from the current item on. Gives the row that it reaches, if they did.

@@ -8,6 +8,7 @@
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/output/web/markup.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -57,26 +58,48 @@ std::u16string inQuotes(const std::u16string& value) {
     return text + u'"';
 }
 
-std::u16string selectedData(const RFRowframe& report, bool quotes) {
+using Lines = std::vector<std::vector<std::u16string>>;
+
+Lines selectedValues(const RFRowframe& report) {
     const RFRowPass pass(*report.instance.columns);
-    std::u16string text;
-    std::u16string_view separator;
+    Lines lines;
     for (const RFCellRange& range : std::vector(rfRendererOf(report.instance).marks.cells)) {
         const std::vector<const RFGob*> objects = livingObjects(range);
-        for (int row = range.firstRow(); row <= range.lastRow() && row < report.RowCount() && !objects.empty(); ++row) {
-            for (const RFGob* object : objects) {
-                const std::u16string value = valueOf(report.instance, *object, row);
-                const bool isQuoted = quotes && value.find_first_of(u"\t\r\n") != value.npos;
-                (text += std::exchange(separator, u"\t")) += isQuoted ? inQuotes(value) : value;
-            }
-            separator = u"\r\n";
+        for (int row = range.firstRow(); row <= range.lastRow() && row < report.RowCount() && !objects.empty(); ++row)
+            for (std::vector<std::u16string>& line = lines.emplace_back(); const RFGob* object : objects)
+                line.push_back(valueOf(report.instance, *object, row));
+    }
+    return lines;
+}
+
+std::u16string withTabs(const Lines& lines, bool quotes) {
+    std::u16string text;
+    std::u16string_view separator;
+    for (const std::vector<std::u16string>& line : lines) {
+        for (const std::u16string& value : line) {
+            const bool isQuoted = quotes && value.find_first_of(u"\t\r\n") != value.npos;
+            (text += std::exchange(separator, u"\t")) += isQuoted ? inQuotes(value) : value;
         }
+        separator = u"\r\n";
     }
     return text;
 }
 
+std::u16string asTable(const Lines& lines) {
+    RFMarkup table;
+    table << u"<table>";
+    for (const std::vector<std::u16string>& line : lines) {
+        table << u"<tr>";
+        for (const std::u16string& value : line)
+            table << u"<td>" << RFElementText{value} << u"</td>";
+        table << u"</tr>";
+    }
+    table << u"</table>";
+    return table.release();
+}
+
 std::u16string GetCellSelectionData(const RFRowframe& report) {
-    return selectedData(report, false);
+    return withTabs(selectedValues(report), false);
 }
 
 // Takes what stands before the first of the marks, and that mark.
@@ -141,7 +164,11 @@ bool rfCopyCells(RFInstance& instance, CVKey key, CVHeldKeys held) {
     const bool isCopy = held.control && !held.shift && !held.alt && (key == CVKey('C') || key == CVKey::insert);
     if (!isCopy || rfRendererOf(instance).marks.cells.empty())
         return false;
-    cvSetClipboardText(selectedData(*instance.rowframe, instance.states.of<RFFormHabits>().areOn));
+    const Lines lines = selectedValues(*instance.rowframe);
+    if (instance.states.of<RFFormHabits>().areOn)
+        cvSetClipboardText(withTabs(lines, true), asTable(lines));
+    else
+        cvSetClipboardText(withTabs(lines, false));
     return true;
 }
 

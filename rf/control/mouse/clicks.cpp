@@ -185,9 +185,27 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
         return 0;
     if (!press.isRefused && press.target.isBesideGrid)
         return 1;
-    if (takeFocus(press) && moveItem(press) && offerToHosted(press))
+    if (!takeFocus(press))
+        return 0;
+    if (press.mayStartRange && event.held.shift && !event.held.control && press.target.row >= 0 && marksCells())
+        beginDrag(rfCellRangeDrag(m_control, press.event.point, event.held, false), press.event.point);
+    else if (moveItem(press) && offerToHosted(press))
         beginDrag(press);
     return 0;
+}
+
+bool RFMouse::marksCells() const {
+    return m_instance.states.of<RFFormHabits>().areOn && rfIsGrid(m_instance.presentation) &&
+           m_instance.rowframe->selectsByMouse() && rfCurrentObject(*m_instance.rowframe);
+}
+
+// The button was pressed over the text of the current cell, and has come to another one.
+void RFMouse::markFromEditor(const CVMouseEvent& event) {
+    const RFItemHit hit = rfInstanceFindObjectAtPoint(m_instance, event.point);
+    const RFColumnTable& table = *m_instance.columns;
+    const bool isInCell = hit.row == table.currentRow && (!hit.column || hit.column->column == table.currentColumn);
+    if (!isInCell && marksCells())
+        beginDrag(rfCellRangeDrag(m_control, event.point, {.shift = true}, false), event.point);
 }
 
 bool RFMouse::pressTreeNode(CVPoint point) {
@@ -270,6 +288,7 @@ bool RFMouse::moveTo(const Target& target) {
     }
     scrolling.enterPane(isInSecondPane(m_instance, target.point));
     actOnItem(target, !isCurrent);
+    scrolling.isReadyForChange(); // the text that was left may have moved the rows
     return true;
 }
 

@@ -45,6 +45,8 @@ int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
         cancel();
     const bool tellsHost = rfInstanceWantsEvent(m_instance, RFEventCode::mouseMoved);
     const int32_t answer = tellsHost ? FireMouseEvent(RFEventCode::mouseMoved, locate(event.point)) : 0;
+    if (isOverEditor && event.isLeftDown && !m_drag)
+        markFromEditor(event);
     if (const std::shared_ptr<RFDrag> drag = m_drag) {
         drag->track(event.point);
         if (isDragging()) // a button that is moved is not pressed

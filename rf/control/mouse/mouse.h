@@ -69,6 +69,8 @@ private:
     bool takeFocus(Press& press);
     bool moveItem(Press& press);
     bool offerToHosted(const Press& press);
+    bool marksCells() const; // from the current one on
+    void markFromEditor(const CVMouseEvent& event);
     void beginDrag(const Press& press);
 
     bool moveTo(const Target& target);

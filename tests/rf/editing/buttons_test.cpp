@@ -53,6 +53,22 @@ TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(Buttons, HearEveryClickHoweverQuick) {
+    Form form(formOf({{"a"}}, R"(data("x",) )" + button("new", 11, "header", 100)));
+    form.doubleClick(Form::kWindow, {120, 10});
+    EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), 3);
+}
+
+// Whoever fills a new record while the form is being searched would lose it with the criteria.
+TEST(Buttons, ANewRecordOfAFormIsNoCriterion) {
+    Form form(formOf({{"a"}}, R"(data("x",) )" + button("find", 18, "header", 100) + button("new", 11, "header", 160)),
+              0, RF_EX_FORM_HABITS);
+    form.press("Alt+F, Alt+N");
+    form.type(u"y\t");
+    EXPECT_EQ(form.describe(u"rowframe.querymode"), "no");
+    EXPECT_EQ(form.rows(), "x y");
+}
+
 TEST(Buttons, TakeTheTextJustTypedAlong) {
     Form form(formOf({{"a"}, {"n", "long"}},
                      R"(data("old", 1) )" + button("view", 16, "header", 60) + button("sort", 8, "header", 120)));

@@ -5,7 +5,10 @@
 #include "tests/rf/editing/form.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QLineEdit>
+#include <QMimeData>
+#include <QTest>
 
 namespace {
 
@@ -229,6 +232,34 @@ TEST(Dragging, ControlAddsARangeAndShiftStretchesIt) {
         form.send(RF_WM_LBUTTONUP, held, RF_PAIR(point.x, point.y));
         EXPECT_THAT(form.describe(u"rowframe.selected"), selected);
     }
+}
+
+TEST(Dragging, MarksCellsFromTheCurrentOneOfAForm) {
+    std::string rows;
+    for (int row = 0; row < 30; ++row)
+        rows += "\"a" + std::to_string(row) + R"(", "b", "<c>",)";
+    Form form(formOf({{"a"}, {"b"}, {"c"}}, "data(" + rows + ")", "processing=1"), 0, RF_EX_FORM_HABITS);
+    form.click(cell(1, 1));
+    form.drag(cell(1, 1), cell(2, 2));
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "1/2/a/b");
+    EXPECT_EQ(form.at(), At(1, 1));
+    form.click(cell(2, 2));
+    constexpr int kLeftWithShift = 5;
+    form.send(RF_WM_LBUTTONDOWN, kLeftWithShift, RF_PAIR(cell(3, 3).x, cell(3, 3).y));
+    form.send(RF_WM_LBUTTONUP, 4, RF_PAIR(cell(3, 3).x, cell(3, 3).y));
+    EXPECT_EQ(form.describe(u"rowframe.selected"), "2/3/b/c");
+    form.press("Ctrl+C");
+    EXPECT_EQ(cvClipboardText(), u"b\t<c>\r\nb\t<c>");
+    EXPECT_THAT(QApplication::clipboard()->mimeData()->html().toStdString(), testing::HasSubstr("<td>&lt;c&gt;</td>"));
+
+    form.click(cell(2, 1));
+    form.pressMouse(Form::kWindow, cell(3, 1));
+    for (int tries = 0; tries < 99 && form.report->view.lastRow < 12; ++tries) {
+        form.moveMouse(Form::kWindow, {40, 250});
+        QTest::qWait(20);
+    }
+    form.releaseMouse(Form::kWindow, {40, 250});
+    EXPECT_THAT(form.describe(u"rowframe.selected"), testing::MatchesRegex("3/1[2-9]/a"));
 }
 
 TEST(Dragging, GivesAGridTheOrderThatHostsCanAskFor) {

@@ -17,6 +17,7 @@
 #include "tests/support/test_database.h"
 
 #include <QApplication>
+#include <QScrollBar>
 #include <QWidget>
 
 #include <random>
@@ -60,7 +61,7 @@ struct Layout {
     std::u16string definition; // empty: as --select shows the table
     std::vector<Field> fields; // behind the key
     int records;
-    const char16_t* style = u"grid";
+    const char16_t* style = u"grid"; // of --select
 };
 
 std::string numbered(int row) {
@@ -85,8 +86,12 @@ std::vector<Layout> layouts() {
         typedList{"f", "char(9)", "ddlb.allowedit=yes ddlb.autocompletemode=suggestappend",
                   R"(values="Ayr~tA/Bath~tB/Cork~tC/Derby~tD/")"},
         box{"g", "char(1)", R"(checkbox.text="Paid" checkbox.on="Y" checkbox.off="N")"},
-        radio{"h", "char(1)", "radiobuttons.columns=2", R"(values="S~ts/L~tl/")"};
+        radio{"h", "char(1)", "radiobuttons.columns=2", R"(values="S~ts/L~tl/")"},
+        note{"i", "char(400)", "height.autosize=yes"};
     const std::string buttons = ShrToUtf8(kButtons);
+    const auto growing = [](std::u16string text) {
+        return text.replace(text.find(u"detail("), 7, u"detail(height.autosize=yes ");
+    };
     const auto card = [&] {
         const std::vector<FormColumn> columns = {{"no", "long", "tabsequence=0 width=\"40\"", "key=yes identity=yes"},
                                                  word,
@@ -94,7 +99,6 @@ std::vector<Layout> layouts() {
                                                  {"i", "char(400)", R"(height="50")"},
                                                  list,
                                                  radio};
-        std::string table, objects;
         int id = 0, y = 4;
         std::u16string text = formOf(columns, buttons, "", 160);
         for (const char* at : {"84", "166", "248", "330", "412"}) { // one below the other
@@ -120,7 +124,21 @@ std::vector<Layout> layouts() {
          withSelect(card(), u"a, b, i, e, h"),
          {{u"a", Kind::word}, {u"b", Kind::price}, {u"i", Kind::note}, {u"e", Kind::list}, {u"h", Kind::radio}},
          5},
+        {"notes",
+         withSelect(growing(formOf({kKey, {"a", "char(30)", "height.autosize=yes"}, note, price}, buttons)),
+                    u"a, i, b"),
+         {{u"a", Kind::word}, {u"i", Kind::note}, {u"b", Kind::price}},
+         14},
         {"table", u"", {{u"a", Kind::word}, {u"b", Kind::price}, {u"c", Kind::day}, {u"d", Kind::count}}, 14},
+        {"wide table",
+         u"",
+         {{u"a", Kind::word}, {u"b", Kind::price}, {u"i", Kind::word}, {u"d", Kind::count}, {u"f", Kind::word}},
+         30},
+        {"form of a select",
+         u"",
+         {{u"a", Kind::word}, {u"b", Kind::price}, {u"c", Kind::day}, {u"d", Kind::count}},
+         6,
+         u"form"},
     };
 }
 
@@ -285,8 +303,7 @@ private:
         const std::optional<CVRect> line = rfInstanceGetRowRect(instance, row);
         if (!line)
             return {};
-        const CVRect defined = rfDefinedRect(instance, object, row);
-        CVRect room = defined.moved(line->left - instance.view.scrollX, line->top);
+        CVRect room = rfInstancePlaceOfObject(instance, row, object).value_or(CVRect());
         if (rfIsGrid(instance.presentation)) {
             room.top = line->top;
             room.bottom = line->bottom;
@@ -364,7 +381,7 @@ private:
     void clickOnKey() {
         const std::optional<Spot> spot = anySpot();
         const std::optional<CVRect> line = spot ? rfInstanceGetRowRect(report(), spot->row) : std::nullopt;
-        if (!line || report().view.scrollX > 0)
+        if (!line || report().view.scrollX > 0 || m_layout.style == std::u16string_view(u"form"))
             return;
         tell("click on the key of " + numbered(spot->row) + ", xy7");
         m_form->click({10, std::min(line->top + 9, rfBandPlaces(report()).rows.bottom - 2)});
@@ -376,11 +393,15 @@ private:
     void walk() {
         constexpr const char* kKeys[] = {"Tab", "Tab",  "Shift+Tab", "Return", "Return",    "Shift+Return", "Down",
                                          "Up",  "Down", "PgDown",    "PgUp",   "Ctrl+Home", "End",          "Ctrl+End"};
-        const char* const key = kKeys[pick(int(std::size(kKeys)))];
+        std::string_view key = kKeys[pick(int(std::size(kKeys)))];
         const Seen before = look();
-        press(key);
-        const bool mayStay = m_form->control().editor().field().lineCount() > 1 || isInNote(before);
-        noteArrival(look() != before || (key != std::string_view("End") && !mayStay));
+        const CVEditor& field = m_form->control().editor().field();
+        const bool isInLines = before.field >= 0 && field.look().kind == CVEditorLook::Kind::lines;
+        if (isInLines && key.ends_with("Return") && !isMarked())
+            key = "Tab"; // the other one begins a line
+        const bool mayStay = isInLines && !key.ends_with("Tab") && (field.lineCount() > 1 || isInNote(before));
+        press(key.data());
+        noteArrival(look() != before || (key != "End" && !mayStay));
     }
 
     bool isInNote(const Seen& seen) const {
@@ -389,10 +410,19 @@ private:
 
     // Who does not see the cursor presses some key: it comes into view, and nothing else happens.
     void scroll() {
-        const int notches = (pick(2) ? 1 : -1) * (1 + pick(6));
-        tell("wheel " + std::to_string(notches));
         const Seen there = look();
-        m_form->turnWheel(notches);
+        const QList<QScrollBar*> bars = m_form->widget(Form::kWindow)->findChildren<QScrollBar*>();
+        QScrollBar* const bar = pick(3) || bars.empty() ? nullptr : bars[pick(int(bars.size()))];
+        if (bar && bar->isVisible()) {
+            const int action = QAbstractSlider::SliderSingleStepAdd + pick(6); // steps, pages and the ends
+            tell((bar->orientation() == Qt::Vertical ? "bar down " : "bar across ") + std::to_string(action));
+            bar->triggerAction(QAbstractSlider::SliderAction(action));
+            m_form->wait();
+        } else {
+            const int notches = (pick(2) ? 1 : -1) * (1 + pick(6));
+            tell("wheel " + std::to_string(notches));
+            m_form->turnWheel(notches);
+        }
         noteArrival(look() != there);
         if (look().isInView || look().field < 0)
             return;
@@ -506,7 +536,8 @@ private:
             m_form->press("Ctrl+A");
         m_form->press("Ctrl+V");
         m_hasCome = false;
-        change(seen, "Mill Lane 5 Ayr");
+        const bool hasLines = m_form->control().editor().field().look().kind == CVEditorLook::Kind::lines;
+        change(seen, hasLines ? "Mill Lane 5\nAyr" : "Mill Lane 5 Ayr");
     }
 
     void add() {
@@ -524,7 +555,7 @@ private:
 
     void drop() {
         const Seen seen = look();
-        if (m_layout.definition.empty() || seen.row < 0 || m_records.size() < 3)
+        if (m_layout.definition.empty() || seen.row < 0 || !seen.isInView || m_records.size() < 3)
             return;
         tell("drops " + numbered(seen.row));
         pick(2) ? m_form->press("Alt+D") : m_form->click({280, 10});
@@ -647,7 +678,7 @@ TEST(Person, FindsInTheDatabaseWhatItSawItselfType) {
         last = std::exchange(first, 0) - 1;
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table t (no integer primary key, a varchar(30), b decimal(9,2), c date, d integer, "
-                 u"e varchar(9), f varchar(9), g char(1), h char(1), i varchar(400))");
+                 u"e varchar(9), f varchar(30), g char(1), h char(1), i varchar(400))");
     const std::vector<Layout> all = layouts();
     for (int seed = first; seed <= last; ++seed) {
         const Layout& layout = all[size_t(seed) % all.size()];

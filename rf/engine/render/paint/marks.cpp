@@ -1,6 +1,7 @@
 // How objects show that they have the focus, lie under the pointer or are selected.
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -49,7 +50,7 @@ void RFPaintService::paintMarkedObject(RFGob& object) {
     }
     const Cut cut(*this, place->grown(1, 1));
     const Place before = m_place;
-    m_place.isInCellRange = isInRange;
+    m_place.isInCellRange = isInRange && !m_instance.states.of<RFFormHabits>().areOn; // there like any selected text
     m_place.isHighlighted |= isSelected;
     if (isSelected)
         m_device.fillRect(*place, selectionColor());
