@@ -11,6 +11,11 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
                                          -Wno-maybe-uninitialized)
 endif()
 target_link_options(house INTERFACE -fuse-ld=lld)
+# What users get opens files of strangers: an overrun of memory ends it before anybody can make use of that.
+set(forUsers $<CONFIG:Release,RelWithDebInfo,MinSizeRel>)
+target_compile_options(house INTERFACE $<${forUsers}:-fstack-protector-strong> $<${forUsers}:-U_FORTIFY_SOURCE>
+                                       $<${forUsers}:-D_FORTIFY_SOURCE=2>)
+target_link_options(house INTERFACE $<${forUsers}:LINKER:-z,now>)
 if(ROWFRAME_FUZZER)
   target_compile_options(house INTERFACE -fsanitize=fuzzer-no-link)
 endif()
