@@ -78,6 +78,13 @@ OutputFile::OutputFile(std::string name) : m_name(std::move(name)) {
         for (int links = 0; links < kMostLinks && fs::is_symlink(real, ignored); ++links)
             real = real.parent_path() / fs::read_symlink(real, ignored);
         m_target = real;
+        const fs::path folder = real.has_parent_path() ? real.parent_path() : ".";
+        m_file = open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, S_IRUSR | S_IWUSR);
+        m_isNameless = m_file >= 0 && access(openFile().c_str(), F_OK) == 0;
+        if (m_isNameless)
+            return;
+        if (m_file >= 0)
+            close(m_file);
         m_beside = m_target + ".XXXXXX";
         m_file = mkostemp(m_beside.data(), O_CLOEXEC);
         if (m_file < 0 && isOnlyFileOpen(errno)) {
@@ -107,7 +114,29 @@ void OutputFile::write(std::string_view text) {
         fail();
 }
 
+// Through the program's own list of open files.
+std::string OutputFile::openFile() const {
+    return "/proc/self/fd/" + std::to_string(m_file);
+}
+
+// Only a file with a name can take the place of another.
+bool OutputFile::takeName() {
+    constexpr int kMostNames = 100;
+    for (int attempt = 0; attempt < kMostNames; ++attempt) {
+        const std::string name = m_target + "." + std::to_string(getpid()) + "-" + std::to_string(attempt);
+        if (linkat(AT_FDCWD, openFile().c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0) {
+            m_beside = name;
+            return true;
+        }
+        if (errno != EEXIST)
+            break;
+    }
+    return false;
+}
+
 void OutputFile::commit() {
+    if (m_isNameless && !takeName())
+        fail();
     const bool isDone = m_target.empty() || (!m_beside.empty() && takePlace()) ||
                         ((m_beside.empty() || isOnlyFileOpen(errno)) && overwriteTarget());
     if (!isDone || close(std::exchange(m_file, -1)) != 0)

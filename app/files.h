@@ -7,8 +7,9 @@
 
 std::string readFile(const std::string& name);
 
-// Written piece by piece, and seen when it is complete. A link stays a link, devices and pipes are written as they are,
-// and an old file keeps its owner.
+// Written piece by piece, and seen when it is complete: before that it has no name, where the disk knows such files,
+// and nothing is left when the program is ended. A link stays a link, devices and pipes are written as they are, and an
+// old file keeps its owner.
 class OutputFile {
 public:
     explicit OutputFile(std::string name);
@@ -20,12 +21,15 @@ public:
 
 private:
     [[noreturn]] void fail() const;
+    std::string openFile() const;
+    bool takeName();
     bool takePlace();
     bool overwriteTarget() const;
 
     const std::string m_name;
     std::string m_target, m_beside; // empty: what is written has no name yet
     int m_file = -1;
+    bool m_isNameless = false;
 };
 
 void writeFile(const std::string& name, std::string_view text);

@@ -279,6 +279,12 @@ bool CVScratchFile::write(std::string_view bytes) {
     return m_file && cvNoteTemporary(std::fwrite(bytes.data(), 1, bytes.size(), m_file) == bytes.size());
 }
 
+std::string CVScratchFile::path() {
+    return m_file && cvNoteTemporary(std::fflush(m_file) == 0)
+               ? std::string(kOpenFiles) + std::to_string(fileno(m_file))
+               : std::string();
+}
+
 bool CVScratchFile::moveTo(CVOutputFile& file) {
     if (!m_file || !cvNoteTemporary(std::fflush(m_file) == 0))
         return false;

@@ -73,6 +73,8 @@ public:
     // Both are false when something failed.
     bool write(std::string_view bytes);
     bool moveTo(CVOutputFile& file); // behind what that one has
+    // For libraries that open a file by name, in this process: all that was written so far.
+    std::string path();
 
 private:
     std::FILE* m_file = nullptr;

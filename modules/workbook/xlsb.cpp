@@ -6,7 +6,6 @@
 #include "runtime/storage/zip_file.h"
 #include "runtime/text/text.h"
 
-#include <fstream>
 #include <map>
 
 namespace {
@@ -195,6 +194,10 @@ public:
             columns += record(kColumn, u32(column), u32(column), u32(characters * 256 + 182), u32(0), kIsOwnWidth);
         columns = columns.empty() ? "" : list(kColumns, columns);
         const std::string views = m_hasHeadings || m_isFromRight ? viewOf(m_hasHeadings, m_isFromRight) : "";
+        addCell(record(kSheetData + 1) + record(kSheet + 1));
+        const std::string cells = writeCells() ? m_cellFile.path() : "";
+        if (cells.empty())
+            return false;
         const ShrZipEntry parts[] = {
             {"[Content_Types].xml", contentTypes()},
             {"_rels/.rels", relationships({{"officeDocument", "xl/workbook.bin"}})},
@@ -202,11 +205,9 @@ public:
             {"xl/styles.bin", stylesPart(m_formats)},
             {"xl/_rels/workbook.bin.rels",
              relationships({{"worksheet", "worksheets/sheet1.bin"}, {"styles", "styles.bin"}})},
-            {"xl/worksheets/sheet1.bin", record(kSheet) + size + views + columns + record(kSheetData),
-             m_cellFile.path()},
+            {"xl/worksheets/sheet1.bin", record(kSheet) + size + views + columns + record(kSheetData), cells},
         };
-        addCell(record(kSheetData + 1) + record(kSheet + 1));
-        const std::optional<std::string> image = writeCells() ? ShrZipImage(parts) : std::nullopt;
+        const std::optional<std::string> image = ShrZipImage(parts);
         return image && cvReplaceFile(m_file, std::as_bytes(std::span(*image)));
     }
 
@@ -219,8 +220,7 @@ private:
             writeCells();
     }
     bool writeCells() {
-        m_isSound = m_isSound && m_cellFile.isOpen() &&
-                    cvNoteTemporary(bool(m_cellsOut.write(m_cells.data(), std::streamsize(m_cells.size())).flush()));
+        m_isSound = m_isSound && m_cellFile.write(m_cells);
         m_cells.clear();
         return m_isSound;
     }
@@ -243,8 +243,7 @@ private:
     std::vector<std::u16string> m_formats; // all that cells have, by their styles
     std::map<int, u32> m_ownFormats;       // by column
     std::map<int, int> m_widths;
-    const CVTempFile m_cellFile;
-    std::ofstream m_cellsOut{m_cellFile.path(), std::ios::binary};
+    CVScratchFile m_cellFile;
     std::string m_cells; // that are not written yet
     bool m_isSound = true;
     bool m_hasHeadings = false, m_isFromRight = false;

@@ -1,4 +1,5 @@
-// xlsx, through libxlsxwriter, which holds one row at a time in memory.
+// xlsx, through libxlsxwriter, which holds one row at a time in memory. Where a disk is full it loses open files, and
+// complains to whoever reads the host's errors: so it gets as far as a disk only where there is room.
 #include "modules/workbook/workbook.h"
 #include "platform/file_error.h"
 #include "platform/files.h"
@@ -7,7 +8,11 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
+#include <fcntl.h>
 #include <map>
+#include <sys/mman.h>
+#include <unistd.h>
 #include <utility>
 #include <xlsxwriter.h>
 
@@ -51,16 +56,18 @@ class Xlsx final : public Workbook {
 public:
     explicit Xlsx(std::u16string_view file) : m_file(file) {}
     ~Xlsx() override {
-        if (m_sheet && m_book)
-            workbook_close(m_book); // nothing else closes its temporary files
-        else if (m_book)
-            lxw_workbook_free(m_book); // closing would make the sheet that there was no room for
+        if (m_sheet && m_book && m_sheet->optimize_tmpfile)
+            std::fclose(std::exchange(m_sheet->optimize_tmpfile, nullptr)); // nothing else does, but saving
+        if (m_book)
+            lxw_workbook_free(m_book);
+        if (m_packed >= 0)
+            close(m_packed);
     }
 
     bool open() {
         lxw_workbook_options options = {.constant_memory = LXW_TRUE};
         const bool hasRoom = CVScratchFile().isOpen(); // the library needs some, and would complain in words of its own
-        m_book = hasRoom && m_file.isOpen() ? workbook_new_opt(m_file.path().c_str(), &options) : nullptr;
+        m_book = hasRoom && m_file.isOpen() ? workbook_new_opt(packedPath().c_str(), &options) : nullptr;
         m_sheet = m_book ? workbook_add_worksheet(m_book, nullptr) : nullptr;
         for (size_t i = 0; m_sheet && i < std::size(m_formats); ++i) {
             if (!(m_formats[i] = newLook()))
@@ -119,14 +126,42 @@ public:
     }
     bool save() override {
         fitToPaper();
-        // The library does not look whether its rows reached the temporary file.
-        m_isSound = m_isSound && cvNoteTemporary(std::fflush(m_sheet->optimize_tmpfile) == 0 &&
-                                                 !std::ferror(m_sheet->optimize_tmpfile));
+        if (!m_isSound || !cvNoteTemporary(hasRoomToPack()))
+            return false;
         check(workbook_close(std::exchange(m_book, nullptr)));
-        return m_isSound && m_file.commit();
+        return m_isSound && takePacked() && m_file.commit();
     }
 
 private:
+    // In memory, where there is room. A system without this list packs into the file itself.
+    std::string packedPath() const {
+        const std::string path = "/proc/self/fd/" + std::to_string(m_packed);
+        return m_packed >= 0 && access(path.c_str(), F_OK) == 0 ? path : m_file.path();
+    }
+    bool takePacked() {
+        std::string piece(size_t(1) << 20, '\0');
+        ssize_t count = 0;
+        while (m_packed >= 0 && (count = read(m_packed, piece.data(), piece.size())) > 0)
+            if (!m_file.write(std::string_view(piece).substr(0, size_t(count))))
+                return false;
+        return count == 0;
+    }
+
+    // The library does not look whether its rows reached their temporary file, nor whether those copies do that it
+    // makes to pack them.
+    bool hasRoomToPack() const {
+        constexpr off_t kOtherParts = 1 << 16;
+        const int rows = fileno(m_sheet->optimize_tmpfile);
+        if (std::fflush(m_sheet->optimize_tmpfile) != 0 || std::ferror(m_sheet->optimize_tmpfile))
+            return false;
+        const off_t size = lseek(rows, 0, SEEK_END);
+        errno = posix_fallocate(rows, size, size + kOtherParts);
+        const int error = errno;
+        const bool isAsBefore = ftruncate(rows, size) == 0;
+        errno = error;
+        return isAsBefore && error == 0;
+    }
+
     // Beside a text of many lines, all begins with its first one.
     lxw_format* newLook() {
         lxw_format* const look = workbook_add_format(m_book);
@@ -161,6 +196,7 @@ private:
     void check(lxw_error error) { m_isSound = m_isSound && error == LXW_NO_ERROR; }
 
     CVOutputFile m_file;
+    const int m_packed = memfd_create("xlsx", MFD_CLOEXEC);
     lxw_workbook* m_book = nullptr;
     lxw_worksheet* m_sheet = nullptr;
     lxw_format* m_formats[std::size(kShrCellFormats)] = {};
