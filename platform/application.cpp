@@ -1,5 +1,8 @@
 #include "platform/application.h"
 
+#include "platform/host_program.h"
+#include "platform/kept_letters.h"
+
 #include <QApplication>
 #include <QEvent>
 #include <QPointer>
@@ -10,6 +13,8 @@
 #include <cstdio>
 #include <mutex>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace {
 std::atomic<int> endedApplications = 0;
@@ -29,21 +34,25 @@ QByteArray platformsFor(bool forWindows) {
 // The region and the platform of the process are its host's, which Qt would set.
 class KeptProcess {
 public:
-    explicit KeptProcess(const QByteArray& platforms)
-        : m_locale(std::setlocale(LC_ALL, nullptr)), m_hasPlatform(qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
+    explicit KeptProcess(const QByteArray& platforms) : m_hasPlatform(qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) {
+        for (const int category : {LC_NUMERIC, LC_TIME, LC_COLLATE, LC_MONETARY, LC_MESSAGES, LC_PAPER, LC_NAME,
+                                   LC_ADDRESS, LC_TELEPHONE, LC_MEASUREMENT, LC_IDENTIFICATION})
+            m_locales.emplace_back(category, std::setlocale(category, nullptr));
         if (!m_hasPlatform)
             qputenv("QT_QPA_PLATFORM", platforms);
     }
     ~KeptProcess() {
         if (!m_hasPlatform)
             qunsetenv("QT_QPA_PLATFORM");
-        std::setlocale(LC_ALL, m_locale.c_str());
+        for (const auto& [category, locale] : m_locales)
+            std::setlocale(category, locale.c_str());
     }
     KeptProcess(const KeptProcess&) = delete;
     KeptProcess& operator=(const KeptProcess&) = delete;
 
 private:
-    std::string m_locale;
+    const CVKeptLetters m_letters; // which a login to a database may be changing just now
+    std::vector<std::pair<int, std::string>> m_locales;
     bool m_hasPlatform;
 };
 
@@ -69,7 +78,7 @@ void makeApplication(bool forWindows) {
     const KeptProcess kept(platformsFor(forWindows));
     // Lives as long as the process, unless it is a guest: fonts and pictures may outlast everything else.
     QCoreApplication* const made = new QApplication(argumentCount, arguments);
-    if (!forWindows && endedApplications > 0)
+    if (!forWindows && (endedApplications > 0 || cvIsHostOfQt()))
         guestApplication = made;
     qInstallMessageHandler(before);
     // The host goes on when the user has closed a window.

@@ -70,6 +70,8 @@ void runApplication(std::vector<char*> words) {
 
 int main(int count, char** words) {
     if (count > 1) { // it has Qt
+        print();
+        expect(!QCoreApplication::instance(), "what is printed early leaves the application object to the host");
         runApplication({words, words + count});
         print();
         expect(!QCoreApplication::instance(), "the next application object finds none before it");

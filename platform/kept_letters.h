@@ -1,0 +1,11 @@
+// Libraries that read the user's settings give the whole process that locale while they begin: a host that had chosen
+// UTF-8 would lose its letters. While it lives, one of them may be at that, on any thread; the last one that leaves
+// puts back what the first one found.
+#pragma once
+
+class CVKeptLetters {
+public:
+    CVKeptLetters();
+    ~CVKeptLetters();
+    CVKeptLetters(const CVKeptLetters&) = delete;
+};
