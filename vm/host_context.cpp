@@ -3,7 +3,7 @@
 #include "vm/call.h"
 
 VmHostContext* VmHostContext::open() {
-    const auto context = std::make_shared<VmHostContext>();
+    const std::shared_ptr<VmHostContext> context(new VmHostContext);
     context->m_self = context;
     return context.get();
 }

@@ -2,9 +2,10 @@
 #pragma once
 
 #include "include/rowframe/call.h"
+#include "platform/own_address.h"
 #include "vm/context.h"
 
-class VmHostContext : public VmFunctionTable {
+class VmHostContext : public VmFunctionTable, public CVOwnAddress {
 public:
     // It lives until it is closed and no report holds it any more.
     static VmHostContext* open();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "include/rowframe/paths.h"
+#include "platform/own_address.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/instance.h"
@@ -57,7 +58,7 @@ struct RFPath {
     RFFlags<RFPathFlag> flags;
 };
 
-struct RFObjectStorage {
+struct RFObjectStorage : CVOwnAddress {
     explicit RFObjectStorage(RFPath path) : path(std::move(path)) {}
     const RFPath path;
     ShrLive<RFObjectStorage> live{this};

@@ -2,6 +2,7 @@
 // column table.
 #pragma once
 
+#include "platform/own_address.h"
 #include "rf/engine/expr/drawing_state.h"
 #include "rf/engine/report/display_formats.h"
 #include "rf/engine/report/host/events.h"
@@ -29,7 +30,7 @@ class RFRowframe;
 class RFTotals;
 struct RFExtensions;
 
-struct RFInstance {
+struct RFInstance : CVOwnAddress {
     explicit RFInstance(const RFExtensions& extensions);
     ~RFInstance();
     RFInstance(const RFInstance&) = delete;

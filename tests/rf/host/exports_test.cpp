@@ -1,5 +1,6 @@
 // The exported functions, called rightly and with nonsense.
 #include "include/rowframe/call.h"
+#include "include/rowframe/transaction.h"
 #include "tests/rf/host/hosted_report.h"
 #include "tests/support/scripted_user.h"
 
@@ -47,6 +48,21 @@ TEST(Exports, WithoutAPlaceForTheErrorTheUserReadsIt) {
     rfStgFree(window, title);
     rfDestroyWindow(window);
     rfFreeContext(call.context);
+}
+
+// A host that frees something twice must not end what was made meanwhile.
+TEST(Exports, WhatHasEndedIsNeverTakenForALaterOne) {
+    constexpr char16_t kReport[] = u"release 25; table(column=(type=long name=a dbname=\"a\"))";
+    const RFLogin login = {.vendor = u"SQLite"};
+    RFInstance* const report = rfCompile(kReport, nullptr, nullptr);
+    RFTransaction* const transaction = rfCreateTransaction(&login);
+    EXPECT_EQ(rfFree(report) + rfFreeTransaction(transaction), 2);
+    for (int i = 0; i < 100; ++i) {
+        RFInstance* const later = rfCompile(kReport, nullptr, nullptr);
+        RFTransaction* const laterTransaction = rfCreateTransaction(&login);
+        EXPECT_EQ(rfFree(report) + rfFreeTransaction(transaction), 0);
+        EXPECT_EQ(rfFree(later) + rfFreeTransaction(laterTransaction), 2);
+    }
 }
 
 TEST(Exports, HostsCompareAsTheReportDoes) {

@@ -2,6 +2,7 @@
 #include "rf/api/transactions.h"
 
 #include "include/rowframe/transaction.h"
+#include "platform/own_address.h"
 #include "rf/api/entry.h"
 #include "rf/data/database/connection.h"
 #include "rf/engine/definition/table/table.h"
@@ -11,7 +12,7 @@
 namespace {
 
 // A host may free it in an event, in the middle of a retrieve: reports keep it until they end.
-struct HostTransaction : CVTransaction {
+struct HostTransaction : CVTransaction, CVOwnAddress {
     using CVTransaction::CVTransaction;
 
     ShrLive<HostTransaction> live{this};
@@ -92,10 +93,10 @@ RFTransaction* rfCreateTransaction(const RFLogin* login) {
     return rfCaught<RFTransaction*>([&]() -> RFTransaction* {
         if (!login)
             return rfRefuse(nullptr, u"Nobody said how to log in.");
-        const auto made = std::make_shared<HostTransaction>(
-            ShrDbLogin{textOf(login->vendor), textOf(login->log_id), textOf(login->log_password), textOf(login->server),
-                       textOf(login->database), textOf(login->user_id), textOf(login->database_password),
-                       textOf(login->parameters)});
+        const std::shared_ptr<HostTransaction> made(
+            new HostTransaction(ShrDbLogin{textOf(login->vendor), textOf(login->log_id), textOf(login->log_password),
+                                           textOf(login->server), textOf(login->database), textOf(login->user_id),
+                                           textOf(login->database_password), textOf(login->parameters)}));
         made->self = made;
         return static_cast<RFTransaction*>(static_cast<void*>(made.get()));
     });
