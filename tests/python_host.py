@@ -324,7 +324,7 @@ class Children(unittest.TestCase):
 
 class Criteria(unittest.TestCase):
     def setUp(self):
-        file = os.path.join(self.enterContext(tempfile.TemporaryDirectory()), "sales.db")
+        self.file = file = os.path.join(self.enterContext(tempfile.TemporaryDirectory()), "sales.db")
         database = sqlite3.connect(file)
         database.executescript("""create table sales(id integer, city text, amount numeric, day date);
             insert into sales values (1, 'Bern', 1, null), (2, 'Oslo', 2, null), (3, 'Rome', 3, null)""")
@@ -364,9 +364,12 @@ class Criteria(unittest.TestCase):
             return 1
         report.city.criteria.dialog = "yes"
         report.SetCriteriaCallback(ask)
-        for _ in "with what is typed", "with what was kept":
+        for transaction in "with what is typed", "with what was kept", "with the report's own login":
+            if "login" in transaction:
+                report.ResetTransaction()
+                report.SetTransactionTexts(self.file, "SQLite", None, None, None, None, None, "")
             self.assertEqual((report.Retrieve(0, None), report.city.Primary.value), (2, ["Oslo", "Rome"]))
-        self.assertEqual((seen, report.SyntaxFromColumns(None, None)), ([(1, "city", "1")] * 2, None))
+        self.assertEqual((seen, report.SyntaxFromColumns(None, None)), ([(1, "city", "1")] * 3, None))
 
 
 class Hosts(unittest.TestCase):

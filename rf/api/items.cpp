@@ -54,6 +54,15 @@ int getValue(RFRowframe& report, const RFItemPlace& place, RFValueType type, Val
                  : rfRefuse(RF_UNKNOWN, kNoPlace);
 }
 
+// As pages show it: a condition is "true" or "false".
+RFValue shownValue(const RFRowframe& report, int column, const RFValue& value) {
+    const RFComputeGob* field = rfReportComputedField(report, column);
+    const RFExprNode* const tree = field && field->expression ? field->expression->tree.get() : nullptr;
+    if (!tree || tree->type != RFExprType::boolean)
+        return value;
+    return RFValueView::ofText(value.view().asNumber() == 1 ? u"true" : u"false");
+}
+
 // Numbers have "." as their point; dates stand in the order of the report's region, or with the year first.
 std::optional<RFValue> valueOfText(const RFInstance& instance, std::u16string_view text, RFValueType type) {
     if (rfIsDateTime(type)) {
@@ -110,11 +119,8 @@ RFItemAnswer<std::u16string> rfReportPlainItemText(RFRowframe& report, const RFI
     const auto item = rfReportItem(report, place);
     if (!item.isDone() || item.value.isNull())
         return item.isDone() ? RFItemResult::isNull : item.result;
-    const RFComputeGob* field = rfReportComputedField(report, place.column);
-    if (field && field->expression->tree && field->expression->tree->type == RFExprType::boolean)
-        return std::u16string(item.value.view().asNumber() == 1 ? u"true" : u"false");
     std::u16string text;
-    report.instance.formats.format({}, item.value, text);
+    report.instance.formats.format({}, shownValue(report, place.column, item.value), text);
     return text;
 }
 
@@ -148,7 +154,7 @@ RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe& report, const
         pattern = rfInstanceEvalStringProperty(instance, row, format);
     }
     std::u16string text;
-    instance.formats.format(pattern, item.value, text);
+    instance.formats.format(pattern, shownValue(report, place.column, item.value), text);
     return text;
 }
 

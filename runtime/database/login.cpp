@@ -5,7 +5,9 @@
 #include <charconv>
 
 bool ShrDbLogin::isComplete() const {
-    return dbms && logId && logPassword && server && database && userId && databasePassword;
+    const bool isWhole = dbms && logId && logPassword && server && database && userId && databasePassword;
+    // Without a name SQLite would make a new, empty database.
+    return isWhole && !(database->empty() && ShrUpper(*dbms).ends_with(u"SQLITE"));
 }
 
 bool ShrDbLogin::namesDriverModule() const {

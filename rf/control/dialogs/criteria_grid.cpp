@@ -160,8 +160,9 @@ void rfCriteriaGridSetup(RFInstance& report, RFInstance& grid, const RFCriteriaQ
              column.measure(u"x") + column.measure(u"width") - width - 20, width, width});
     }
     const std::u16string saved = RFQueryMode::of(report).savedCriteria;
-    grid.rowframe->SetTransaction(question.transaction ? question.transaction
-                                                       : report.rowframe->table->connection.transaction);
+    const RFTableConnection& connection = report.rowframe->table->connection;
+    grid.rowframe->table->connection.login = connection.login;
+    grid.rowframe->SetTransaction(question.transaction ? question.transaction : connection.transaction);
     RFQueryMode& query = RFQueryMode::of(grid);
     query.knownNames = question.names;
     if (!grid.isQueryMode && !query.Toggle())

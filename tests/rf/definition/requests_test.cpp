@@ -3,6 +3,7 @@
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/writer.h"
+#include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
@@ -252,6 +253,8 @@ data(1, 10, 2, 20))",
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"b.type b.expression b.color c.id rowframe.column.count")),
               "compute\na * 2\n5\n3\n2");
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"evaluate('d', 2)")), "24");
+    EXPECT_EQ(rfReportColumnNumber(*instance->rowframe, u"b"), 1001);
+    EXPECT_EQ(rfReportColumnNumber(*instance->rowframe, u"d"), 1002);
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(*instance, u"evaluate('not_shown + 1', 2)")), "41");
     const auto again = rfCompile(rfSyntaxOf(*instance->rowframe), error);
     ASSERT_TRUE(again) << ShrToUtf8(error);

@@ -44,6 +44,7 @@ std::unique_ptr<RFComputeGob> computedFieldLike(RFColumnGob& shown, const RFProp
 }
 
 void replaceObjects(RFRowframe& report, const RFColumnTable& table) {
+    RFCompileContext context(report.instance, u"");
     report.forEachBand([&](RFBand& band) {
         for (std::unique_ptr<RFGob>& object : band.objects) {
             if (object->kind != RFObjectKind::column)
@@ -57,6 +58,7 @@ void replaceObjects(RFRowframe& report, const RFColumnTable& table) {
             report.ForgetObjectName(shown);
             object = computedFieldLike(shown, column.compute);
             report.IndexObjectName(*object);
+            object->Join(context);
         }
     });
 }
