@@ -36,7 +36,8 @@ RF_API int32_t rfFreeTransaction(RFTransaction* transaction);
 /* These give 0, RF_FAILED when the database refuses, or RF_UNKNOWN. Work begins with the first change.
  *
  * Connect does nothing while there is a connection, and makes a new one when the old one is dead. What was not
- * committed is lost then; rows that kept their status (RFM_UPDATE) can be saved again. */
+ * committed is lost then, and each commit fails until you have rolled back; rows that kept their status (RFM_UPDATE)
+ * can be saved again after that. */
 RF_API int32_t rfTransactionConnect(RFTransaction* transaction);
 RF_API int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement);
 RF_API int32_t rfTransactionCommit(RFTransaction* transaction);

@@ -55,6 +55,28 @@ std::shared_ptr<RFRetrieveBase> makeRetrieve(RFRowframe& rowframe, bool tellsEve
     return nullptr;
 }
 
+// A retrieve stays as long as more rows can be had on demand. However else it ends, nothing of it goes on holding
+// locks.
+class Running {
+public:
+    Running(RFRowframe& rowframe, std::shared_ptr<RFRetrieveBase> retrieve)
+        : m_rowframe(rowframe), m_retrieve(std::move(retrieve)) {
+        m_rowframe.table->connection.retrieve = m_retrieve;
+    }
+    ~Running() {
+        std::shared_ptr<RFRetrieveBase>& shown = m_rowframe.table->connection.retrieve;
+        if (!m_leavesRows && shown == m_retrieve)
+            shown = nullptr;
+    }
+    Running(const Running&) = delete;
+    void leaveRows() { m_leavesRows = m_retrieve->hasMoreRows(); }
+
+private:
+    RFRowframe& m_rowframe;
+    const std::shared_ptr<RFRetrieveBase> m_retrieve;
+    bool m_leavesRows = false;
+};
+
 struct Fetched {
     int result = 0;
     bool hasOldRows = false; // that were to be replaced: no new ones came
@@ -67,12 +89,12 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
     if (replacesRows)
         retrieve->discardOldRows = [&rowframe] { rowframe.ResetRows(); };
     const RFPatience patience(rowframe.instance, u"Retrieving");
-    rowframe.table->connection.retrieve = retrieve;
+    Running running(rowframe, retrieve);
     const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
     if (result <= 0 && retrieve->isCancelled())
         ShrNoteReason(ShrDbOutcome::kGivenUpText);
-    if (!retrieve->hasMoreRows() && rowframe.table->connection.retrieve == retrieve)
-        rowframe.table->connection.retrieve = nullptr;
+    if (result > 0)
+        running.leaveRows();
     return {result, retrieve->discardOldRows != nullptr};
 }
 
@@ -153,11 +175,12 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
     try {
         const int result = retrieve(owner, tellsEveryRow, arguments);
         if (owner.table->connection.retrieve)
-            work.leaveRows();
+            work.leaveRows(owner.table->connection.retrieve);
         if (result == 0) // which would say that there are no rows
             work.finish();
         return result;
     } catch (const RFGivenUp&) {
+        owner.table->connection.retrieve = nullptr;
         return kFailed;
     } catch (const RFInvalidObjectException&) {
         return kFailed;
@@ -182,7 +205,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
             owner.table->connection.retrieve = nullptr;
             tellEnd(owner);
         } else {
-            work.leaveRows();
+            work.leaveRows(retrieve);
         }
         return isDone ? 1 : 0;
     } catch (const RFInvalidObjectException&) {

@@ -1,13 +1,13 @@
 // ODBC: every database server that there is a driver for.
 #include "runtime/database/odbc.h"
 
+#include "platform/kept_letters.h"
 #include "runtime/database/transaction.h"
 #include "runtime/database/waiting.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
-#include <clocale>
-#include <mutex>
+#include <array>
 #include <odbcinst.h>
 
 namespace {
@@ -70,21 +70,23 @@ ShrDbParameters withFile(ShrDbParameters parameters) {
 std::string sourceSetting(const ShrDbLogin& login, const ShrDbParameters& parameters, const char* name) {
     const std::u16string server = namesSource(parameters) ? u"" : login.server.value_or(u"");
     const std::string source = ShrToUtf8(parameters.text(u"DSN").value_or(server));
-    char configured[12] = "";
+    char configured[300] = "";
     if (!source.empty())
         SQLGetPrivateProfileString(source.c_str(), name, "", configured, sizeof configured, "odbc.ini");
     return configured;
 }
 
-// The options that the login or its data source asks for, and that one.
-std::u16string countingFoundRows(const ShrDbLogin& login, const ShrDbParameters& parameters) {
+// The options that the login or its data source asks for, and that one. These drivers have a word of their own for how
+// long a login may take, and pass over the usual one.
+std::u16string mariaDbSettings(const ShrDbLogin& login, const ShrDbParameters& parameters) {
     const int options = parameters.number(u"Option", std::atoi(sourceSetting(login, parameters, "Option").c_str()));
-    return u"Option=" + ShrIntegerText(options | kCountsFoundRows) + u";";
+    const int seconds = parameters.number(u"CONN_TIMEOUT", parameters.number(u"Timeout", kDefaultTimeout));
+    return u"Option=" + ShrIntegerText(options | kCountsFoundRows) + u";CONN_TIMEOUT=" + ShrIntegerText(seconds) + u";";
 }
 
-// What the login has for a setting of PostgreSQL's driver, which also knows it by a short name; else its data source.
+// What the login has for a setting, for which PostgreSQL's driver also knows a short name; else its data source.
 std::string chosen(const ShrDbLogin& login, const ShrDbParameters& parameters, std::u16string_view name,
-                   std::u16string_view shortName) {
+                   std::u16string_view shortName = {}) {
     const auto own = parameters.text(name) ? parameters.text(name) : parameters.text(shortName);
     return own ? ShrToUtf8(*own) : sourceSetting(login, parameters, ShrToUtf8(name).c_str());
 }
@@ -123,28 +125,6 @@ locale_t plainLanguage() {
     static const locale_t plain = utf8 ? utf8 : newlocale(LC_ALL_MASK, "C", nullptr);
     return plain;
 }
-
-// PostgreSQL's driver asks for the user's locale while it connects, and thereby gives the whole process that one: a
-// host that had chosen UTF-8 would lose its letters. The last thread that leaves puts back what the first one found.
-class KeptLocale {
-public:
-    KeptLocale() {
-        const std::lock_guard lock(s_mutex);
-        if (s_inside++ == 0)
-            s_before = std::setlocale(LC_CTYPE, nullptr);
-    }
-    ~KeptLocale() {
-        const std::lock_guard lock(s_mutex);
-        if (--s_inside == 0 && s_before != std::setlocale(LC_CTYPE, nullptr))
-            std::setlocale(LC_CTYPE, s_before.c_str());
-    }
-    KeptLocale(const KeptLocale&) = delete;
-
-private:
-    static inline std::mutex s_mutex;
-    static inline int s_inside = 0;
-    static inline std::string s_before;
-};
 
 void hideSecret(std::u16string& text, std::u16string_view secret) {
     if (secret.size() < kShortestSecret)
@@ -195,9 +175,10 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     const ShrDbParameters parameters = withFile(transaction.parameters);
     limitLogin(parameters.number(u"Timeout", kDefaultTimeout));
     const std::u16string text = connectionText(transaction.login, parameters);
-    const std::u16string options = countingFoundRows(transaction.login, parameters);
-    const std::u16string driver = ShrLower(parameters.text(u"Driver").value_or(u""));
-    const bool isMariaDb = driver.find(u"mariadb") != driver.npos || driver.find(u"mysql") != driver.npos;
+    const std::u16string options = mariaDbSettings(transaction.login, parameters);
+    const std::u16string driver = ShrLower(ShrFromUtf8(chosen(transaction.login, parameters, u"Driver")));
+    const bool isMariaDb = std::ranges::any_of(std::array{u"mariadb", u"maodbc", u"mysql", u"myodbc"},
+                                               [&](auto name) { return driver.find(name) != driver.npos; });
     bool isOpen = connect(isMariaDb ? text + options : text);
     // Where a data source leads to is known only now.
     if (isOpen && !isMariaDb && ShrSqlDialectOf(info(SQL_DBMS_NAME)).countsChangesOnly)
@@ -251,22 +232,19 @@ void OdbcConnection::limitLogin(int seconds) {
 }
 
 bool OdbcConnection::connect(std::u16string text) {
-    const KeptLocale kept;
+    const CVKeptLetters kept; // PostgreSQL's driver asks for the user's locale
     SQLDisconnect(m_handle);
     m_login = text;
     return SQL_SUCCEEDED(
         SQLDriverConnectW(m_handle, nullptr, odbcText(text), SQL_NTS, nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT));
 }
 
-void OdbcConnection::cancel(SQLHANDLE statement) {
-    if (m_cancel.empty()) {
-        SQLCancel(statement);
-        return;
-    }
+bool OdbcConnection::cancel(SQLHANDLE statement) {
+    if (m_cancel.empty())
+        return SQL_SUCCEEDED(SQLCancel(statement));
     OdbcConnection other;
     other.limitLogin(kCancelTimeout);
-    if (other.connect(m_login))
-        other.command(m_cancel);
+    return other.connect(m_login) && other.command(m_cancel);
 }
 
 // The driver of PostgreSQL sets savepoints of its own around every statement. It spares ours only when they are not
@@ -311,6 +289,7 @@ bool OdbcConnection::commitEachStatement(bool isOn) {
 // What is only read stands alone. A transaction that it left open would show the same rows for ever after, or keep
 // others from changing the tables.
 bool OdbcConnection::begin() {
+    const OdbcLanguage language;
     clear();
     if (!m_isWorking && !commitEachStatement(false))
         return odbcFail(*this, SQL_HANDLE_DBC, m_handle);
@@ -325,6 +304,7 @@ int OdbcConnection::version() {
 }
 
 bool OdbcConnection::end(SQLSMALLINT how) {
+    const OdbcLanguage language;
     clear();
     // Drivers take the end of a connection for the end of the work, and say that all is well.
     if (!isAlive())
@@ -350,6 +330,7 @@ void OdbcConnection::useCursors(bool isOn) {
 }
 
 bool OdbcConnection::isAlive() {
+    const OdbcLanguage language;
     SQLUINTEGER isDead = SQL_CD_FALSE;
     return SQL_SUCCEEDED(SQLGetConnectAttrW(m_handle, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr)) &&
            isDead == SQL_CD_FALSE && answers();
@@ -358,7 +339,6 @@ bool OdbcConnection::isAlive() {
 bool OdbcConnection::answers() {
     if (m_dialect.emptyStatement.empty())
         return true;
-    const OdbcLanguage language;
     const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
     std::u16string text(m_dialect.emptyStatement);
     return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS));

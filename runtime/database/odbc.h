@@ -13,6 +13,19 @@
 #include <deque>
 #include <optional>
 
+// While this lives, the thread is in code of a driver, which may wait for its server. Drivers write numbers in the way
+// of the process, and unixODBC finds its own words by the letters of that language: both keep to plain English here.
+class OdbcLanguage {
+public:
+    OdbcLanguage();
+    ~OdbcLanguage() { uselocale(m_before); }
+    OdbcLanguage(const OdbcLanguage&) = delete;
+
+private:
+    const ShrDbServerCall m_call;
+    const locale_t m_before;
+};
+
 // A handle of the driver manager.
 template <SQLSMALLINT Kind>
 class OdbcHandle {
@@ -22,8 +35,11 @@ public:
             m_handle = SQL_NULL_HANDLE;
     }
     ~OdbcHandle() {
+        const OdbcLanguage language;
         if (Kind == SQL_HANDLE_DBC)
             SQLDisconnect(m_handle);
+        else if (Kind == SQL_HANDLE_STMT) // or a driver keeps what it said of one that never ran
+            SQLFreeStmt(m_handle, SQL_CLOSE);
         SQLFreeHandle(Kind, m_handle);
     }
     OdbcHandle(const OdbcHandle&) = delete;
@@ -45,18 +61,6 @@ bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle);
 bool odbcHasServerError(SQLHANDLE statement);
 // What the server itself remarked on a statement that succeeded.
 std::u16string odbcWarning(SQLHANDLE statement);
-
-// Drivers write numbers in the way of the process, and unixODBC finds its own words by the letters of that language:
-// while this lives, both keep to plain English.
-class OdbcLanguage {
-public:
-    OdbcLanguage();
-    ~OdbcLanguage() { uselocale(m_before); }
-    OdbcLanguage(const OdbcLanguage&) = delete;
-
-private:
-    const locale_t m_before;
-};
 
 class OdbcConnection : public ShrDbConnection {
 public:
@@ -92,7 +96,7 @@ public:
                 const OdbcLanguage language;
                 result = call();
             },
-            [&] { cancel(statement); });
+            [&] { return cancel(statement); });
         // Drivers pass over a cancel while they prepare a statement: what comes then is not wanted any more.
         return ShrDbWaiting::isGivenUp() ? SQL_ERROR : result;
     }
@@ -100,7 +104,7 @@ public:
 private:
     void limitLogin(int seconds);
     bool connect(std::u16string text);
-    void cancel(SQLHANDLE statement); // from any thread
+    bool cancel(SQLHANDLE statement); // from any thread; false when the server has not heard it
     bool answers();
     bool setUpSession(int lockTimeout); // in seconds; 0 leaves that to the server
     bool end(SQLSMALLINT how);

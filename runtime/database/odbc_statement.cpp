@@ -148,6 +148,7 @@ const ShrDbColumnType& OdbcStatement::typeOf(SQLUSMALLINT column) const {
 // Who asks for the columns of a select before it runs will keep its rows, and there may be many. Nested reports send
 // the same select for each row, and a cursor would take longer than the few rows that it gives.
 std::vector<ShrDbColumn> OdbcStatement::describe() {
+    const OdbcLanguage language;
     clear();
     m_hasCursor = m_hasCursor || (!m_hasRun && !m_select.empty() && m_connection->mayUseCursors() &&
                                   m_select != m_connection->selectOfFewRows);
@@ -201,6 +202,7 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
         Parameter& parameter = m_parameters[i];
         const ShrDbBind& bind = values[i];
         if (parameter.type == SQL_UNKNOWN_TYPE) {
+            const OdbcLanguage language;
             SQLSMALLINT scale = 0, nullable = 0;
             SQLULEN size = 0;
             if (!SQL_SUCCEEDED(
@@ -636,5 +638,6 @@ bool OdbcStatement::readLong(size_t column, SQLSMALLINT type, Text& text, bool& 
 void OdbcStatement::closeCursor() {
     m_firstRows.clear();
     m_isAtEnd = false;
+    const OdbcLanguage language;
     SQLFreeStmt(m_handle, SQL_CLOSE);
 }

@@ -63,6 +63,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .hasLimit = true,
         .endsWithCount = true,
         .warnsOfErrors = true,
+        .deadlockEndsAll = 1213,
         // A server that is not strict cuts texts and numbers to fit.
         .firstStatement =
             u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "

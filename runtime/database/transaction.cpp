@@ -36,6 +36,12 @@ bool command(CVTransaction& transaction, std::u16string_view sql) {
     return connection.command(sql) || transaction.fail(connection.status, connection.errorText);
 }
 
+// A server that is gone has undone everything itself. The next statement shall find it again.
+bool undo(CVTransaction& transaction) {
+    return withConnection(transaction, &ShrDbConnection::rollback) ||
+           (transaction.connection && !transaction.connection->isAlive() && ShrDbConnect(transaction));
+}
+
 bool failUnknown(CVTransaction& transaction) {
     return transaction.fail(-1, u"\"" + transaction.login.dbms.value_or(u"") +
                                     u"\" is no vendor: name \"SQLite\", or \"ODBC\" for a server.");
@@ -110,6 +116,7 @@ ShrDbOpener ShrDbOpenerOf(std::u16string_view dbms) {
 bool ShrDbConnect(CVTransaction& transaction) {
     const ShrDbTurn turn(transaction.turns);
     transaction.clear();
+    transaction.hasLostWork |= transaction.connection && transaction.connection->isWorking();
     transaction.connection = nullptr;
     return transaction.login.namesDriverModule() ? connectByDriver(transaction) : connectClassic(transaction);
 }
@@ -128,15 +135,17 @@ bool ShrDbBegin(CVTransaction& transaction) {
 }
 
 bool ShrDbCommit(CVTransaction& transaction) {
+    const ShrDbTurn turn(transaction.turns);
+    if (transaction.hasLostWork)
+        return transaction.fail(-1, u"What was saved since the last commit is lost. Roll back, and save it again.");
     return withConnection(transaction, &ShrDbConnection::commit);
 }
 
 bool ShrDbRollback(CVTransaction& transaction) {
     const ShrDbTurn turn(transaction.turns);
-    if (withConnection(transaction, &ShrDbConnection::rollback))
-        return true;
-    // A server that is gone has undone everything itself. The next statement shall find it again.
-    return transaction.connection && !transaction.connection->isAlive() && ShrDbConnect(transaction);
+    const bool isDone = undo(transaction);
+    transaction.hasLostWork = transaction.connection && transaction.connection->isWorking();
+    return isDone;
 }
 
 void ShrDbDisconnect(CVTransaction& transaction) {
@@ -166,8 +175,13 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u1
 
 bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) {
     const ShrDbTurn turn(transaction.turns);
+    const bool wasWorking = transaction.connection && transaction.connection->isWorking();
     const auto statement = ShrDbPrepare(transaction, sql);
-    return statement && (statement->executeFully({}) || transaction.fail(statement->status, statement->errorText));
+    if (!statement || statement->executeFully({}))
+        return statement != nullptr;
+    const int32_t deadlock = transaction.connection->writer().dialect().deadlockEndsAll;
+    transaction.hasLostWork |= wasWorking && deadlock != 0 && statement->status == deadlock;
+    return transaction.fail(statement->status, statement->errorText);
 }
 
 bool ShrDbSetSavepoint(CVTransaction& transaction) {
@@ -187,12 +201,17 @@ bool ShrDbReleaseSavepoint(CVTransaction& transaction) {
 bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
     if (!ShrDbCheckState(transaction) || !transaction.connection->writer().dialect().hasSavepoints)
         return true;
-    if (transaction.beganWithSavepoint)
-        return ShrDbRollback(transaction);
+    if (transaction.beganWithSavepoint) { // nothing but our part can be lost
+        const bool hadLostWork = transaction.hasLostWork;
+        const bool isDone = undo(transaction);
+        transaction.hasLostWork = hadLostWork;
+        return isDone;
+    }
     if (command(transaction, u"rollback to savepoint rf_update"))
         return ShrDbReleaseSavepoint(transaction);
     // A driver may take the whole transaction back when its very first statement fails. What is left takes no more
     // work.
-    ShrDbRollback(transaction);
+    undo(transaction);
+    transaction.hasLostWork = true;
     return false;
 }

@@ -47,6 +47,7 @@ public:
     ShrDbRules rules;
     bool hasRowsPending = false; // see ShrDbRules::isBusyWhileFetching
     bool beganWithSavepoint = false;
+    bool hasLostWork = false; // without a word from the host: it must not believe that the rest is all
     CVDescription description;
     const std::shared_ptr<ShrDbTurns> turns = std::make_shared<ShrDbTurns>();
 
@@ -56,7 +57,8 @@ private:
 
 // These wait for their turn. Whoever does more with a transaction that others share takes one for all of it.
 bool ShrDbConnect(CVTransaction&);
-// Everything up to the next commit or rollback is one piece of work.
+// Everything up to the next commit or rollback is one piece of work. When some of it is gone, with its connection or
+// because the database took it back, each commit fails until the rollback.
 bool ShrDbBegin(CVTransaction&);
 bool ShrDbCommit(CVTransaction&);
 bool ShrDbRollback(CVTransaction&);

@@ -53,13 +53,16 @@ bool ShrDbWork::settle() {
     const std::lock_guard lock(m_turns->worksMutex);
     if (ShrDbWaiting::isGivenUp())
         return false;
-    std::erase(m_turns->works, this);
+    m_isSettled = true;
     return true;
 }
 
 bool ShrDbWork::endAll(ShrDbTurns& turns) {
     const std::lock_guard lock(turns.worksMutex);
-    for (ShrDbWork* work : turns.works)
-        work->m_waiting.giveUp();
-    return !turns.works.empty();
+    bool hasEnded = false;
+    for (ShrDbWork* work : turns.works) {
+        work->m_isSettled ? work->m_waiting.hurry() : work->m_waiting.giveUp();
+        hasEnded |= !work->m_isSettled;
+    }
+    return hasEnded;
 }

@@ -61,5 +61,6 @@ public:
 
 private:
     const std::shared_ptr<ShrDbTurns> m_turns;
+    bool m_isSettled = false;
     ShrDbWaiting m_waiting;
 };

@@ -1,24 +1,54 @@
 #include "runtime/database/waiting.h"
 
+#include "platform/stuck_thread.h"
 #include "runtime/database/statement.h"
 
 #include <condition_variable>
-#include <mutex>
 #include <thread>
+#include <unistd.h>
 #include <utility>
 
 namespace {
+
 constexpr std::chrono::milliseconds kPause(50); // between two questions
+
+bool isStoppedWithin(const std::stop_token& stop, std::chrono::milliseconds time) {
+    std::mutex mutex;
+    std::unique_lock lock(mutex);
+    std::condition_variable_any never;
+    never.wait_for(lock, stop, time, [] { return false; });
+    return stop.stop_requested();
 }
+
+pid_t ownThread() {
+    thread_local const pid_t number = gettid();
+    return number;
+}
+
+} // namespace
 
 ShrDbWaiting*& ShrDbWaiting::ofThread() {
     thread_local ShrDbWaiting* innermost = nullptr;
     return innermost;
 }
 
+// Only one thread at a time changes the mark.
+ShrDbServerCall::ShrDbServerCall()
+    : m_call(ShrDbWaiting::place.load()() ? &ShrDbWaiting::place.load()()->m_running->call : nullptr),
+      m_outer(m_call ? m_call->thread.load(std::memory_order_relaxed) : 0) {
+    if (m_call)
+        m_call->enter(ownThread());
+}
+
+ShrDbServerCall::~ShrDbServerCall() {
+    if (m_call)
+        m_call->enter(m_outer);
+}
+
 // A thread that makes one call after the other: to start one for each would cost more than most statements.
 class ShrDbWaiting::Caller {
 public:
+    explicit Caller(ShrDbWaiting& waiting) : m_waiting(waiting) {}
     void begin(const std::function<void()>& call) {
         const std::lock_guard lock(m_mutex);
         m_call = &call;
@@ -31,6 +61,7 @@ public:
 
 private:
     void work(const std::stop_token& stop) {
+        place.load()() = &m_waiting;
         std::unique_lock lock(m_mutex);
         while (m_news.wait(lock, stop, [&] { return m_call != nullptr; })) {
             lock.unlock();
@@ -41,10 +72,61 @@ private:
         }
     }
 
+    ShrDbWaiting& m_waiting;
     std::mutex m_mutex;
     std::condition_variable_any m_news;
     const std::function<void()>* m_call = nullptr;
     std::jthread m_thread{[this](const std::stop_token& stop) { work(stop); }};
+};
+
+// Sees to it that given-up work comes to its end, whatever its servers do. It asks them, which may take as long as the
+// work itself; so somebody else looks at both, and cuts the connections on which nobody answers.
+class ShrDbWaiting::Ending {
+public:
+    Ending(std::shared_ptr<Running> running, std::chrono::seconds toHear)
+        : m_running(std::move(running)), m_toHear(toHear) {}
+
+private:
+    void ask(const std::stop_token& stop) {
+        do { // again and again: it may come too early for the statement
+            const std::lock_guard lock(m_running->mutex);
+            if (!m_running->cancel)
+                continue;
+            const auto begin = std::chrono::steady_clock::now();
+            m_question.enter(ownThread());
+            const bool isDone = (*m_running->cancel)(); // says a driver also when its connection was cut
+            m_question.enter(0);
+            m_isHeard = isDone && std::chrono::steady_clock::now() - begin < m_toHear;
+        } while (!isStoppedWithin(stop, kPause));
+    }
+
+    void cut(const std::stop_token& stop) {
+        constexpr std::chrono::seconds kToEnd(5); // once the server has been asked
+        struct Watched {
+            const ServerCall* call;
+            uint32_t number;
+            std::chrono::steady_clock::time_point since = std::chrono::steady_clock::now();
+        };
+        Watched all[] = {{&m_running->call, m_running->call.number}, {&m_question, 0}};
+        while (!isStoppedWithin(stop, kPause))
+            for (Watched& watched : all) {
+                const uint32_t number = watched.call->number;
+                const pid_t thread = watched.call->thread;
+                const auto now = std::chrono::steady_clock::now();
+                const auto longest = m_isHeard && watched.call != &m_question ? kToEnd : m_toHear;
+                if (thread == 0 || number != watched.number)
+                    watched = {watched.call, number, now};
+                else if (now - watched.since > longest)
+                    cvCutConnectionOf(thread);
+            }
+    }
+
+    const std::shared_ptr<Running> m_running;
+    const std::chrono::seconds m_toHear;
+    ServerCall m_question;
+    std::atomic<bool> m_isHeard = false;
+    std::jthread m_cuts{[this](const std::stop_token& stop) { cut(stop); }}; // ends last
+    std::jthread m_asks{[this](const std::stop_token& stop) { ask(stop); }};
 };
 
 ShrDbWaiting::ShrDbWaiting(std::function<bool()> goesOn)
@@ -57,13 +139,11 @@ ShrDbWaiting::~ShrDbWaiting() {
 
 void ShrDbWaiting::giveUp() {
     m_isGivenUp = true;
-    std::unique_lock lock(m_running->mutex);
-    const auto hasEnded = [&, number = m_running->number] { return !m_running->cancel || m_running->number != number; };
-    // A cancel may come too early for the statement, so it is repeated.
-    while (!hasEnded()) {
-        (*m_running->cancel)();
-        m_running->hasEnded.wait_for(lock, kPause, hasEnded);
-    }
+    std::call_once(m_ends, [this] { m_ending = std::make_unique<Ending>(m_running, std::chrono::seconds(1)); });
+}
+
+void ShrDbWaiting::hurry() {
+    std::call_once(m_ends, [this] { m_ending = std::make_unique<Ending>(m_running, std::chrono::seconds(10)); });
 }
 
 bool ShrDbWaiting::isGivenUp() {
@@ -93,29 +173,31 @@ bool ShrDbWaiting::isWanted(ShrDbConnection* busy) {
     return !isGivenUp();
 }
 
-void ShrDbWaiting::run(ShrDbConnection& busy, const std::function<void()>& call, const std::function<void()>& cancel) {
+// Before the question whether the work is given up: whoever does that meanwhile finds it.
+bool ShrDbWaiting::show(const std::function<bool()>* cancel) {
+    const std::lock_guard lock(m_running->mutex);
+    m_running->cancel = cancel;
+    return !isGivenUp();
+}
+
+void ShrDbWaiting::run(ShrDbConnection& busy, const std::function<void()>& call, const std::function<bool()>& cancel) {
     ShrDbWaiting* const innermost = place.load()();
     if (!innermost)
         return call();
+    const std::function<bool()>* const outer = innermost->m_running->cancel; // a question may begin other work
     ShrDbWaiting* const waiting = withQuestion();
-    if (!waiting) {
-        Running& running = *innermost->m_running;
-        const auto show = [&](const std::function<void()>* shown) {
-            const std::lock_guard lock(running.mutex);
-            running.cancel = isGivenUp() ? nullptr : shown;
-            ++running.number;
-            running.hasEnded.notify_all();
-            return running.cancel != nullptr;
-        };
-        if (show(&cancel))
-            call();
-        show(nullptr);
-        return;
-    }
-    if (!waiting->m_caller)
-        waiting->m_caller = std::make_unique<Caller>();
-    waiting->m_caller->begin(call);
-    while (!waiting->m_caller->isDoneWithin(kPause))
+    if (innermost->show(&cancel))
+        waiting ? waiting->askDuring(busy, call) : call();
+    innermost->show(outer);
+}
+
+void ShrDbWaiting::askDuring(ShrDbConnection& busy, const std::function<void()>& call) {
+    if (!m_caller)
+        m_caller = std::make_unique<Caller>(*this);
+    const pid_t ours = m_running->call.thread.exchange(0); // this thread talks to the user now
+    m_caller->begin(call);
+    while (!m_caller->isDoneWithin(kPause))
         if (!isWanted(&busy))
-            cancel();
+            giveUp();
+    m_running->call.thread = ours;
 }

@@ -5,10 +5,10 @@
 
 #include <atomic>
 #include <chrono>
-#include <condition_variable>
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <sys/types.h>
 
 class ShrDbConnection;
 
@@ -20,15 +20,19 @@ public:
     ~ShrDbWaiting();
     ShrDbWaiting(const ShrDbWaiting&) = delete;
 
-    // From any thread: the statement that runs is ended, and no other one runs. Comes back when it has ended.
+    // From any thread, which does not wait for it: the statement that runs is ended, and no other one runs. A server
+    // that does not react loses the connection.
     void giveUp();
+    // The same for a commit that runs, which is not given up: it goes on as long as the server may still answer.
+    void hurry();
 
     // False when the statement shall end. Without a connection for a turn on one that is waited for.
     static bool isWanted(ShrDbConnection* busy);
     static bool isGivenUp();
 
-    // For calls that return only with the database's answer: `cancel` ends them, from another thread.
-    static void run(ShrDbConnection& busy, const std::function<void()>& call, const std::function<void()>& cancel);
+    // For calls that return only with the database's answer: `cancel` asks the server to end them, from another thread.
+    // It is false when the server has not heard that.
+    static void run(ShrDbConnection& busy, const std::function<void()>& call, const std::function<bool()>& cancel);
 
     // Where the innermost one of the calling thread is kept. The driver module has these functions too, and must look
     // where the library does.
@@ -37,15 +41,29 @@ public:
     static inline std::atomic<Place> place = ofThread;
 
 private:
+    friend class ShrDbServerCall;
     class Caller;
-    // The call that a thread is in, as other threads see it.
+    class Ending;
+
+    // The call to a server that some thread is in.
+    struct ServerCall {
+        std::atomic<pid_t> thread = 0;    // none between two of them
+        std::atomic<uint32_t> number = 0; // grows with each
+
+        void enter(pid_t newThread) {
+            number.store(number.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
+            thread.store(newThread, std::memory_order_release);
+        }
+    };
+    // What a thread does, as others see it who end that.
     struct Running {
         std::mutex mutex;
-        std::condition_variable hasEnded;
-        const std::function<void()>* cancel = nullptr; // null between two calls
-        unsigned number = 0;
+        const std::function<bool()>* cancel = nullptr; // null between two statements
+        ServerCall call;
     };
     static ShrDbWaiting* withQuestion();
+    bool show(const std::function<bool()>* cancel);
+    void askDuring(ShrDbConnection& busy, const std::function<void()>& call);
 
     const std::function<bool()> m_goesOn;
     ShrDbWaiting* const m_outer;
@@ -53,4 +71,19 @@ private:
     std::chrono::steady_clock::time_point m_nextQuestion;
     std::atomic<bool> m_isGivenUp = false;
     std::unique_ptr<Caller> m_caller;
+    std::once_flag m_ends;
+    std::unique_ptr<Ending> m_ending;
+};
+
+// While it lives, this thread is in code that talks to a server and to nobody else. Whoever gives the work up need not
+// wait for the answer.
+class ShrDbServerCall {
+public:
+    ShrDbServerCall();
+    ~ShrDbServerCall();
+    ShrDbServerCall(const ShrDbServerCall&) = delete;
+
+private:
+    ShrDbWaiting::ServerCall* const m_call;
+    const pid_t m_outer;
 };

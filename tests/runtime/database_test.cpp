@@ -584,4 +584,23 @@ TEST(DatabaseLogin, ALostServerIsFoundAgain) {
     }
 }
 
+// Who only finds a new connection must not believe that what was done on the old one is saved, too.
+TEST(DatabaseLogin, WorkThatWasLostIsMissedUntilItIsGivenUp) {
+    TestDatabase postgres(TestDatabaseKind::postgres);
+    postgres.run(u"create table t (a integer)");
+    const auto transaction = postgres.connect();
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
+    PostgresServer::instance().cutConnections();
+    ASSERT_FALSE(ShrDbExecuteImmediate(*transaction, u"select 1"));
+    ASSERT_TRUE(ShrDbConnect(*transaction));
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (2)"));
+    EXPECT_FALSE(ShrDbCommit(*transaction));
+    EXPECT_FALSE(ShrDbCommit(*transaction));
+    EXPECT_TRUE(ShrDbRollback(*transaction));
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t select count(*) from t"));
+    EXPECT_TRUE(ShrDbCommit(*transaction)) << ShrToUtf8(transaction->errorText);
+    EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"select 1 / (case count(*) when 1 then 1 else 0 end) from t"))
+        << "something else was saved";
+}
+
 } // namespace

@@ -47,6 +47,8 @@ void CutConnection::serve() {
         std::vector<pollfd> waiting = {{m_listener, POLLIN, 0}};
         for (const auto& [handle, end] : m_ends)
             waiting.push_back({handle, POLLIN, 0});
+        if (isSilent)
+            waiting.clear();
         if (poll(waiting.data(), waiting.size(), kPause) <= 0)
             continue;
         if (waiting[0].revents) {

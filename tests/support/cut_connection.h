@@ -1,4 +1,5 @@
-// Stands between a client and a database server, and cuts their connection in the middle of a commit.
+// Stands between a client and a database server. It cuts their connection in the middle of a commit, or lets nothing
+// through any more, as a server does that hangs.
 #pragma once
 
 #include <atomic>
@@ -15,6 +16,7 @@ public:
 
     int port() const { return m_port; }
     std::atomic<When> when = When::never;
+    std::atomic<bool> isSilent = false;
 
 private:
     void serve();

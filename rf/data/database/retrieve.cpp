@@ -194,6 +194,15 @@ RFRetrieveDbi::~RFRetrieveDbi() {
     m_statement = nullptr;
 }
 
+void RFRetrieveDbi::close() {
+    const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
+    if (!turn) // another thread is at work with the transaction
+        return;
+    m_blobs.reset();
+    m_statement = nullptr;
+    m_context = {};
+}
+
 bool RFRetrieveDbi::isOver() const {
     return isCancelled() || m_rowframe.table.get() != m_table || m_rowframe.instance.columns.get() != m_ownColumns;
 }
@@ -226,8 +235,9 @@ int RFRetrieveDbi::Run(int rows) {
     std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_rowframe.instance, *m_context);
     if (!sql)
         return fail(RFMessage::selectArgumentsNotValid, {});
-    if (rfPromptsForCriteria(m_rowframe.instance) &&
-        (!askForCriteria(m_rowframe.instance, *m_context, sql->text) || isOver()))
+    if (rfPromptsForCriteria(m_rowframe.instance) && !askForCriteria(m_rowframe.instance, *m_context, sql->text))
+        return ShrNoteReason(u"No criteria were given, so nothing was retrieved."), 0;
+    if (isOver())
         return 0;
     m_sql = sql->text;
     if (const int32_t answer = rfPreviewSql(m_rowframe, RFSqlRequest::retrieve, ShrDbStatementKind::select, m_sql))
@@ -427,7 +437,7 @@ bool RFRetrieveDbi::FetchRows(int rows) {
     const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
     if (!turn)
         return ShrNoteReason(turn.refusal()), false;
-    for (int fetched = 0; fetched < rows; ++fetched) {
+    for (int fetched = 0; fetched < rows && m_statement; ++fetched) {
         if (!m_statement->fetch()) {
             // What came before the user had enough of it stays.
             const bool hasEnough = m_statement->status == ShrDbOutcome::kGivenUp && !discardOldRows;

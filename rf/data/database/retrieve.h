@@ -43,6 +43,7 @@ public:
     bool FetchRows(int rows) override;
     bool hasMoreRows() const override { return m_statement != nullptr; }
     bool blocksUpdates() const override;
+    void close() override;
 
 private:
     bool open(RFRetrieveSql& sql);

@@ -1,5 +1,6 @@
 #include "rf/engine/report/data_work.h"
 
+#include "rf/engine/report/above/data_source.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/statement.h"
@@ -12,8 +13,9 @@
 struct RFDataWork::Seen {
     std::mutex mutex;
     std::thread::id thread; // that works, or did last
-    ShrDbWaiting* running = nullptr;
-    bool hasMoreRows = false, isUnwanted = false;
+    ShrDbWaiting *running = nullptr, *settled = nullptr;
+    std::weak_ptr<RFRetrieveBase> rows; // that can be had on demand
+    bool isUnwanted = false;
 
     struct All {
         std::mutex mutex;
@@ -57,7 +59,7 @@ RFDataWork::RFDataWork(RFInstance& report, Kind kind) : m_seen(Seen::of(report))
         m_seen->running = &m_waiting;
     if (kind == Kind::leavesSource)
         return;
-    m_seen->hasMoreRows = false;
+    m_seen->rows.reset();
     if (std::exchange(m_seen->isUnwanted, false) && kind == Kind::fetchesMore)
         m_waiting.giveUp();
 }
@@ -65,7 +67,7 @@ RFDataWork::RFDataWork(RFInstance& report, Kind kind) : m_seen(Seen::of(report))
 RFDataWork::~RFDataWork() {
     const std::lock_guard lock(m_seen->mutex);
     if (m_isOutermost)
-        m_seen->running = nullptr;
+        m_seen->running = m_seen->settled = nullptr;
     if (!isGivenUp())
         return;
     // Whoever ended it was told so, and this thread hears the same, also when rows had come.
@@ -83,7 +85,8 @@ bool RFDataWork::settle(RFInstance& report) {
     const std::lock_guard lock(seen->mutex);
     if (isGivenUp())
         return false;
-    seen->running = nullptr;
+    if (seen->running)
+        seen->settled = std::exchange(seen->running, nullptr);
     return true;
 }
 
@@ -100,9 +103,9 @@ void RFDataWork::finish() const {
     m_seen->running = nullptr;
 }
 
-void RFDataWork::leaveRows() {
+void RFDataWork::leaveRows(const std::shared_ptr<RFRetrieveBase>& rows) {
     const std::lock_guard lock(m_seen->mutex);
-    m_seen->hasMoreRows = true;
+    m_seen->rows = rows;
 }
 
 std::optional<bool> RFDataWork::endElsewhere(const RFInstance* report) {
@@ -115,12 +118,19 @@ std::optional<bool> RFDataWork::endElsewhere(const RFInstance* report) {
         seen = found->second;
     }
     const std::lock_guard lock(seen->mutex);
+    ShrDbWaiting closing;
+    const std::shared_ptr<RFRetrieveBase> rows = seen->running ? nullptr : seen->rows.lock();
     // Its last work may be long over, and another thread at work with the report: that would have to be waited for.
-    if (seen->thread == std::this_thread::get_id() && (seen->running || seen->hasMoreRows))
+    if (seen->thread == std::this_thread::get_id() && (seen->running || rows))
         return std::nullopt;
     if (seen->running)
         seen->running->giveUp();
-    else
-        seen->isUnwanted = seen->hasMoreRows;
-    return seen->running || seen->isUnwanted;
+    else if (seen->settled)
+        seen->settled->hurry();
+    seen->isUnwanted = rows != nullptr;
+    if (rows) {
+        closing.giveUp(); // a server may keep even that waiting
+        rows->close();
+    }
+    return seen->running || rows;
 }

@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 
+class RFRetrieveBase;
 struct RFInstance;
 
 // Another thread has ended the work: thrown where that has many steps.
@@ -33,7 +34,7 @@ public:
     void finish() const; // the last look: throws it too, and nobody ends the work from now on
 
     // More rows can be had on demand.
-    void leaveRows();
+    void leaveRows(const std::shared_ptr<RFRetrieveBase>& rows);
 
     // Ends what another thread does for the report, or the rows that it left: whether there was any such thing. Nothing
     // when this thread does that, or left them; then the report may be asked itself. It may be gone already.

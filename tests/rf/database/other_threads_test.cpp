@@ -1,8 +1,12 @@
 // Other threads end what takes long, and share a connection.
 #include "include/rowframe/transaction.h"
 #include "rf/api/entry.h"
+#include "rf/engine/definition/table/table.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
+#include "tests/support/cut_connection.h"
+#include "tests/support/mariadb_server.h"
+#include "tests/support/postgres_server.h"
 
 #include <gmock/gmock.h>
 
@@ -63,6 +67,51 @@ TEST_P(OtherThreads, EndASlowSelect) {
         report().SetSQLSelect(u"select 'x'");
         EXPECT_EQ(report().Retrieve(), 1) << "nothing is left of the cancel";
     }
+}
+
+// Also while the report lives on, and however the end came.
+TEST_P(OtherThreads, LeaveNothingLocked) {
+    database.run(u"create table t (n integer); insert into t values (0), (1), (2), (3), (4), (5), (6), (7), (8), (9)");
+    const auto expectFree = [&] {
+        const auto other = database.connect(u"Timeout=1");
+        EXPECT_TRUE(ShrDbExecuteImmediate(*other, u"update t set n = n + 1")) << ShrToUtf8(other->errorText);
+        EXPECT_TRUE(ShrDbCommit(*other)) << ShrToUtf8(other->errorText);
+    };
+    compile(u"column=(type=long name=n dbname=\"n\") retrieve=\"select a.n from t a, t b, t c, t d, t e, t f, t g "
+            u"order by a.n * b.n + c.n\"");
+    EXPECT_EQ(ended(100ms, [](RFWindow window) { return rfRetrieve(window, nullptr, 0); }), RF_FAILED);
+    expectFree();
+    compile(u"column=(type=long name=n dbname=\"n\") retrieve=\"select n from t\" retrieve.asneeded=yes");
+    report().detail->height = report().settings.viewHeight = 100;
+    ASSERT_EQ(report().Retrieve(), 2);
+    std::thread([&] { EXPECT_EQ(rfDBCancel(rfHandleOf(*instance)), 1); }).join();
+    expectFree();
+}
+
+// A server may hang without closing. Neither the work nor whoever ends it waits for that.
+TEST_P(OtherThreads, NeedNoAnswerFromTheServer) {
+    if (isSqlite())
+        GTEST_SKIP() << "it has no server";
+    CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
+    compile(kOneText, u"Timeout=2");
+    std::u16string& settings = *report().table->connection.login.parameters;
+    const size_t port = settings.rfind(u"Port=");
+    settings.replace(port, settings.find(u';', port) - port, u"Port=" + ShrIntegerText(line.port()));
+    report().SetSQLSelect(slowSelect());
+    std::thread hangs([&] {
+        std::this_thread::sleep_for(500ms);
+        line.isSilent = true;
+    });
+    auto begin = std::chrono::steady_clock::now();
+    EXPECT_EQ(ended(800ms, [](RFWindow window) { return rfRetrieve(window, nullptr, 0); }), RF_FAILED);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "The work was cancelled.");
+    hangs.join();
+    begin = std::chrono::steady_clock::now();
+    EXPECT_EQ(report().Retrieve(), -1) << "nobody lets us in";
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
+    line.isSilent = false;
+    report().SetSQLSelect(u"select 'x'");
+    EXPECT_EQ(report().Retrieve(), 1) << messages.back();
 }
 
 // The rows that have come by then stay, as when the host stops them in an event.
