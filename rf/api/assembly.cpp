@@ -80,7 +80,7 @@ constexpr RFStyle kStyles[] = {
      .arrangeObjects = rfArrangeCrosstab},
     gridStyle(RFPresentation::treeGrid),
     {.presentation = RFPresentation::label,
-     .start = rfPrepareLabelLayout,
+     .start = rfOpenLabels,
      .arrangeObjects = [](RFRowframe& report, RFFlags<RFModifyEffect>) { rfPrepareLabelLayout(report); }},
 };
 

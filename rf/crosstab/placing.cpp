@@ -33,7 +33,7 @@ std::vector<RFDataGob*> rfCrosstabHeads(const RFRowframe& report) {
 void rfCrosstabSpanHeaderText(RFInstance& instance, RFBoxGob& heading, std::span<RFDataGob* const> heads) {
     int32_t left = rfDesignedValue(heading.x), right = 0;
     for (const RFDataGob* head : heads) {
-        if (!head || head->isInHiddenColumn)
+        if (!head || head->isLeftOut)
             continue;
         right = std::max(right, head->designedRight());
         left = std::min(left, rfDesignedValue(head->x));

@@ -155,10 +155,3 @@ void rfInstanceBindExprAggregates(RFAggregateLists& lists, RFExprNode& tree) {
     tree.aggregate->slot = int(place - list.begin());
     *place = tree.aggregate;
 }
-
-void rfExprSetRowOffset(RFExprNode& tree, int16_t offset) {
-    if (rfExprIsColumn(tree) || isCrosstab(tree) || tree.operation->token == kRowNumber)
-        tree.rowOffset = offset;
-    for (const auto& operand : tree.operands)
-        rfExprSetRowOffset(*operand, offset);
-}

@@ -132,5 +132,3 @@ bool rfExprContainsAggregate(const RFExprNode& tree);
 bool rfExprTreesEqual(const RFExprNode* a, const RFExprNode* b);
 // Enters the totals of a tree in the lists of their ranges, or finds them there.
 void rfInstanceBindExprAggregates(RFAggregateLists& lists, RFExprNode& tree);
-// Makes every reference to the current row one to a row so many further on.
-void rfExprSetRowOffset(RFExprNode& tree, int16_t offset);

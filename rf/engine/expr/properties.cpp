@@ -16,10 +16,15 @@ RFEvalContext contextOf(RFInstance& instance, int row) {
     return {instance, *instance.columns, row};
 }
 
+RFEvalContext rowMeantBy(const RFPropertyExpr& property, RFEvalContext context) {
+    context.row += property.rowsFurther;
+    return context;
+}
+
 // The expression's value; the default when it is null or there is none.
 double numberOf(RFInstance& instance, int row, const RFPropertyExpr& property) {
     if (std::shared_ptr<RFExprNode> tree = property.tree) {
-        double value = RFExprEvaluator(contextOf(instance, row)).number(*tree);
+        double value = RFExprEvaluator(rowMeantBy(property, contextOf(instance, row))).number(*tree);
         if (!rfIsNull(value))
             return value;
     }
@@ -53,7 +58,7 @@ int32_t integerOr(double value, int32_t otherwise) {
 RFValue rfExprEvaluate(const RFPropertyExpr& expression, const RFEvalContext& context) {
     RFValue fallback = expression.fallback; // host code may take the property away meanwhile
     if (std::shared_ptr<RFExprNode> tree = expression.tree) {
-        RFExprEvaluator evaluator(context);
+        RFExprEvaluator evaluator(rowMeantBy(expression, context));
         RFValueView value = evaluator.value(*tree);
         if (!value.isNull() || fallback.isNull())
             return value;
@@ -63,7 +68,7 @@ RFValue rfExprEvaluate(const RFPropertyExpr& expression, const RFEvalContext& co
 
 int rfExprEvalBoolean(const RFPropertyExpr& expression, const RFEvalContext& context) {
     std::shared_ptr<RFExprNode> tree = expression.tree;
-    return tree ? RFExprEvaluator(context).boolean(*tree) : 0;
+    return tree ? RFExprEvaluator(rowMeantBy(expression, context)).boolean(*tree) : 0;
 }
 
 int32_t rfInstanceEvalCoordinate(RFInstance& instance, int row, const RFProperty& property) {
@@ -114,7 +119,7 @@ std::u16string_view rfInstanceEvalStringProperty(RFInstance& instance, int row, 
         return {};
     RFProperty hold = property; // the text lies in the property
     if (std::shared_ptr<RFExprNode> tree = hold->tree) {
-        RFExprEvaluator evaluator(contextOf(instance, row));
+        RFExprEvaluator evaluator(rowMeantBy(*hold, contextOf(instance, row)));
         RFValueView value = evaluator.value(*tree);
         if (hold.use_count() == 1) {
             // Host code replaced the property, but the caller still reads the text.

@@ -48,6 +48,8 @@ public:
     std::shared_ptr<RFExprNode> tree;
     // The constant, or what counts when the expression gives null.
     RFValue fallback;
+    // The row that is meant, counted from the one that is asked for: labels stand side by side in one line.
+    int rowsFurther = 0;
     // Of a list: one property for each of its expressions.
     std::vector<std::shared_ptr<const RFPropertyExpr>> elements;
     // The text names something that is not known yet; it is compiled again when everything has been read.

@@ -111,8 +111,8 @@ void RFGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) 
 }
 
 bool RFGob::widenContent(RFInstance& instance, int32_t borderStyle) const {
-    const bool isNeverSeen = visible && visible->isConstant() && rfDesignedValue(visible) == 0;
-    if (isNeverSeen || flags.has(RFObjectFlag::sizeToDisplay)) // which takes what room there is
+    if (isLeftOut || rfIsHiddenByDesign(*this) ||
+        flags.has(RFObjectFlag::sizeToDisplay)) // which takes what room there is
         return false;
     int32_t right = designedRight() + instance.units.fromPixelsX(borderAllowance(borderStyle));
     if (right <= instance.contentWidth)
@@ -180,6 +180,10 @@ bool RFTextualGob::finishStatement(RFCompileContext& context) {
     return RFLetteredGob::finishStatement(context);
 }
 
+bool rfIsHiddenByDesign(const RFGob& object) {
+    return object.visible && object.visible->isConstant() && rfDesignedValue(object.visible) == 0;
+}
+
 bool rfIsVisible(RFInstance& instance, const RFGob& object, int row) {
-    return !object.isInHiddenColumn && (!object.visible || rfInstanceEvalInteger(instance, row, object.visible) != 0);
+    return !object.isLeftOut && (!object.visible || rfInstanceEvalInteger(instance, row, object.visible) != 0);
 }

@@ -81,9 +81,9 @@ public:
 
     const RFObjectKind kind;
     bool isField() const { return kind == RFObjectKind::column || kind == RFObjectKind::compute; } // an RFDataGob
-    std::u16string name;           // lower case; empty for an unnamed object
-    RFProperty visible;            // none: always
-    bool isInHiddenColumn = false; // of a grid: not shown either, whatever it says itself
+    std::u16string name;    // lower case; empty for an unnamed object
+    RFProperty visible;     // none: always
+    bool isLeftOut = false; // not shown either: in a grid's hidden column, or where copies stand for it
     RFProperty tag;
     RFProperty pointer;
     RFTooltip tooltip;
@@ -218,6 +218,8 @@ int32_t rfMeasureWidestText(RFInstance&, const RFDataGob&, int firstRow, int las
 
 // Everybody counts as visible who does not say otherwise.
 bool rfIsVisible(RFInstance&, const RFGob& object, int row);
+// Its `visible` is a plain 0.
+bool rfIsHiddenByDesign(const RFGob& object);
 
 // The constant part of a position, size or style; 0 for none.
 int32_t rfDesignedValue(const RFProperty&);

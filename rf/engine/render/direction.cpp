@@ -18,7 +18,7 @@ int32_t leftOf(const RFBoxGob& box) {
 bool beginsAtRight(const RFBand& rows) {
     const RFColumnGob *first = nullptr, *last = nullptr;
     for (const auto& object : rows.objects) {
-        if (object->kind != RFObjectKind::column || object->isInHiddenColumn)
+        if (object->kind != RFObjectKind::column || object->isLeftOut)
             continue;
         const auto& column = static_cast<const RFColumnGob&>(*object);
         first = !first || column.column < first->column ? &column : first;

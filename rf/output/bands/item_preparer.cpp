@@ -117,7 +117,7 @@ bool RFItemPreparer::hasRow(const RFGob& object) const {
 
 bool RFItemPreparer::isVisible(const RFGob& object) const {
     if (!object.visible)
-        return !object.isInHiddenColumn;
+        return !object.isLeftOut;
     return rfIsVisible(m_instance, object, rowOf(object));
 }
 

@@ -248,7 +248,7 @@ RFReadTable::RFReadTable(RFInstance& instance) {
         return hasRoom;
     };
     for (const auto& field : report.detail->objects)
-        if (rfIsRead(*field) && !field->isInHiddenColumn && !add(*field)) {
+        if (rfIsRead(*field) && !field->isLeftOut && !add(*field)) {
             m_columns.clear(); // it has more than one line
             return;
         }

@@ -22,7 +22,7 @@ bool isInDetail(const Cell& cell) {
 
 // An object that some rows hide keeps its column, whatever the first row says.
 bool canBeShown(RFInstance& instance, const RFGob& object) {
-    return !object.isInHiddenColumn && object.GetWidth(instance, kFirstRow) != 0 &&
+    return !object.isLeftOut && object.GetWidth(instance, kFirstRow) != 0 &&
            ((object.visible && !object.visible->isConstant()) || rfIsVisible(instance, object, kFirstRow));
 }
 

@@ -103,6 +103,46 @@ TEST(Labels, ReadTheirOwnRowsAfterColumnsCameAndWent) {
     EXPECT_EQ(ShrToUtf8(rfInstanceDescribe(instance, u"name.x #1.x")), "7\n7");
 }
 
+// Whatever way leads from a field to its values: other fields, rows before it, conditions, colours.
+TEST(Labels, HaveTheValuesOfTheirOwnRow) {
+    const std::string place = "x=\"0\" y=\"0\" width=\"9\" height=\"9\"";
+    CompiledReport report(
+        kSheet, "compute(name=who band=detail expression=\"name + city\" " + place +
+                    ") compute(band=detail expression=\"upper(who)\" color=\"0~tif(who = 'b2', 255, 0)\" " + place +
+                    ") compute(band=detail expression=\"name[-1]\" visible=\"1~tif(city = 3, 0, 1)\" " + place +
+                    ") compute(band=detail expression=\"name\" visible=\"0\" " + place +
+                    ") data(\"a\" 1 \"b\" 2 \"c\" 3 \"d\" 4)");
+    ASSERT_TRUE(report) << report.error;
+    rfOpenLabels(report.report());
+    RFInstance& instance = *report.instance;
+    std::string shown, colors;
+    const std::vector<RFGob*> copies = copiesOf(report);
+    for (size_t i = 0; i < copies.size(); ++i) {
+        const auto& field = static_cast<const RFDataGob&>(*copies[i]);
+        RFShownText text;
+        const bool isSeen = i % 6 < 4 && rfIsVisible(instance, field, 0);
+        shown += (i % 6 == 0 && i > 0 ? "/" : "") + (isSeen ? ShrToUtf8(field.GetText(instance, 0, text)) + "," : "");
+        colors += i / 6 == 1 ? std::to_string(rfInstanceEvalInteger(instance, 0, field.color)) + "," : "";
+    }
+    EXPECT_EQ(shown, "a1,b2,c3,d4,/A1,B2,C3,D4,/,a,c,/");
+    EXPECT_EQ(colors, "0,255,0,0,0,0,");
+    const std::string syntax = ShrToUtf8(rfSyntaxOf(report.report()));
+    EXPECT_NE(syntax.find("visible=\"1\tif(city = 3, 0, 1)\""), syntax.npos) << syntax;
+}
+
+// Labels once knew no "visible", and a definition that was saved then has it at 0 everywhere.
+TEST(Labels, OfOldDefinitionsAreSeen) {
+    const std::string hidden = " x=\"0\" y=\"0\" width=\"9\" height=\"9\" visible=\"0\") ";
+    CompiledReport report(kSheet, "column(band=detail id=1" + hidden + "text(name=t band=detail text=\"x\"" + hidden +
+                                      "data(\"a\" 1)");
+    ASSERT_TRUE(report) << report.error;
+    rfOpenLabels(report.report());
+    for (const size_t first : {0, 6})
+        EXPECT_TRUE(rfIsVisible(*report.instance, *copiesOf(report).at(first), 0));
+    EXPECT_EQ(rfInstanceModify(*report.instance, u"t.visible=0"), std::nullopt);
+    EXPECT_FALSE(rfIsVisible(*report.instance, *copiesOf(report).at(6), 0));
+}
+
 TEST(TabOrder, StopsBySequence) {
     CompiledReport report("",
                           "column(name=a band=detail id=1 tabsequence=20 x=\"0\" y=\"0\" width=\"9\" height=\"9\") "

@@ -298,7 +298,7 @@ RFProperty rfExprWithRowOffset(const RFProperty& property, int rowOffset) {
     copy->expected = property->expected;
     copy->source = property->source;
     copy->fallback = property->fallback;
-    copy->tree = property->tree->clone();
-    rfExprSetRowOffset(*copy->tree, int16_t(rowOffset));
+    copy->tree = property->tree;
+    copy->rowsFurther = rowOffset;
     return copy;
 }

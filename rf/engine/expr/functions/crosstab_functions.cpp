@@ -62,7 +62,7 @@ bool belongs(const RFExprNode& node, const RFExprContext& names, int column) {
 
 template <typename Value, Value (*Answer)(const Totals<Value>&)>
 Value across(const RFExprNode& node, RFExprEvaluator& e) {
-    const RFRow* row = e.rowAt(node.rowOffset);
+    const RFRow* row = e.rowAt(0);
     const RFExprContext* names = e.context.instance.names.get();
     if (!row || !names)
         return nullOf<Value>();

@@ -10,8 +10,8 @@ using namespace rfexpr;
 
 namespace {
 
-double rowNumber(const RFExprNode& node, RFExprEvaluator& e) {
-    return double(e.context.row) + 1 + node.rowOffset;
+double rowNumber(const RFExprNode&, RFExprEvaluator& e) {
+    return double(e.context.row) + 1;
 }
 
 double rowCount(RFExprEvaluator& e) {

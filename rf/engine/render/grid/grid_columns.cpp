@@ -130,10 +130,6 @@ RFUnits screenUnits(const RFInstance& instance) {
     return units;
 }
 
-bool isAlwaysHidden(const RFGob& object) {
-    return object.visible && object.visible->isConstant() && rfDesignedValue(object.visible) == 0;
-}
-
 class Mover {
 public:
     explicit Mover(RFInstance& instance) : m_context(instance, u"") {}
@@ -179,7 +175,7 @@ void moveBefore(std::vector<Item>& items, int from, int before) {
 } // namespace
 
 bool RFGridColumn::isHidden() const {
-    return isAlwaysHidden(*object);
+    return rfIsHiddenByDesign(*object);
 }
 
 int32_t RFGridColumn::width(RFInstance& instance) const {
@@ -188,7 +184,7 @@ int32_t RFGridColumn::width(RFInstance& instance) const {
 
 std::pair<bool, int32_t> rfGridOrderOf(RFInstance& instance, const RFGob& object) {
     const bool hasLeftEdge = object.kind != RFObjectKind::line;
-    return {isAlwaysHidden(object), hasLeftEdge ? unitsOf(instance, static_cast<const RFBoxGob&>(object).x) : 0};
+    return {rfIsHiddenByDesign(object), hasLeftEdge ? unitsOf(instance, static_cast<const RFBoxGob&>(object).x) : 0};
 }
 
 void rfBuildGridColumns(RFRowframe& report) {
@@ -323,7 +319,7 @@ void RFGridColumns::assignObjects() {
     for (const RFGridColumn& column : m_columns)
         spans.push_back(spanOf(m_instance, *column.object));
     m_instance.rowframe->forEachObject([&](RFGob& object) {
-        object.isInHiddenColumn = false;
+        object.isLeftOut = false;
         const RFBandKind band = object.band->kind;
         const bool isOfColumns = band != RFBandKind::background && band != RFBandKind::foreground;
         if (!m_columns.empty() && isOfColumns && object.kind != RFObjectKind::crosstab)
@@ -385,7 +381,7 @@ void RFGridColumns::place(bool movesDrawings) {
 void RFGridColumns::hideWithColumns() const {
     for (const RFGridColumn& column : m_columns)
         for (RFGob* object : column.objects)
-            object->isInHiddenColumn = column.isHidden();
+            object->isLeftOut = column.isHidden();
 }
 
 std::vector<RFGob*> RFGridColumns::objectsOf(const RFGob& head) const {

@@ -43,7 +43,7 @@ bool rfIsVisibleInLine(RFInstance& instance, const RFGob& object, int firstRow) 
             return false;
     }
     if (!object.visible)
-        return !object.isInHiddenColumn;
+        return !object.isLeftOut;
     return rfIsVisible(instance, object, rfRowMeantBy(object, firstRow));
 }
 
@@ -145,8 +145,7 @@ void rfInstanceComputeContentWidth(RFInstance& instance) {
     instance.contentWidth = 0;
     instance.rowframe->forEachBand([&](const RFBand& band) {
         for (const auto& object : band.objects)
-            if (!object->isInHiddenColumn)
-                object->widenContent(instance, object->designedBorder());
+            object->widenContent(instance, object->designedBorder());
     });
 }
 

@@ -40,11 +40,10 @@ public:
         for (const auto& object : m_report.detail->objects)
             defined.push_back(object.get());
         for (RFGob* object : defined) {
-            object->visible = nullptr;
             std::u16string statement = statementOf(*object);
             for (int label = 0; label < labelCount; ++label)
                 addCopy(*object, statement, label);
-            object->visible = m_never; // only the copies show
+            object->isLeftOut = true; // only the copies are
         }
     }
 
@@ -160,6 +159,13 @@ CVRect rfCutAtLabel(const RFGob& copy, CVPoint corner, CVRect area) {
         area.bottom = std::min(area.bottom, corner.y + label.bottom + 1);
     }
     return area;
+}
+
+void rfOpenLabels(RFRowframe& report) {
+    if (std::ranges::all_of(report.detail->objects, [](const auto& object) { return rfIsHiddenByDesign(*object); }))
+        for (const auto& object : report.detail->objects)
+            object->visible = nullptr;
+    rfPrepareLabelLayout(report);
 }
 
 void rfPrepareLabelLayout(RFRowframe& report) {

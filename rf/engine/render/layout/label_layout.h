@@ -17,7 +17,10 @@ CVRect rfLabelRect(const RFRowframe&, int label);
 // The sheet's corner is given.
 CVRect rfCutAtLabel(const RFGob& copy, CVPoint corner, CVRect area);
 
-// To be called when a label report starts to run, and after its definition changed. Copies of before are replaced.
+// To be called when a label report starts to run. Definitions that were saved when labels knew no `visible` hide every
+// object; there it means nothing.
+void rfOpenLabels(RFRowframe&);
+// To be called after the definition changed. Copies of before are replaced.
 void rfPrepareLabelLayout(RFRowframe&);
 void rfRemoveLabelCopies(RFRowframe&);
 

@@ -68,7 +68,7 @@ void rfInstanceFitNestedReportWidth(RFInstance& parent, int32_t sheetWidth, int3
     if (!rfLayoutOf(parent).gridColumns) // a grid has measured its columns, with their breaks
         parent.contentWidth = 0;
     parent.rowframe->forEachObject([&](const RFGob& object) {
-        if (object.isInHiddenColumn)
+        if (object.isLeftOut)
             return;
         const RFReportGob* nested = rfAsNestedReport(&object);
         RFInstance* child = nested ? nested->loadedChild() : nullptr;

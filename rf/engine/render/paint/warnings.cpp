@@ -121,8 +121,7 @@ void rfWarnOfDefinition(RFInstance& instance) {
             if (isNewFault(property) && !isCopy)
                 warn(instance, object, faultOf(attribute.name, property));
         });
-        const bool isHidden = object.visible && object.visible->isConstant() && rfDesignedValue(object.visible) == 0;
-        if (isWithoutHeight(*object.band) && !isHidden && !isCopy && !isPart)
+        if (isWithoutHeight(*object.band) && !rfIsHiddenByDesign(object) && !isCopy && !isPart)
             warn(instance, object, u"Its band has no height, so it is not shown.");
     });
     if (isEmpty)

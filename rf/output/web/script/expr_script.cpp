@@ -177,7 +177,7 @@ RFExprScriptWriter::Value RFExprScriptWriter::ofLeaf(const RFExprNode& node) {
     const std::u16string row = node.rowOffset > 0 ? rfJoined(u"exprCtx.row+", int(node.rowOffset)) : u"exprCtx.row";
     if (rfExprIsColumn(node) && !node.original && node.rowOffset >= 0)
         return variable(rfJoined(u"exprCtx.rf.rows[", row, u"][", node.number, u']'));
-    if (isOneOf(node, {kRowNumber}) && node.rowOffset >= 0)
+    if (isOneOf(node, {kRowNumber}))
         return {u'(' + row + u" + 1)"};
     if (rfExprIsColumn(node) || needsServer(node))
         return fail();
