@@ -223,6 +223,9 @@ echo '{\rtf1 Dear {\field{\*\fldinst MERGEFIELD nme}{\fldrslt }}}' >letters/dear
 echo 'release 25; rowframe(units=1 processing=7 richtext.initialfile="dear.rtf")
     table(column=(type=char(9) name=name dbname="name")) data("Ann", "Bob")' >letters/dear.srf
 check "a letter beside its definition, and its mistyped field" says 'field "nme"' "$rowframe" letters/dear.srf -o dear.pdf
+echo '{\rtf1 {\field{\*\fldinst GREETINGLINE \\f "Dear"}{\fldrslt Dear Mr Miller}}}' >letters/greeting.rtf
+sed 's/dear.rtf/greeting.rtf/' letters/dear.srf >letters/greeting.srf
+check "a rule that is not carried out" says 'field GREETINGLINE, which is not carried out' "$rowframe" letters/greeting.srf -o dear.pdf
 sed 's/dear.rtf/other.rtf/' letters/dear.srf >letters/other.srf
 check "a letter without its text" refuses 'initial file "other.rtf" cannot be read' "$rowframe" letters/other.srf -o dear.pdf
 check "the place of a mistake" says '^                   ^$' changed 's/^summary(height=450/summary(height="450"/'

@@ -139,6 +139,7 @@ struct CVRichText {
     CVPageSetup page = {};
     std::shared_ptr<const CVRichLists> lists = {};
     bool lacksPictures = false;                     // as their form is none that can be shown
+    std::vector<std::u16string> storedAnswers = {}; // kinds of fields that a mail merge answers, such as IF: not here
     std::shared_ptr<const CVRtfOrigin> origin = {}; // of a text that was read to be edited
 
     static CVRichText ofPlainText(std::u16string_view text);

@@ -2,6 +2,7 @@
 
 #include "platform/draw/pictures/metafile_bitmaps.h"
 #include "platform/encoding.h"
+#include "platform/richtext/merge_rule.h"
 #include "platform/richtext/rtf_words.h"
 
 #include <QByteArray>
@@ -37,6 +38,17 @@ std::u16string fieldName(std::u16string_view instruction) {
     if (kind != u"MERGEFIELD")
         return {};
     return (rest.startsWith(u'"') ? rest.section(u'"', 1, 1) : rest.section(u' ', 0, 0)).toStdU16String();
+}
+
+// The kind of a field whose answer belongs to one letter of a mail merge, such as IF. Empty for others.
+std::u16string mergeRule(std::u16string_view instruction) {
+    constexpr std::u16string_view kRules[] = {u"IF",       u"GREETINGLINE", u"ADDRESSBLOCK", u"NEXT",
+                                              u"NEXTIF",   u"SKIPIF",       u"FILLIN",       u"MERGEREC",
+                                              u"MERGESEQ", u"ASK",          u"SET",          u"COMPARE"};
+    const QString words = QStringView(instruction).toString().simplified().toUpper();
+    const std::u16string kind = words.startsWith(u'=') ? u"=" : words.section(u' ', 0, 0).toStdU16String();
+    const bool namesField = words.contains(QStringLiteral("MERGEFIELD ")); // in a field of its own
+    return kind == u"=" || namesField || std::ranges::count(kRules, kind) > 0 ? kind : std::u16string();
 }
 
 // What stands behind the name, like \@ "d MMMM yyyy".
@@ -325,9 +337,25 @@ CVRichRun& CVRtfReader::runIn(const CVRichFormat& format) {
     return runs.back();
 }
 
+// Of a field in another one's instruction the result does not matter.
+void CVRtfReader::beginInstruction() {
+    if (m_now.target == Target::instruction && m_field)
+        m_field->instruction += kCVInnerField;
+    m_now.target = Target::instruction;
+}
+
+void CVRtfReader::beginResult() {
+    if (m_now.target != Target::instruction || !m_field)
+        return;
+    m_field->instruction += kCVInnerFieldEnd;
+    m_now.target = Target::dropped;
+}
+
 // A field of another kind is only what it shows, for whoever edits the text in one piece.
 void CVRtfReader::endInstruction() {
     m_field->name = fieldName(m_field->instruction);
+    if (!isEdited() && CVMergeRule::read(m_field->instruction))
+        m_field->name = kCVLiveField + m_field->instruction;
     if (m_field->name == u"#PAGE" && m_pageNumbers != CVListLevel::decimal)
         m_field->name += CVRtfWords::pageNumberForm(m_pageNumbers);
     if (!m_field->name.empty() && !m_field->name.starts_with(kCVLiveField))
@@ -335,6 +363,8 @@ void CVRtfReader::endInstruction() {
     if (!m_field->name.empty())
         return;
     const Field field = *std::exchange(m_field, std::nullopt);
+    if (std::u16string rule = mergeRule(field.instruction); !rule.empty() && isShown())
+        m_text.storedAnswers.push_back(std::move(rule));
     const State instruction = std::exchange(m_now, m_outer.back());
     if (isEdited() && isInText() && !m_aside) {
         beginAside(Aside::Kind::kept, field.begin);
@@ -423,6 +453,8 @@ CVParagraph CVRtfReader::takeParagraph() {
 }
 
 void CVRtfReader::endParagraph() {
+    if (m_now.target == Target::instruction && m_field)
+        m_field->instruction += u'\r';
     if (!isInText())
         return;
     if (m_now.isInTable)

@@ -116,6 +116,8 @@ private:
     CVRichFormat currentFormat() const { return formatIn(m_now); }
     static CVRichFormat formatIn(const State& state);
     CVRichRun& runIn(const CVRichFormat& format);
+    void beginInstruction();
+    void beginResult();
     void endInstruction();
     void endField();
     void putPictureDigit(int digit);

@@ -213,6 +213,28 @@ TEST(Letters, CountTheirOwnPagesWhereAWordProcessorDoes) {
     EXPECT_THAT(cvWriteRtf(cvReadRtf(uR"({\rtf1{\field{\*\fldinst PAGE}{\fldrslt 9}}})")), HasSubstr("fldinst PAGE}"));
 }
 
+// What is not certain shows the answer that is stored; the log tells of it.
+TEST(Letters, AnswerTheRuleIf) {
+    const std::string amount = "{\\field{\\*\\fldinst { MERGEFIELD amount \\\\* MERGEFORMAT}}{\\fldrslt 5}}";
+    const auto rule = [](const std::string& instruction) {
+        return "{\\field{\\*\\fldinst {" + instruction + "}}{\\fldrslt stored}}";
+    };
+    const struct {
+        std::string instruction, first, second;
+    } cases[] = {
+        {" IF " + amount + R"( = ~"7.0~" ~"small )" + field("name") + R"(~" ~"much~" )", "much", R"(small }\b {Bob)"},
+        {" if " + field("firm") + R"( <> ~"~" ~"a firm~" \\* MERGEFORMAT)", "a firm", ""},
+        {" IF " + field("name") + " = Ann Her " + rule("IF " + amount + " = 7 His Its"), "Her", "His"},
+        {" IF " + amount + R"( > 5 ~"more~" ~"less~")", "stored", "stored"},
+        {" = " + amount + " * 2", "stored", "stored"}};
+    for (const auto& test : cases) {
+        const std::vector<std::string> pages = pdfPages(HostedReport(letter({}, "<" + rule(test.instruction) + ">")));
+        ASSERT_EQ(pages.size(), 2u);
+        EXPECT_THAT(pages[0], HasSubstr("<" + test.first + ">")) << test.instruction;
+        EXPECT_THAT(pages[1], HasSubstr("<" + test.second + ">")) << test.instruction;
+    }
+}
+
 TEST(Letters, ShowTheDayAndRomanNumbersAsAWordProcessorDoes) {
     std::u16string text = letter();
     text.insert(text.find(u"To "), uR"({\field{\*\fldinst  DATE \\@~"d. MMMM yyyy~" }{\fldrslt 1. May 1999}} )"
@@ -342,9 +364,14 @@ TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
                               u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
     EXPECT_EQ(report.describe(u"rowframe.print.margin.left rowframe.print.margin.top"), "96\n96");
     EXPECT_THAT(ShrToUtf8(report.report->rowframe->detail->text), HasSubstr(R"({\*\secret kept})"));
-    rfSavePdf(report.window, (folder / "letter.pdf").c_str());
-    const std::string words = outputOf(
-        folder, "pdftotext -bbox letter.pdf - | sed -En 's/.*yMin=.([0-9]+).*>(.+)<.word>/\\2 \\1,/p' | tr '\\n' ' '");
+    const auto wordsOf = [&](const HostedReport& printed) {
+        rfSavePdf(printed.window, (folder / "letter.pdf").c_str());
+        return outputOf(folder, "pdftotext -bbox letter.pdf - | "
+                                "sed -En 's/.*yMin=.([0-9]+).*>(.+)<.word>/\\2 \\1,/p' | tr '\\n' ' '");
+    };
+    const std::string words = wordsOf(report);
+    const std::string kept = report.describe(u"rowframe.syntax") + report.describe(u"rowframe.syntax.data");
+    EXPECT_EQ(wordsOf(HostedReport(ShrFromUtf8(kept))), words);
     int first = 0, second = 0;
     EXPECT_THAT(words, testing::ContainsRegex(
                            "Mill [0-9]+, &amp; [0-9]+, Co [0-9]+, York [0-9]+, England [0-9]+, First [0-9]+, More"));

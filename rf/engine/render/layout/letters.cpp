@@ -1,6 +1,7 @@
 #include "rf/engine/render/layout/letters.h"
 
 #include "platform/files.h"
+#include "platform/richtext/merge_rule.h"
 #include "platform/richtext/rtf.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -42,6 +43,11 @@ const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     if (entry.text.lacksPictures)
         ShrLog(ShrLogSeverity::warning,
                u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
+    const std::vector<std::u16string>& rules = entry.text.storedAnswers;
+    for (const std::u16string& rule : std::set<std::u16string>(rules.begin(), rules.end()))
+        ShrLog(ShrLogSeverity::warning, u"The letter has a field " + rule +
+                                            u", which is not carried out: every letter says what is stored in the "
+                                            u"text. A computed field can take its place.");
     if (entry.text.page.isFirstOther && band.kind != RFBandKind::detail)
         entry.onFirstPage =
             cvReadRtf(band.text, band.kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter);
@@ -76,9 +82,21 @@ void warnOfUnknownField(RFInstance& instance, std::u16string_view name) {
 }
 
 // A column of the table may stand in the text without a statement.
+CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row);
+
+std::u16string answerOf(RFInstance& instance, const CVMergeRule& rule, int row) {
+    return rule.answer([&](std::u16string_view name, bool isCompared) {
+        const int column = isCompared ? instance.columns->numberOf(name) : 0;
+        return column ? std::u16string(instance.columns->primary.item(row, column).asText())
+                      : valueOf(instance, name, row).text;
+    });
+}
+
 CVRichText::FieldValue valueOf(RFInstance& instance, std::u16string_view name, int row) {
     if (instance.rowframe->settings.richText.showsInputFieldNames && !instance.units.isOnPaper())
         return {std::u16string(name)};
+    if (const auto rule = name.starts_with(kCVLiveField) ? CVMergeRule::read(name.substr(1)) : std::nullopt)
+        return {answerOf(instance, *rule, row)};
     if (name.starts_with(kCVLiveField))
         return {rfLiveFieldText(instance, name, row)};
     RFShownText shown;
@@ -196,7 +214,7 @@ bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
         const RFDataGob* field = fieldNamed(instance, name);
         isSo |= field ? field->kind == RFObjectKind::column ||
                             field->options.hasAny({RFDataOption::multiline, RFDataOption::lineRemove})
-                      : !name.starts_with(kCVLiveField);
+                      : !name.starts_with(kCVLiveField) || CVMergeRule::read(name.substr(1)).has_value();
         return CVRichText::FieldValue();
     });
     return isSo;

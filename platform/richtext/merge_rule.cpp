@@ -1,0 +1,114 @@
+#include "platform/richtext/merge_rule.h"
+
+#include <QString>
+
+namespace {
+
+constexpr std::u16string_view kUnclear = u"\\\r\u201C\u201D\u201E"; // other quotes, marks, and paragraphs
+
+QString toQt(std::u16string_view text) {
+    return QStringView(text).toString();
+}
+
+// The next word, or what stands in quotes; a field belongs to it with all that it has.
+std::optional<std::u16string> takePart(std::u16string_view& rest) {
+    rest.remove_prefix(std::min(rest.find_first_not_of(u' '), rest.size()));
+    if (rest.starts_with(u'\\')) // a switch, with which the rule ends
+        return {};
+    const bool isQuoted = rest.starts_with(u'"');
+    int depth = 0;
+    for (size_t end = isQuoted; end <= rest.size(); ++end) {
+        const char16_t c = end < rest.size() ? rest[end] : u' ';
+        depth += c == kCVInnerField ? 1 : c == kCVInnerFieldEnd ? -1 : 0;
+        const bool isEnd = isQuoted ? c == u'"' : c == u' ';
+        if (depth != 0 || !isEnd)
+            continue;
+        if (end == size_t(isQuoted) && !isQuoted)
+            return {};
+        std::u16string part(rest.substr(isQuoted, end - isQuoted));
+        rest.remove_prefix(std::min(end + isQuoted, rest.size()));
+        return part;
+    }
+    return {};
+}
+
+// Empty unless the instruction is a MERGEFIELD that asks for nothing but its value.
+std::u16string mergeField(std::u16string_view instruction) {
+    const QString words = toQt(instruction).simplified();
+    const QString rest = words.section(u' ', 1);
+    const QString name = rest.startsWith(u'"') ? rest.section(u'"', 1, 1) : rest.section(u' ', 0, 0);
+    const QString switches = rest.mid(name.size() + (rest.startsWith(u'"') ? 2 : 0)).trimmed().toUpper();
+    const bool isPlain = switches.isEmpty() || switches == QStringLiteral("\\* MERGEFORMAT");
+    return isPlain && words.startsWith(QStringLiteral("MERGEFIELD "), Qt::CaseInsensitive) ? name.toStdU16String()
+                                                                                           : std::u16string();
+}
+
+// Calls back with each text and each instruction of a field. False when it is asked to stop, or a field has no end.
+bool forEachPiece(std::u16string_view part, const std::function<bool(std::u16string_view piece, bool isField)>& take) {
+    while (!part.empty()) {
+        const bool isField = part.front() == kCVInnerField;
+        size_t end = 0;
+        for (int depth = 0; end < part.size() && (isField ? end == 0 || depth > 0 : part[end] != kCVInnerField); ++end)
+            depth += part[end] == kCVInnerField ? 1 : part[end] == kCVInnerFieldEnd ? -1 : 0;
+        if (isField && part[end - 1] != kCVInnerFieldEnd)
+            return false;
+        if (!take(isField ? part.substr(1, end - 2) : part.substr(0, end), isField))
+            return false;
+        part.remove_prefix(end);
+    }
+    return true;
+}
+
+bool isKnown(std::u16string_view part) {
+    return forEachPiece(part, [](std::u16string_view piece, bool isField) {
+        return isField ? !mergeField(piece).empty() || CVMergeRule::read(piece)
+                       : piece.find_first_of(kUnclear) == piece.npos;
+    });
+}
+
+std::u16string filled(std::u16string_view part, bool isCompared, const CVMergeRule::ValueOf& valueOf) {
+    std::u16string text;
+    forEachPiece(part, [&](std::u16string_view piece, bool isField) {
+        const std::u16string name = isField ? mergeField(piece) : std::u16string();
+        text += !isField       ? std::u16string(piece)
+                : name.empty() ? CVMergeRule::read(piece)->answer(valueOf)
+                               : valueOf(name, isCompared);
+        return true;
+    });
+    return text;
+}
+
+// Numbers are equal however they are written.
+bool areEqual(std::u16string_view left, std::u16string_view right) {
+    bool isNumber = false, isOther = false;
+    const double one = toQt(left).toDouble(&isNumber), other = toQt(right).toDouble(&isOther);
+    return isNumber && isOther ? one == other : left == right;
+}
+
+} // namespace
+
+std::optional<CVMergeRule> CVMergeRule::read(std::u16string_view instruction) {
+    const auto word = takePart(instruction);
+    const auto left = takePart(instruction), comparison = takePart(instruction), right = takePart(instruction);
+    const auto then = takePart(instruction), otherwise = takePart(instruction);
+    const QString rest = toQt(instruction).simplified().toUpper();
+    const bool isIf = word && toQt(*word).compare(u"IF", Qt::CaseInsensitive) == 0;
+    if (!isIf || !then || (*comparison != u"=" && *comparison != u"<>") || right->find_first_of(u"*?") != right->npos ||
+        !(rest.isEmpty() || rest == QStringLiteral("\\* MERGEFORMAT")))
+        return {};
+    CVMergeRule rule;
+    rule.m_left = *left;
+    rule.m_right = *right;
+    rule.m_then = *then;
+    rule.m_otherwise = otherwise.value_or(u"");
+    rule.m_wantsEqual = *comparison == u"=";
+    for (const std::u16string* part : {&rule.m_left, &rule.m_right, &rule.m_then, &rule.m_otherwise})
+        if (!isKnown(*part))
+            return {};
+    return rule;
+}
+
+std::u16string CVMergeRule::answer(const ValueOf& valueOf) const {
+    const bool areAlike = areEqual(filled(m_left, true, valueOf), filled(m_right, true, valueOf));
+    return filled(areAlike == m_wantsEqual ? m_then : m_otherwise, false, valueOf);
+}
