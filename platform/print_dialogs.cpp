@@ -36,14 +36,11 @@ public:
         m_dialog.setRange(copies, 1, kMostCopies);
         m_dialog.setValue(copies, std::max(before.settings.copies, 1));
         m_dialog.setValue(isCollated, before.isCollated);
-        const int lastPage = before.pageCount > 0 ? before.pageCount : kMostPages;
-        for (const int page : {from, to}) {
-            m_dialog.setRange(page, 1, lastPage);
-            m_dialog.setValue(page, page == from ? 1 : lastPage);
-            m_dialog.setEnabled(page, false);
-        }
         offer(pageSet, {{0, u"All"}, {1, u"Even pages"}, {2, u"Odd pages"}}, int(before.pageSet));
         offerAbilities(before.settings);
+        for (const int page : {from, to})
+            m_dialog.setEnabled(page, false);
+        countPages();
     }
 
     std::optional<CVPrintChoice> run() { return m_dialog.run() == kOkButton ? std::optional(m_choice) : std::nullopt; }
@@ -51,7 +48,9 @@ public:
 private:
     void noticed(int id, CVNotice notice) override {
         if (id == printer && notice == CVNotice::selected)
-            offerAbilities(chosen());
+            offerAbilities(withoutOwn(chosen()));
+        if ((id == printer || id == paper || id == orientation) && notice == CVNotice::selected)
+            countPages();
         if (id == hasRange && notice == CVNotice::clicked)
             for (const int page : {from, to})
                 m_dialog.setEnabled(page, m_dialog.value(hasRange) != 0);
@@ -62,6 +61,25 @@ private:
     }
 
     bool isIntoFile() const { return m_dialog.value(printer) >= int(m_printers.size()); }
+
+    // A range that reaches to the last page goes on doing so.
+    void countPages() {
+        const int count = m_choice.countPages(chosen());
+        const int lastPage = count > 0 ? count : kMostPages;
+        const bool reachesEnd = m_lastPage == 0 || m_dialog.value(to) >= m_lastPage;
+        for (const int page : {from, to})
+            m_dialog.setRange(page, 1, lastPage);
+        if (reachesEnd)
+            m_dialog.setValue(to, lastPage);
+        m_lastPage = lastPage;
+    }
+
+    // What only the last printer had says nothing to another.
+    static CVPrinterSettings withoutOwn(CVPrinterSettings settings) {
+        settings.paperCode = settings.paperCode < kFirstOwnPaper ? settings.paperCode : 0;
+        settings.paperSource = settings.paperSource < kFirstOwnTray ? settings.paperSource : 0;
+        return settings;
+    }
 
     void offer(int list, std::vector<CVPrinterChoice> choices, int code) {
         if (std::ranges::find(choices, code, &CVPrinterChoice::code) == choices.end())
@@ -108,6 +126,8 @@ private:
         settings.duplex = codeOf(sides);
         settings.color = codeOf(colors);
         settings.copies = m_dialog.value(copies);
+        if (!isIntoFile())
+            settings.printer = m_printers[size_t(m_dialog.value(printer))];
         return settings;
     }
 
@@ -121,8 +141,6 @@ private:
             if (!answer)
                 return false;
             m_choice.settings.fileName = answer->file;
-        } else {
-            m_choice.settings.printer = m_printers[size_t(m_dialog.value(printer))];
         }
         m_choice.isCollated = m_dialog.value(isCollated) != 0;
         m_choice.pageSet = CVPageSet(m_dialog.value(pageSet));
@@ -135,6 +153,7 @@ private:
     CVPrintChoice m_choice;
     const std::vector<std::u16string> m_printers;
     std::map<int, std::vector<int>> m_codes; // of the entries of each list
+    int m_lastPage = 0;
     CVDialog m_dialog;
 };
 } // namespace

@@ -11,9 +11,9 @@ enum class CVPageSet { all, even, odd };
 struct CVPrintChoice {
     CVPrinterSettings settings;
     bool isCollated = false;
-    int pageCount = 0;                  // 0: not known
-    std::u16string pages;               // "1-3,5"; empty: all
-    CVPageSet pageSet = CVPageSet::all; // of those
+    std::function<int(const CVPrinterSettings&)> countPages; // which depend on the paper
+    std::u16string pages;                                    // "1-3,5"; empty: all
+    CVPageSet pageSet = CVPageSet::all;                      // of those
 };
 
 // Nothing when the user gives up.

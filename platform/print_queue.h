@@ -4,6 +4,7 @@
 
 #include "platform/printers.h"
 
+#include <QMap>
 #include <QPrinterInfo>
 #include <QStringList>
 
@@ -25,12 +26,17 @@ public:
     QStringList optionsFor(const CVPrinterSettings& settings) const;
 
 private:
+    std::optional<QPageSize> ownPaper(int code) const;
+    std::optional<QPageSize> offered(const QPageSize& paper) const;
     std::optional<QString> mediaFor(const CVPrinterSettings& settings) const;
     std::optional<QString> trayFor(int code) const;
+    QStringList trayNames() const { return m_words.value(QStringLiteral("InputSlot")); }
     bool isKnown() const { return !m_info.isNull(); }
 
     QString m_name;
     QPrinterInfo m_info;
-    QStringList m_trays;
+    // The words of its driver, like "InputSlot" with "Auto" and "Main". What somebody saved for the queue with
+    // lpoptions stands in such words, and goes before the general ones of a job.
+    QMap<QString, QStringList> m_words;
     bool m_isTwoSided = false; // unless a job says otherwise
 };

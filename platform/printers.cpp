@@ -21,23 +21,38 @@ double scaleOf(const CVPrinterSettings& settings) {
     return settings.scale > 0 ? settings.scale / 100.0 : 1;
 }
 
-bool isTurned(const CVPrinterSettings& settings, QSizeF paper) {
-    // Paper of a size of its own, such as a band of labels, may be wider than long without lying on its side.
-    const bool isWide = paper.width() > paper.height();
-    return settings.customPaper.width > 0 ? settings.isLandscape && !isWide : settings.isLandscape != isWide;
+bool isTurned(const CVPrinterSettings& settings, const QPageSize& paper) {
+    // A paper that is no common one, such as a label, may be wider than long without lying on its side.
+    const QSizeF size = paper.size(QPageSize::Millimeter);
+    const bool isWide = size.width() > size.height();
+    const bool isCommon = settings.customPaper.width == 0 && paper.id() != QPageSize::Custom;
+    return isCommon ? settings.isLandscape != isWide : settings.isLandscape && !isWide;
 }
 
 // The sheet as the printer has it.
 CVDeviceMetrics metricsOf(const CVPrinterSettings& settings) {
     const CVPrintQueue queue(settings.printer);
-    QSizeF paper = queue.paperFor(settings).size(QPageSize::Millimeter);
-    if (isTurned(settings, paper))
+    const QPageSize page = queue.paperFor(settings);
+    QSizeF paper = page.size(QPageSize::Millimeter);
+    if (isTurned(settings, page))
         paper.transpose();
     return {CVDeviceKind::printer,
             kPaperResolution,
             kPaperResolution,
             {pixels(paper.width()), pixels(paper.height())},
             settings.fileName.empty() ? queue.printsInColor(settings) : settings.color != 2};
+}
+
+// What of the sheet the printer can reach. A hair's breadth beyond it no letter is lost.
+CVRect reachedOf(const CVPrinterSettings& settings, CVSize sheet) {
+    constexpr double kHair = 0.3; // millimetres
+    const CVPrintQueue queue(settings.printer);
+    const QPageSize paper = queue.paperFor(settings);
+    QMarginsF border = queue.borderOf(paper) - kHair;
+    if (isTurned(settings, paper))
+        border = {border.top(), border.right(), border.bottom(), border.left()};
+    return {pixels(border.left()), pixels(border.top()), sheet.width - pixels(border.right()),
+            sheet.height - pixels(border.bottom())};
 }
 
 // With a scale of 50 percent a sheet takes twice as much in both directions.
@@ -68,6 +83,11 @@ std::vector<std::u16string> cvPrinterNames() {
     return names;
 }
 
+std::u16string cvSpoolerTrouble() {
+    const CVSpoolerAnswer answer = cvAskSpoolerSeldom(QStringLiteral("lpstat"), {QStringLiteral("-e")});
+    return answer.isGood ? std::u16string() : QString::fromUtf8(answer.text).trimmed().toStdU16String();
+}
+
 void cvForgetPrinters() {
     cvForgetSpoolerAnswers();
 }
@@ -94,16 +114,8 @@ CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings) {
     return enlarged(metricsOf(settings), 1 / scaleOf(settings));
 }
 
-CVPrinterBorder cvPrinterBorder(const CVPrinterSettings& settings) {
-    const CVPrintQueue queue(settings.printer);
-    const QPageSize paper = queue.paperFor(settings);
-    QMarginsF border = queue.borderOf(paper) / scaleOf(settings);
-    if (isTurned(settings, paper.size(QPageSize::Millimeter)))
-        border = {border.top(), border.right(), border.bottom(), border.left()};
-    return {pixels(border.left()), pixels(border.top()), pixels(border.right()), pixels(border.bottom())};
-}
-
-CVPrinter::CVPrinter(const CVPrinterSettings& settings) : m_settings(settings), m_scale(scaleOf(settings)) {
+CVPrinter::CVPrinter(const CVPrinterSettings& settings, std::function<bool()> mayLoseText)
+    : m_settings(settings), m_mayLoseText(std::move(mayLoseText)), m_scale(scaleOf(settings)) {
     const CVDeviceMetrics sheet = metricsOf(settings);
     m_metrics = enlarged(sheet, 1 / m_scale);
     CVPdfOptions options;
@@ -114,6 +126,7 @@ CVPrinter::CVPrinter(const CVPrinterSettings& settings) : m_settings(settings), 
     if (settings.fileName.empty()) {
         m_spoolFile.emplace(u".pdf");
         m_printsBothSides = CVPrintQueue(settings.printer).printsBothSides(settings);
+        options.reached = reachedOf(settings, sheet.size);
     }
     m_pages = std::make_unique<CVPdfFile>(m_spoolFile ? m_spoolFile->name() : settings.fileName, options);
 }
@@ -139,6 +152,8 @@ bool CVPrinter::beginCopy() {
 bool CVPrinter::finish() {
     if (!m_spoolFile)
         return m_pages->finish();
+    if (m_sheets > 0 && m_pages->losesText() && m_mayLoseText && !m_mayLoseText())
+        return false;
     return m_sheets == 0 || (m_pages->finish() && sendToSpooler());
 }
 

@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/pdf/pdf_file.h"
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -15,8 +16,13 @@ inline constexpr int kPaperResolution = 600;
 std::vector<std::u16string> cvPrinterNames();
 // Empty when the system has none.
 std::u16string cvDefaultPrinterName();
+// Why no printer can be found, when it is not that there is none.
+std::u16string cvSpoolerTrouble();
 // What is known of printers is asked anew: before somebody prints.
 void cvForgetPrinters();
+
+// From these codes on the printer's own papers and trays are counted, in its order.
+inline constexpr int kFirstOwnPaper = 257, kFirstOwnTray = 256;
 
 // What a job wants of its printer. Codes are those of printer drivers; 0 leaves the choice to the printer.
 struct CVPrinterSettings {
@@ -24,8 +30,8 @@ struct CVPrinterSettings {
     std::u16string fileName; // the pages go into this file, not to the printer
 
     int paperCode = 0;
-    CVSize customPaper;  // in tenths of a millimetre; goes before the code
-    int paperSource = 0; // from 256 on the printer's own trays, in its order
+    CVSize customPaper; // in tenths of a millimetre; goes before the code
+    int paperSource = 0;
     bool isLandscape = false;
     int copies = 1;  // that the printer makes, page by page
     int duplex = 0;  // 1 one side, 2 turned at the short edge, 3 at the long edge
@@ -53,16 +59,12 @@ std::optional<CVSize> cvPaperSize(int code, int dpiX, int dpiY);
 
 // The sheet that a job with these settings draws on.
 CVDeviceMetrics cvPrinterMetrics(const CVPrinterSettings& settings);
-// What of that sheet the printer leaves white, whatever is drawn there: the distance from each side, in its pixels.
-struct CVPrinterBorder {
-    int left = 0, top = 0, right = 0, bottom = 0;
-};
-CVPrinterBorder cvPrinterBorder(const CVPrinterSettings& settings);
 
 // A print job. Nothing is printed before it is finished.
 class CVPrinter final : public CVSheetTarget {
 public:
-    explicit CVPrinter(const CVPrinterSettings& settings);
+    // Before the printer gets pages with letters where it leaves the paper white, somebody may think again.
+    explicit CVPrinter(const CVPrinterSettings& settings, std::function<bool()> mayLoseText = {});
 
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override;
@@ -75,6 +77,7 @@ private:
     bool sendToSpooler();
 
     CVPrinterSettings m_settings;
+    std::function<bool()> m_mayLoseText;
     CVDeviceMetrics m_metrics;
     double m_scale = 1;
     std::optional<CVTempFile> m_spoolFile;

@@ -23,7 +23,8 @@ std::map<QString, Remembered> answers;
 CVSpoolerAnswer cvAskSpooler(const QString& command, const QStringList& arguments) {
     // Trying to start what is not there would cost a descriptor.
     if (QStandardPaths::findExecutable(command).isEmpty())
-        return {false, "There is no print spooler: the command " + command.toUtf8() + " is missing."};
+        return {false,
+                "The command " + command.toUtf8() + " of CUPS is missing. On Debian it is in the package cups-client."};
     QProcess process;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(QStringLiteral("LC_ALL"), QStringLiteral("C"));

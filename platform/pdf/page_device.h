@@ -18,6 +18,8 @@ struct Resources {
     bool isOpaque;                        // an old archive form: what should be seen through is mixed with white
     bool isColor;                         // otherwise everything is grey
     bool isRead;                          // all that is drawn is marked as an element or as decoration
+    QRectF reached = {};                  // of a page, by its printer; empty: all
+    bool losesText = false;               // beyond that
     std::optional<char32_t> missing = {}; // the first character that is shown as a box
 
     void noteBox(const CVPlacedGlyphs& glyphs, std::size_t glyph); // if it is one
@@ -84,6 +86,7 @@ private:
     struct Line;
     enum class Sight { hidden, sliver, whole };
     Sight sightOf(const QRectF& letter) const;
+    void noteReach(std::u16string_view text, const Line& line);
     void showGlyphs(const CVPlacedGlyphs& glyphs, const Line& line);
     void writeGlyphs(const CVPlacedGlyphs& glyphs, const Fonts::Use& use, const Line& line);
     std::u16string_view splitFromRight(quint32 glyph, std::u16string_view meaning, TextObject::Look look, QPointF at);

@@ -55,6 +55,8 @@ void PageDevice::drawTextLine(std::u16string_view text, double x, double baselin
     const Line line{CVGlyphs::of(font), {x, baseline}, style};
     if (m_resources.isRead)
         keepApart(text, line);
+    if (!m_resources.reached.isEmpty() && !m_resources.losesText)
+        noteReach(text, line);
     line.font.place(
         text, style, [this, &line](const CVPlacedGlyphs& glyphs) { showGlyphs(glyphs, line); },
         [this, &line](double below, double width, double thickness) {
@@ -62,6 +64,15 @@ void PageDevice::drawTextLine(std::u16string_view text, double x, double baselin
             add({line.start.x(), line.start.y() + below, width, thickness}, "re f");
         },
         m_resources.isRead ? CVGlyphOrder::read : CVGlyphOrder::seen);
+}
+
+// Small letters count, and not what reaches above and below them.
+void PageDevice::noteReach(std::u16string_view text, const Line& line) {
+    const double height = line.font.metrics().ascent / 2.;
+    const QRectF letters(line.start.x(), line.start.y() - height, line.font.width(text, line.style.isRightToLeft),
+                         height);
+    const QRectF seen = m_places.transform().mapRect(letters) & m_places.clipOnPage();
+    m_resources.losesText = !seen.isEmpty() && !m_resources.reached.contains(seen);
 }
 
 PageDevice::Sight PageDevice::sightOf(const QRectF& letter) const {

@@ -1,6 +1,7 @@
 #include "platform/pdf/pdf_file.h"
 
 #include "platform/application.h"
+#include "platform/draw/qt_shapes.h"
 #include "platform/locale.h"
 #include "platform/pdf/facts.h"
 #include "platform/pdf/page_device.h"
@@ -32,7 +33,8 @@ struct CVPdfFile::Document {
                                                                     options.isColor},
                                                                    isOldArchive,
                                                                    options.isColor,
-                                                                   hasStructure()} {}
+                                                                   hasStructure(),
+                                                                   cvToQt(options.reached)} {}
 
     bool hasStructure() const { return options.archive && options.archive->conformance == 'A'; }
     int parentOfNextPage();
@@ -145,6 +147,10 @@ bool CVPdfFile::finish() {
 
 std::optional<char32_t> CVPdfFile::refusedCharacter() const {
     return m_document->options.archive ? m_document->resources.missing : std::nullopt;
+}
+
+bool CVPdfFile::losesText() const {
+    return m_document->resources.losesText;
 }
 
 std::span<const std::byte> CVPdfFile::bytes() const {

@@ -25,6 +25,7 @@ struct CVPdfOptions {
     std::optional<CVPdfArchive> archive;
     bool keepsPicturesExact = true; // otherwise large pictures may lose what nobody sees
     bool isColor = true;            // otherwise everything is grey
+    CVRect reached = {};            // of a page, by the printer that it is for; empty: all
 };
 
 class CVPdfFile final : public CVSheetTarget {
@@ -42,6 +43,7 @@ public:
     void addElements(std::span<const CVElement> elements);
     bool finish() override;
     std::span<const std::byte> bytes() const; // of a finished document in memory
+    bool losesText() const;                   // where the printer does not reach
     // Why a document for the archive failed: those must not show boxes for characters that no font has.
     std::optional<char32_t> refusedCharacter() const;
 

@@ -28,11 +28,22 @@ env | grep ^IPP_ | tr '\n' ' ' >part && mv part $number.options
 )";
 
 struct Choice {
-    const char *keyword, *usual;
-    std::vector<const char*> choices;
+    std::string keyword, usual;
+    std::vector<std::string> choices;
 };
 
-std::string description(const std::vector<Choice>& options, bool hasColor) {
+constexpr int kBorder = 17; // points on each side that stay white
+
+const std::vector<PrintServer::Paper> kOfficePapers = {{"A4", "", 595, 842}, {"A5", "", 420, 595}};
+
+std::string description(std::vector<Choice> options, bool hasColor,
+                        const std::vector<PrintServer::Paper>& papers = kOfficePapers, int narrowest = 200,
+                        int widest = 612, int border = kBorder) {
+    for (const char* keyword : {"PageRegion", "PageSize"}) {
+        options.insert(options.begin(), {keyword, papers[0].name, {}});
+        for (const PrintServer::Paper& paper : papers)
+            options[0].choices.push_back(paper.name + (paper.label.empty() ? "" : "/" + paper.label));
+    }
     std::ostringstream text;
     text << "*PPD-Adobe: \"4.3\"\n*FormatVersion: \"4.3\"\n*FileVersion: \"1.0\"\n*LanguageVersion: English\n"
             "*PCFileName: \"KEEPER.PPD\"\n*Manufacturer: \"Keeper\"\n*Product: \"(Keeper)\"\n*ModelName: \"Keeper\"\n"
@@ -42,15 +53,18 @@ std::string description(const std::vector<Choice>& options, bool hasColor) {
     for (const Choice& option : options) {
         text << "*OpenUI *" << option.keyword << ": PickOne\n*Default" << option.keyword << ": " << option.usual
              << "\n*OrderDependency: 10 AnySetup *" << option.keyword << "\n";
-        for (const char* choice : option.choices)
+        for (const std::string& choice : option.choices)
             text << "*" << option.keyword << " " << choice << ": \"\"\n";
         text << "*CloseUI: *" << option.keyword << "\n";
     }
-    text << "*DefaultImageableArea: A4\n*ImageableArea A4: \"17 17 578 825\"\n*ImageableArea A5: \"17 17 403 578\"\n"
-            "*DefaultPaperDimension: A4\n*PaperDimension A4: \"595 842\"\n*PaperDimension A5: \"420 595\"\n"
-            "*VariablePaperSize: True\n*MaxMediaWidth: 612\n*MaxMediaHeight: 1008\n*HWMargins: 17 17 17 17\n"
-            "*CustomPageSize True: \"\"\n*ParamCustomPageSize Width: 1 points 200 612\n"
-            "*ParamCustomPageSize Height: 2 points 200 1008\n";
+    text << "*DefaultImageableArea: " << papers[0].name << "\n*DefaultPaperDimension: " << papers[0].name << "\n";
+    for (const auto& [name, label, width, height] : papers)
+        text << "*ImageableArea " << name << ": \"" << border << " " << border << " " << width - border << " "
+             << height - border << "\"\n*PaperDimension " << name << ": \"" << width << " " << height << "\"\n";
+    text << "*VariablePaperSize: True\n*MaxMediaWidth: " << widest << "\n*MaxMediaHeight: 1008\n*HWMargins: " << border
+         << " " << border << " " << border << " " << border
+         << "\n*CustomPageSize True: \"\"\n*ParamCustomPageSize Width: 1 points " << narrowest << " " << widest
+         << "\n*ParamCustomPageSize Height: 2 points " << narrowest << " 1008\n";
     return text.str();
 }
 
@@ -76,11 +90,8 @@ PrintServer::PrintServer() : m_home("lp", SIGTERM) {
         fs::create_directories(m_home.folder / "jobs" / queue);
     startSpooler();
 
-    const Choice paper{"PageSize", "A4", {"A4", "A5"}}, region{"PageRegion", "A4", {"A4", "A5"}};
-    addQueue("Desk", description({paper, region}, false));
-    addQueue("Hall", description({paper,
-                                  region,
-                                  {"InputSlot", "Auto", {"Auto", "Main", "2Tray", "Bypass"}},
+    addQueue("Desk", description({}, false));
+    addQueue("Hall", description({{"InputSlot", "Auto", {"Auto", "Main", "2Tray", "Bypass"}},
                                   {"Duplex", "DuplexNoTumble", {"None", "DuplexNoTumble", "DuplexTumble"}},
                                   {"ColorModel", "RGB", {"Gray", "RGB"}}},
                                  true));
@@ -155,6 +166,17 @@ void PrintServer::run(const std::string& command) const {
     const std::string log = m_home.folder / "commands";
     if (std::system(("(" + command + ") >>" + log + " 2>&1").c_str()) != 0)
         throw std::runtime_error(command + " failed: see " + log);
+}
+
+void PrintServer::addPrinter(const std::string& name, const std::vector<Paper>& papers, int widest) {
+    constexpr int kNarrowest = 20, kNoBorder = 0;
+    fs::create_directories(m_home.folder / "jobs" / name);
+    m_home.giveAway();
+    addQueue(name, description({}, true, papers, kNarrowest, widest, kNoBorder));
+}
+
+void PrintServer::removePrinter(const std::string& name) {
+    run("lpadmin -x " + name);
 }
 
 PrintedJob PrintServer::nextJob(const std::string& queue) {

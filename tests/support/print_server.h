@@ -21,8 +21,16 @@ public:
     // "Desk", the usual one, prints on one side; "Hall" on both unless asked otherwise, and it has trays and colours.
     // "Lobby" is a driverless printer.
     PrintedJob nextJob(const std::string& queue); // waits for it
-    bool isIdle(const std::string& queue) const;  // nothing has come that was not asked for
-    void run(const std::string& command) const;   // of the spooler; throws when it fails
+    // Beside those, for as long as a test needs it. The first paper is the usual one; a size of a job's own may be as
+    // wide as the last number says, in points.
+    struct Paper {
+        std::string name, label;
+        int width, height;
+    };
+    void addPrinter(const std::string& name, const std::vector<Paper>& papers, int widest);
+    void removePrinter(const std::string& name);
+    bool isIdle(const std::string& queue) const; // nothing has come that was not asked for
+    void run(const std::string& command) const;  // of the spooler; throws when it fails
 
 private:
     PrintServer();

@@ -25,25 +25,15 @@ std::optional<std::u16string> findPrinter(const RFPrintSettings& print) {
     return name;
 }
 
-// The name itself is one of the report's settings.
-constexpr RFAttributeCodec kPrinter = {
-    [](RFCompileContext& context, const RFAttribute& attribute, void* owner) {
-        RFRowframe& report = *rfattribute::ownerAs<RFRowframe>(owner);
-        const auto [setting, member] = report.attributes().memberOf(report, attribute.name);
-        const bool isSet = setting->codec->parse(context, *setting, member);
-        report.UpdatePrintMetrics();
-        return isSet;
-    },
-    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
-        const std::u16string name = findPrinter(rfattribute::ownerAs<RFRowframe>(owner)->settings.print).value_or(u"");
-        context.answerText(name.empty() ? u"?" : name);
-    },
-    nullptr};
-
-} // namespace
-
-CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
+// A roll says itself how wide the labels on it can be.
+RFReportPaper paperOn(const std::u16string& printer, const RFInstance& instance) {
     const RFReportPaper paper(instance);
+    if (!paper.isBand || printer.empty() || printer == kOwnPrinter)
+        return paper;
+    return RFReportPaper(instance, cvPrinterMetrics({.printer = printer, .paperCode = paper.driverCode}));
+}
+
+CVPrinterSettings wishesFor(const RFReportPaper& paper, const RFInstance& instance) {
     const RFPrintSettings& print = instance.rowframe->settings.print;
     CVPrinterSettings settings;
     settings.printer = print.printerName;
@@ -62,11 +52,32 @@ CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
     return settings;
 }
 
+// The name itself is one of the report's settings.
+constexpr RFAttributeCodec kPrinter = {
+    [](RFCompileContext& context, const RFAttribute& attribute, void* owner) {
+        RFRowframe& report = *rfattribute::ownerAs<RFRowframe>(owner);
+        const auto [setting, member] = report.attributes().memberOf(report, attribute.name);
+        const bool isSet = setting->codec->parse(context, *setting, member);
+        report.UpdatePrintMetrics();
+        return isSet;
+    },
+    [](RFDescribeContext& context, const RFAttribute&, const void* owner) {
+        const std::u16string name = findPrinter(rfattribute::ownerAs<RFRowframe>(owner)->settings.print).value_or(u"");
+        context.answerText(name.empty() ? u"?" : name);
+    },
+    nullptr};
+
+} // namespace
+
+CVPrinterSettings rfPrinterWishes(const RFInstance& instance) {
+    return wishesFor(RFReportPaper(instance), instance);
+}
+
 std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance) {
     const std::optional<std::u16string> printer = findPrinter(instance.rowframe->settings.print);
     if (!printer)
         return {};
-    CVPrinterSettings settings = rfPrinterWishes(instance);
+    CVPrinterSettings settings = wishesFor(paperOn(*printer, instance), instance);
     settings.printer = *printer;
     constexpr int kLetter = 1; // what there is without a printer, in the preview too
     if (settings.paperCode == 0 && (printer->empty() || *printer == kOwnPrinter))

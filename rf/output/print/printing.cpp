@@ -8,6 +8,7 @@
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/messages.h"
 #include "rf/output/print/host_printer.h"
 #include "rf/output/print/print_job.h"
@@ -22,11 +23,18 @@
 #include <chrono>
 
 namespace {
+// 0 once the host has ended the report.
 int countPages(RFInstance& instance, const CVPrinterSettings& settings) {
-    RFPrintingState state(instance, cvPrinterMetrics(settings));
-    const int count = RFSheets(instance).countDown();
-    state.restore();
-    return count;
+    if (instance.hasEnded())
+        return 0;
+    try {
+        RFPrintingState state(instance, cvPrinterMetrics(settings));
+        const int count = RFSheets(instance).countDown();
+        state.restore();
+        return count;
+    } catch (const RFInvalidObjectException&) {
+        return 0;
+    }
 }
 
 // The answers go into the report's settings, but the definition does not count as changed by them.
@@ -37,8 +45,7 @@ bool askUser(RFInstance& instance) {
     before.settings.copies = std::max<int>(print.copies, 1);
     before.isCollated = print.isCollated;
     before.pageSet = CVPageSet(print.pageRangeInclude);
-    before.pageCount = countPages(instance, before.settings);
-    instance.stopIfEnded();
+    before.countPages = [&](const CVPrinterSettings& settings) { return countPages(instance, settings); };
 
     const std::optional<CVPrintChoice> choice = cvAskHowToPrint(before);
     instance.stopIfEnded();
@@ -104,6 +111,8 @@ bool refuse(RFInstance& instance, const std::u16string& reason) {
 }
 
 std::u16string missingPrinter(const std::u16string& name) {
+    if (const std::u16string trouble = cvSpoolerTrouble(); !trouble.empty())
+        return u"There is no printer. " + trouble;
     if (!name.empty())
         return u"There is no printer \"" + name + u"\".";
     std::u16string names;
@@ -114,39 +123,33 @@ std::u16string missingPrinter(const std::u16string& name) {
                : u"None of the printers is the usual one, and print.printername names none. There are " + names + u'.';
 }
 
-// Fields that lie where the printer leaves the paper white. Everything keeps its place, so they would lose letters.
-std::u16string lossInBorder(RFInstance& instance, const CVPrinterSettings& settings) {
-    const CVDeviceMetrics sheet = cvPrinterMetrics(settings);
-    const CVPrinterBorder border = cvPrinterBorder(settings);
-    const RFUnits units = rfPaperUnits(instance.units, sheet.dpiX, sheet.dpiY);
-    const int32_t margin = rfDeviceMargins(instance, sheet).left, rounding = rfRoundingOnPaper(sheet.dpiX);
-    bool isLost = false;
-    instance.rowframe->forEachObject([&](const RFGob& object) {
-        if (!object.isField())
-            return;
-        const int32_t left = margin + units.toPixelsX(rfDesignedValue(static_cast<const RFBoxGob&>(object).x));
-        const int32_t right = margin + units.toPixelsX(object.designedRight());
-        isLost |= left + rounding < border.left ||
-                  (right <= sheet.size.width && right - rounding > sheet.size.width - border.right);
-    });
-    return isLost ? u"The printer \"" + settings.printer +
-                        u"\" leaves the edges of the paper white. The margins are narrower, so letters there are lost."
-                  : u"";
+// A user decides whether the job goes nevertheless.
+bool mayGoOn(RFInstance& instance, const CVPrinterSettings& settings, const std::u16string& problem) {
+    ShrNoteReason(problem);
+    const bool isWanted =
+        cvAskYesOrNo(rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer), problem + u" Print nevertheless?");
+    instance.stopIfEnded();
+    return isWanted;
 }
 
-// A user decides whether the job goes nevertheless. Otherwise what cannot be as asked is not printed.
+// Without a user, what cannot be as asked is not printed.
 bool isAcceptable(RFInstance& instance, const CVPrinterSettings& settings) {
     const std::u16string objection = cvPrinterObjection(settings);
-    const std::u16string problem = objection.empty() ? lossInBorder(instance, settings) : objection;
-    if (problem.empty())
-        return true;
-    if (rfMayAskUser(instance)) {
-        ShrNoteReason(problem);
-        return cvAskYesOrNo(rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer),
-                            problem + u" Print nevertheless?");
-    }
-    ShrLog(objection.empty() ? ShrLogSeverity::warning : ShrLogSeverity::error, problem);
-    return objection.empty();
+    if (objection.empty() || rfMayAskUser(instance))
+        return objection.empty() || mayGoOn(instance, settings, objection);
+    ShrLog(ShrLogSeverity::error, objection);
+    return false;
+}
+
+// Everything keeps its place, also where the printer leaves the paper white.
+bool mayLoseText(RFInstance& instance, const CVPrinterSettings& settings) {
+    const std::u16string loss =
+        u"The printer \"" + settings.printer +
+        u"\" leaves the edges of the paper white. The margins are narrower, so letters there are lost.";
+    if (rfMayAskUser(instance))
+        return mayGoOn(instance, settings, loss);
+    ShrLog(ShrLogSeverity::warning, loss);
+    return true;
 }
 
 bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
@@ -167,10 +170,14 @@ bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
 bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool showsProgressAtOnce) {
     const RFPrintSettings& print = instance.rowframe->settings.print;
     cvTakeFileError(); // of other files
-    CVPrinter printer(settings);
+    std::optional<Progress> progress;
+    bool isWanted = true;
+    CVPrinter printer(settings, [&] {
+        progress.reset();
+        return isWanted = mayLoseText(instance, settings);
+    });
     RFPrintJob::Options options{
         .copies = print.copies, .isCollated = print.isCollated, .targetMakesCopies = settings.copies > 1};
-    std::optional<Progress> progress;
     if (rfRendererOf(instance).view() && rfMayAskUser(instance)) {
         progress.emplace(instance, settings, options.targetMakesCopies ? 1 : options.copies, showsProgressAtOnce);
         options.showProgress = [&](int page, int pages, int copy) { progress->show(page, pages, copy); };
@@ -181,8 +188,8 @@ bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool shows
     if (isDone && job.isEmpty() && !instance.hasEnded() && rfMayAskUser(instance)) // others find it in the log
         rfShowMessage(instance, u"Nothing is printed: the report has none of the pages that were asked for.");
     if (isDone)
-        return true;
-    if (instance.hasEnded())
+        return !job.isEmpty() || (print.pageRange.empty() && print.pageRangeInclude == 0);
+    if (instance.hasEnded() || !isWanted)
         return false;
     if (const std::u16string& refusal = printer.refusal(); !refusal.empty())
         return refuse(instance, u"The printer \"" + settings.printer + u"\" did not take the report: " + refusal);

@@ -5,6 +5,7 @@
 #include "rf/engine/report/instance.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 constexpr int kInReportUnits = 255, kInMillimetres = 256; // paper codes for a size of the report's own
@@ -23,7 +24,7 @@ RFReportPaper::RFReportPaper(const RFInstance& instance, const std::optional<CVD
     constexpr int kMonochrome = 2;
     const RFReportSettings& settings = instance.rowframe->settings;
     const RFPrintSettings& print = settings.print;
-    driverCode = print.paperSize < kInReportUnits ? print.paperSize : 0;
+    driverCode = print.paperSize == kInReportUnits || print.paperSize == kInMillimetres ? 0 : print.paperSize;
     orientation = rfOrientationOf(print.orientation);
     scale = print.scale > 0 ? print.scale / 100.0 : 1;
     isColor = print.color != kMonochrome;
@@ -81,10 +82,12 @@ CVSize RFReportPaper::ownSize(int dpiX, int dpiY) const {
     if (length < 1)
         return custom;
     // The band is as wide as a sheet that lies as the report wants it, and as long as its labels.
-    const CVSize sheet = custom.width > 0
-                             ? rfOrientedSize(custom, orientation)
-                             : sizeOfCode(dpiX, dpiY).value_or(rfPaperPixelSize(0, orientation, dpiX, dpiY));
-    return {sheet.width, std::min(length, kLongestInInches * dpiY)};
+    const std::optional<CVSize> named =
+        custom.width > 0 ? std::optional(rfOrientedSize(custom, orientation)) : sizeOfCode(dpiX, dpiY);
+    const int width = named     ? named->width
+                      : m_sheet ? int(std::lround(double(m_sheet->size.width) * dpiX / m_sheet->dpiX))
+                                : rfPaperPixelSize(0, orientation, dpiX, dpiY).width;
+    return {width, std::min(length, kLongestInInches * dpiY)};
 }
 
 CVSize RFReportPaper::customSize(int dpiX, int dpiY) const {

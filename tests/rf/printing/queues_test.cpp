@@ -297,9 +297,90 @@ TEST_F(Queues, AreChosenInTheDialog) {
 
 TEST_F(Queues, GetNothingOfPagesThatAReportLacks) {
     ScriptedUser user;
-    EXPECT_TRUE(Report(on("Desk") + "print.page.range=\"7-9\"").report().Print({}));
+    EXPECT_FALSE(Report(on("Desk") + "print.page.range=\"7-9\"").report().Print({}));
     EXPECT_TRUE(server.isIdle("Desk"));
     EXPECT_THAT(user.messages, testing::ElementsAre(HasSubstr("Nothing is printed")));
+}
+
+// What users keep for a queue with lpoptions is for jobs that say nothing.
+TEST_F(Queues, GetWhatTheReportAsksForWhateverWasSaved) {
+    server.run("lpoptions -p Hall -o PageSize=A5 -o media=A5 -o Duplex=DuplexTumble -o ColorModel=RGB");
+    struct Case {
+        const char *settings, *options;
+    };
+    const Case cases[] = {{"print.duplex=1 print.color=2", "PageSize=A4"},
+                          {"print.duplex=1 print.color=2", "Duplex=None"},
+                          {"print.duplex=1 print.color=2", "ColorModel=Gray"},
+                          {"", "Duplex=DuplexTumble"}};
+    for (const Case& test : cases) {
+        EXPECT_EQ(Report(on("Hall") + test.settings, 1).print(), "");
+        const std::string options = server.nextJob("Hall").options;
+        EXPECT_THAT(options, HasSubstr(test.options)) << test.settings;
+        EXPECT_THAT(options, Not(HasSubstr("PageSize=A5")));
+    }
+    server.run("lpoptions -x Hall");
+}
+
+// Papers that no driver but its own has a code for.
+TEST_F(Queues, OfPhotosAndLabelsGetTheirOwnPapers) {
+    using namespace printDialog;
+    server.addPrinter("Photo",
+                      {{"A6", "", 298, 420}, {"Photo4x6", "Photo 10 x 15", 288, 432}, {"A6.Full", "A6 full", 298, 420}},
+                      612);
+    server.addPrinter("Roll", {{"W62H29", "62 x 29", 175, 82}, {"W62H100", "62 x 100", 175, 283}}, 175);
+    {
+        ScriptedUser user;
+        Report report(on("Desk"));
+        for (const auto& [name, media] :
+             {std::pair(u"Photo 10 x 15", "PageSize=Photo4x6"), {u"A6 full", "PageSize=A6.Full"}}) {
+            user.inNextDialog([&] {
+                user.pick(printer, u"Photo");
+                user.pick(paper, name);
+                user.press("Return");
+            });
+            EXPECT_TRUE(report.report().Print({.asksUser = true}));
+            EXPECT_THAT(server.nextJob("Photo").options, HasSubstr(media));
+        }
+        EXPECT_THAT(user.messages, testing::IsEmpty());
+    }
+    const std::string labels = "processing=2 label.sheet=no label.rows=1 label.columns=1 label.width=6000 ";
+    struct Case {
+        std::string settings, media, size;
+    };
+    const Case cases[] = {
+        {"print.paper.size=256 print.custompage.width=62 print.custompage.length=45 ", "Custom.62x45mm", "17[56]"},
+        {"print.paper.size=257 ", "W62H29", "17[45]"},
+        {"print.paper.size=0 " + labels + "label.height=4500 ", "Custom.", "17[45]"},
+    };
+    for (const Case& test : cases) {
+        ASSERT_EQ(Report(test.settings + on("Roll"), 1, "0").print(), "") << test.settings;
+        const PrintedJob job = server.nextJob("Roll");
+        EXPECT_THAT(job.options, HasSubstr("PageSize=" + test.media)) << test.settings;
+        EXPECT_THAT(outputOf("pdfinfo " + job.pdf.string()), testing::ContainsRegex("Page size: *" + test.size));
+    }
+    EXPECT_THAT(Report(on("Roll") + "print.paper.size=260 ", 1).print(),
+                HasSubstr("has no paper 260. It has 257 62 x 29, 258 62 x 100."));
+    server.removePrinter("Photo");
+    server.removePrinter("Roll");
+}
+
+// Above and below as well, and only where letters are.
+TEST_F(Queues, AskBeforeTheyLoseLettersAtAnEdge) {
+    for (const auto& [margin, loses] : {std::pair("100", true), {"700", false}}) {
+        ScriptedUser user;
+        CompiledReport report("rowframe(units=3 " + on("Desk") + "print.margin.left=1500 print.margin.top=" + margin +
+                                  ") header(height=700)",
+                              "text(band=header text=\"Sales\" x=\"0\" y=\"0\" width=\"3000\" height=\"500\" "
+                              "font.height=\"-10\" font.face=\"Arial\") data(\"Ann\", 3)");
+        ASSERT_TRUE(report) << report.error;
+        if (loses)
+            user.inNextMessageBox([&] { user.press("Escape"); });
+        EXPECT_EQ(report.report().Print({}), !loses);
+        EXPECT_EQ(user.messages.size(), size_t(loses));
+        if (!loses)
+            server.nextJob("Desk");
+    }
+    EXPECT_TRUE(server.isIdle("Desk"));
 }
 
 // Somebody at the window decides whether the job goes all the same.
