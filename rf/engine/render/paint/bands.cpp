@@ -270,6 +270,8 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
     if (band.objects.empty())
         return;
     m_place = place;
+    m_place.hasGrowingText = std::ranges::any_of(
+        band.objects, [](const auto& object) { return object->flags.has(RFObjectFlag::heightAutosize); });
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
     rfLayoutOf(m_instance).sliding.beginRow();
     const RFSharedFields fields(m_instance, place.row);

@@ -63,6 +63,7 @@ private:
         bool isHighlighted = false;  // the row is selected
         bool isInCellRange = false;  // or the cell
         bool isSelectedNode = false; // of a tree
+        bool hasGrowingText = false;
     };
 
     void paintPane(RFRowframe&, bool isSecond);

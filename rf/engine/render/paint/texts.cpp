@@ -83,9 +83,10 @@ CVTextFlags RFPaintService::lineFlags(const CVFont& font, const CVRect& rect, bo
     const int line = font.metrics().height + font.metrics().externalLeading;
     if ((rfIsUpright(font) ? rect.width() : rect.height()) >= line + line / 2)
         return wraps ? CVTextFlags(CVTextBit::wordBreak) : CVTextFlags();
+    // A text that grows begins at its upper edge, and what stands beside it is on one line with it.
+    const bool beginsAbove = m_place.hasGrowingText && rect.height() >= font.metrics().height;
     CVTextFlags flags = CVTextBit::singleLine;
-    if (m_instance.units.isOnPaper())
-        flags.set(CVTextBit::verticalCenter);
+    flags.set(CVTextBit::verticalCenter, m_instance.units.isOnPaper() && !beginsAbove);
     return flags;
 }
 
