@@ -121,9 +121,24 @@ private:
                 title.text = std::move(wrapped);
     }
 
+    // A title with much to say gets smaller letters before it takes more than two lines, but none that are hard to
+    // read.
+    void fitTitle(int room) {
+        constexpr int kUsualLines = 2, kMostLines = 5;
+        QMCPPDISPLAYDEF& look = m_graph.titleText;
+        const auto takesUsualLines = [&] {
+            return std::ranges::all_of(m_texts.all(BGRText::title), [&](const BGRShownText& title) {
+                return std::ranges::count(BGRLettering(look).wrapped(title.text, room), u'\n') < kUsualLines;
+            });
+        };
+        if (look.isAutoSized)
+            zivShrinkUntil(look, takesUsualLines, look.font.height * 2 / 3);
+        wrapTitle(BGRText::title, room, kMostLines);
+    }
+
     bool LayoutPlotArea() {
         const int room = m_width - 2 * m_margin.width;
-        wrapTitle(BGRText::title, room, 2);
+        fitTitle(room);
         shrink(BGRText::title, &CVSize::width, room);
         area(title) = CVRect::at(m_margin.width, m_margin.height / 5, room,
                                  titleStrip(m_layout.extentOf(BGRText::title), m_margin));

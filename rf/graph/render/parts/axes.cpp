@@ -74,9 +74,8 @@ public:
         const int labelled = zivAddAxisLabels(m_drawing, m_axis, m_direction, stops, m_edge, m_outwards);
         // Lines that would run together into a bar stand only at the labels.
         auto everyNth = [&](int wanted) {
-            constexpr int kLeastDistance = 4;
-            return kLeastDistance * std::ssize(stops) > int64_t(std::max(wanted, 1)) * m_direction.length() ? labelled
-                                                                                                            : wanted;
+            const double least = 4 * m_graph.dotsPerPixel * double(stops.size());
+            return least > double(std::max(wanted, 1)) * m_direction.length() ? labelled : wanted;
         };
         const int ticked = everyNth(m_hasScale ? 1 : m_axis.labelEveryN), lined = everyNth(1);
         std::optional<int> lastTick, lastGrid; // there may be more stops than pixels
