@@ -74,14 +74,26 @@ bool rfCrosstabIsPlainName(std::u16string_view expression) {
            expression.find_first_of(u"\"%'()*+-/:=") == expression.npos;
 }
 
+// "if(count(a for crosstab) = 0, 0 / 0, sum(a for crosstab))" is a sum that leaves a gap where there is nothing.
+static std::u16string_view withoutGap(std::u16string_view value) {
+    constexpr std::u16string_view kCondition = u"if(", kGap = u", 0 / 0, ";
+    const size_t gap = value.find(kGap);
+    if (!value.starts_with(kCondition) || gap == value.npos || !value.ends_with(u"))"))
+        return value;
+    value.remove_prefix(gap + kGap.size());
+    return value.substr(0, value.size() - 1);
+}
+
 std::u16string_view rfCrosstabFunctionOf(std::u16string_view value) {
     constexpr std::u16string_view kFunctions[] = {u"sum", u"max", u"min", u"count", u"avg"};
+    value = withoutGap(value);
     const size_t open = value.find(u'(');
     const auto found = std::ranges::find(kFunctions, value.substr(0, open));
     return open == value.npos || found == std::end(kFunctions) ? u"" : *found;
 }
 
 std::optional<std::u16string_view> rfCrosstabArgumentOf(std::u16string_view value) {
+    value = withoutGap(value);
     constexpr std::u16string_view kEnd = u" for crosstab)";
     const size_t open = value.find(u'(');
     if (open == value.npos || !ShrLower(value).ends_with(kEnd))
@@ -95,6 +107,7 @@ std::u16string rfCrosstabValueName(std::u16string_view value) {
 }
 
 std::u16string rfCrosstabValueLabel(std::u16string_view value) {
+    value = withoutGap(value);
     const size_t open = value.find(u'(');
     if (open == value.npos)
         return u" ";

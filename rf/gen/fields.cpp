@@ -97,6 +97,22 @@ std::u16string tableBefore(const RFSyntaxGenContext& run, const CVColumnDesc& co
     return (isJoinedWithItself ? column.tableAlias : column.tableName) + u"\r\n";
 }
 
+// Of a name like sold_at. On pages of our own a word with capitals stays as it is, and so does a name with blanks:
+// somebody meant kWh, PLZ and "davon MwSt." so. Hosts get every name rewritten.
+std::u16string headingOf(const RFSyntaxGenContext& run, std::u16string_view name) {
+    if (!run.hasShortNames)
+        return ShrNameNormalize(name);
+    if (name.find(u' ') != name.npos)
+        return std::u16string(name);
+    std::u16string heading;
+    for (size_t end; !name.empty(); name.remove_prefix(end)) {
+        end = std::max<size_t>(std::min(name.find_first_of(u"_\r\n"), name.size()), 1);
+        const std::u16string_view word = name.substr(0, end);
+        heading += ShrLower(word) == word ? ShrNameNormalize(word) : std::u16string(word);
+    }
+    return heading;
+}
+
 } // namespace
 
 int64_t rfSyntaxGenColumnWidth(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
@@ -139,7 +155,7 @@ std::u16string rfSyntaxGenHeading(const RFSyntaxGenContext& run, const CVColumnD
     const std::u16string heading =
         !column.heading.empty() && !run.style.isQuery
             ? ShrDbExpandText(column.heading)
-            : ShrDoubled(ShrNameNormalize(tableBefore(run, column).append(plainName(column))), u"&");
+            : ShrDoubled(headingOf(run, tableBefore(run, column)) + headingOf(run, plainName(column)), u"&");
     // That is what servers call a column without a name.
     return run.source != RFColumnSource::classic && heading.starts_with(u"Compute ") ? u"" : heading;
 }
@@ -150,8 +166,8 @@ int64_t rfSyntaxGenHeadingLineCount(const RFSyntaxGenContext& run, const CVColum
     return run.tableCount > 1 ? 2 : 1;
 }
 
-std::u16string rfSyntaxGenLabel(const CVColumnDesc& column) {
-    return column.label.empty() ? ShrNameNormalize(plainName(column)) + u":" : column.label;
+std::u16string rfSyntaxGenLabel(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    return column.label.empty() ? headingOf(run, plainName(column)) + u":" : column.label;
 }
 
 int rfAlignmentOf(CVJustification side, int otherwise) {

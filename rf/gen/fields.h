@@ -9,7 +9,7 @@ int64_t rfSyntaxGenDisplayHeight(const RFSyntaxGenContext&, const CVColumnDesc&)
 int64_t rfSyntaxGenObjectHeight(const RFSyntaxGenContext&, const CVColumnDesc&);
 std::u16string rfSyntaxGenHeading(const RFSyntaxGenContext&, const CVColumnDesc&); // empty: none
 int64_t rfSyntaxGenHeadingLineCount(const RFSyntaxGenContext&, const CVColumnDesc&);
-std::u16string rfSyntaxGenLabel(const CVColumnDesc&);
+std::u16string rfSyntaxGenLabel(const RFSyntaxGenContext&, const CVColumnDesc&);
 int rfAlignmentOf(CVJustification, int otherwise);
 
 // What a column says when it has no edit style.

@@ -69,8 +69,8 @@ std::vector<InputField> inputFields(const RFSyntaxGenContext& run) {
     for (const CVColumnDesc& column : run.columns) {
         const bool isOpen =
             run.isUpdatable && !column.isIdentity && !column.isComputed && column.type != CVColumnType::rowVersion;
-        fields.push_back(
-            {rfSyntaxGenLabel(column), run.columnNames[fields.size()], column.format, int(fields.size()) + 1, isOpen});
+        fields.push_back({rfSyntaxGenLabel(run, column), run.columnNames[fields.size()], column.format,
+                          int(fields.size()) + 1, isOpen});
     }
     int id = 1;
     for (const RFDescColumn& column :

@@ -96,7 +96,8 @@ Strip measureStrip(const RFSyntaxGenContext& run, size_t first) {
     const auto hasRoom = [&] { return style.verticalSize <= 0 || strip.bottom < style.verticalSize; };
     for (size_t i = first; i < run.columns.size() && (i == first || hasRoom()); ++i) {
         const CVColumnDesc& column = run.columns[i];
-        const std::u16string label = column.label.empty() ? ShrDoubled(rfSyntaxGenLabel(column), u"&") : column.label;
+        const std::u16string label =
+            column.label.empty() ? ShrDoubled(rfSyntaxGenLabel(run, column), u"&") : column.label;
         const RFSyntaxGenSize size = run.measureHeading(label);
         int64_t& labels = column.labelPosition == CVJustification::right ? strip.rightLabels : strip.leftLabels;
         labels = std::max(labels, widened(size.width, label.size(), 2));

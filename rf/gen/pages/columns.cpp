@@ -70,6 +70,7 @@ struct Contents {
     }
 
     void addText(std::u16string_view text) {
+        areDates = areDates && text.size() == 10 && text[4] == u'-' && RFValue::parse(text, RFValueType::date);
         constexpr size_t kKept = 4, kLongest = 200; // which of them is the widest, the font tells
         isEmpty = isEmpty && ShrTrim(text).empty();
         text = text.substr(0, kLongest);
@@ -93,7 +94,7 @@ struct Contents {
             ++decimals;
     }
 
-    bool isEmpty = true, areMidnights = true, areYears = true;
+    bool isEmpty = true, areMidnights = true, areYears = true, areDates = true;
     std::set<std::pair<int, std::u16string>> widestTexts; // each once
     double least = 0, most = 0, total = 0, scale = 1;
     double widest = 0; // that is shown, whatever its sign
@@ -126,6 +127,8 @@ std::u16string formatOf(const RFPageColumn& column, const Contents& seen) {
         return column.format;
     if (column.isBytes)
         return byteFormat(column.name);
+    if (column.holdsDates)
+        return u"@\t'\"' + " + column.shown() + u" + '\"'";
     if (column.isNumber())
         return numberFormat(column, seen);
     if (column.type == RFValueType::datetime) // the general format leaves midnight out, the short one the time
@@ -144,12 +147,13 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const Conten
         return {};
     } else if (column.isBytes) {
         texts = {u"0x0123456789ABCDEF0123"};
-    } else if (rfIsText(column.type)) {
+    } else if (rfIsText(column.type) && !column.holdsDates) {
         for (const auto& [width, text] : seen.widestTexts)
             texts.push_back(text);
-    } else if (rfIsDateTime(column.type)) {
-        texts = {rfFormatted(column.format,
-                             *RFValue::parse(u"2000-12-28 22:58:58", RFValueType::datetime)->convertedTo(column.type))};
+    } else if (column.holdsDates || rfIsDateTime(column.type)) {
+        const RFValueType type = column.holdsDates ? RFValueType::date : column.type;
+        texts = {rfFormatted(column.holdsDates ? u"[shortdate]" : column.format,
+                             *RFValue::parse(u"2000-12-28 22:58:58", RFValueType::datetime)->convertedTo(type))};
     } else {
         texts = {rfFormatted(column.format, RFValueView::ofNumber(seen.least)),
                  rfFormatted(column.format, RFValueView::ofNumber(seen.most))};
@@ -178,6 +182,8 @@ std::u16string rfTextLiteral(std::u16string_view text) {
 std::u16string RFPageColumn::shown() const {
     if (!words.empty())
         return u"lookupdisplay(" + name + u")";
+    if (holdsDates)
+        return u"string(date(" + name + u"), '[shortdate]')";
     if (rfIsText(type))
         return name;
     const std::u16string usual = type == RFValueType::time   ? u"[time]"
@@ -217,7 +223,7 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
         column.number = int(columns.size());
         column.name = run.columnNames[columns.size() - 1];
         column.heading = rfSyntaxGenHeading(run, described);
-        column.label = rfSyntaxGenLabel(described);
+        column.label = rfSyntaxGenLabel(run, described);
         column.hasOwnFormat = described.hasOwnFormat;
         column.format = std::exchange(described.format, {});
         column.isComputed = described.isComputed;
@@ -250,6 +256,7 @@ void rfLookAtRows(std::vector<RFPageColumn>& columns, const RFColumnTable& rows,
                 seen.add(value);
         const bool isWhole = column.isNumber() && seen.decimals == 0 && column.format.find(u'.') == column.format.npos;
         column.holdsYears = isWhole && !column.isChosen && !seen.isEmpty && seen.areYears;
+        column.holdsDates = rfIsText(column.type) && column.isComputed && !seen.isEmpty && seen.areDates;
         const bool showsTotal = showsTotals && column.hasTotal();
         if (showsTotal)
             seen.widest = std::max(std::abs(seen.total), seen.widest);

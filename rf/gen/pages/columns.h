@@ -35,6 +35,7 @@ struct RFPageColumn {
 
     // Once the rows are there
     bool holdsYears = false;                 // like "founded", whose name does not say so
+    bool holdsDates = false;                 // in texts: nobody knew it before the last row was there
     std::vector<std::u16string> widestTexts; // that it shows
     std::u16string total;                    // of all rows; empty when none is shown
     bool isFromRight = false;                // written in such a language

@@ -1,23 +1,22 @@
 #include "rf/gen/pages/lettering.h"
 
+#include "platform/draw/text/lines.h"
+#include "runtime/text/text.h"
+
 #include <algorithm>
-#include <utility>
+#include <climits>
 
 namespace {
 
 constexpr int kMeasured = 500; // pixels: large enough for exact widths
 
-// Calls back with each word and whether it begins a line of its own.
-template <typename Take>
-void forEachWord(std::u16string_view text, Take take) {
-    bool beginsLine = false;
-    while (!text.empty()) {
-        const size_t end = std::min(text.find_first_of(u" \r\n"), text.size());
-        if (end > 0)
-            take(text.substr(0, end), std::exchange(beginsLine, false));
-        beginsLine |= end < text.size() && text[end] == u'\n';
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
+// Up to a blank or behind a hyphen, where a line may end; before a digit it may not.
+size_t endOfPart(std::u16string_view text) {
+    const size_t blank = std::min(text.find_first_of(u" \r\n"), text.size());
+    for (size_t hyphen = text.find(u'-', 1); hyphen < blank; hyphen = text.find(u'-', hyphen + 1))
+        if (hyphen + 1 < blank && ShrIsAlphabetic(text[hyphen + 1]))
+            return hyphen + 1;
+    return blank;
 }
 
 } // namespace
@@ -37,20 +36,21 @@ double RFLettering::widthOf(std::u16string_view text) const {
 
 double RFLettering::widestWordOf(std::u16string_view text) const {
     double widest = 0;
-    forEachWord(text, [&](std::u16string_view word, bool) { widest = std::max(widest, widthOf(word)); });
+    while (!text.empty()) {
+        const size_t end = std::max<size_t>(endOfPart(text), 1);
+        widest = std::max(widest, widthOf(text.substr(0, end)));
+        text.remove_prefix(end);
+    }
     return widest;
 }
 
 RFLettering::Lines RFLettering::broken(std::u16string_view text, double width) const {
+    const CVLineBreaker breaker(m_font, CVTextFlags{CVTextBit::wordBreak}, nullptr);
+    const double scale = kRoomy * m_points / kMeasured;
     Lines lines;
-    double used = 0;
-    const double blank = widthOf(u" ");
-    forEachWord(text, [&](std::u16string_view word, bool beginsLine) {
-        const double room = widthOf(word);
-        const bool breaks = beginsLine || (used > 0 && used + blank + room > width);
-        lines.count += breaks;
-        used = breaks || used == 0 ? room : used + blank + room;
-        lines.widest = std::max(lines.widest, used);
-    });
+    for (const CVTextLine& line : breaker.breakLines(text, std::min<double>(width / scale, INT_MAX))) {
+        ++lines.count;
+        lines.widest = std::max(lines.widest, breaker.width(line.text) * scale);
+    }
     return lines;
 }

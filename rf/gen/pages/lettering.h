@@ -18,10 +18,10 @@ public:
 
 private:
     struct Lines {
-        int count = 1;
+        int count = 0;
         double widest = 0;
     };
-    Lines broken(std::u16string_view text, double width) const; // between its words
+    Lines broken(std::u16string_view text, double width) const; // as it is drawn
 
     double m_points;
     CVFont m_font;

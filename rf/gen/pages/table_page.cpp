@@ -9,7 +9,7 @@ namespace {
 
 constexpr double kPadding = 2, kGap = 8, kWidestGap = 20; // between rows and between columns
 constexpr double kGridGap = 1.3;                          // between the columns of a grid, for its lines
-constexpr double kLongestWord = 80;                       // that is kept whole: addresses may have no blank at all
+constexpr double kLongestWords[] = {130, 80};             // that are kept whole: addresses may have no blank at all
 constexpr std::u16string_view kGrows = u" height.autosize=yes";
 
 // What is tried, in this order, until all columns fit. Letters never get smaller than people can read.
@@ -17,6 +17,7 @@ struct Fit {
     bool isLandscape;
     int points;
     double room; // of a text, for each root of its width: long ones give up more than short ones
+    double longestWord = kLongestWords[0];
 };
 constexpr double kAllRoom = 100;
 constexpr Fit kFits[] = {{false, 9, kAllRoom}, {false, 9, 12}, {true, 9, kAllRoom}, {true, 9, 9},
@@ -53,7 +54,7 @@ private:
     double widthOf(const Column&, const Fit&) const;
     double widthOfAll(const Fit&) const;
     void chooseFit();
-    void placeColumns();
+    int placeColumns(const Fit&);                                 // on so many sheets
     double indentOf(int level) const { return 12 * (level + 1); } // of a tree, behind its buttons
 
     void writeHeader();
@@ -92,6 +93,9 @@ TablePage::TablePage(RFPageWriter& writer, const RFPageMaterial& request)
     // Those of the groups come first, whatever their places in the select.
     std::ranges::stable_sort(m_columns, {},
                              [](const Column& column) { return column.groupLevel == 0 ? INT_MAX : column.groupLevel; });
+    // The names of its groups stand in the first column of the rows.
+    for (size_t level = size_t(m_levels); m_isGrid && m_isTree && size_t(m_levels) < m_columns.size() && level-- > 0;)
+        m_columns[size_t(m_levels)].heading.insert(0, m_columns[level].heading + u" / ");
     for (Column& column : m_columns) {
         column.values = widthOfValues(column);
         for (const std::u16string& text : column.widestTexts)
@@ -123,7 +127,7 @@ double TablePage::widthOf(const Column& column, const Fit& fit) const {
     const int mostLines = fit.points == kUsualPoints ? 2 : 3;
     const double values = column.values * fit.points / kUsualPoints;
     const bool mayWrap = rfIsText(column.type) && !column.isBytes;
-    const double word = std::min(column.word, kLongestWord) * fit.points / kUsualPoints;
+    const double word = std::min(column.word, fit.longestWord) * fit.points / kUsualPoints;
     double width = std::max(mayWrap ? std::max(std::min(values, fit.room * std::sqrt(values)), word) : values,
                             bold.widestWordOf(column.heading) + 2);
     while (bold.linesOf(column.heading, width) > mostLines)
@@ -138,21 +142,33 @@ double TablePage::widthOfAll(const Fit& fit) const {
     return width - gapOf(fit);
 }
 
+// As few sheets as can be, and on those as much room as there is.
 void TablePage::chooseFit() {
-    const auto fits = [&](const Fit& fit) { return widthOfAll(fit) <= m_writer.room(fit.isLandscape); };
-    const auto* const fit = std::ranges::find_if(kFits, fits);
-    m_fit = fit == std::end(kFits) ? kFits[std::size(kFits) - 1] : *fit;
-    for (Fit wider = m_fit; wider.room < kAllRoom && fits(wider); wider.room *= 1.03)
-        m_fit = wider;
-    m_writer.turn(m_fit.isLandscape);
+    int fewest = INT_MAX;
+    Fit best = kFits[0];
+    for (const double longestWord : kLongestWords)
+        for (Fit fit : kFits) {
+            fit.longestWord = longestWord;
+            const int sheets = fewest > 1 ? placeColumns(fit) : INT_MAX;
+            best = sheets < fewest ? fit : best;
+            fewest = std::min(sheets, fewest);
+        }
+    for (Fit wider = best; wider.room < kAllRoom && placeColumns(wider) <= fewest; wider.room *= 1.03)
+        best = wider;
+    const int sheets = placeColumns(best);
+    m_writer.sheetsAcross = m_isGrid ? 1 : sheets;
 }
 
 // Columns that find no room go on to further sheets, each of which begins with what names the rows.
-void TablePage::placeColumns() {
-    const double room = m_writer.room(), sheet = room + m_writer.edge;
+int TablePage::placeColumns(const Fit& fit) {
+    m_fit = fit;
+    m_writer.turn(fit.isLandscape);
+    m_repeated.clear();
+    const double room = m_writer.room();
     const double spare = std::max(room - widthOfAll(m_fit), 0.0) / double(m_columns.size());
     const double more = m_isGrid ? 0 : std::min(spare, kWidestGap - kGap), gap = gapOf(m_fit) + more;
     double x = m_isTree ? indentOf(m_levels + 1) : 0;
+    double end = room;
     int sheets = 1;
     for (Column& column : m_columns) {
         column.width = widthOf(column, m_fit);
@@ -160,11 +176,15 @@ void TablePage::placeColumns() {
             column.x = indentOf(column.groupLevel);
             continue;
         }
-        if (!m_isGrid && x + column.width > sheet * (sheets - 1) + room + 0.5) {
-            x = sheet * sheets++;
-            m_repeated.push_back(m_columns[std::min(size_t(m_levels), m_columns.size() - 1)]);
-            m_repeated.back().x = x;
-            x += m_repeated.back().width + gap;
+        if (x + column.width > end + 0.5) {
+            x = m_isGrid ? x : m_writer.sheetWidth() * sheets; // a grid moves its columns itself
+            end = x + room;
+            ++sheets;
+            if (!m_isGrid) {
+                m_repeated.push_back(m_columns[std::min(size_t(m_levels), m_columns.size() - 1)]);
+                m_repeated.back().x = x;
+                x += m_repeated.back().width + gap;
+            }
         }
         column.x = x;
         x += column.width + gap;
@@ -181,6 +201,7 @@ void TablePage::placeColumns() {
             column.width += lacking;
         }
     }
+    return sheets;
 }
 
 void TablePage::writeHeader() {
@@ -284,7 +305,8 @@ void TablePage::writeGroup(const Column& column) {
         m_hasPlainTotals |= isLong;
         writeTotalsWithLabel(
             u"trailer." + number, u"group " + number,
-            isLong ? u"'Total'" : u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + column.shown() + u")",
+            isLong ? u"'Total'"
+                   : u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + lookupdisplay(" + column.name + u"))",
             column.x);
         trailer = kPadding + 2 * line();
     }
@@ -302,7 +324,6 @@ void TablePage::write() {
     if (m_isGrid) // it puts its columns to the edge
         m_writer.edge = RFPageWriter::kEdgeOfGrid;
     chooseFit();
-    placeColumns();
     m_writer.mirroredWidth = m_isGrid ? m_width : std::max(m_width, m_writer.room());
     m_writer.isTurnedWhole = m_isTree && m_writer.isFromRight;
     if (m_isTree) // all open: paper cannot be clicked at

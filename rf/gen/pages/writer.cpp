@@ -118,7 +118,9 @@ double RFPageWriter::title(std::u16string_view band, std::u16string_view words) 
     const RFLettering lettering = letters(points, true);
     const double height = lettering.lineHeight() * (lettering.linesOf(words, room()) + 0.5);
     const double width = std::min(lettering.widthOf(words) + 2, room());
-    text(band, ShrDoubled(words, u"&"), {0, kEdge, width, height}, {double(points), true}); // a single & underlines
+    for (int sheet = 0; sheet < sheetsAcross; ++sheet)
+        text(band, ShrDoubled(words, u"&"), {sheet * sheetWidth(), kEdge, width, height}, // a single & underlines
+             {double(points), true});
     return height + kEdge;
 }
 
@@ -138,17 +140,22 @@ double RFPageWriter::titleOverGrid(std::u16string_view words, double widthOfGrid
 
 void RFPageWriter::pageNumber(const RFPlace& place, RFSide side) {
     const bool hasRoom = letters(kFooterPoints).widthOf(u"Page 10 of 10") <= place.width;
-    compute(u"footer", hasRoom ? u"'Page ' + page() + ' of ' + pagecount()" : u"page() + '/' + pagecount()", place,
+    const std::u16string number = hasRoom ? u"'Page ' + page() + ' of ' + pagecount()" : u"page() + '/' + pagecount()";
+    compute(u"footer",
+            sheetsAcross > 1 ? number + u" + ', sheet ' + pageacross() + ' of ' + pagecountacross()" : number, place,
             {kFooterPoints, false, side, true});
 }
 
 // It ends with the rows, not with the page: then wider margins need no second sheet for it.
 double RFPageWriter::footer(double widthOfRows) {
     constexpr double kWidth = 120;
-    const double right = std::clamp(widthOfRows, 2 * kWidth, room() - 1);
     const double line = letters(kFooterPoints).lineHeight();
-    compute(u"footer", u"today()", {0, line, kWidth, line}, {kFooterPoints, false, RFSide::begin, true});
-    pageNumber({right - kWidth, line, kWidth, line}, RFSide::end);
+    for (int sheet = 0; sheet < sheetsAcross; ++sheet) {
+        const double left = sheet * sheetWidth();
+        const double right = left + std::clamp(widthOfRows - left, 2 * kWidth, room() - 1);
+        compute(u"footer", u"today()", {left, line, kWidth, line}, {kFooterPoints, false, RFSide::begin, true});
+        pageNumber({right - kWidth, line, kWidth, line}, RFSide::end);
+    }
     return 2 * line + 1;
 }
 

@@ -32,10 +32,12 @@ public:
 
     const std::u16string face;
     const bool isFromRight;
-    std::u16string table;                  // its statement
-    double margin = kMargin, edge = kEdge; // to be changed before anything is written
-    double mirroredWidth = 0;              // likewise; 0 for the room on the sheet
-    bool isTurnedWhole = false;            // likewise: the report does it, as trees can
+    std::u16string table;                               // its statement
+    double margin = kMargin, edge = kEdge;              // to be changed before anything is written
+    double mirroredWidth = 0;                           // likewise; 0 for the room on the sheet
+    bool isTurnedWhole = false;                         // likewise: the report does it, as trees can
+    int sheetsAcross = 1;                               // likewise: each has the title and the page number
+    double sheetWidth() const { return room() + edge; } // from where one begins to where the next does
 
     double room(bool isLandscape) const; // beside the margins
     void turn(bool isLandscape);         // before anything is written

@@ -147,7 +147,8 @@ CVColumnType guessType(const ShrDbColumn& column, const Seen& seen, bool isAll, 
     if (seen.hasBytes)
         return CVColumnType::binary;
     if (seen.hasTexts)
-        return seen.areDates && isAll && !seen.hasNumbers() ? CVColumnType::date : CVColumnType::text;
+        return seen.areDates && (isAll || callsAnyOf(item, {u"date"})) && !seen.hasNumbers() ? CVColumnType::date
+                                                                                             : CVColumnType::text;
     // Whole numbers so far say nothing of the next row, and a fraction must not be rounded away.
     if (callsAnyOf(item, {u"count"}) || (seen.hasIntegers && !seen.hasFractions && seen.total > 0x1p53))
         return CVColumnType::decimal;
