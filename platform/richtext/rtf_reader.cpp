@@ -394,6 +394,22 @@ static std::string pngOf(const CVPicture& picture) {
     return {reinterpret_cast<const char*>(png.data()), png.size()};
 }
 
+// From the paragraph that it hangs on. Where that stands on the sheet is known of the first one alone, and not of
+// footers.
+std::optional<CVPoint> CVRtfReader::placeOfShape() const {
+    using enum Shape::From;
+    const auto& [edges, across, down, hasPicture] = m_shape;
+    const bool isKnown = m_text.blocks.empty() && m_part != CVRtfPart::footer && m_part != CVRtfPart::firstFooter;
+    if (edges.isEmpty() || (down != text && !isKnown))
+        return {};
+    const CVPageSetup& page = m_text.page;
+    const int left = page.left.value_or(kTwipsPerInch), top = page.top.value_or(kTwipsPerInch);
+    const int begin = m_part == CVRtfPart::body ? top : page.headerTop;
+    return CVPoint{edges.left - (across == sheet ? left : 0), edges.top - (down == sheet    ? begin
+                                                                           : down == margin ? begin - top
+                                                                                            : 0)};
+}
+
 void CVRtfReader::endPicture() {
     if (!isShown() || (m_now.isInShape && m_shape.hasPicture))
         return;
@@ -413,9 +429,9 @@ void CVRtfReader::endPicture() {
                       side(m_picture.size.height, m_picture.picture.size().height, m_pictureScale.height)};
     if (m_now.isInShape) {
         m_shape.hasPicture = true;
-        if (const CVRect& edges = m_shape.edges; !edges.isEmpty() && !m_shape.countsFromSheet) {
-            m_picture.size = {edges.width(), edges.height()};
-            m_picture.place = {edges.left, edges.top};
+        if (const std::optional<CVPoint> place = placeOfShape()) {
+            m_picture.size = {m_shape.edges.width(), m_shape.edges.height()};
+            m_picture.place = place;
         }
     }
     auto picture = std::make_shared<CVRichPicture>(std::move(m_picture));

@@ -201,9 +201,12 @@ private:
     bool m_isMetafile = false;
     // A picture that a word processor lets hang on a paragraph. It comes once more as the ground of the shape.
     struct Shape {
+        enum class From : std::int8_t { text, margin, sheet };
         CVRect edges;
-        bool countsFromSheet = false, hasPicture = false;
+        From across = From::text, down = From::text;
+        bool hasPicture = false;
     } m_shape;
+    std::optional<CVPoint> placeOfShape() const;
     int m_highDigit = -1;
 
     CVRichBlock m_row; // its measures

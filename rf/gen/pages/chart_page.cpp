@@ -80,6 +80,7 @@ private:
     void measureValues();
     double largestOf(const Column& number) const;
     bool areTextsInOrder(const Column&) const;
+    bool areDaysUneven() const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
 
@@ -176,6 +177,22 @@ bool ChartPage::areTextsInOrder(const Column& column) const {
            });
 }
 
+// A line would give a week as much room as a year, and a steady course would look steep and flat in turns.
+bool ChartPage::areDaysUneven() const {
+    constexpr int64_t kMuchLonger = 5;
+    if (!rfIsDateTime(m_columns[0].type) || m_columns[0].type == RFValueType::time)
+        return false;
+    std::set<int64_t> days;
+    for (int row = 0; row < m_rows.rowCount(); ++row)
+        if (const RFValueView day = m_rows.item(row, m_columns[0].number); !day.isNull())
+            days.insert(day.dateTime.dayNumber());
+    std::vector<int64_t> steps;
+    for (auto day = days.begin(); day != days.end() && std::next(day) != days.end(); ++day)
+        steps.push_back(*std::next(day) - *day);
+    std::ranges::sort(steps);
+    return !steps.empty() && steps.back() > kMuchLonger * steps[steps.size() / 2];
+}
+
 std::u16string ChartPage::totalOf(const Column& number) const {
     const std::u16string rows = number.name + u" for graph)", unit = m_isInMillions ? u" / 1000000" : u"";
     const std::u16string average = u"avg(" + rows + unit, sum = u"sum(" + rows + unit;
@@ -215,7 +232,8 @@ std::u16string ChartPage::graph() const {
     const auto set = [&](std::u16string_view name, std::u16string_view text) {
         graph += rfQuotedAttribute(name, text);
     };
-    set(u"graphtype", isInOrder && isLong ? u"12" : u"7");
+    constexpr std::u16string_view kColumns = u"7", kLines = u"12", kPoints = u"14";
+    set(u"graphtype", !isInOrder || !isLong ? kColumns : m_drawsRows && areDaysUneven() ? kPoints : kLines);
     if (m_series) // a day that one of them lacks is there for another
         set(u"plotnulldata", u"1");
     const std::u16string title = m_request.wishes.title, valuesName = nameOfValues();

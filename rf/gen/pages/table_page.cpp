@@ -303,11 +303,11 @@ void TablePage::writeGroup(const Column& column) {
             return letters(true).linesOf(u"Total " + text, room) > 2;
         });
         m_hasPlainTotals |= isLong;
-        writeTotalsWithLabel(
-            u"trailer." + number, u"group " + number,
-            isLong ? u"'Total'"
-                   : u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + lookupdisplay(" + column.name + u"))",
-            column.x);
+        writeTotalsWithLabel(u"trailer." + number, u"group " + number,
+                             isLong ? u"'Total'"
+                                    : u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + lookupdisplay(" +
+                                          column.name + u"))",
+                             column.x);
         trailer = kPadding + 2 * line();
     }
     m_writer.group(column.groupLevel, column.name, line() + below + 2 * kPadding, trailer);

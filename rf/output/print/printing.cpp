@@ -126,8 +126,8 @@ std::u16string missingPrinter(const std::u16string& name) {
 // A user decides whether the job goes nevertheless.
 bool mayGoOn(RFInstance& instance, const CVPrinterSettings& settings, const std::u16string& problem) {
     ShrNoteReason(problem);
-    const bool isWanted =
-        cvAskYesOrNo(rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer), problem + u" Print nevertheless?");
+    const bool isWanted = cvAskYesOrNo(rfLoadMessage(RFMessage::printingTitle, settings.documentName, settings.printer),
+                                       problem + u" Print nevertheless?");
     instance.stopIfEnded();
     return isWanted;
 }

@@ -124,10 +124,61 @@ TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
                  {u"select kind, vintage as year, amount from sale", "series.sort", "1"},
                  {numbers + u"61) select i, i * 2 as amount from n", "graphtype", "12"},
                  {numbers + u"60) select i, i * 2 as amount from n", "graphtype", "7"}};
+    if (isSqlite()) // whose dates are the easiest to make
+        for (const auto& [last, type] : {std::pair(u"61", "12"), {u"400", "14"}})
+            EXPECT_EQ(show(numbers + u"61) select date('2024-01-01', case i when 61 then " + last +
+                               u" else i end || ' days') as day, i * 2 as amount from n",
+                           {u"graph"})
+                          .answer("gr_1.graphtype"),
+                      type);
     for (const auto& test : cases) {
         Generated page = show(test.sql, {u"graph"});
         EXPECT_EQ(page.answer(std::string("gr_1.") + test.attribute), test.answer) << ShrToUtf8(test.sql);
     }
+}
+
+TEST_P(SelectPage, HeadsColumnsAsTheyWereNamed) {
+    const std::u16string_view quote = isMariaDb() ? u"`" : u"\"";
+    const auto quoted = [&](std::u16string_view name) { return std::u16string(quote).append(name).append(quote); };
+    Generated page = show(u"select unit_price, amount as " + quoted(u"kWh") + u", kind as " + quoted(u"PLZ") +
+                              u", id as " + quoted(u"incl. VAT") + u", id as " + quoted(u"IBAN_no") + u" from sale",
+                          {u"tabular"});
+    EXPECT_EQ(page.answer("unit_price_t.text kwh_t.text plz_t.text"), "Unit Price\nkWh\nPLZ");
+    EXPECT_THAT(page.text, HasSubstr("text=\"incl. VAT\""));
+    EXPECT_THAT(page.text, HasSubstr("text=\"IBAN No\""));
+}
+
+TEST_P(SelectPage, ShowsDatesAsDatesHoweverManyThereAre) {
+    if (!isSqlite())
+        GTEST_SKIP() << "it tells the type of each column";
+    for (const std::u16string count : {u"999", u"1000"}) {
+        Generated page = show(u"with recursive n (i) as (select 1 union all select i + 1 from n where i < " + count +
+                                  u") select max('2024-01-31', '') as latest, date('2024-01-31') as day from n",
+                              {u"tabular"});
+        for (const char* const name : {"latest", "day"}) {
+            const auto& field =
+                dynamic_cast<const RFDataGob&>(*page.compiled().rowframe->FindObjectByName(ShrFromUtf8(name)));
+            RFShownText shown;
+            EXPECT_EQ(field.GetText(page.compiled(), 0, shown), u"1/31/2024") << name;
+        }
+    }
+}
+
+// More columns than a sheet has room for: the others have the title and a page number, too, and no letters are small.
+TEST_P(SelectPage, UsesTheRoomOfAllSheets) {
+    std::u16string sql = u"select id";
+    for (int i = 1; i <= 14; ++i)
+        sql += u", 'a longer remark about it' as remark" + ShrIntegerText(i);
+    const std::string text = show(sql + u" from sale", {u"tabular", u"", u"Sales"}).text;
+    const auto count = [&](const std::string& part) {
+        int found = 0;
+        for (size_t at = text.find(part); at != text.npos; at = text.find(part, at + 1))
+            ++found;
+        return found;
+    };
+    EXPECT_EQ(count("text=\"Sales\""), 2);
+    EXPECT_EQ(count("pageacross()"), 2);
+    EXPECT_EQ(count("font.height=\"-7\""), 0);
 }
 
 TEST_P(SelectPage, SaysWhichColumnIsMissing) {

@@ -381,6 +381,28 @@ TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
     EXPECT_NEAR(first, 144, 3);
 }
 
+// In the margin, and counted from the sheet as well as from the paragraph that it hangs on.
+TEST(Letters, ShowTheLogoOfALetterheadWhereItsWriterPutIt) {
+    const std::string redDot = "89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000"
+                               "000c49444154789c63f8cfc0000003010100c9fe92ef0000000049454e44ae426082";
+    for (const std::string place : {R"(\shpleft360\shptop288\shpright1080\shpbottom648\shpbxpage\shpbypage)",
+                                    R"(\shpleft-1080\shptop-432\shpright-360\shpbottom-72\shpbxcolumn\shpbypara)"}) {
+        const Folder folder;
+        const std::u16string file = folder.write(
+            "logo.rtf", R"({\rtf1\margl1440\margt2880\headery720{\header {\shp{\*\shpinst)" + place +
+                            R"({\sp{\sn pib}{\sv {\pict\pngblip )" + redDot + R"(}}}}}Mill\par}First\par})");
+        const HostedReport report(u"release 25; rowframe(units=1 processing=7 richtext.initialfile=\"" + file +
+                                  u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+        rfSavePdf(report.window, (folder / "logo.pdf").c_str());
+        outputOf(folder, "pdftoppm -r 72 -png -singlefile logo.pdf page");
+        const std::string png = folder.read("page.png");
+        const CVPicture page = CVPicture::load(std::as_bytes(std::span(png)));
+        EXPECT_EQ(page.pixel({20, 16}), cvRgb(255, 0, 0)) << place;
+        EXPECT_EQ(page.pixel({52, 31}), cvRgb(255, 0, 0)) << place;
+        EXPECT_EQ(page.pixel({56, 34}), kWhite) << place;
+    }
+}
+
 TEST(Letters, HaveAnInchOnEachSideThatTheirFileLeavesOpen) {
     const Folder folder;
     const auto marginsOf = [&](const std::string& head) {

@@ -151,7 +151,9 @@ int RFPaintService::VisitDetailBand(RFBand&) {
     if (rows.isEmpty() || seen.isEmpty() || m_instance.columns->primary.rowCount() == 0)
         return 1;
     CVSavedState saved(m_device);
-    m_device.clip(withRoomForFrames(m_instance, {seen.left, reach.top, seen.right, reach.bottom}));
+    const bool reachesMargins = m_instance.presentation == RFPresentation::richText && isOnPaper();
+    const CVRect& across = reachesMargins ? m_updateBounds : seen; // the pictures of a letter
+    m_device.clip(withRoomForFrames(m_instance, {across.left, reach.top, across.right, reach.bottom}));
     m_focusFrame.reset();
     rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, std::max(seen.top - 1, rows.top)),
                        rfClientToStripY(m_instance, m_places, std::min(seen.bottom + kReachAbove, rows.bottom)),

@@ -40,9 +40,15 @@ void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& ban
     if (!instance.units.isOnPaper() || report.settings.print.hasBackground)
         device.fillRect(rect, rfResolveColor(uint32_t(report.settings.richText.backColor)));
     const CVPoint corner{origin.x + letter.corner.x, origin.y + letter.corner.y};
-    draw(device, *letter.text, corner, rect, std::nullopt);
+    // A letterhead may reach into the margins, and what hangs in a header or footer anywhere on the sheet.
+    CVRect area = rect;
+    if (instance.units.isOnPaper()) {
+        const CVRect sheet = device.clipBounds();
+        area = band.kind == RFBandKind::detail ? CVRect{sheet.left, rect.top, sheet.right, rect.bottom} : sheet;
+    }
+    draw(device, *letter.text, corner, area, std::nullopt);
     if (letter.headerOfFirstPage && letter.corner.y > 0)
         draw(device, *letter.headerOfFirstPage, {corner.x, corner.y - letter.headerOfFirstPage->height()},
-             {rect.left, origin.y, rect.right, corner.y}, std::nullopt);
+             {area.left, origin.y, area.right, corner.y}, std::nullopt);
     rfPaintLetterBars(device, band, rect, origin.x + letter.corner.x);
 }
