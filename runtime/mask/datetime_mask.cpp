@@ -141,13 +141,27 @@ private:
             const size_t digits = digitsIn(field);
             if (field.unit == year && digits > 0 && digits <= 2) {
                 parts[year] = ShrWholeYear(number);
+            } else if (field.unit == year && digits == 0 && m_now.typed) { // "5.3."
+                parts[year] = RFDateTime::now().year();
             } else if (field.unit != fraction || number != shownNumber(before, field)) {
                 parts[field.unit] = field.unit == fraction ? number * powerOfTen(6 - field.width) : number;
             }
         }
         if (m_hasTwelveHours)
             parts[hour] = parts[hour] % 12 + 12 * parts[halfDay];
+        // Who types another minute does not mean the old seconds.
+        if (const Unit last = lastOfTime(); last != unitCount && parts[last] != before[last])
+            std::fill(parts.begin() + last + 1, parts.begin() + halfDay, 0);
         return parts;
+    }
+
+    // The finest part of the time that the mask shows.
+    Unit lastOfTime() const {
+        Unit last = unitCount;
+        for (const Field& field : m_fields)
+            if (field.unit >= hour && field.unit < halfDay && (last == unitCount || field.unit > last))
+                last = field.unit;
+        return last;
     }
 
     // The year comes first, so that a day that does not exist cannot be read as another one.
@@ -166,7 +180,39 @@ private:
             return {};
         const bool isYearCut =
             std::ranges::any_of(m_fields, [&](const Field& f) { return f.unit == year && digitsIn(f) == 3; });
-        return isYearCut ? m_now.text : textOf(typedParts());
+        if (isYearCut)
+            return m_now.text;
+        const std::u16string text = textOf(typedParts());
+        const auto sixDigits = m_now.typed ? dayOfSixDigits(*m_now.typed) : std::nullopt;
+        if (!sixDigits)
+            return text;
+        // "261224" is no day of the year 2612. "201121" may be of 2011 or of 2020.
+        const bool isUsual = m_now.text.starts_with(u"19") || m_now.text.starts_with(u"20");
+        return isUsual && RFValue::parse(text, m_settings.type) ? m_now.text : plainText(*sixDigits);
+    }
+
+    // Where years come first, with two digits for each part.
+    std::optional<RFValue> dayOfSixDigits(std::u16string_view typed) const {
+        if (m_fields[0].unit != year || typed.size() != 6 || !std::ranges::all_of(typed, ShrIsDigit))
+            return std::nullopt;
+        const auto part = [&](size_t at) { return rfReadLeadingInteger(typed.substr(at, 2)); };
+        return asValue(RFDateTime::checkedDate(ShrWholeYear(part(0)), part(2), part(4)));
+    }
+
+    std::optional<RFValue> readShort(std::u16string_view typed) const override {
+        if (m_settings.type == RFValueType::time)
+            return std::nullopt;
+        const auto sixDigits = dayOfSixDigits(typed);
+        return sixDigits ? sixDigits : asValue(ShrDayOfThisYearParse(typed, m_region));
+    }
+
+    // With the time that was there.
+    std::optional<RFValue> asValue(std::optional<RFDateTime> day) const {
+        if (!day)
+            return std::nullopt;
+        if (m_settings.type == RFValueType::datetime)
+            day = (m_original.isNull() ? *day : day->withTimeOf(m_original.view().dateTime)).withMidnight();
+        return RFValueView::ofDateTime(*day, m_settings.type);
     }
 
     size_t digitsIn(const Field& field) const {

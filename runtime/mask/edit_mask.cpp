@@ -28,13 +28,15 @@ void ShrEditMask::setValue(const RFValueView& value) {
 
 std::optional<RFValue> ShrEditMask::value() const {
     if (m_now.isUnread)
-        return std::nullopt;
+        return readShort(m_now.text);
     return m_isModified ? ShrParseValue(read(), m_settings.type, m_region) : m_original;
 }
 
 std::u16string ShrEditMask::valueText() const {
-    if (m_now.isUnread)
-        return m_now.text + u'_';
+    if (m_now.isUnread) {
+        const std::optional<RFValue> meant = readShort(m_now.text);
+        return meant ? plainText(*meant) : m_now.text + u'_';
+    }
     return m_isModified ? read() : plainText(m_original);
 }
 

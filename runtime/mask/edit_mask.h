@@ -89,6 +89,8 @@ protected:
     virtual bool step(int) { return false; }
     virtual bool isAtEnd() const = 0;
     virtual std::optional<RFValue> readWhole(std::u16string_view) const { return std::nullopt; }
+    // What an unread text means when nothing more is typed.
+    virtual std::optional<RFValue> readShort(std::u16string_view) const { return std::nullopt; }
 
     std::u16string plainText(const RFValueView& value) const;
     RFValue withinSpinRange(RFValue value) const;

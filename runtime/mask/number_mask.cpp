@@ -5,6 +5,7 @@
 #include "runtime/mask/kinds.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
@@ -80,10 +81,13 @@ private:
             return false;
         if (character == u'e' || character == u'E')
             return !typed.empty() && ShrIsDigit(typed.back());
-        if (ShrIsBlank(character) || character == u'+' || character == u')')
-            return !typed.empty();
-        return ShrIsDigit(character) || std::u16string_view(u"-(%.,'").find(character) != std::u16string_view::npos ||
-               shrIsDecimalPoint(character, m_region) || shrSeparatesThousands(character, m_region);
+        if (ShrIsDigit(character) || std::u16string_view(u"-(%.,'").find(character) != std::u16string_view::npos ||
+            shrIsDecimalPoint(character, m_region) || shrSeparatesThousands(character, m_region))
+            return true;
+        // "3*4" is not 34. What stands around the number is part of none.
+        const bool isAround = shrIsCurrencySign(character) || m_form.before.find(character) != std::u16string::npos ||
+                              m_form.after.find(character) != std::u16string::npos;
+        return !typed.empty() && !isAround;
     }
     // The mask writes it itself, as the second "-" of "###-###-####".
     bool standsBetweenDigits(char16_t character) const {
@@ -114,6 +118,9 @@ private:
     }
 
     bool enterWhole(std::u16string_view typed) override {
+        while (!typed.empty() &&
+               (ShrIsAlphabetic(typed.back()) || ShrIsBlank(typed.back()))) // "kg", until a digit follows
+            typed.remove_suffix(1);
         const std::optional<std::u16string> number = ShrNumberTextStrip(typed, m_region);
         if (!number)
             return false;

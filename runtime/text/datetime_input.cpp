@@ -291,6 +291,16 @@ bool shrHasWholeYear(std::u16string_view date) {
     return std::ranges::any_of(date, [&](char16_t c) { return (digits = ShrIsDigit(c) ? digits + 1 : 0) == 4; });
 }
 
+std::optional<RFDateTime> ShrDayOfThisYearParse(std::u16string_view text, const ShrRegion& region) {
+    text = ShrTrim(text);
+    while (!text.empty() && isDateSeparator(text.back()))
+        text.remove_suffix(1);
+    const std::u16string year = ShrIntegerText(RFDateTime::now().year());
+    const bool isYearFirst = ShrLower(region.shortDate)[0] == u'y';
+    const std::u16string day(text);
+    return ShrDateTimeParse(isYearFirst ? year + u'-' + day : day + u'-' + year, ShrDateTimeKind::date, region);
+}
+
 std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16string_view text, const ShrRegion& region) {
     const auto readIn = [&](std::u16string_view order) {
         ShrRegion other = region;

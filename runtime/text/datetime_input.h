@@ -25,6 +25,8 @@ std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTime
 // first or last. Nothing for one that could be two days: two digits in front are a year only to those who write years
 // first, and the region's separators, where they differ, mean its order.
 std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16string_view text, const ShrRegion& region);
+// "5.3." or "March 5", where the region writes a day and its month. Nothing for a text with a year.
+std::optional<RFDateTime> ShrDayOfThisYearParse(std::u16string_view text, const ShrRegion& region);
 // Whether a year stands there with all its digits.
 bool shrHasWholeYear(std::u16string_view date);
 

@@ -70,6 +70,10 @@ bool shrIsDecimalPoint(char16_t c, const ShrRegion& region) {
     return c == region.decimalPoint || (c == u'.' && !shrSeparatesThousands(c, region));
 }
 
+bool shrIsCurrencySign(char16_t c) {
+    return u_charType(c) == U_CURRENCY_SYMBOL;
+}
+
 char16_t shrPlainSign(char16_t typed) {
     constexpr char16_t kMinus = u'\u2212';
     const int digit = typed < 0x80 ? -1 : u_charDigitValue(typed);

@@ -12,6 +12,7 @@
 // How typed numbers are read everywhere: the decimal sign is the region's own, and the keyboard's point too unless the
 // region groups digits with it.
 bool shrIsDecimalPoint(char16_t c, const ShrRegion& region);
+bool shrIsCurrencySign(char16_t c);
 bool shrSeparatesThousands(char16_t c, const ShrRegion& region);
 
 // The sign on a simple keyboard for one that somebody typed: "7" for the sevens of all scripts, "-" for a minus sign.

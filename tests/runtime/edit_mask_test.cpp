@@ -64,6 +64,10 @@ const Case kCases[] = {
     {{u"#,##0.00", number}, u"", u"1,234.5", "1,234.50", "1234.5"},
     {{u"#,##0.00", number}, u"", u"12,5", "12,5", "12,5_"},
     {{u"#,##0.00", number}, u"", u"12,5{{.5", "12.50", "12.5"},
+    {{u"#,##0.00", number}, u"", u"3/4", "3/4", "3/4_"},
+    {{u"#,##0.00", number}, u"", u"1o5", "1o5", "1o5_"},
+    {{u"#,##0.00", number}, u"", u"3/{4", "34.00", "34"},
+    {{u"#,##0.00", number}, u"", u"5€", "5.00", "5"},
     {{u"###-####", number}, u"", u"1234567", "123-4567", "1234567", true},
     {{u"###-###-####", number}, u"", u"123-456-7890", "123-456-7890", "1234567890", true},
     {{u"###", unsignedLong}, u"", u"0_", "0", "0"},
@@ -95,6 +99,7 @@ const Case kCases[] = {
     {{u"hh:mm AM/PM", RFValueType::time}, u"", u"2:30p", "02:30 PM", "14:30:00", true},
     {{u"hh:mm AM/PM", RFValueType::time}, u"14:30:05", u"3", "03:30 PM", "15:30:05"},
     {{u"hh:mm", RFValueType::time}, u"23:59:30", u"^", "00:59", "00:59:30"},
+    {{u"hh:mm", RFValueType::time}, u"14:30:05", u"1831", "18:31", "18:31:00", true},
     {kSizes, u"S", u"s", "Slim", "X"},
     {kSizes, u"S", u"_^^", "Large", "L"},
 };
@@ -191,6 +196,32 @@ TEST(EditMask, ADateIsTheOneThatWasTypedOrNone) {
     }
 }
 
+TEST(EditMask, AShortDateIsTheOneThatPeopleMeanOrNone) {
+    const std::string thisYear = std::to_string(RFDateTime::now().year());
+    struct Typed {
+        const char16_t *region, *mask, *keys;
+        std::string value;
+    };
+    for (const Typed& c : {Typed{u"de_DE", u"dd.mm.yyyy", u"5.3.", thisYear + "-03-05"},
+                           {u"de_DE", u"dd.mm.yyyy", u"0503", thisYear + "-03-05"},
+                           {u"de_DE", u"yyyy-mm-dd", u"5.3.", thisYear + "-03-05"},
+                           {u"en_US", u"yyyy-mm-dd", u"3/5", thisYear + "-03-05"},
+                           {u"de_DE", u"dd.mm.yyyy", u"5.", "refused"},
+                           {u"de_DE", u"dd.mm.yyyy", u"5.3.2024<{{{{", "refused"}, // the year was taken away
+                           {u"de_DE", u"yyyy-mm-dd", u"261224", "2026-12-24"},
+                           {u"de_DE", u"yyyy-mm-dd", u"201113", "2020-11-13"},
+                           {u"de_DE", u"yyyy-mm-dd", u"201121", "refused"}, // or 2011-12-01
+                           {u"de_DE", u"yyyy-mm-dd", u"202643", "2026-04-03"},
+                           {u"de_DE", u"yyyy-mm-dd", u"99991231", "9999-12-31"}}) {
+        const auto mask = ShrEditMask::create({c.mask, date}, *ShrRegion::named(c.region));
+        press(*mask, c.keys);
+        const auto value = mask->value();
+        EXPECT_EQ(value ? ShrToUtf8(value->view().asText()) : "refused", c.value) << ShrToUtf8(c.keys);
+        const auto sameValue = ShrParseValue(mask->valueText(), date, *ShrRegion::named(c.region));
+        EXPECT_EQ(sameValue ? ShrToUtf8(sameValue->view().asText()) : "refused", c.value) << ShrToUtf8(c.keys);
+    }
+}
+
 TEST(EditMask, TakesTheRegionsOwnSignsForTheHalvesOfTheDay) {
     for (const auto& [name, keys] :
          {std::pair{u"ar_EG", u"2:30\u0645"}, {u"ko_KR", u"2:30\uc624\ud6c4"}, {u"en_US", u"2:30 PM"}}) {
@@ -216,8 +247,8 @@ TEST(EditMask, TakesACopiedDateInWhateverOrderItStands) {
                             {{u"dd.mm.yyyy", date}, u"2025-04-03 10:15", "2025-04-03"},
                             {{u"dd.mm.yyyy", date}, u"03042025", "2025-04-03"},
                             {{u"dd.mm.yyyy hh:mm", datetime}, u"2025-04-03", "2025-04-03 07:08:09"},
-                            {{u"dd.mm.yyyy hh:mm", datetime}, u"2025-04-03 10:15", "2025-04-03 10:15:09"},
-                            {{u"hh:mm", RFValueType::time}, u"2:30 PM", "14:30:09"}}) {
+                            {{u"dd.mm.yyyy hh:mm", datetime}, u"2025-04-03 10:15", "2025-04-03 10:15:00"},
+                            {{u"hh:mm", RFValueType::time}, u"2:30 PM", "14:30:00"}}) {
         const auto mask = ShrEditMask::create(c.settings, german);
         mask->setValue(*RFValue::parse(c.settings.type == RFValueType::time ? u"07:08:09" : u"2020-01-01 07:08:09",
                                        c.settings.type));
