@@ -183,8 +183,10 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
         return pages->turnBy(key == CVKey::pageUp ? -1 : 1), RFKeyResult::used;
     const bool selects = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
-    const bool isMarked = selects || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
-                          (m_scrolling.currentObject() && !report.settings.isReadOnly);
+    // A preview is read from line to line. Where hosts turn its pages, the keys do that, too.
+    const bool isRead = m_instance.units.isPreview && (m_extendedStyle & RF_EX_FORM_HABITS);
+    const bool isMarked = !isRead && (selects || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
+                                      (m_scrolling.currentObject() && !report.settings.isReadOnly));
     if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter) {
         m_scrolling.VScroll(move->step);
         if (CVAccessible::isAnybodyListening())

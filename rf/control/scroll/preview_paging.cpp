@@ -52,12 +52,12 @@ void RFScrollService::scrollPreviewDown(RFPreview& preview, CVScrollStep step, i
         preview.scrollBy(-lineHeight(page));
         break;
     case CVScrollStep::pageBack:
-        preview.scrollBy(-page);
+        preview.scrollBy(-pageInRow(page));
         break;
     case CVScrollStep::lineForward:
     case CVScrollStep::pageForward:
         reachSheet(preview, preview.sheet() + 1);
-        preview.scrollBy(step == CVScrollStep::lineForward ? lineHeight(page) : page);
+        preview.scrollBy(step == CVScrollStep::lineForward ? lineHeight(page) : pageInRow(page));
         break;
     case CVScrollStep::start:
         preview.scrollDownTo(0);

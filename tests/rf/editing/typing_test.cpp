@@ -1,4 +1,5 @@
 #include "platform/clipboard.h"
+#include "rf/output/preview/preview.h"
 #include "tests/rf/editing/form.h"
 
 #include <QApplication>
@@ -187,6 +188,32 @@ TEST(Typing, AnEmptiedItemIsNullOrRequired) {
             EXPECT_EQ(form.messages, message ? std::vector<std::string>{message} : std::vector<std::string>());
             EXPECT_EQ(form.describe(u"evaluate('if(isnull(a), 1, 0)', 1)"), message ? "0" : "1");
         }
+}
+
+// In a window with the habits of forms.
+TEST(Typing, ARuleForDatesLetsAnOptionalOneBeEmptied) {
+    for (const auto& [look, isAllowed] : {std::pair{"", true}, {"edit.required=yes", false}}) {
+        Form form(formOf({{"a", "date", look, "validation=\"date(gettext()) <= today()\""}, {"b"}},
+                         "data(2026-02-03, \"\",)"),
+                  0, RF_EX_FORM_HABITS);
+        form.press("Ctrl+A, Delete, Tab");
+        EXPECT_EQ(form.messages.empty(), isAllowed) << look;
+        EXPECT_EQ(form.item(1, 1), isAllowed ? "null" : "2/3/2026") << look;
+    }
+}
+
+TEST(Typing, ADateWithoutItsYearIsOfThisYear) {
+    const std::string day = "3/5/" + std::to_string(RFDateTime::now().year());
+    for (const auto& [look, typed] : {std::pair{"format=\"dd.mm.yyyy\"", u"5.3."},
+                                      {"", u"3/5"},
+                                      {"", u"5 March"},
+                                      {"editmask.mask=\"dd.mm.yyyy\"", u"5.3."},
+                                      {"editmask.mask=\"yyyy-mm-dd\"", u"3/5"}}) {
+        Form form(formOf({{"due", "date", look}, {"b"}}, "data(2020-02-03, \"\",)"), 0, RF_EX_FORM_HABITS);
+        form.press("Ctrl+A, Delete");
+        form.type(std::u16string(typed) + u"\t");
+        EXPECT_EQ(form.item(1, 1), day) << look << " " << ShrToUtf8(typed);
+    }
 }
 
 TEST(Typing, CopiedCellsMeanWhatTheyWouldIfTheyWereTyped) {
@@ -834,6 +861,25 @@ TEST(Typing, BringsTheItemBackIntoView) {
     EXPECT_EQ(form.edited(), "xy");
 }
 
+// In a window with the habits of forms.
+TEST(Typing, PageDownShowsEveryLineOfAPreview) {
+    std::string rows;
+    for (int row = 0; row < 150; ++row)
+        rows += "\"r\",";
+    Form form(formOf({{"a"}}, "data(" + rows + ")", "print.printername=\"none\""), 0, RF_EX_FORM_HABITS);
+    form.modify(u"rowframe.print.preview=yes");
+    const RFPreview& preview = *rfPreviewOf(*form.report);
+    const int height = preview.windowSize().height;
+    int seen = height;
+    for (int page = 0; page < 40; ++page, seen = preview.position().y + height) {
+        const int sheet = preview.sheet();
+        form.press("PgDown");
+        EXPECT_LE(preview.position().y, preview.sheet() == sheet ? seen - 20 : seen) << "a line may lie at the edge";
+    }
+    EXPECT_EQ(preview.position().y, preview.lastPosition().y);
+    EXPECT_GT(preview.sheet(), 1);
+}
+
 TEST(Typing, LeavesTheKeysThatZoomToTheWindow) {
     Form form(kPeople);
     form.press("Ctrl++, Ctrl+=, Ctrl+-, Ctrl++");
@@ -861,6 +907,25 @@ TEST(Masks, GuideSkipAndSpin) {
     EXPECT_EQ(form.item(1, 1), "1234");
     EXPECT_EQ(form.describe(u"evaluate('string(day, ~'yyyy-mm-dd~')', 1)"), "2026-12-24");
     EXPECT_EQ(form.item(1, 3), "14");
+}
+
+// Whoever sets the text, keys or a host.
+TEST(Masks, ADateIsReadInTheirOrder) {
+    for (const uint32_t habits : {0u, uint32_t(RF_EX_FORM_HABITS)}) {
+        Form form(formOf({{"day", "date", R"(editmask.mask="dd.mm.yyyy")"}}, "data(2026-03-14,)"), 0, habits);
+        rfSetCurrentText(form.window, u"05.02.2025");
+        form.press("Tab");
+        EXPECT_EQ(form.item(1, 1), "2/5/2025");
+    }
+}
+
+TEST(Masks, OfANewRowsTimeNothingStaysBehindWhatIsTyped) {
+    Form form(formOf({{"at", "datetime", R"(editmask.mask="yyyy-mm-dd hh:mm")", "initial=\"today\""}},
+                     "data(null,)" + button("new", 11, "header", 0)));
+    form.press("Alt+N, Ctrl+A");
+    form.type(u"202612241830\t");
+    EXPECT_EQ(form.describe(u"evaluate('string(at, ~'yyyy-mm-dd hh:mm:ss.ffffff~')', 2)"),
+              "2026-12-24 18:30:00.000000");
 }
 
 TEST(Masks, AMessageQuotesWhatTheyShow) {
