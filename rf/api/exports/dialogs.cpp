@@ -131,10 +131,9 @@ int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* button)
         const std::u16string& title = report.instance.messageTitle;
         if (!rfMayAskUser(report.instance))
             return rfRefuse(RF_NOT_AVAILABLE, u"There is no user to ask.");
-        if (rfHostText(button).empty())
-            return rfRefuse(RF_NOT_AVAILABLE, u"The button has no words.");
-        return cvAskBefore(rfHostText(button), title.empty() ? rfLoadMessage(RFMessage::errorTitle) : title,
-                           rfHostText(text));
+        const std::u16string& shown = title.empty() ? rfLoadMessage(RFMessage::errorTitle) : title;
+        return rfHostText(button).empty() ? cvShowMessageBox(shown, rfHostText(text))
+                                          : cvAskBefore(rfHostText(button), shown, rfHostText(text));
     });
 }
 

@@ -174,12 +174,15 @@ TEST(Buttons, TheFirstRowIsAddedByKey) {
 
 TEST(Buttons, SavingAsksForTheRequiredValuesOfNewRows) {
     TestDatabase database(TestDatabaseKind::sqlite);
-    database.run(u"CREATE TABLE t (n INTEGER, name TEXT)");
+    database.run(u"CREATE TABLE t (n INTEGER, name TEXT, paid TEXT, post TEXT)");
     const auto transaction = database.connect();
     std::u16string definition =
-        formOf({{"n", "long", "", "key=yes"}, {"name", "char(9)", "edit.required=yes edit.nilisnull=yes"}},
+        formOf({{"n", "long", "", "key=yes"},
+                {"name", "char(9)", "edit.required=yes edit.nilisnull=yes"},
+                {"paid", "char(1)", R"(checkbox.text="" checkbox.on="Y" checkbox.off="N")"}, // nobody asks for these
+                {"post", "char(1)", "radiobuttons.columns=2", R"(values="Post~tP/Express~tE/")"}},
                button("add", 11, "header", 60) + button("save", 13, "header", 180));
-    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT n, name FROM t" update="t")");
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT * FROM t" update="t")");
     Form form(definition);
     rfSetTrans(form.window, transaction.get());
     form.press("Alt+A");
@@ -190,7 +193,7 @@ TEST(Buttons, SavingAsksForTheRequiredValuesOfNewRows) {
     EXPECT_EQ(database.query(u"SELECT count(*) FROM t"), "0\n");
     form.type(u"Bo");
     form.press("Alt+S");
-    EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|Bo\n");
+    EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|Bo|null|null\n");
 }
 
 // Thirty numbers in a database, and a report on them whose one button does whatever it is told.

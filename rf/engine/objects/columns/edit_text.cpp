@@ -199,7 +199,7 @@ std::optional<RFValue> rfReadTypedText(RFInstance& instance, int row, const RFCo
     const RFRowPass pass(*instance.columns);
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
     // What comes from elsewhere, such as a spreadsheet, counts as if it were typed into the mask.
-    const bool isForMask = hasDay(type) && !text.empty() && instance.states.of<RFFormHabits>().areOn;
+    const bool isForMask = hasDay(type) && !text.empty();
     if (const auto mask = isForMask ? rfMaskOfItem(instance, row, column) : nullptr)
         return mask->paste(text) ? mask->value() : std::nullopt;
     ShrRegion region = rfRegionOfEditor(instance, row, column);

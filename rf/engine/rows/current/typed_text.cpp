@@ -19,6 +19,7 @@
 #include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
+#include "runtime/text/datetime_input.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
@@ -71,7 +72,7 @@ public:
                                             ? RFMessage::notInList
                                             : RFMessage::itemNotValid;
         if (const RFMessage message = isMissing ? RFMessage::valueRequired
-                                      : value   ? check(object)
+                                      : value   ? check(object, isEmpty)
                                                 : messageOfNone;
             message != RFMessage::none) {
             const int answer = refuse(message, value && !isNoCode(object) ? std::u16string() : hint(object));
@@ -161,7 +162,9 @@ private:
             return ShrParseValue(text, definition().type, m_instance.formats.region());
         if (rfFindCode(m_instance, *object, text) >= 0)
             return rfValueOfCode(m_instance, *object, text);
-        const std::optional<RFValue> value = rfReadTypedText(m_instance, m_row - 1, *object, text);
+        std::optional<RFValue> value = rfReadTypedText(m_instance, m_row - 1, *object, text);
+        if (!value && rfIsDateTime(definition().type))
+            value = dayOfThisYear(text, *object);
         if (!value || value->isNull() || !rfIsDateTime(value->type()))
             return value;
         // The rule reads dates in the usual order, or with the year first.
@@ -171,6 +174,13 @@ private:
         return value;
     }
 
+    std::optional<RFValue> dayOfThisYear(const std::u16string& text, const RFColumnGob& object) const {
+        const auto day = ShrDayOfThisYearParse(text, rfRegionOfEditor(m_instance, m_row - 1, object));
+        return day && definition().type != RFValueType::time
+                   ? std::optional<RFValue>(RFValueView::ofDateTime(day->withMidnight(), definition().type))
+                   : std::nullopt;
+    }
+
     bool isUnlisted(const RFColumnGob& object) const {
         return m_text && !object.codeTable(m_instance).entries.empty() && rfFindCode(m_instance, object, *m_text) < 0;
     }
@@ -178,8 +188,8 @@ private:
         return object.edit.has(RFEditOption::validateCode) && isUnlisted(object);
     }
 
-    // What is wrong, if anything.
-    RFMessage check(const RFColumnGob& object) const {
+    // What is wrong, if anything. A form's rule for dates is about dates: that there must be one, edit.required says.
+    RFMessage check(const RFColumnGob& object, bool isEmpty) const {
         if (isNoCode(object))
             return RFMessage::itemNotValid;
         RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
@@ -187,7 +197,8 @@ private:
                                      !rfWordForCode(m_instance, object, m_row - 1, *m_text) &&
                                      (list ? !list->hidesData(*m_text) : isUnlisted(object));
         const RFProperty rule = definition().validation;
-        if (rule && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
+        const bool isAsked = rule && !(isEmpty && isHelpful() && rfIsDateTime(definition().type));
+        if (isAsked && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
             return isHelpful() && m_checkedText.empty() ? RFMessage::valueRequired : RFMessage::itemNotValid;
         return isMissingInList ? RFMessage::notInList : RFMessage::none;
     }

@@ -31,8 +31,11 @@ RFValue ofText(std::u16string_view text) {
     return RFValueView::ofText(text);
 }
 
+// Nobody types a fraction of a second, nor does every database take one.
 RFValue today(RFValueType type) {
-    return RFValue(RFValueView::ofDateTime(RFDateTime::now())).convertedTo(type).value_or(RFValueView(type));
+    RFDateTime now = RFDateTime::now();
+    now.microseconds = 0;
+    return RFValue(RFValueView::ofDateTime(now)).convertedTo(type).value_or(RFValueView(type));
 }
 
 } // namespace

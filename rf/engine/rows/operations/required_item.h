@@ -12,6 +12,6 @@ struct RFRequiredItem {
     std::u16string columnName;
 };
 
-// The next one that keeps a changed row from being saved. What an old row has always lacked does not, nor what nobody
-// can type: the database may fill it.
+// The next one that keeps a changed row from being saved. What an old row has always lacked does not, nor a box that
+// nobody has touched, nor what nobody can type: the database may fill it.
 std::optional<RFRequiredItem> rfFindMissingItem(const RFRowframe&, int buffer, int row, int column);

@@ -74,7 +74,8 @@ std::optional<RFRequiredItem> rfFindMissingItem(const RFRowframe& report, int bu
     const std::vector<RFGob*> stops = rfTabStops(report);
     const auto canBeTyped = [&](int wanted) {
         return std::ranges::any_of(stops, [&](const RFGob* stop) {
-            return stop->kind == RFObjectKind::column && static_cast<const RFColumnGob*>(stop)->column == wanted;
+            const auto* column = stop->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(stop) : nullptr;
+            return column && column->column == wanted && !column->edit.isChoice();
         });
     };
     while (std::optional<RFRequiredItem> missing = report.FindRequired(buffer, row, column, true)) {
