@@ -82,6 +82,13 @@ bool hasWaitingErrors() {
     return !waitingErrors.empty();
 }
 
+std::string withWaitingErrors(std::string what) {
+    for (const std::string& error : std::exchange(waitingErrors, {}))
+        if (what.find(withoutPlace(error)) == what.npos)
+            what += "\n\n" + error;
+    return what;
+}
+
 void sayFailure(const std::string& what) {
     Progress::say("rowframe: " + withoutDriversEnd(what));
     for (const std::string& error : std::exchange(waitingErrors, {}))

@@ -7,6 +7,8 @@
 void listenToLibrary();
 void sayWaitingErrors();
 bool hasWaitingErrors();
+// What failed, with what the library said of it, for a message box.
+std::string withWaitingErrors(std::string what);
 // Everything once: what failed, and below it what the library said that this does not.
 void sayFailure(const std::string& what);
 

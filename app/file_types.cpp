@@ -47,11 +47,15 @@ constexpr ImportEnding kImports[] = {
     {".txt"}, {".csv"}, {".dbf"}, {".xml"}, {".json", ImportType::json}, {".jsonl"},
 };
 
+bool hasEnding(const std::string& file, const char* ending) {
+    return strcasecmp(std::filesystem::path(file).extension().c_str(), ending) == 0;
+}
+
 template <typename Row, size_t Count>
 const Row& rowFor(const std::string& file, const Row (&rows)[Count]) {
     std::string known;
     for (const Row& row : rows) {
-        if (strcasecmp(std::filesystem::path(file).extension().c_str(), row.ending) == 0)
+        if (hasEnding(file, row.ending))
             return row;
         known += (&row == rows ? "" : &row == rows + Count - 1 ? " or " : ", ") + std::string(row.ending);
     }
@@ -63,6 +67,13 @@ const Row& rowFor(const std::string& file, const Row (&rows)[Count]) {
 Output outputTo(const std::string& file) {
     const OutputEnding& row = rowFor(file, kOutputs);
     return {file, row.kind, row.saveAsType};
+}
+
+std::optional<Output> outputBeyondDialog(const std::string& file) {
+    for (const OutputEnding& row : kOutputs)
+        if (row.saveAsType == 0 && row.kind != Output::Kind::webPage && hasEnding(file, row.ending))
+            return Output{file, row.kind};
+    return std::nullopt;
 }
 
 ImportType importTypeOf(const std::string& file) {

@@ -3,7 +3,11 @@
 
 #include "options.h"
 
+#include <optional>
+
 Output outputTo(const std::string& file);
+// The same for kinds of file that a Save As dialog of the library does not have. Nothing for all others.
+std::optional<Output> outputBeyondDialog(const std::string& file);
 
 enum class ImportType { rows, json };
 ImportType importTypeOf(const std::string& file);

@@ -2,6 +2,7 @@
 
 #include "select_arguments.h"
 #include "text.h"
+#include "window_input.h"
 
 #include <rowframe/generate.h>
 
@@ -66,6 +67,6 @@ Report reportOfSelect(const Options& options, const Login& login) {
     page.connect(login);
     rfTakeSelectedRows(page.window(), rows.instance());
     if (style.find('(') == style.npos)
-        Report::leaveRowsByEnter();
+        windowInput().entersBeginLines = false; // its items grow with their texts
     return page;
 }

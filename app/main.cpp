@@ -1,5 +1,6 @@
 // The program: a host like any other. It uses the exported functions and adds nothing to them.
 #include "failures.h"
+#include "file_types.h"
 #include "files.h"
 #include "generate.h"
 #include "import.h"
@@ -7,10 +8,12 @@
 #include "options.h"
 #include "progress.h"
 #include "report.h"
+#include "row_buttons.h"
 #include "row_source.h"
 #include "rows_text.h"
 #include "text.h"
 #include "web_page.h"
+#include "window_input.h"
 
 #include <clocale>
 #include <exception>
@@ -44,6 +47,14 @@ void save(Report& report, const Output& output, const Options& options) {
     report.requireWhole();
     sayWaitingErrors();
     Progress::sayDone("Wrote " + output.file + remark);
+}
+
+// What the user names in the window, by the endings of -o, too.
+void saveChosen(Report& report, const ChosenFile& chosen, const Options& options) {
+    if (const auto output = outputBeyondDialog(chosen.name))
+        save(report, *output, options);
+    else
+        report.saveAs(chosen.name, chosen.type, chosen.encoding);
 }
 
 Definition readDefinition(const std::string& file) {
@@ -82,11 +93,16 @@ void saveAll(Report& report, const Options& options) {
 // What is edited in the window belongs to the files, above all when the database did not take it.
 void showBeforeSaving(Report& report, const Options& options) {
     const bool areKept = options.database.empty() && !options.outputs.empty();
+    std::optional<RowButtons> buttons;
+    if (!options.select.empty())
+        buttons.emplace(report);
+    windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
     try {
         report.show(options.updates ? Report::AtClosing::save
                     : areKept       ? Report::AtClosing::keep
                                     : Report::AtClosing::ask);
     } catch (const std::exception&) {
+        buttons.reset();
         saveAll(report, options);
         throw;
     }

@@ -5,6 +5,7 @@
 #include "import.h"
 #include "progress.h"
 #include "text.h"
+#include "window_input.h"
 
 #include <rowframe/files.h>
 
@@ -26,7 +27,6 @@ namespace {
 
 constexpr int kPictureResolution = 144;
 constexpr size_t kErrorLength = 256;
-constexpr int64_t kEnter = 13, kEscape = 27;
 constexpr int32_t kIsDone = 1; // answers a key: the report does nothing more
 
 // What events tell, and later calls or events need.
@@ -38,29 +38,6 @@ bool isShowing = false; // somebody looks at the window, so errors belong in box
 bool isTold = false;    // what they say, because the user has read it
 bool wasEdited = false; // since the window was opened
 int64_t savedRows = 0;
-bool entersBeginLines = true;
-bool leavesPreview = false; // by Esc: the buttons that led there are hidden
-
-bool leavePreview(RFWindow window) {
-    char16_t* answer = rfDescribe(window, u"rowframe.print.preview");
-    const bool isPreview = answer && std::u16string_view(answer) == u"yes";
-    rfStgFree(window, answer);
-    if (isPreview)
-        rfStgFree(window, rfModify(window, u"rowframe.print.preview=no"));
-    return isPreview;
-}
-
-// Enter in an editor of several lines goes on, as it does from all others.
-void leaveItem(RFWindow window, RFInstance* report) {
-    static bool isLeaving = false; // the window tells of the key that it is sent
-    const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
-    if (isLeaving || rfSendMessage(editor, RF_EM_ISMULTILINE, 0, 0) == 0)
-        return;
-    isLeaving = true;
-    rfSendMessage(window, RF_WM_KEYDOWN, kEnter, 0);
-    isLeaving = false;
-    rfSetRC(window, kIsDone, report);
-}
 
 int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) {
     constexpr int32_t kNoMessageBox = 1;
@@ -73,9 +50,11 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         wasEdited = true;
         break;
     case RF_KEY_PRESSED:
-        if (arguments[0] == kEnter && !entersBeginLines)
-            leaveItem(window, report);
-        else if (arguments[0] == kEscape && leavesPreview && leavePreview(window))
+        if (takesKey(window, arguments[0], arguments[1]))
+            rfSetRC(window, kIsDone, report);
+        break;
+    case RF_BUTTON_CLICKING:
+        if (takesButton(window, *std::bit_cast<const RFObjectInfo*>(arguments[1])))
             rfSetRC(window, kIsDone, report);
         break;
     case RF_DB_ERROR:
@@ -118,12 +97,6 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
 ino_t identityOf(const std::string& file) {
     struct stat status {};
     return stat(file.c_str(), &status) == 0 ? status.st_ino : 0;
-}
-
-// What was typed last must not get lost with the window.
-bool takesTypedText(RFWindow window) {
-    const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
-    return rfSendMessage(editor, RF_EM_GETMODIFY, 0, 0) == 0 || rfSendMessage(window, RFM_ACCEPTTEXT, 0, 0) >= 0;
 }
 
 // The window asks only for items that somebody passed. The first one that must not stay empty, and refuses to, becomes
@@ -386,10 +359,6 @@ void Report::modify(const std::string& request) {
     throw std::runtime_error(withDatabaseError(markedError("--modify", request, message)));
 }
 
-void Report::leaveRowsByEnter() {
-    entersBeginLines = false;
-}
-
 void Report::filter(const std::string& condition) {
     const Progress progress("Filtering");
     if (rfSetFilter(m_window, toUtf16(condition).c_str()) < 0)
@@ -447,19 +416,34 @@ bool Report::mayLose(int64_t changes) const {
                      u"Close &Without Saving") != 0;
 }
 
+// A text that is no value of its item, and that the user has closed the window with once more.
+bool Report::mayLoseText() const {
+    const auto editor = RFWindow(rfSendMessage(m_window, RFM_GETEDITORWINDOW, 0, 0));
+    if (!rfAskUser(m_window, u"What was typed last does not fit its item.\n\nClose the window all the same?",
+                   u"Close &Without It"))
+        return false;
+    rfSendMessage(editor, RF_EM_SETMODIFY, 0, 0);
+    return true;
+}
+
 // The window comes back when a text is refused or changes cannot be saved. Who closes it again as it is, or has nobody
 // who would save them, is asked whether to give them up.
 void Report::show(AtClosing aim) {
     isShowing = true;
-    leavesPreview = answerTo("rowframe.print.preview") != "yes";
+    windowInput().leavesPreview = answerTo("rowframe.print.preview") != "yes";
+    windowInput().zoom = answerTo("rowframe.zoom");
     std::string failure;
+    bool isTextRefused = false;
     for (bool wasEverEdited = false;;) {
         wasEdited = false;
         if (rfShowWindow(m_window) < 0)
             throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
         wasEverEdited |= wasEdited;
-        if (!takesTypedText(m_window))
+        isTold = isTextRefused && !wasEdited;
+        isTextRefused = !takesTypedText(m_window);
+        if (isTextRefused && (!std::exchange(isTold, false) || !mayLoseText()))
             continue;
+        isTextRefused = false;
         isTold = !failure.empty() && !wasEdited;
         if (aim == AtClosing::save)
             failure = saveChanges();
@@ -473,6 +457,8 @@ void Report::show(AtClosing aim) {
     }
     isShowing = false;
     rfSendMessage(m_window, RF_WM_SHOWWINDOW, 0, 0);
+    if (answerTo("rowframe.zoom") != windowInput().zoom)
+        modify("rowframe.zoom=" + windowInput().zoom);
     if (!failure.empty())
         throw std::runtime_error(failure);
 }
@@ -490,7 +476,7 @@ std::string Report::definition() const {
     return text;
 }
 
-void Report::saveAs(const std::string& file, int type) const {
+void Report::saveAs(const std::string& file, int type, std::optional<int> wantedEncoding) const {
     constexpr int kWhole[] = {RF_SAVE_PDF, RF_SAVE_XML, RF_SAVE_XSLFO, RF_SAVE_EMF, RF_SAVE_WMF, RF_SAVE_REPORT};
     if (std::ranges::find(kWhole, std::abs(type)) == std::end(kWhole))
         requireRows(file);
@@ -498,7 +484,7 @@ void Report::saveAs(const std::string& file, int type) const {
     // Nothing in such a file could say that it is in UTF-8.
     constexpr int kInCodePage[] = {RF_SAVE_DBASE3, RF_SAVE_SYLK, RF_SAVE_DIF};
     const bool isInCodePage = std::ranges::find(kInCodePage, std::abs(type)) != std::end(kInCodePage);
-    const int encoding = isInCodePage ? RF_CODE_PAGE : RF_UTF8;
+    const int encoding = wantedEncoding.value_or(isInCodePage ? RF_CODE_PAGE : RF_UTF8);
     const int result = rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding);
     // Of a report file, 0 is a failure or the number of its rows.
     if (result < 0 || (result == 0 && std::abs(type) == RF_SAVE_REPORT && identityOf(file) == before))

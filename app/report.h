@@ -47,7 +47,6 @@ public:
     std::string answerTo(const std::string& request) const;      // as it comes, marks of failure included
     std::string nameInDatabase(const std::string& column) const; // with its table, without quotes
     void modify(const std::string& request);
-    static void leaveRowsByEnter(); // also from items that grow with their text, where it would begin a line
     void filter(const std::string& condition);
     void sort(const std::string& keys);
 
@@ -56,7 +55,7 @@ public:
     // What becomes of changes when the window closes: the database takes them, -o does, or the user is asked.
     enum class AtClosing { save, keep, ask };
     void show(AtClosing aim); // until the user has closed the window, and no change gets lost unasked
-    void saveAs(const std::string& file, int type) const;
+    void saveAs(const std::string& file, int type, std::optional<int> encoding = {}) const;
     int savePictures(const std::string& file) const; // gives the number of pages
 
 private:
@@ -66,6 +65,7 @@ private:
     std::vector<Argument> declaredArguments() const;
     std::string saveChanges(); // gives what kept some from being saved
     bool mayLose(int64_t changes) const;
+    bool mayLoseText() const;
     bool showsWords(const std::string& column) const;
     std::string withWordsAsKeys(const std::string& keys) const;
 

@@ -1,0 +1,125 @@
+#include "window_input.h"
+
+#include "failures.h"
+#include "text.h"
+
+#include <rowframe/dialogs.h>
+#include <rowframe/editing.h>
+#include <rowframe/files.h>
+
+#include <bit>
+#include <stdexcept>
+
+namespace {
+
+constexpr int64_t kEnter = 13;
+
+std::string answerTo(RFWindow window, const char16_t* request) {
+    char16_t* answer = rfDescribe(window, request);
+    const std::string text = answer ? toUtf8(answer) : "!";
+    rfStgFree(window, answer);
+    return text;
+}
+
+void modify(RFWindow window, const std::string& change) {
+    rfStgFree(window, rfModify(window, toUtf16(change).c_str()));
+}
+
+// Paper and files are as large as the report says, however near the user has come to it.
+class OwnSize {
+public:
+    explicit OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, u"rowframe.zoom")) {
+        modify(m_window, "rowframe.zoom=" + windowInput().zoom);
+    }
+    ~OwnSize() { modify(m_window, "rowframe.zoom=" + m_before); }
+    OwnSize(const OwnSize&) = delete;
+
+private:
+    const RFWindow m_window;
+    const std::string m_before;
+};
+
+std::string zoomBeforePreview;
+
+bool isPreviewed(RFWindow window) {
+    return answerTo(window, u"rowframe.print.preview") == "yes";
+}
+
+bool leavePreview(RFWindow window) {
+    if (!isPreviewed(window))
+        return false;
+    modify(window, "rowframe.print.preview=no");
+    if (!zoomBeforePreview.empty())
+        modify(window, "rowframe.zoom=" + zoomBeforePreview);
+    return true;
+}
+
+// Enter in an editor of several lines goes on, as it does from all others.
+bool leaveItem(RFWindow window) {
+    static bool isLeaving = false; // the window tells of the key that it is sent
+    const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
+    if (isLeaving || rfSendMessage(editor, RF_EM_ISMULTILINE, 0, 0) == 0)
+        return false;
+    isLeaving = true;
+    rfSendMessage(window, RF_WM_KEYDOWN, kEnter, 0);
+    isLeaving = false;
+    return true;
+}
+
+void print(RFWindow window, uint32_t message) {
+    if (!takesTypedText(window))
+        return;
+    const OwnSize size(window);
+    rfSendMessage(window, message, 0, 0);
+}
+
+void saveAs(RFWindow window) {
+    if (!takesTypedText(window))
+        return;
+    RFSaveAsRequest request{.type = RF_SAVE_ASK, .encoding = RF_UTF8 | RF_RESOLVE_ONLY};
+    const int64_t answer = rfSendMessage(window, RFM_SAVEAS, 0, std::bit_cast<int64_t>(&request));
+    if (answer == RF_NOT_CHOSEN)
+        return;
+    const OwnSize size(window);
+    try {
+        if (answer < 0)
+            throw std::runtime_error("the name of the file is too long");
+        windowInput().save({toUtf8(request.file), request.type, request.encoding});
+    } catch (const std::exception& error) {
+        rfAskUser(window, toUtf16(withWaitingErrors(error.what())).c_str(), nullptr);
+    }
+}
+
+} // namespace
+
+WindowInput& windowInput() {
+    static WindowInput input;
+    return input;
+}
+
+bool takesTypedText(RFWindow window) {
+    const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
+    return rfSendMessage(editor, RF_EM_GETMODIFY, 0, 0) == 0 || rfSendMessage(window, RFM_ACCEPTTEXT, 0, 0) >= 0;
+}
+
+bool takesKey(RFWindow window, int64_t key, int64_t held) {
+    constexpr int64_t kEscape = 27, kControl = 2;
+    const WindowInput& input = windowInput();
+    if (key == 'P' && held == kControl)
+        return print(window, RFM_PRINTDIALOG), true;
+    return (key == kEnter && !input.entersBeginLines && leaveItem(window)) ||
+           (key == kEscape && input.leavesPreview && leavePreview(window));
+}
+
+bool takesButton(RFWindow window, const RFObjectInfo& button) {
+    const std::string action = answerTo(window, (std::u16string(button.name) + u".action").c_str());
+    if (action == "14")
+        return saveAs(window), true;
+    if (action == "15")
+        return print(window, RFM_PRINT), true;
+    if (action == "16" && !isPreviewed(window)) { // the report goes there
+        zoomBeforePreview = answerTo(window, u"rowframe.zoom");
+        modify(window, "rowframe.zoom=" + windowInput().zoom);
+    }
+    return false;
+}

@@ -1,0 +1,28 @@
+// Keys and buttons of the program's window that mean more here than in a report alone.
+#pragma once
+
+#include <rowframe.h>
+
+#include <functional>
+#include <string>
+
+// What the user named in a Save As dialog. The type and encoding are the dialog's, for rfSaveAs.
+struct ChosenFile {
+    std::string name;
+    int type = 0, encoding = 0;
+};
+
+struct WindowInput {
+    std::function<void(const ChosenFile&)> save; // throws what went wrong
+    std::string zoom;                            // of the report itself: the user's is for the window alone
+    bool leavesPreview = false;                  // by Esc: the buttons that led there are hidden
+    bool entersBeginLines = true;
+};
+WindowInput& windowInput();
+
+// True when nothing of the key, or of the button, is left to the report.
+bool takesKey(RFWindow window, int64_t key, int64_t held);
+bool takesButton(RFWindow window, const RFObjectInfo& button);
+
+// What was typed last must not get lost. False while it is refused.
+bool takesTypedText(RFWindow window);
