@@ -96,6 +96,7 @@ private:
     Line show(const RFValueView& value) const override {
         Line line{m_blank};
         line.moveTo(m_fields[0].start);
+        line.behind = value;
         if (value.isNull() || !rfIsDateTime(value.type))
             return line;
         const Parts parts = partsOf(value.dateTime);
@@ -132,8 +133,8 @@ private:
     }
 
     Parts typedParts() const {
-        Parts parts = partsOf(m_original.isNull() ? RFDateTime() : m_original.view().dateTime);
-        if (m_original.isNull())
+        Parts parts = partsOf(m_now.behind.isNull() ? RFDateTime() : m_now.behind.view().dateTime);
+        if (m_now.behind.isNull())
             parts[day] = 1;
         const Parts before = parts;
         for (const Field& field : m_fields) {
@@ -149,19 +150,20 @@ private:
         }
         if (m_hasTwelveHours)
             parts[hour] = parts[hour] % 12 + 12 * parts[halfDay];
-        // Who types another minute does not mean the old seconds.
-        if (const Unit last = lastOfTime(); last != unitCount && parts[last] != before[last])
-            std::fill(parts.begin() + last + 1, parts.begin() + halfDay, 0);
         return parts;
     }
 
-    // The finest part of the time that the mask shows.
-    Unit lastOfTime() const {
-        Unit last = unitCount;
-        for (const Field& field : m_fields)
-            if (field.unit >= hour && field.unit < halfDay && (last == unitCount || field.unit > last))
-                last = field.unit;
-        return last;
+    // Who types a minute does not mean the seconds that were there and that the mask does not show.
+    void forgetFinerThan(Unit typed) {
+        const bool isLast = std::ranges::none_of(
+            m_fields, [&](const Field& field) { return field.unit > typed && field.unit < halfDay; });
+        if (typed < hour || !isLast || m_now.behind.isNull())
+            return;
+        RFDateTime time = m_now.behind.view().dateTime;
+        time.minute = typed < minute ? 0 : time.minute;
+        time.second = typed < second ? 0 : time.second;
+        time.microseconds = typed < fraction ? 0 : time.microseconds;
+        m_now.behind = RFValueView::ofDateTime(time, m_settings.type);
     }
 
     // The year comes first, so that a day that does not exist cannot be read as another one.
@@ -358,6 +360,7 @@ private:
 
     // The first digit begins a new number: nothing of the old one may stay behind it.
     bool putDigit(const Field& field, size_t at, char16_t digit) {
+        forgetFinerThan(field.unit);
         const char16_t before = std::exchange(m_now.text[at], digit);
         const bool isLast = at + 1 == field.end();
         if (at == field.start)

@@ -132,6 +132,7 @@ bool ShrEditMask::enterAgain(std::u16string_view text, size_t caret) {
     if (text.size() > kLongestTyped)
         return false;
     m_now = show(RFValueView(m_settings.type));
+    m_now.behind = m_original;
     size_t entered = 0;
     while (entered < text.size() && !m_now.isReadWhole)
         enter(text[entered++]);

@@ -65,6 +65,7 @@ protected:
         std::optional<std::u16string> typed = {}; // since the mask was empty, while the caret stays behind it
         bool isReadWhole = false;                 // that is read as a whole, not key by key
         bool isUnread = false;                    // it is no value yet: the text stands as it was typed
+        RFValue behind = {}; // what the mask does not show of this value is part of the text's, too
 
         size_t start() const { return std::min(anchor, caret); }
         size_t end() const { return std::max(anchor, caret); }

@@ -118,8 +118,8 @@ private:
     }
 
     bool enterWhole(std::u16string_view typed) override {
-        while (!typed.empty() &&
-               (ShrIsAlphabetic(typed.back()) || ShrIsBlank(typed.back()))) // "kg", until a digit follows
+        // A unit such as "kg" counts for nothing until a digit follows.
+        while (!typed.empty() && (ShrIsAlphabetic(typed.back()) || ShrIsBlank(typed.back())))
             typed.remove_suffix(1);
         const std::optional<std::u16string> number = ShrNumberTextStrip(typed, m_region);
         if (!number)

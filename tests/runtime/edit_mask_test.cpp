@@ -99,7 +99,7 @@ const Case kCases[] = {
     {{u"hh:mm AM/PM", RFValueType::time}, u"", u"2:30p", "02:30 PM", "14:30:00", true},
     {{u"hh:mm AM/PM", RFValueType::time}, u"14:30:05", u"3", "03:30 PM", "15:30:05"},
     {{u"hh:mm", RFValueType::time}, u"23:59:30", u"^", "00:59", "00:59:30"},
-    {{u"hh:mm", RFValueType::time}, u"14:30:05", u"1831", "18:31", "18:31:00", true},
+    {{u"hh:mm", RFValueType::time}, u"14:30:05", u"1830", "18:30", "18:30:00", true},
     {kSizes, u"S", u"s", "Slim", "X"},
     {kSizes, u"S", u"_^^", "Large", "L"},
 };
