@@ -174,6 +174,8 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
         const int32_t width = GetWidth(instance, row);
         if (rfFitNumber(instance, *this, letters, text, CVRect::at(0, 0, width, INT16_MAX), textFlags))
             text = u"0"; // a number that is too wide keeps to its line
+        else if (width < letters.metrics().averageCharWidth)
+            text = u"x"; // nobody can read it there, so it makes no row higher
         height = rfIsUpright(letters)
                      ? lineWidth(text, letters)
                      : cvMeasureText(text, width, letters, textFlags, breaks ? &*breaks : nullptr).height;

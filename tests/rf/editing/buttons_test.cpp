@@ -158,6 +158,27 @@ TEST(Buttons, OnlyNewRowsNeedTheirRequiredValuesAndOnlyThoseThatCanBeTyped) {
     EXPECT_EQ(database.query(u"SELECT * FROM t"), "1|null|A\n2|null|C\n3|Di|D\n");
 }
 
+TEST(Buttons, ANewLineBelongsToTheOrderThatItsReportShows) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE lines (id INTEGER PRIMARY KEY, purchase INTEGER, what TEXT);"
+                 u"INSERT INTO lines VALUES (1, 5, 'pen'), (2, 6, 'ink')");
+    const auto transaction = database.connect();
+    std::u16string definition = formOf({{"id", "long", "", "key=yes"},
+                                        {"purchase", "long", "", "initial=\":purchase\""},
+                                        {"what", "char(9)", "", "initial=\":what\""}}, // no argument, but a text
+                                       button("add", 11, "header", 60));
+    definition.insert(definition.find(u") column(band"),
+                      uR"(retrieve="SELECT * FROM lines WHERE purchase = :purchase" arguments=(("purchase", number)))");
+    Form form(definition);
+    rfSetTrans(form.window, transaction.get());
+    const char16_t* const values[] = {u"5"};
+    const RFRetrieveArgs arguments{values, 1};
+    EXPECT_EQ(form.send(RFM_RETRIEVE, 0, std::bit_cast<int64_t>(&arguments)), 1);
+    form.press("Alt+A");
+    EXPECT_EQ(form.item(2, 2), "5");
+    EXPECT_EQ(form.item(2, 3), ":what");
+}
+
 TEST(Buttons, PrintingWithoutAPrinterSaysSo) {
     Form form(formOf({{"a"}}, kRows + button("print", 15, "header", 60), "print.printername=\"none\""));
     form.press("Alt+P");

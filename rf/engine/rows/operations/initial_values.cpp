@@ -38,6 +38,15 @@ RFValue today(RFValueType type) {
     return RFValue(RFValueView::ofDateTime(now)).convertedTo(type).value_or(RFValueView(type));
 }
 
+// ":order" in the lines of one order: what the rows were retrieved with. Null for a text that names no such argument.
+const RFRetrievalArgument* argumentNamed(const RFColumnTable& table, std::u16string_view text) {
+    const auto isNamed = [&](const RFRetrievalArgument& each) {
+        return !each.isArray && each.values.size() == 1 && ShrEqualsIgnoringCase(each.name, text.substr(1));
+    };
+    const auto found = text.starts_with(u':') ? std::ranges::find_if(table.arguments, isNamed) : table.arguments.end();
+    return found == table.arguments.end() ? nullptr : &*found;
+}
+
 } // namespace
 
 RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInitial empty) {
@@ -60,6 +69,8 @@ RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInit
     case Keyword::literal:
         break;
     }
+    if (const RFRetrievalArgument* argument = argumentNamed(table, column.initial))
+        return argument->values[0].convertedTo(column.type).value_or(null);
     // As definitions are written, or else as people write it.
     std::optional<RFValue> literal = RFValue::parse(column.initial, column.type);
     if (!literal)
