@@ -75,7 +75,14 @@ private:
         }
         return words;
     }
+    // Undo takes it back alone, without the words that were typed before.
     void insertFromMimeData(const QMimeData* source) override {
+        QTextCursor step = textCursor();
+        step.beginEditBlock();
+        insertCopied(source);
+        step.endEditBlock();
+    }
+    void insertCopied(const QMimeData* source) {
         if (!isRich() || !source->hasFormat(kExcerpt))
             return m_insert(source->text());
         QTextCursor cursor = textCursor();

@@ -1,6 +1,7 @@
 // Rich text in columns and fields, and the rich-text style.
 #include "include/rowframe/rich_text.h"
 #include "include/rowframe/storage.h"
+#include "platform/clipboard.h"
 #include "platform/richtext/rtf.h"
 #include "rf/engine/definition/table/table.h"
 #include "runtime/storage/bytes.h"
@@ -86,6 +87,15 @@ TEST(RichText, StaysAsItCameUntilItIsEdited) {
     CALL_SLOT(GetTextStyle, form.report, 0, &flag, &status);
     EXPECT_EQ(status, -1); // the next column has a plain editor
     EXPECT_EQ(form.edited(), "a");
+}
+
+TEST(RichText, UndoTakesAPasteBackWithoutTheWordsBeforeIt) {
+    Form form(formOf({{"note", "char(900)", "richedit.autoselect=no"}}, "data(\"\")", {}, 60));
+    cvSetClipboardText(u"pasted");
+    form.type(u"typed ");
+    form.press("Ctrl+V, Ctrl+Z");
+    form.send(RFM_ACCEPTTEXT);
+    EXPECT_EQ(ShrToUtf8(cvReadRtf(ShrFromUtf8(form.item(1, 1))).plainText()), "typed ");
 }
 
 TEST(RichText, ListsCountOnBehindANewItem) {
