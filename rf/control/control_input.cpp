@@ -283,18 +283,30 @@ bool RFRowframeCtrl::pressShortcut(const CVKeyStroke& stroke) {
     return isTaken;
 }
 
-// The row at the top stays there.
+// What is seen at the top stays there: a row, or a place on a sheet, of which one row may fill several.
 void RFRowframeCtrl::zoomBy(int percent) {
     const RFUnits& units = m_instance.units;
+    const RFPreview* const before = rfPreviewOf(m_instance);
+    const int sheet = before ? before->sheet() : 0;
+    const double down =
+        before ? double(before->position().y - before->sheetTop()) / std::max(1, before->canvas().size.height) : 0;
     const int firstRow = m_instance.view.firstRow;
     const int zoom =
         std::max(kZoomStep, (units.isPreview ? m_instance.rowframe->settings.print.previewZoom : units.zoom) + percent);
     const std::u16string property = units.isPreview ? u"rowframe.print.preview.zoom=" : u"rowframe.zoom=";
     rfInstanceModify(m_instance, property + ShrIntegerText(zoom));
-    if ((m_extendedStyle & RF_EX_FORM_HABITS) && !units.isPreview) // whoever looks closer has not gone anywhere
-        m_scrolling.beginViewWith(firstRow);
-    else
+    RFPreview* const preview = rfPreviewOf(m_instance);
+    if (!preview && (m_extendedStyle & RF_EX_FORM_HABITS)) // whoever looks closer has not gone anywhere
+        return m_scrolling.beginViewWith(firstRow);
+    if (!preview) {
         m_scrolling.Navigate(RFNavigation::row, firstRow + 1);
+        return;
+    }
+    BringUpToDate();
+    preview->turnTo(sheet);
+    preview->scrollDownTo(preview->sheetTop() + int32_t(down * preview->canvas().size.height));
+    m_scrolling.UpdateScrollBars();
+    InvalidateAll(true);
 }
 
 void RFRowframeCtrl::OnWheel(int angle, CVHeldKeys held) {

@@ -51,7 +51,8 @@ std::unique_ptr<CVWindow> makeWindow(CVWindowOwner& owner, uint32_t style, CVSiz
 RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16string_view title, CVSize size,
                                uint32_t parent, uint32_t formerHandle)
     : RFMessageTarget(formerHandle, instance.workplace), m_instance(instance), m_style(style), m_parent(parent),
-      m_title(title), m_window(makeWindow(*this, style, size, parent)), m_scrolling(instance, m_window.get(), m_style) {
+      m_title(title), m_hasUsualSize(size.width <= 0 || size.height <= 0),
+      m_window(makeWindow(*this, style, size, parent)), m_scrolling(instance, m_window.get(), m_style) {
     if (!m_window)
         return;
     instance.workplace->stayHere();
@@ -256,6 +257,16 @@ void RFRowframeCtrl::OnSize(CVSize size, int kind) {
     if (m_window)
         tellParent(RFM_CHILDNOTIFY, handle());
     report.FireEvent(RFEventCode::resized, {kind, room.width, room.height});
+}
+
+void RFRowframeCtrl::widenToForm() {
+    if (!std::exchange(m_hasUsualSize, false) || m_instance.units.isPreview)
+        return;
+    BringUpToDate();
+    const CVSize size = m_window->size();
+    const int32_t wanted = size.width + m_instance.view.limits.x;
+    if (wanted > size.width)
+        OnSize({std::min(wanted, CVWindow::roomOnScreen().width), size.height}, 0);
 }
 
 void RFRowframeCtrl::OnMove() {

@@ -62,6 +62,7 @@ public:
     bool canShow() const; // also while a retrieve lets the view follow its rows
     // For who looks: the layout, the rows in view and the limits of scrolling are right afterwards.
     void BringUpToDate();
+    void widenToForm(); // a window that got no size from the host, before it is shown first
     void SetViewPosition(RFViewPosition which, int32_t pixels);
     // After what is being done now, if the report is still there then.
     void post(std::function<void(RFRowframeCtrl&)> work) const;
@@ -164,6 +165,7 @@ private:
     uint32_t m_extendedStyle = 0;
     uint32_t m_parent;
     const std::u16string m_title;
+    bool m_hasUsualSize; // nobody has seen it yet, nor said how large it shall be
     const std::unique_ptr<CVWindow> m_window;
     RFScrollService m_scrolling;
     std::shared_ptr<RFRowframeAccessible> m_accessible; // the editor tells it of changes to the last

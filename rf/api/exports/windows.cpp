@@ -147,6 +147,7 @@ int32_t rfShowWindow(RFWindow window) {
             return rfRefuse(RF_NOT_AVAILABLE, u"The report is a data store, which nobody sees.");
         if (!cvHasDisplay())
             return rfRefuse(RF_NOT_AVAILABLE, u"There is no display.");
+        control.widenToForm();
         control.window()->showUntilClosed((control.extendedStyle() & RF_EX_FORM_HABITS) != 0);
         return 0;
     });
