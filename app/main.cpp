@@ -5,6 +5,7 @@
 #include "generate.h"
 #include "import.h"
 #include "json.h"
+#include "letter.h"
 #include "options.h"
 #include "progress.h"
 #include "report.h"
@@ -15,6 +16,9 @@
 #include "web_page.h"
 #include "window_input.h"
 
+#include <rowframe/files.h>
+
+#include <algorithm>
 #include <clocale>
 #include <exception>
 #include <iostream>
@@ -96,6 +100,12 @@ void showBeforeSaving(Report& report, const Options& options) {
     std::optional<RowButtons> buttons;
     if (!options.select.empty())
         buttons.emplace(report);
+    const bool keepsLetter = std::ranges::any_of(options.outputs, [](const Output& output) {
+        return output.kind == Output::Kind::definition || output.saveAsType == RF_SAVE_REPORT;
+    });
+    Letter letter(report, options.report);
+    windowInput().mayClose = [&] { return keepsLetter || letter.mayClose(); };
+    windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
     try {
         report.show(options.updates ? Report::AtClosing::save

@@ -450,9 +450,8 @@ void Report::show(AtClosing aim) {
         const bool isNews = !std::exchange(isTold, false) && !failure.empty();
         const int64_t changes =
             aim == AtClosing::save || (aim == AtClosing::ask && wasEverEdited) ? countChanges(m_window) : 0;
-        if (changes == 0)
-            break;
-        if (!isNews && mayLose(changes))
+        const bool isSettled = changes == 0 || (!isNews && mayLose(changes));
+        if (isSettled && windowInput().mayClose())
             break;
     }
     isShowing = false;

@@ -113,6 +113,8 @@ bool takesKey(RFWindow window, int64_t key, int64_t held) {
 
 bool takesButton(RFWindow window, const RFObjectInfo& button) {
     const std::string action = answerTo(window, (std::u16string(button.name) + u".action").c_str());
+    if (!windowInput().hasDatabase && (action == "1" || action == "2" || action == "13"))
+        return rfAskUser(window, u"These rows have no database here: name it with --db.", nullptr), true;
     if (action == "14")
         return saveAs(window), true;
     if (action == "15")

@@ -14,6 +14,8 @@ struct ChosenFile {
 
 struct WindowInput {
     std::function<void(const ChosenFile&)> save; // throws what went wrong
+    std::function<bool()> mayClose;              // once rows are saved or given up
+    bool hasDatabase = false;                    // where rows could be read again and saved
     std::string zoom;                            // of the report itself: the user's is for the window alone
     bool leavesPreview = false;                  // by Esc: the buttons that led there are hidden
     bool entersBeginLines = true;

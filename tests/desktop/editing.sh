@@ -62,6 +62,44 @@ xdotool key alt+F4
 end
 [ "$(query "SELECT quantity FROM orders WHERE id < 504")" = "11 7 4" ] || { echo "the button has not saved"; exit 1; }
 
+echo "A table of --select takes new rows and gives up old ones; paper does not grow with the window"
+start rowframe "$bin/rowframe" --db "$work/sales.db" --select "select id, customer, product, quantity from orders" \
+  --show --update -o "$work/orders.pdf"
+xdotool key Down alt+d alt+n type --delay 1 $'3\tLamp\t5\t'
+xdotool key ctrl+plus ctrl+plus
+sleep 1
+xdotool key alt+F4
+end
+[ "$(query "SELECT count(*) || max(product) FROM orders WHERE id = 502 OR product = 'Lamp'")" = "1Lamp" ] ||
+  { echo "the table has other rows"; exit 1; }
+"$bin/rowframe" --db "$work/sales.db" --select "select id, customer, product, quantity from orders" --style grid \
+  -o "$work/same.pdf" >/dev/null
+cmp <(pdftotext -bbox "$work/orders.pdf" -) <(pdftotext -bbox "$work/same.pdf" -) || { echo "paper is another"; exit 1; }
+
+echo "A date that is none can be given up, after the message once"
+start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update
+xdotool key Tab Tab type --delay 1 2026-02-31
+sleep 1
+xdotool key alt+F4
+until_true "the refusal is shown" is_active "Rowframe Error"
+xdotool key Return
+until_true "the window is back" is_active Orders
+xdotool key alt+F4
+until_true "it asks" is_active "Rowframe Error"
+xdotool key alt+w
+end
+
+echo "A letter that was written in the window is kept in its file"
+cp "$sources/examples/thanks."* "$work"
+start rowframe "$bin/rowframe" "$work/thanks.srf" --db "$work/sales.db" --show
+xdotool key F2 ctrl+Home type --delay 1 "Zurich: "
+sleep 1
+xdotool key alt+F4
+until_true "it asks" is_active "Rowframe Error"
+xdotool key alt+s
+end
+grep -q "Zurich: " "$work/thanks.rtf" || { echo "the letter is as it was"; exit 1; }
+
 echo "On a dense screen the whole window can be seen"
 QT_SCALE_FACTOR=2 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show
 eval "$(xdotool getactivewindow getwindowgeometry --shell)"
