@@ -121,7 +121,7 @@ void xlsxByHand(const std::vector<Sale>& sales, const std::string& path) {
     expect(workbook_close(book) == LXW_NO_ERROR);
 }
 
-void save(RFInstance& instance, const CVTempFile& file, RFSaveAsFormat format) {
+void save(RFInstance& instance, const CVTempFile& file, int format) {
     expect(rfSaveReportAs(*instance.rowframe, {file.name(), format, false, ShrEncoding::utf8}) > 0);
 }
 
@@ -130,13 +130,13 @@ void MillionRowsToCsv(benchmark::State& state) {
     const std::vector<Sale> sales = salesOf(*report);
     const CVTempFile ours, theirs;
     compareWithYardstick(
-        state, [&] { save(*report, ours, RFSaveAsFormat::csv); }, [&] { csvByHand(sales, theirs.path()); });
+        state, [&] { save(*report, ours, RF_SAVE_CSV); }, [&] { csvByHand(sales, theirs.path()); });
     expect(cvReadFile(ours.name()) == cvReadFile(theirs.name()));
 }
 
 void MillionRowsFromCsv(benchmark::State& state) {
     const CVTempFile file;
-    save(*retrieved(kRows), file, RFSaveAsFormat::csv);
+    save(*retrieved(kRows), file, RF_SAVE_CSV);
     std::u16string name = file.name();
     RFImportRequest request = {name.data(), RF_IMPORT_FILE | RF_IMPORT_CSV};
     compareWithYardstick(
@@ -148,7 +148,7 @@ void RowsToXlsx(benchmark::State& state) {
     const std::vector<Sale> sales = salesOf(*report);
     const CVTempFile file;
     compareWithYardstick(
-        state, [&] { save(*report, file, RFSaveAsFormat::xlsx); }, [&] { xlsxByHand(sales, file.path()); });
+        state, [&] { save(*report, file, RF_SAVE_XLSX); }, [&] { xlsxByHand(sales, file.path()); });
 }
 
 BENCHMARK(MillionRowsToCsv)->Iterations(5)->Unit(benchmark::kMillisecond);

@@ -528,12 +528,12 @@ BENCHMARK(columnsAcross)->Arg(10)->Arg(100)->Arg(1000)->Iterations(3)->Unit(benc
 void rowsToHtml(benchmark::State& state) {
     Orders orders(int(state.range(0)));
     const CVTempFile file;
-    const auto save = [&](RFSaveAsFormat format) {
+    const auto save = [&](int format) {
         if (rfSaveReportAs(*orders.report->rowframe, {file.name(), format, false, ShrEncoding::utf8}) < 1)
             state.SkipWithError("the file was not written");
     };
     compareWithYardstick(
-        state, [&] { save(RFSaveAsFormat::htmlPage); }, [&] { save(RFSaveAsFormat::csv); });
+        state, [&] { save(RF_SAVE_HTML_PAGE); }, [&] { save(RF_SAVE_CSV); });
 }
 BENCHMARK(rowsToHtml)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterations(2)->Unit(benchmark::kMillisecond);
 

@@ -68,10 +68,11 @@ function(add_room name)
   set(topRoom ${name} PARENT_SCOPE)
 endfunction()
 
-# What a test needs around it: no display, the same fonts, drivers, language and settings on every machine, no words but
-# of failures, and no blame for the leaks of other libraries. gcc's leak checker does not follow the memory that later
+# What a test needs around it, also when it is started without ctest (tests/support/main.cpp): no display, the same fonts,
+# drivers, language and settings on every machine, no words but of failures, and no blame for the leaks of other libraries. gcc's leak checker does not follow the memory that later
 # libraries keep for each thread: where that begins 16 bytes into a page, it would fall over it.
-set(testEnvironment QT_QPA_PLATFORM=offscreen
+set(testEnvironment ROWFRAME_SOURCES=${CMAKE_SOURCE_DIR}
+                    QT_QPA_PLATFORM=offscreen
                     FONTCONFIG_FILE=${CMAKE_SOURCE_DIR}/tests/machine/fonts.conf
                     ODBCSYSINI=${CMAKE_SOURCE_DIR}/tests/machine
                     XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/settings
@@ -97,7 +98,7 @@ function(add_floor_tests folder)
   endif()
   add_dependencies(${target} modules)
   add_test(NAME ${target} COMMAND ${target})
-  set_tests_properties(${target} PROPERTIES ENVIRONMENT "${testEnvironment};ROWFRAME_SOURCES=${CMAKE_SOURCE_DIR}" TIMEOUT 900)
+  set_tests_properties(${target} PROPERTIES TIMEOUT 900)
 endfunction()
 
 # add_module(NAME LINKS ...): NAME.so, of all sources of the current folder. It lies beside the library.

@@ -1,6 +1,10 @@
-// Calls into the library, and out of it again. Code of the host that is called in the middle of some work may end
-// anything that the work still uses. What has ended is held until nobody who knows it is at work any more. And what one
-// thread is at work with is closed to the others.
+// Calls into the library, and out of it again. A host that is called back in the middle of some work may end what the
+// work still uses:
+//
+//     host     rfRetrieve(window)         CVLibraryCall: this thread takes the report, which is closed to others
+//     library      raises an event        CVHostCallback: the host's code runs
+//     host             rfFree(report)     the report ends; its memory is held, since the retrieve knows it
+//     library      sees that it ended, and returns: now its memory goes
 #pragma once
 
 #include <atomic>
@@ -13,7 +17,7 @@
 
 class CVWorkplace;
 
-// A thread, as those see it who wait for what it has taken. Another one may get the same when it has ended.
+// A thread, as other threads see it that wait for what it has taken. A later thread may get the same when it has ended.
 class CVThread {
 public:
     static CVThread& current();
@@ -22,15 +26,17 @@ public:
     std::atomic<uint64_t> isOut; // the number of the innermost that has not come back; 0 for none
 };
 
-// How long to wait for what another thread has taken. When that thread is in its host's code, this may wait for us.
+// How long a thread waits for what another one, the holder, has taken. While the holder is in its host's code, the host
+// may be waiting for this thread: it soon gives up then.
 class CVPatience {
 public:
-    // By its count of calls out when it took the thing. Who has taken other things does not wait for long either.
+    // `takenAt` is the holder's count of calls out when it took the thing. A thread that has taken others, which the
+    // holder may want, does not wait for long either.
     bool mayGoOn(const CVThread& holder, uint64_t takenAt, bool hasOthers = false);
 
 private:
     uint64_t m_out = UINT64_MAX;
-    std::chrono::steady_clock::time_point m_since; // it has been there; nobody looks at the clock who need not wait
+    std::chrono::steady_clock::time_point m_since; // it has been there; nobody looks at the clock unless it has to wait
 };
 
 // Somebody has come in: a host by one of our functions, or the desktop by a window, a timer or posted work. Everything

@@ -1,4 +1,10 @@
-// Why something failed, for a host that asks afterwards. Each thread has its own reasons, as it has its own calls.
+// Why something failed, for a host that asks afterwards. Each thread has its own reasons, as it has its own calls:
+//
+//     host     rfUpdate(window)                 ShrCallReasons: what failed in earlier calls is forgotten
+//     library      the database refuses a row   ShrNoteReason
+//     library      raises an event              ShrCallbackReasons: what the host calls in it has reasons of its own
+//     library      returns -1                   ShrReasonScope: what was noted since the call began is its reason
+//     host     rfGetFailure()                   ShrFailure
 #pragma once
 
 #include <string>
@@ -12,8 +18,8 @@ void ShrNoteFailure(std::u16string_view reason);
 void ShrFail(std::u16string_view reason);
 
 // An exported function, from its first line to its last. What failed before it is forgotten, so that a host who asks
-// after each call hears of that call alone. Those that tidy up after a failure, or tell of it, keep its reason unless
-// they fail themselves.
+// after each call hears of that call alone. Functions with which a host tidies up after a failure, or asks about it,
+// keep its reason unless they fail themselves.
 class ShrCallReasons {
 public:
     enum class Earlier { forgotten, kept };

@@ -155,7 +155,3 @@ int ShrUserPaper() {
     ulocdata_getPaperSize(locale, &height, &width, &status);
     return language.empty() || U_FAILURE(status) ? 0 : height == kLetterHeight ? kLetter : kA4;
 }
-
-std::u16string ShrDayName(int dayOfWeek) {
-    return dayOfWeek >= 1 && dayOfWeek <= 7 ? ShrUserRegion()->days[size_t(dayOfWeek - 1)] : std::u16string();
-}

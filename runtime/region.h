@@ -55,6 +55,3 @@ std::shared_ptr<const ShrRegion> ShrUserRegion();
 
 // The paper of the user's country, as printer drivers count: 1 is letter and 9 A4; 0 when no country is known.
 int ShrUserPaper();
-
-// "Sunday" for 1 to "Saturday" for 7, in the user's language; an empty text otherwise.
-std::u16string ShrDayName(int dayOfWeek);

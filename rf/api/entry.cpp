@@ -3,6 +3,7 @@
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/statement.h"
+#include "runtime/text/text.h"
 #include "vm/call.h"
 
 #include <mutex>
@@ -85,16 +86,22 @@ void rfExplainResult(const ShrReasonScope& call, const RFRowframe& report, int64
         call.explain(u"The rows are being retrieved or saved just now.");
 }
 
-void rfNoteException() noexcept {
+std::u16string rfReasonOfException() {
     try {
         throw;
     } catch (const RFInvalidObjectException&) {
-        ShrFail(u"The report was ended meanwhile.");
+        return u"The report was ended meanwhile.";
     } catch (const RFGivenUp&) {
-        ShrFail(ShrDbOutcome::kGivenUpText);
-    } catch (const std::exception&) {
-        ShrFail(u"Out of memory.");
+        return std::u16string(ShrDbOutcome::kGivenUpText);
+    } catch (const std::bad_alloc&) {
+        return u"Out of memory.";
+    } catch (const std::exception& error) {
+        return u"An error inside the library: " + ShrFromUtf8(error.what());
     }
+}
+
+void rfNoteException() noexcept {
+    ShrFail(rfReasonOfException());
 }
 
 void rfNoteNoReport() {

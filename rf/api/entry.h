@@ -46,7 +46,9 @@ std::u16string_view rfReasonOfResult(int64_t result);
 // The same where the report itself can tell.
 void rfExplainResult(const ShrReasonScope& call, const RFRowframe& report, int64_t result);
 void rfNoteNoReport();
-void rfNoteException() noexcept; // that is being handled
+// Of the exception that is being handled.
+std::u16string rfReasonOfException();
+void rfNoteException() noexcept;
 
 // A function that the host has called: every exported one has this first, and all that answers fail by `rfAnswered`.
 class RFExportedCall : public ShrReasonScope {

@@ -28,7 +28,7 @@ bool rfTextHasMnemonic(std::u16string_view text, char16_t upperKey) {
 
 // -1 for none.
 int radioButtonWithMnemonic(const RFInstance& instance, const RFColumnGob& column, char16_t upperKey) {
-    if (column.edit.form() != RFEditForm::radioButtons)
+    if (!column.edit.control().hasButtons)
         return -1;
     const std::vector<RFCodeTableEntry>& entries = column.codeTable(instance).entries;
     const auto found = std::ranges::find_if(

@@ -132,8 +132,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
     // Up and down are needed for the rows, unless there is only one.
     const RFColumnGob* column = rfEditableObject(m_instance);
     const bool isSideways = key == CVKey::left || key == CVKey::right;
-    if (column && column->edit.form() == RFEditForm::radioButtons && isArrow(key) &&
-        (isSideways || report.RowCount() == 1))
+    if (column && column->edit.control().hasButtons && isArrow(key) && (isSideways || report.RowCount() == 1))
         return stepRadioButtons(key == CVKey::left || key == CVKey::up ? -1 : 1) ? RFKeyResult::stopped
                                                                                  : RFKeyResult::used;
     return NavigateByKey(key, held);
@@ -240,10 +239,8 @@ void RFRowframeCtrl::pressSpace() {
     if (pushFocusedButton())
         return;
     if (const RFColumnGob* column = rfCurrentObject(report)) {
-        if (column->edit.form() == RFEditForm::checkBox)
-            choose(0);
-        else if (column->edit.form() == RFEditForm::radioButtons) // a criterion is taken back so
-            choose(std::max(0, chosenRadioButton()));
+        if (column->edit.control().isChoice) // a criterion is taken back so
+            choose(column->edit.control().hasButtons ? std::max(0, chosenRadioButton()) : 0);
         return;
     }
     const RFHostObject none(nullptr);

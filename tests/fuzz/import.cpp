@@ -37,7 +37,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         if (result >= 0 && report.RowCount() != before + result)
             std::abort();
     }
-    for (const RFSaveAsFormat format : {RFSaveAsFormat::csv, RFSaveAsFormat::dbase3, RFSaveAsFormat::sylk})
+    for (const int format : {RF_SAVE_CSV, RF_SAVE_DBASE3, RF_SAVE_SYLK})
         if (rfSaveReportAs(report, {u"/dev/null", format}) != report.RowCount())
             std::abort();
     return 0;

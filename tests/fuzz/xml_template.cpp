@@ -30,8 +30,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
 
     const CVTempFile file;
     std::u16string name = file.name();
-    if (rfSaveReportAs(report, {name, RFSaveAsFormat::xml}) == 1 &&
-        !ShrParseXml(ShrXmlInput::ofBytes(*cvReadFile(name))))
+    if (rfSaveReportAs(report, {name, RF_SAVE_XML}) == 1 && !ShrParseXml(ShrXmlInput::ofBytes(*cvReadFile(name))))
         std::abort();
     RFImportRequest request = {name.data(), RF_IMPORT_XML | RF_IMPORT_FILE};
     rfImportFile(report, &request);

@@ -35,7 +35,7 @@ int64_t RF_ImportDlgProc(RFWindow, uint32_t, int64_t, int64_t) {
 RFMetafilePicture* rfMetaFile(RFWindow window, int32_t, int32_t width, int32_t height) {
     return rfWithWindow<RFMetafilePicture*>(window, nullptr, [&](RFRowframe& report) -> RFMetafilePicture* {
         constexpr int32_t kAnisotropic = 8;
-        const std::optional<RFMetafile> file = rfBuildMetafile(report, RFSaveAsFormat::wmf, {width, height});
+        const std::optional<RFMetafile> file = rfBuildMetafile(report, RF_SAVE_WMF, {width, height});
         void* const block = file ? std::malloc(sizeof(RFMetafilePicture) + file->bytes.size()) : nullptr;
         if (!block)
             return nullptr;

@@ -10,7 +10,7 @@
 
 int32_t rfSavePdf(RFWindow window, const char16_t* file) {
     return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
-        return rfSaveReportAs(rowframe, {file && *file ? file : u"temp.pdf", RFSaveAsFormat::pdf});
+        return rfSaveReportAs(rowframe, {file && *file ? file : u"temp.pdf", RF_SAVE_PDF});
     });
 }
 

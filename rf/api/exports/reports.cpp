@@ -45,7 +45,7 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
         if (host)
             rfCollectDependentGroups(report);
     } catch (const std::exception&) {
-        message = u"Out of memory.";
+        message = rfReasonOfException();
     }
     if (!report)
         logFailure(call, message.empty() ? u"The definition is empty." : message);

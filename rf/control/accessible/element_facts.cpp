@@ -324,7 +324,7 @@ RFElementKind rfElementKind(const RFInstance& instance, const RFElement& element
         return list;
     if (rfInstanceUsesQueryPlainEdit(instance, *column, element.row))
         return edit;
-    switch (column->edit.form()) {
+    switch (column->edit.control().form) {
     case RFEditForm::checkBox:
         return checkBox;
     case RFEditForm::radioButtons:

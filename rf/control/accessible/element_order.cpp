@@ -69,11 +69,10 @@ std::vector<RFElement> rfElementsOfBand(const RFInstance& instance, const RFBand
             continue;
         const RFElement element{object.get()};
         const RFColumnGob* column = element.column();
-        if (column && column->edit.form() == RFEditForm::radioButtons && rfIsChoiceItem(instance, *column, lastRow)) {
+        if (column && column->edit.control().hasButtons && rfIsChoiceItem(instance, *column, lastRow)) {
             for (int choice = 0; choice < std::ssize(column->codeTable(instance).entries); ++choice)
                 elements.push_back({object.get(), -1, choice});
-        } else if (column ? column->edit.form() != RFEditForm::richText
-                          : !std::ranges::count(kUntoldKinds, object->kind)) {
+        } else if (column ? !column->edit.control().isRichText : !std::ranges::count(kUntoldKinds, object->kind)) {
             elements.push_back(element);
         }
     }

@@ -58,7 +58,7 @@ void dropDownReport(const ColumnRequests& column, const RFColumnEdit& edit) {
 // A check box lists its values alone.
 std::u16string listedValues(const RFInstance& report, const RFColumnGob& object) {
     const RFCodeTable& codes = object.codeTable(report);
-    if (object.edit.form() != RFEditForm::checkBox)
+    if (!object.editAs<RFCheckBoxSettings>())
         return codes.text;
     std::u16string values;
     for (const RFCodeTableEntry& entry : std::span(codes.entries).first(std::min<size_t>(codes.entries.size(), 3)))
@@ -70,11 +70,11 @@ std::u16string listedValues(const RFInstance& report, const RFColumnGob& object)
 bool takeList(const ColumnRequests& column, const RFInstance& report, const RFColumnGob& object) {
     if (object.options.has(RFDataOption::criteriaOverridesEdit))
         return false;
-    if (object.edit.form() == RFEditForm::reportList)
+    if (object.edit.control().listsReport)
         return dropDownReport(column, object.edit), true;
-    const bool isList = object.edit.form() == RFEditForm::list;
+    const bool isList = object.edit.control().isList;
     const bool hasCodes = object.editAs<RFEditSettings>() && !object.codeTable(report).entries.empty();
-    if (!isList && !hasCodes && !object.edit.isChoice())
+    if (!isList && !hasCodes && !object.edit.control().isChoice)
         return false;
     column.apply(
         u"#@.ddlb.limit=0 #@.ddlb.allowedit=yes #@.ddlb.case=any #@.ddlb.autohscroll=yes #@.ddlb.useasborder=no "

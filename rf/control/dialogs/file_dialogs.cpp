@@ -16,27 +16,49 @@
 
 namespace {
 
-// The names of a list's entries stand in messages; here are their types, below 0 with headings.
+// What users choose from, and the type of each entry: below 0 with headings.
 struct TypeList {
-    std::vector<RFMessage> messages;
+    std::vector<CVFileType> entries;
     std::vector<int> types;
+
+    void add(const RFSaveAsType& type, bool hasHeadings) {
+        entries.push_back({std::u16string(type.name) + (hasHeadings ? u" with headers" : u""),
+                           u"*" + std::u16string(type.ending), type.rules.has(RFSaveAsRule::asksEncoding)});
+        types.push_back(hasHeadings ? -type.format : type.format);
+    }
 };
 
-TypeList listFor(RFSaveAsChoice choice) {
+// Without a short list: all that have a name.
+std::vector<int> typesFor(const RFInstance& instance, RFSaveAsChoice choice) {
     switch (choice) {
     case RFSaveAsChoice::common:
-        return {{RFMessage::commonSaveTypes}, {3, -3, 21, 20, -20, 14, 19, 12, 10, 2, -2, 17}};
+        return {RF_SAVE_CSV,    RF_SAVE_EMF, RF_SAVE_BIFF8, RF_SAVE_HTML_TABLE, RF_SAVE_PDF,
+                RF_SAVE_REPORT, RF_SAVE_SQL, RF_SAVE_TEXT,  RF_SAVE_XML};
     case RFSaveAsChoice::data:
-        return {{RFMessage::dataSaveTypes}, {2, -2, 3, -3, 20, -20, 22, -22, 23, -23, 19, 10, 17}};
+        return {RF_SAVE_TEXT, RF_SAVE_CSV, RF_SAVE_BIFF8, RF_SAVE_XLSX,
+                RF_SAVE_XLSB, RF_SAVE_PDF, RF_SAVE_SQL,   RF_SAVE_XML};
     case RFSaveAsChoice::withHeadings:
-        return {{RFMessage::saveTypesWithHeadings}, {-3, -1, -15, -20, -2, -22, -23}};
+        return {RF_SAVE_CSV, RF_SAVE_BIFF2, RF_SAVE_BIFF5, RF_SAVE_BIFF8, RF_SAVE_TEXT, RF_SAVE_XLSX, RF_SAVE_XLSB};
     case RFSaveAsChoice::all:
         break;
     }
-    return {{RFMessage::saveTypes1, RFMessage::saveTypes2, RFMessage::saveTypes3, RFMessage::saveTypes4,
-             RFMessage::saveTypes5},
-            {3, -3, 8, 9,  7, 21, 1, -1, 15, -15, 20, -20, 14,  19, 12, 10,
-             4, -4, 2, -2, 5, -5, 6, -6, 13, 17,  18, 22,  -22, 23, -23}};
+    std::vector<int> types;
+    for (const RFSaveAsType& type : instance.extensions.saveAsTypes)
+        if (!type.name.empty())
+            types.push_back(type.format);
+    return types;
+}
+
+TypeList listFor(const RFInstance& instance, RFSaveAsChoice choice) {
+    TypeList list;
+    for (const int format : typesFor(instance, choice)) {
+        const RFSaveAsType& type = *rfSaveAsType(instance, format);
+        if (choice != RFSaveAsChoice::withHeadings)
+            list.add(type, false);
+        if (type.rules.has(RFSaveAsRule::hasHeadings))
+            list.add(type, true);
+    }
+    return list;
 }
 
 int startOf(const TypeList& list, int type) {
@@ -44,10 +66,6 @@ int startOf(const TypeList& list, int type) {
         if (const auto found = std::ranges::find(list.types, wanted); found != list.types.end())
             return int(found - list.types.begin());
     return 0;
-}
-
-bool hasEncoding(const RFInstance& instance, int type) {
-    return rfSaveAsType(instance, RFSaveAsFormat(std::abs(type)))->rules.has(RFSaveAsRule::asksEncoding);
 }
 
 struct Encoding {
@@ -62,10 +80,10 @@ constexpr int kUsualEncoding = 1, kEncodingForEverybody = 3;
 
 // The entry for a typed ending that is not the chosen type's: if it can be, with headings or without them as that one.
 // The newest of several forms stands last.
-int entryForEnding(const TypeList& list, const std::vector<CVFileType>& entries, const CVFileAnswer& answer) {
+int entryForEnding(const TypeList& list, const CVFileAnswer& answer) {
     const auto isNamed = [&](int entry) {
         const std::u16string_view file = answer.file,
-                                  ending = std::u16string_view(entries[size_t(entry)].pattern).substr(1);
+                                  ending = std::u16string_view(list.entries[size_t(entry)].pattern).substr(1);
         const auto hasEnding = [file](std::u16string_view wanted) {
             return file.size() > wanted.size() &&
                    ShrEqualsIgnoringCase(file.substr(file.size() - wanted.size()), wanted);
@@ -76,7 +94,7 @@ int entryForEnding(const TypeList& list, const std::vector<CVFileType>& entries,
     if (isNamed(answer.type))
         return answer.type;
     for (const bool mustMatch : {true, false})
-        for (int entry = int(entries.size()) - 1; entry >= 0; --entry)
+        for (int entry = int(list.entries.size()) - 1; entry >= 0; --entry)
             if (isNamed(entry) && (!mustMatch || hasHeadings(entry) == hasHeadings(answer.type)))
                 return entry;
     return answer.type;
@@ -96,17 +114,12 @@ std::function<void()> helpOn(RFInstance& instance, std::u16string RFHelpSettings
 bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
     if (!rfMayAskUser(instance))
         return false;
-    const TypeList list = listFor(info.choice);
-    std::u16string names;
-    for (RFMessage message : list.messages)
-        names += rfLoadMessage(message);
+    const TypeList list = listFor(instance, info.choice);
     CVFileQuestion question{.isSaving = true,
-                            .types = cvFileTypes(names, u'|'),
+                            .types = list.entries,
                             .start = {info.file, startOf(list, info.type()), kUsualEncoding},
                             .choiceLabel = u"&Encoding:",
                             .help = helpOn(instance, &RFHelpSettings::saveAs)};
-    for (size_t i = 0; i < question.types.size(); ++i)
-        question.types[i].hasChoice = hasEncoding(instance, list.types.at(i));
     for (const auto& [name, encoding] : kEncodings) {
         if (encoding == info.encoding)
             question.start.choice = int(question.choices.size());
@@ -119,11 +132,11 @@ bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
     if (!answer)
         return false;
     // Who chose a type wants that, whatever the file is called.
-    const int entry =
-        answer->type == question.start.type ? entryForEnding(list, question.types, *answer) : answer->type;
+    const int entry = answer->type == question.start.type ? entryForEnding(list, *answer) : answer->type;
     const int type = list.types.at(size_t(entry));
     const int choice = answer->choice < 0 ? question.start.choice : answer->choice;
-    const ShrEncoding encoding = hasEncoding(instance, type) ? kEncodings[choice].encoding : ShrEncoding::none;
+    const ShrEncoding encoding =
+        list.entries[size_t(entry)].hasChoice ? kEncodings[choice].encoding : ShrEncoding::none;
     info = RFSaveAsInfo::of(answer->file, type, int(encoding));
     return true;
 }

@@ -62,9 +62,8 @@ private:
         const auto& columns = source.columns->columns;
         const auto column = std::ranges::find(columns, key, &RFColumnDef::name);
         const RFColumnGob* object = key.empty() || column == columns.end() ? nullptr : column->object;
-        const bool showsWords =
-            object && object->edit.form() != RFEditForm::checkBox &&
-            (object->edit.form() == RFEditForm::reportList || !object->codeTable(source).entries.empty());
+        const bool showsWords = object && !object->editAs<RFCheckBoxSettings>() &&
+                                (object->edit.control().listsReport || !object->codeTable(source).entries.empty());
         return showsWords && m_instance.states.of<RFFormHabits>().areOn ? u"lookupdisplay(" + key + u")" : key;
     }
     std::u16string nameFor(std::u16string_view expression) const {

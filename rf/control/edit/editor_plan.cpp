@@ -81,7 +81,7 @@ void planMaskedField(RFEditorPlan& plan, Options options) {
 }
 
 void planForm(RFEditorPlan& plan, const RFColumnEdit& edit) {
-    switch (edit.form()) {
+    switch (edit.control().form) {
     case RFEditForm::field:
     case RFEditForm::richText:
         return planField(plan, edit.options);

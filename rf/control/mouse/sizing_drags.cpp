@@ -31,7 +31,7 @@ bool growsWithRow(const RFGob& object) {
     if (object.kind != RFObjectKind::column)
         return object.kind == RFObjectKind::compute;
     const RFColumnEdit& edit = static_cast<const RFColumnGob&>(object).edit;
-    return edit.form() == RFEditForm::field || edit.isChoice();
+    return edit.control().isPlainText || edit.control().isChoice;
 }
 
 // They keep their distance from the end of the row.

@@ -44,14 +44,12 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
     for (const int number : numbers)
         sql.append(number == numbers.front() ? u"" : u", ").append(stored.name(number));
     sql += u" FROM " + stored.table;
-    for (const int key : keys) {
-        const RFValueView value = table.primary.item(row, key, true);
-        sql += key == keys.front() ? u" WHERE " : u" AND ";
-        if (runner.findOtherHour(stored, key, value).status != ShrDbOutcome::kNoRow ||
-            !stored.appendCondition(sql, key, value, match, nullptr))
-            return std::nullopt;
-    }
-    return sql;
+    const auto valueOf = [&](int key) { return table.primary.item(row, key, true); };
+    const auto isUnsure = [&](int key) {
+        return runner.findOtherHour(stored, key, valueOf(key)).status != ShrDbOutcome::kNoRow;
+    };
+    const bool isWritten = std::ranges::none_of(keys, isUnsure) && stored.appendKey(sql, keys, valueOf, match, nullptr);
+    return isWritten ? std::optional(sql) : std::nullopt;
 }
 
 class Reselect {

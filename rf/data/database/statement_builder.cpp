@@ -141,11 +141,9 @@ RFRowStatement RFStatementBuilder::selectByKey(const RFUpdatedRow& row, RFValueV
                                                std::u16string_view fields) const {
     if (identity.keys.empty())
         return {};
-    RFRowStatement statement = begin(u"select " + std::u16string(fields) + u" from ");
-    for (const int key : identity.keys) {
-        statement.sql += key == identity.keys.front() ? u" where " : u" and ";
-        m_stored.appendCondition(statement.sql, key, row.value(key, version), Match::exact, &statement.values);
-    }
+    RFRowStatement statement = begin(u"SELECT " + std::u16string(fields) + u" FROM ");
+    const auto valueOf = [&](int key) { return row.value(key, version); };
+    m_stored.appendKey(statement.sql, identity.keys, valueOf, Match::exact, &statement.values);
     return statement;
 }
 

@@ -52,6 +52,15 @@ public:
     enum class Match : uint8_t { exact, byMeaning };
     bool appendCondition(std::u16string& sql, int column, const RFValueView& value, Match match,
                          std::vector<ShrDbBind>* values);
+    // " WHERE id = 1 AND part = 2": whatever has these values in its key.
+    template <typename ValueOf>
+    bool appendKey(std::u16string& sql, std::span<const int> keys, ValueOf valueOf, Match match,
+                   std::vector<ShrDbBind>* values) {
+        return std::ranges::all_of(keys, [&](const int& key) {
+            sql += &key == keys.data() ? u" WHERE " : u" AND ";
+            return appendCondition(sql, key, valueOf(key), match, values);
+        });
+    }
 
 private:
     static constexpr int kKeysToo = 4, kRespelled = 5;

@@ -203,7 +203,7 @@ int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
 }
 
 int32_t RFColumnGob::GetRowWidth(RFInstance& instance, int row) const {
-    if (edit.isChoice())
+    if (edit.control().isChoice)
         return GetUnitWidth(instance);
     bool isBehindLastRow = row + rowInDetail >= instance.columns->primary.rowCount();
     return isBehindLastRow ? GetWidth(instance, row) : RFDataGob::GetRowWidth(instance, row);
@@ -216,7 +216,7 @@ int32_t rfMeasureWidestText(RFInstance& instance, const RFDataGob& object, int f
     if (const auto* box = column ? column->editAs<RFCheckBoxSettings>() : nullptr)
         return lineWidth(box->text, object.GetFont(instance, firstRow)) +
                boxWidth(instance, firstRow, *column, column->edit.has(RFEditOption::scale));
-    if (column && column->edit.form() == RFEditForm::radioButtons) {
+    if (column && column->edit.control().hasButtons) {
         int32_t widest = 0;
         for (const RFCodeTableEntry& entry : column->codeTable(instance).entries)
             widest = std::max(widest, lineWidth(entry.display, object.GetFont(instance, firstRow)));

@@ -85,7 +85,7 @@ CVRichText read(RFInstance& instance, const Content& content) {
 
 bool rfShowsRichText(const RFInstance& instance, const RFGob& object) {
     if (object.kind == RFObjectKind::column)
-        return static_cast<const RFColumnGob&>(object).edit.form() == RFEditForm::richText && !instance.isQueryMode;
+        return static_cast<const RFColumnGob&>(object).edit.control().isRichText && !instance.isQueryMode;
     if (object.kind == RFObjectKind::compute)
         return kindOfField(object) == RFExprKind::richText || kindOfField(object) == RFExprKind::richTextFile;
     return object.kind == RFObjectKind::tableBlob && rfBlobSourceOf(object)->fileType == RFBlobFileType::rtf;

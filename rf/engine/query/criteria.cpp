@@ -252,7 +252,7 @@ bool rfIsQuerySortRow(const RFInstance& instance, int row) {
 
 // A mask would let no comparison in.
 bool rfInstanceUsesQueryPlainEdit(const RFInstance& instance, const RFColumnGob& column, int row) {
-    return instance.isQueryMode && (rfIsQuerySortRow(instance, row) || column.edit.form() == RFEditForm::mask ||
+    return instance.isQueryMode && (rfIsQuerySortRow(instance, row) || column.edit.control().hasMask ||
                                     column.options.has(RFDataOption::criteriaOverridesEdit));
 }
 

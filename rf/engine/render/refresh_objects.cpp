@@ -82,7 +82,7 @@ int32_t paintedBorder(RFInstance& instance, const RFGob& object, int row) {
     if (object.kind == RFObjectKind::groupBox)
         return rfInstanceEvalInteger(instance, row, static_cast<const RFBoxGob&>(object).border);
     int32_t border = object.GetBorderStyle(instance, row);
-    if (object.kind != RFObjectKind::column || !static_cast<const RFColumnGob&>(object).edit.isList())
+    if (object.kind != RFObjectKind::column || !static_cast<const RFColumnGob&>(object).edit.control().isList)
         return border;
     if (border == 4)
         return 1;

@@ -94,9 +94,8 @@ enum class BGRObjectKind : int32_t {
     pieLabels = 12, // only as a part
 };
 
-// Symbols are 0 for none, 1 to 13, or one of these. Line types hold a BGRLineStyle in their low byte and the width
+// Symbols are 0 for none, 1 to 13, or kAsSeries. Line types hold a BGRLineStyle in their low byte and the width
 // above.
-inline constexpr int kPictureSymbol = 77;
 inline constexpr int kAsSeries = 88; // of a point: the symbol or line type of its series
 inline constexpr int kUnknownCode = 99;
 

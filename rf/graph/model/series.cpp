@@ -5,24 +5,12 @@
 
 namespace {
 
-// A series and a point take a picture in the same way.
-template <typename Owner>
-int takePicture(Owner& owner, std::u16string_view file) {
-    const CVPicture picture = file.empty() ? CVPicture() : CVPicture::load(file);
-    if (!file.empty() && !picture)
-        return zivRefuse(u"The file is no picture.");
-    owner.picture = picture;
-    owner.symbol = picture ? kPictureSymbol : 0;
-    return kGraphDone;
-}
-
 // A code that names no symbol is kept, and shows none.
-template <typename Owner>
-int takeSymbol(Owner& owner, int code) {
-    if (code == kPictureSymbol)
-        return zivRefuse(u"Pictures are set by the names of their files.");
-    owner.symbol = code;
-    owner.picture = {};
+int takeSymbol(int32_t& symbol, int code) {
+    constexpr int kPicture = 77;
+    if (code == kPicture)
+        return zivRefuse(u"A symbol cannot be a picture.");
+    symbol = code;
     return zivCheckFillPattern(code) == code ? kGraphDone : -2;
 }
 
@@ -39,43 +27,32 @@ BGRSERIES::BGRSERIES(BGRGRAPH& graph, std::u16string_view name)
 
 BGRSERIES::BGRSERIES(BGRGRAPH& graph, const BGRSERIES& source, int position)
     : label(source.label), colors(source.colors), lineColor(source.lineColor), symbol(source.symbol),
-      lineType(source.lineType), picture(source.picture), transparency(source.transparency),
-      labelling(source.labelling), m_graph(graph), m_name(source.m_name) {
+      lineType(source.lineType), transparency(source.transparency), labelling(source.labelling), m_graph(graph),
+      m_name(source.m_name) {
     for (const auto& point : source.m_items)
         m_items.push_back(!point ? nullptr
-                                 : std::make_unique<BGRITEM>(
-                                       BGRITEM{.x = point->x,
-                                               .y = point->y,
-                                               .colors = point->colors,
-                                               .lineColor = point->lineColor,
-                                               .symbol = point->symbol == kPictureSymbol ? kAsSeries : point->symbol,
-                                               .lineType = point->lineType}));
+                                 : std::make_unique<BGRITEM>(BGRITEM{.x = point->x,
+                                                                     .y = point->y,
+                                                                     .colors = point->colors,
+                                                                     .lineColor = point->lineColor,
+                                                                     .symbol = point->symbol,
+                                                                     .lineType = point->lineType}));
     SetOverlay(source.isOverlay, position);
 }
 
 int BGRSERIES::SetBitmapEnum(int code) {
-    if (code == symbol && code != kPictureSymbol)
+    if (code == symbol)
         return kGraphDone;
     m_graph.MarkDirty();
-    return takeSymbol(*this, code);
+    return takeSymbol(symbol, code);
 }
 
 int BGRSERIES::SetItemBitmapEnum(int position, int code) {
     if (!GetItem(position))
         return zivRefuse(u"The series has no such point.");
     m_graph.MarkDirty();
-    const int result = takeSymbol(*GetItem(position), code);
+    const int result = takeSymbol(GetItem(position)->symbol, code);
     return code == kAsSeries ? kGraphDone : result;
-}
-
-int BGRSERIES::SetPicture(std::u16string_view file) {
-    m_graph.MarkDirty();
-    return takePicture(*this, file);
-}
-
-int BGRSERIES::SetItemPicture(int position, std::u16string_view file) {
-    m_graph.MarkDirty();
-    return GetItem(position) ? takePicture(*GetItem(position), file) : zivRefuse(u"The series has no such point.");
 }
 
 int BGRSERIES::SetOverlay(bool wanted, int position) {
@@ -109,8 +86,7 @@ void BGRSERIES::SetLabelling(int isOn) {
 void BGRSERIES::ApplyGraphTypeDefaults(int position) {
     const bool isLine = m_graph.baseType() == BGRBaseType::line;
     lineType = int(isLine ? BGRLineStyle::solid : BGRLineStyle::none);
-    if (symbol != kPictureSymbol)
-        SetBitmapEnum(isLine || isScatter() ? zivCheckFillPattern(position) : 0);
+    SetBitmapEnum(isLine || isScatter() ? zivCheckFillPattern(position) : 0);
     SetOverlay(isOverlay, position);
 }
 

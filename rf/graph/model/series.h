@@ -1,7 +1,6 @@
 // One named row of points. Points count from 1; between them there may be gaps, where no point is.
 #pragma once
 
-#include "platform/draw/pictures/picture.h"
 #include "rf/graph/model/graph_codes.h"
 #include "rf/graph/model/graph_colors.h"
 #include "runtime/value/value.h"
@@ -24,14 +23,13 @@ struct BGRITEM {
     int32_t symbol = kAsSeries, lineType = kAsSeries;
     int32_t explodePercent = 0;                // of a slice: 0 to 500
     int32_t transparency = -1, labelling = -1; // -1: as the series
-    CVPicture picture;                         // of the symbol kPictureSymbol
 };
 
 class BGRSERIES {
 public:
     // The name is without the overlay prefix.
     BGRSERIES(BGRGRAPH&, std::u16string_view name);
-    // The points come without their explosion, transparency, labelling and picture.
+    // The points come without their explosion, transparency, and labelling.
     BGRSERIES(BGRGRAPH&, const BGRSERIES& source, int position);
 
     const std::u16string& name() const { return m_name; }
@@ -41,12 +39,10 @@ public:
     QMCPPDRAWCONTEXT colors;
     std::optional<uint32_t> lineColor;
     int32_t symbol = 0, lineType = 0;
-    CVPicture picture;
     bool isOverlay = false; // drawn as a line over areas, bars or columns
     int32_t transparency = 0, labelling = 0;
 
     int SetBitmapEnum(int symbol);
-    int SetPicture(std::u16string_view file); // none: no symbol
     int SetOverlay(bool isOverlay, int position);
     void SetTransparency(int percent);
     void SetLabelling(int isOn);
@@ -58,9 +54,6 @@ public:
     QMCPPDRAWCONTEXT shownColorsOf(const BGRITEM&, int position) const;
     uint32_t lineColorOf(const BGRITEM&) const;
     int symbolOf(const BGRITEM& point) const { return point.symbol == kAsSeries ? symbol : point.symbol; }
-    const CVPicture& pictureOf(const BGRITEM& point) const {
-        return point.symbol == kAsSeries ? picture : point.picture;
-    }
     int lineTypeOf(const BGRITEM& point) const { return point.lineType == kAsSeries ? lineType : point.lineType; }
     int transparencyOf(const BGRITEM& point) const {
         return point.transparency < 0 ? transparency : point.transparency;
@@ -86,7 +79,6 @@ public:
     int DeleteItem(int position);
     void DeleteAllItems() { m_items.clear(); }
     int SetItemBitmapEnum(int position, int symbol);
-    int SetItemPicture(int position, std::u16string_view file);
 
     // For the list of categories
     void InsertEmptyItem(int position);

@@ -3,6 +3,7 @@
 // and kept to answer clicks.
 #pragma once
 
+#include "platform/draw/pictures/picture.h"
 #include "rf/graph/bridge/chart_bridge.h"
 #include "rf/graph/render/parts/parts.h"
 

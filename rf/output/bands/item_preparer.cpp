@@ -134,7 +134,7 @@ std::u16string_view RFItemPreparer::text(const RFGob& object) {
         const auto& column = static_cast<const RFColumnGob&>(object);
         if (showsDefinition)
             return column.name.empty() ? m_instance.columns->columns[size_t(column.column)].name : column.name;
-        if (m_rules.dialect != RFItemRules::Dialect::html && column.edit.form() == RFEditForm::radioButtons) {
+        if (m_rules.dialect != RFItemRules::Dialect::html && column.edit.control().hasButtons) {
             const RFValueView item = m_instance.columns->primary.item(m_row + column.rowInDetail, column.column);
             const int entry = rfFindCode(m_instance, column, rfInstanceValueDataText(m_instance, item));
             if (entry >= 0)

@@ -11,67 +11,6 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
 
-namespace {
-
-bool isProtected(const RFWebStyle& style) {
-    return style.isReadOnly || style.tabIndex == kNotInTabOrder;
-}
-
-} // namespace
-
-RFHTMLRenderer::Control RFHTMLRenderer::controlOf(const RFColumnGob& column, const RFWebItem& item) {
-    if (m_instance.isQueryMode && args.inputForm && rfIsQuerySortRow(m_instance, item.row))
-        return Control::querySort;
-    if (m_instance.isQueryMode && args.inputForm && rfInstanceUsesQueryPlainEdit(m_instance, column, item.row))
-        return Control::field;
-    if (column.options.has(RFDataOption::isPicture))
-        return Control::picture;
-    const size_t codes = column.codeTable(m_instance).entries.size();
-    switch (column.edit.form()) {
-    case RFEditForm::checkBox:
-        return Control::checkBox;
-    case RFEditForm::radioButtons:
-        return codes > size_t(args.hasResourceCallback) ? Control::radioButtons : Control::text;
-    case RFEditForm::richText:
-        return Control::text;
-    case RFEditForm::list:
-    case RFEditForm::reportList:
-        if (!args.inputForm || isProtected(item.style) || m_instance.rowframe->settings.isReadOnly)
-            return Control::text;
-        return column.edit.form() == RFEditForm::list && codes == 0 ? Control::field : Control::list;
-    case RFEditForm::field:
-    case RFEditForm::mask:
-        break;
-    }
-    if (!args.inputForm)
-        return Control::text;
-    // A script may open it later.
-    const bool staysField =
-        args.hasDocumentModel() && !isValueHtml(column) && evaluated(column.htmlLink.link, column).empty();
-    return !isProtected(item.style) || staysField ? Control::field : Control::text;
-}
-
-void RFHTMLRenderer::WriteColumn(const RFColumnGob& column, RFWebItem& item) {
-    if (m_row < 0)
-        return;
-    switch (controlOf(column, item)) {
-    case Control::text:
-        return WriteText(column, item);
-    case Control::picture:
-        return WritePicture(column, item, column.htmlLink, column.appendedHtml);
-    case Control::field:
-        return WriteEditColumn(column, item);
-    case Control::checkBox:
-        return WriteCheckBoxColumn(column, item);
-    case Control::radioButtons:
-        return WriteRadioButtonsColumn(column, item);
-    case Control::list:
-        return WriteListColumn(column, item);
-    case Control::querySort:
-        return WriteQuerySortColumn(column, item);
-    }
-}
-
 std::u16string_view RFHTMLRenderer::cellId(const RFColumnGob& column, int row) {
     return (m_id.clear() << args.objectName << u'_' << row << u'_' << int(column.column)).view();
 }
@@ -110,31 +49,27 @@ RFControlTag RFHTMLRenderer::controlTag(const RFColumnGob& column, RFWebItem& it
 }
 
 void RFHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item) {
-    RFWebFieldOptions options = RFWebFieldOptions::of(column);
-    options.hasCalendar &= !m_instance.isQueryMode;
-    m_hasCalendar |= options.hasCalendar;
-    const std::u16string_view section = options.hasCalendar                       ? u"InputEventsCalendar"
-                                        : m_filtersKeys && options.letterCase > 0 ? u"InputEventsEdit"
-                                                                                  : u"InputEvents";
+    const RFWebField field = m_elements.fieldOf(column);
+    m_hasCalendar |= field.hasCalendar;
     std::u16string marks, secret;
     if (args.hooksEvents())
-        marks = options.hasCalendar ? u" iscalendar=1"
-                : m_filtersKeys     ? rfJoined(u" casetype=", options.letterCase)
+        marks = field.hasCalendar   ? u" iscalendar=1"
+                : field.filtersKeys ? rfJoined(u" casetype=", field.letterCase)
                                     : u"";
     RFControlTag tag =
-        controlTag(column, item, section, {.numbers = {options.letterCase}, .autoSelect = options.selectsAll}, marks);
+        controlTag(column, item, field.events, {.numbers = {field.letterCase}, .autoSelect = field.selectsAll}, marks);
     RFWebStyle& style = item.style;
     tag.size = style.width / style.averageCharWidth;
-    tag.limit = m_instance.isQueryMode ? 0 : options.limit;
-    if (options.isPassword)
+    tag.limit = field.limit;
+    if (field.isPassword)
         tag.value = secret = rfInstanceGetEditText(m_instance, item.row, column);
 
     LayeredForm form(*this, style);
-    if (style.isMultiLine && !options.isOneLine) {
-        style.overflow = column.flags.has(RFObjectFlag::heightAutosize) ? RFWebOverflow::automatic : options.overflow;
-        m_writer->WriteTextArea(tag, style.lineCount, options.wraps);
+    if (style.isMultiLine && !field.isOneLine) {
+        style.overflow = column.flags.has(RFObjectFlag::heightAutosize) ? RFWebOverflow::automatic : field.overflow;
+        m_writer->WriteTextArea(tag, style.lineCount, field.wraps);
     } else {
-        m_writer->WriteTextInput(tag, options.isPassword);
+        m_writer->WriteTextInput(tag, field.isPassword);
     }
     form.close();
 }
@@ -145,13 +80,10 @@ RFControlTag RFHTMLRenderer::choiceTag(const RFColumnGob& column, RFWebItem& ite
     if (const auto* box = column.editAs<RFCheckBoxSettings>(); box && args.hasEvents())
         marks = rfJoined(u" checkvalue=\"", RFAttributeText{box->on}, u"\" uncheckvalue=\"", RFAttributeText{box->off},
                          u'"');
-    const bool isReadOnly =
-        !args.inputForm || isProtected(item.style) || m_instance.rowframe->settings.isReadOnly || args.controlDisable;
+    const bool isReadOnly = !args.inputForm || rfWebIsProtected(item.style) ||
+                            m_instance.rowframe->settings.isReadOnly || args.controlDisable;
     const bool isGuarded = isReadOnly && args.cvNetReadOnlyEvents;
-    const std::u16string_view section = isGuarded ? (isRadioButton ? u"ReadOnlyRadioEvents" : u"ReadOnlyCheckboxEvents")
-                                        : isRadioButton ? u"InputEventsRadio"
-                                                        : u"InputEventsCheckbox";
-    RFControlTag tag = controlTag(column, item, section, {.s = marks},
+    RFControlTag tag = controlTag(column, item, RFWebElements::eventsOfChoice(isRadioButton, isGuarded), {.s = marks},
                                   rfJoined(marks, std::u16string_view(isGuarded ? u" cvnetreadonly=1 " : u""),
                                            std::u16string_view(args.hasResourceCallback ? u" HIDEFOCUS " : u"")),
                                   !hasWords);
@@ -195,12 +127,11 @@ void RFHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& i
     form.close();
 }
 
-// At their own places the buttons run down each column; in the flow of a text they run across.
+// In the flow of a text the buttons run across.
 void RFHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebItem& item) {
     const std::vector<RFCodeTableEntry>& entries = column.codeTable(m_instance).entries;
-    const int count = int(entries.size()), across = std::max<int>(column.limit, 1),
-              lines = (count + across - 1) / across;
-    const int32_t width = item.style.width / across, height = item.style.height / lines;
+    const int count = int(entries.size());
+    const RFWebButtonGrid grid(column, item.style, count);
     const bool isTextLeft = column.edit.has(RFEditOption::leftText);
     const bool isInLayer = m_placesObjects && args.browser.isOldNetscape();
     const std::u16string baseId(cellId(column, item.row));
@@ -217,10 +148,9 @@ void RFHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebIte
         tag.id = id;
         tag.name = name;
         tag.value = entry.value;
-        if (!m_placesObjects && index > 0 && index % across == 0)
+        if (!m_placesObjects && index > 0 && index % grid.across == 0)
             m_out << u"<BR>\r\n";
-        writeChoice(tag, item.style, CVRect::at(index / lines * width, index % lines * height, width, height),
-                    entry.display, true, isTextLeft);
+        writeChoice(tag, item.style, grid.cell(index), entry.display, true, isTextLeft);
     }
     form.close();
 }

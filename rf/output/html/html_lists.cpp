@@ -15,7 +15,7 @@
 
 // Into the list of a code table nobody types here.
 static bool allowsTyping(const RFColumnGob& column) {
-    return column.edit.form() == RFEditForm::reportList && column.edit.has(RFEditOption::allowEdit);
+    return column.edit.control().listsReport && column.edit.has(RFEditOption::allowEdit);
 }
 
 bool RFHTMLRenderer::UsesDynamicDropDowns() const {
@@ -75,7 +75,7 @@ void RFHTMLRenderer::writeOptionArray(const RFColumnGob& column, std::span<const
 }
 
 void RFHTMLRenderer::writeDynamicList(const RFColumnGob& column, RFWebItem& item, std::span<const ListEntry> entries) {
-    const std::u16string_view section = column.edit.form() != RFEditForm::reportList || args.browser.version >= 7
+    const std::u16string_view section = !column.edit.control().listsReport || args.browser.version >= 7
                                             ? u"InputEventsDDRFText"
                                             : u"InputEventsDDRFTextIE6";
     RFControlTag tag = controlTag(column, item, section, {.autoSelect = true}, u" isddrf=1");

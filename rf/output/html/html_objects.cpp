@@ -22,14 +22,6 @@
 
 #include <utility>
 
-namespace {
-
-RFButtonAction actionOf(RFInstance& instance, const RFGob& button, int row) {
-    return RFButtonAction(rfInstanceEvalInteger(instance, row, static_cast<const RFButtonGob&>(button).action));
-}
-
-} // namespace
-
 int RFHTMLRenderer::rowOf(const RFGob& object) const {
     return rfRowMeantBy(object, std::max(m_row, 0));
 }
@@ -38,12 +30,6 @@ std::u16string_view RFHTMLRenderer::evaluated(const RFProperty& property, const 
     if (!property)
         return {};
     return rfInstanceEvalStringProperty(m_instance, rowOf(object), property);
-}
-
-bool RFHTMLRenderer::isValueHtml(const RFTextualGob& object) {
-    if (!object.valueIsHtml)
-        return false;
-    return rfInstanceEvalBooleanProperty(m_instance, rowOf(object), object.valueIsHtml);
 }
 
 std::u16string_view RFHTMLRenderer::GetElementName(const RFGob& object, int row, int index) {
@@ -95,71 +81,13 @@ std::optional<std::u16string> RFHTMLRenderer::addressOf(const RFHtmlLink& link, 
     return rfWebLinkAddress(m_instance, rowOf(object), link);
 }
 
-bool RFHTMLRenderer::IsObjectKindRendered(const RFGob& object, const RFWebItem& item) const {
-    switch (object.kind) {
-    case RFObjectKind::bitmap:
-    case RFObjectKind::column:
-    case RFObjectKind::compute:
-    case RFObjectKind::rectangle:
-    case RFObjectKind::text:
-    case RFObjectKind::groupBox:
-        return true;
-    case RFObjectKind::line:
-        return item.style.height != 0;
-    case RFObjectKind::graph:
-        return args.renderGraph;
-    case RFObjectKind::button:
-        if (args.displayOnly && !args.isLive) // as on paper
-            return m_instance.rowframe->settings.print.hasButtons;
-        return rfIsButtonOnPage(actionOf(m_instance, object, rowOf(object)), args);
-    default:
-        return false;
-    }
+RFWebElement RFHTMLRenderer::elementOf(const RFGob& object, const RFWebItem& item) const {
+    return m_elements.elementOf(object, item, m_row);
 }
 
-void RFHTMLRenderer::WriteObject(const RFGob& object, RFWebItem& item) {
-    switch (object.kind) {
-    case RFObjectKind::bitmap: {
-        const auto& picture = static_cast<const RFBitmapGob&>(object);
-        return WritePicture(picture, item, picture.htmlLink, picture.appendedHtml);
-    }
-    case RFObjectKind::column:
-        return WriteColumn(static_cast<const RFColumnGob&>(object), item);
-    case RFObjectKind::compute:
-        return WriteCompute(static_cast<const RFComputeGob&>(object), item);
-    case RFObjectKind::text:
-        return WriteText(object, item, true);
-    case RFObjectKind::line:
-        return WriteLine(item.style);
-    case RFObjectKind::graph:
-        return WriteGraph(static_cast<const RFAddedGob&>(object), item);
-    case RFObjectKind::button:
-        return WriteButton(static_cast<const RFButtonGob&>(object), item);
-    case RFObjectKind::groupBox:
-        return WriteGroupBox(static_cast<const RFGroupBoxGob&>(object), item);
-    default:
-        m_writer->WriteElement(u"DIV", {&item.style});
-        m_out << u"\r\n</DIV>\r\n";
-    }
-}
-
-bool RFHTMLRenderer::isPicture(const RFGob& field) const {
-    return static_cast<const RFComputeGob&>(field).expression->kind == RFExprKind::bitmap &&
-           !m_instance.rowframe->settings.showsDefinition;
-}
-
-// One that is a link, markup or rich text stays as the server wrote it.
-bool RFHTMLRenderer::isClientCompute(const RFComputeGob& field) {
-    return args.inputForm && m_script.isDefined(field) && !isValueHtml(field) && !rfShowsRichText(m_instance, field) &&
-           evaluated(field.htmlLink.link, field).empty();
-}
-
-bool RFHTMLRenderer::isStaticText(const RFGob& object, const RFWebItem& item) {
-    if (object.kind == RFObjectKind::column)
-        return controlOf(static_cast<const RFColumnGob&>(object), item) == Control::text;
-    if (object.kind == RFObjectKind::compute)
-        return !isPicture(object) && !isClientCompute(static_cast<const RFComputeGob&>(object));
-    return object.kind == RFObjectKind::text;
+void RFHTMLRenderer::WriteRectangle(const RFGob&, RFWebItem& item) {
+    m_writer->WriteElement(u"DIV", {&item.style});
+    m_out << u"\r\n</DIV>\r\n";
 }
 
 // Of the element around a plain text.
@@ -179,7 +107,7 @@ RFTag RFHTMLRenderer::staticCellTag(const RFGob& object, const RFWebItem& item) 
     return tag;
 }
 
-void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCaption) {
+void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
     using Blanks = RFElementText::Blanks;
     const auto* textual = object.kind == RFObjectKind::button ? nullptr : static_cast<const RFTextualGob*>(&object);
     RFWebStyle& style = item.style;
@@ -204,13 +132,14 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCapt
         const auto* host = m_instance.states.find<RFHostSettings>();
         const bool isMarkup = args.isLevel4 && !args.isLive && (!host || host->hasRichTextEditors);
         isMarkup ? m_out << document.html() : m_out << RFElementText{document.plainText()};
-    } else if (textual && textual->valueIsHtml && isValueHtml(*textual)) {
+    } else if (textual && rfWebIsMarkup(m_instance, *textual, rowOf(object))) {
         m_out << item.text;
     } else {
         const bool neverBreaks = args.browser.isNetscape() && isOneLine && object.kind != RFObjectKind::column;
         const bool keepsRuns = m_placesObjects && m_isHeading && object.kind == RFObjectKind::text;
         const Blanks blanks = neverBreaks ? Blanks::neverBreak : keepsRuns ? Blanks::keepRuns : Blanks::plain;
         const bool joinsLines = m_placesObjects && isOneLine; // as it is painted
+        const bool isCaption = object.kind == RFObjectKind::text || object.kind == RFObjectKind::button;
         if (isCaption && item.text.find(u'&') + 1)
             m_out << RFElementText{object.kind == RFObjectKind::text ? rfPrintedCaption(m_instance, item.text)
                                                                      : rfCaptionText(item.text),
@@ -224,12 +153,7 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCapt
         m_out << u"</SPAN>";
 }
 
-void RFHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
-    if (isPicture(field))
-        return WritePicture(field, item, field.htmlLink, field.appendedHtml);
-    if (!isClientCompute(field))
-        return WriteText(field, item);
-
+void RFHTMLRenderer::WriteCalculated(const RFComputeGob& field, RFWebItem& item) {
     RFWebStyle& style = item.style;
     style.isReadOnly = true;
     style.tabIndex = kNotInTabOrder - 1;
@@ -271,14 +195,14 @@ void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source,
         m_out << u"</SPAN>";
 }
 
-void RFHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item, const RFHtmlLink& link,
-                                  const RFProperty& appendedHtml) {
+void RFHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item) {
     if (item.text.empty())
         return;
+    const RFHtmlLink& link = rfWebLinkOf(object);
     const std::u16string source = args.ResolveResourceName(item.text);
     const std::optional<std::u16string> address = addressOf(link, object);
     const RFTag tag{nullptr, events(object, item.row, address ? u"AnchorEvents" : u"ImgEvents"),
-                    evaluated(appendedHtml, object)};
+                    evaluated(rfWebAppendedOf(object), object)};
     if (address)
         m_writer->WriteAnchor(GetElementName(object, item.row), *address, evaluated(link.target, object), tag);
     item.style.tabIndex = kUnset;
@@ -304,7 +228,7 @@ void RFHTMLRenderer::writePostBackLink(const RFButtonGob& button, const RFWebIte
 }
 
 void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
-    const RFButtonAction code = actionOf(m_instance, button, rowOf(button));
+    const RFButtonAction code = rfWebActionOf(m_instance, button, rowOf(button));
     const std::u16string_view action = rfWebActionName(code, args);
     item.style.isEnabled = button.isEnabled(m_instance, rowOf(button));
     if (args.isLive && !args.generateScript && !action.empty() && item.style.isEnabled)
@@ -313,7 +237,7 @@ void RFHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
         if (item.style.height < 3 * item.style.fontHeight)
             item.style.lineHeight = item.style.height;
         if (!item.text.empty()) // a picture alone tells nothing about what cannot be pressed
-            WriteText(button, item, true);
+            WriteText(button, item);
         return;
     }
 

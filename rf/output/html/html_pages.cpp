@@ -176,7 +176,7 @@ std::span<const RFAttribute> rfHtmlAnswers() {
 }
 
 int rfSaveAsHTMLFile(RFRowframe& report, const RFSaveAsInfo& info) {
-    const bool isPage = info.format == RFSaveAsFormat::htmlPage;
+    const bool isPage = info.format == RF_SAVE_HTML_PAGE;
     CVOutputFile file(info.file);
     if (!file.isOpen())
         return RF_FAILED;

@@ -61,7 +61,9 @@ RFHTMLRenderer::RFHTMLRenderer(RFHTMLGenArgs given, bool placesObjects)
                            .hasTabIndexes = hasTabIndexes(args)}),
       m_placesObjects(placesObjects), m_clipsText(clipsText(placesObjects)),
       m_title(args.isSpoken ? rfTitleOf(m_instance) : nullptr), m_script(args),
-      m_filtersKeys(rfWebEngineSwitch(u"HTMLGenOnKeyPress", true)) {}
+      m_elements(args, m_script,
+                 {.isPrinted = args.displayOnly && !args.isLive, .fewestButtons = args.hasResourceCallback ? 2u : 1u}) {
+}
 
 std::unique_ptr<RFTextRegion> RFHTMLRenderer::CreateRegion(const RFBand& band) {
     return std::make_unique<BandRegion>(*this, band);
@@ -270,8 +272,8 @@ void RFHTMLRenderer::highlight(const RFGob& object, RFWebStyle& style) const {
         return;
     const auto* column = dynamic_cast<const RFColumnGob*>(&object);
     const bool isList =
-        column && column->edit.isList() && (column->edit.form() == RFEditForm::list || !UsesDynamicDropDowns());
-    if (isList && !style.isReadOnly && style.tabIndex != kNotInTabOrder)
+        column && column->edit.control().isList && !(column->edit.control().listsReport && UsesDynamicDropDowns());
+    if (isList && !rfWebIsProtected(style))
         return;
     style.textColor = GetSysColor(CVSystemColor::highlightText);
     style.backgroundColor = GetSysColor(CVSystemColor::highlight);

@@ -6,14 +6,14 @@
 #include "rf/output/bands/render_driver.h"
 #include "rf/output/html/html_args.h"
 #include "rf/output/html/tag_writer.h"
-#include "rf/output/web/page_parts.h"
+#include "rf/output/web/page_elements.h"
 #include "rf/output/web/script/client_script.h"
 
 class RFAddedGob;
 class RFButtonGob;
 class RFGroupBoxGob;
 
-class RFHTMLRenderer : public RFTextRenderer {
+class RFHTMLRenderer : public RFWebPage {
 public:
     RFHTMLRenderer(RFHTMLGenArgs args, bool placesObjects);
 
@@ -39,9 +39,7 @@ protected:
     void highlight(const RFGob&, RFWebStyle&) const; // in a selected row
 
     // Objects (html_objects.cpp)
-    bool IsObjectKindRendered(const RFGob&, const RFWebItem&) const;
-    void WriteObject(const RFGob&, RFWebItem&);
-    bool isStaticText(const RFGob&, const RFWebItem&); // it has no element of its own that takes events
+    RFWebElement elementOf(const RFGob&, const RFWebItem&) const;
     RFTag staticCellTag(const RFGob&, const RFWebItem&);
 
     RFInstance& m_instance;
@@ -78,43 +76,39 @@ private:
     std::u16string_view evaluated(const RFProperty&, const RFGob&);
     std::optional<std::u16string> addressOf(const RFHtmlLink&, const RFGob&);
 
-    void WriteText(const RFGob&, RFWebItem&, bool isCaption = false);
-    void WriteCompute(const RFComputeGob&, RFWebItem&);
-    bool isPicture(const RFGob&) const;
-    bool isClientCompute(const RFComputeGob&);
-    bool isValueHtml(const RFTextualGob&);
-    void WritePicture(const RFGob&, RFWebItem&, const RFHtmlLink&, const RFProperty& appendedHtml);
+    void WriteText(const RFGob&, RFWebItem&) override;
+    void WriteCalculated(const RFComputeGob&, RFWebItem&) override;
+    void WritePicture(const RFGob&, RFWebItem&) override;
     void writeImage(const RFGob&, std::u16string_view source, const RFWebStyle&, RFTag);
-    void WriteGraph(const RFAddedGob&, RFWebItem&);
-    void WriteButton(const RFButtonGob&, RFWebItem&);
+    void WriteGraph(const RFAddedGob&, RFWebItem&) override;
+    void WriteButton(const RFButtonGob&, RFWebItem&) override;
     void writePostBackLink(const RFButtonGob&, const RFWebItem&, std::u16string_view action);
-    void WriteGroupBox(const RFGroupBoxGob&, RFWebItem&);
-    void WriteLine(RFWebStyle);
+    void WriteGroupBox(const RFGroupBoxGob&, RFWebItem&) override;
+    void WriteLine(RFWebStyle) override;
+    void WriteRectangle(const RFGob&, RFWebItem&) override;
 
     // Columns (html_columns.cpp)
-    enum class Control { text, picture, field, checkBox, radioButtons, list, querySort };
-    Control controlOf(const RFColumnGob&, const RFWebItem&);
     RFControlTag controlTag(const RFColumnGob&, RFWebItem&, std::u16string_view section, RFHTMLTemplateArgs = {},
                             std::u16string_view hookAttributes = {}, bool hasName = true);
     std::u16string_view cellId(const RFColumnGob&, int row);
     const std::u16string& wordsOf(const RFDataGob&); // as attributes: its name and its hint, for who hears the page
-    void WriteColumn(const RFColumnGob&, RFWebItem&);
-    void WriteEditColumn(const RFColumnGob&, RFWebItem&);
+    void WriteEditColumn(const RFColumnGob&, RFWebItem&) override;
     RFControlTag choiceTag(const RFColumnGob&, RFWebItem&, bool isRadioButton, bool hasWords);
     void writeChoice(RFControlTag, const RFWebStyle& item, const CVRect& cell, std::u16string_view label,
                      bool isRadioButton, bool isTextLeft);
-    void WriteCheckBoxColumn(const RFColumnGob&, RFWebItem&);
-    void WriteRadioButtonsColumn(const RFColumnGob&, RFWebItem&);
-    void WriteQuerySortColumn(const RFColumnGob&, RFWebItem&);
+    void WriteCheckBoxColumn(const RFColumnGob&, RFWebItem&) override;
+    void WriteRadioButtonsColumn(const RFColumnGob&, RFWebItem&) override;
+    void WriteQuerySortColumn(const RFColumnGob&, RFWebItem&) override;
 
     // Lists (html_lists.cpp)
     bool UsesDynamicDropDowns() const;
-    void WriteListColumn(const RFColumnGob&, RFWebItem&);
+    void WriteListColumn(const RFColumnGob&, RFWebItem&) override;
     void writeDynamicList(const RFColumnGob&, RFWebItem&, std::span<const ListEntry>);
     void writeOptionArray(const RFColumnGob&, std::span<const ListEntry>);
     void writeDropDownFrame(const RFColumnGob&, const RFWebStyle& field, std::span<const ListEntry>);
 
     RFClientScript m_script;
+    const RFWebElements m_elements;
     bool m_isSelected = false;
     struct KeptEvents { // before and behind the number of the row
         const RFGob* object = nullptr;
@@ -130,7 +124,6 @@ private:
     bool m_hasCalendar = false;
     int m_linesBegun = 0;
     int m_layerForms = 0;
-    const bool m_filtersKeys;
 };
 
 // In old Netscape browsers every layer is a document of its own, so each control needs a form around it.

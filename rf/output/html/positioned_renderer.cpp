@@ -92,7 +92,8 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
     if (!m_items.hasRow(object) || !m_items.isVisible(object))
         return;
     RFWebItem item = m_items.prepare(object);
-    if (!IsObjectKindRendered(object, item))
+    const RFWebElement element = elementOf(object, item);
+    if (element == RFWebElement::none)
         return;
     RFWebStyle& style = item.style;
     if (object.flags.has(RFObjectFlag::sizeToDisplay)) {
@@ -113,7 +114,7 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
     if (rfIsLayerBand(*object.band))
         m_layerHeight = std::max(m_layerHeight, style.y + style.height + border);
     m_out << u"     ";
-    WriteObject(object, item);
+    WriteElement(element, object, item);
     m_out << u"\r\n";
 }
 

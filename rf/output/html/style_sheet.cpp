@@ -5,6 +5,7 @@
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
 #include "rf/output/html/tag_writer.h"
+#include "rf/output/web/page_elements.h"
 #include "rf/output/web/script/client_script.h"
 #include "runtime/text/text.h"
 
@@ -216,7 +217,7 @@ void RFHTML40::WriteStyle(const RFWebStyle& style, StyleUse use) {
     } else {
         body << placeAttribute(style);
     }
-    if (use.isControl && (style.isReadOnly || style.tabIndex == kNotInTabOrder))
+    if (use.isControl && rfWebIsProtected(style))
         body << u" READONLY";
 }
 

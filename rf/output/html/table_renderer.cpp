@@ -17,7 +17,7 @@
 namespace {
 
 bool isChoice(const RFGob& object) {
-    return object.kind == RFObjectKind::column && static_cast<const RFColumnGob&>(object).edit.isChoice();
+    return object.kind == RFObjectKind::column && static_cast<const RFColumnGob&>(object).edit.control().isChoice;
 }
 
 } // namespace
@@ -103,9 +103,10 @@ void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int perc
         item.style.isAtTop = isNested;
         item.style.isHidden = !isVisible;
         highlight(*object, item.style);
+        const RFWebElement element = elementOf(*object, item);
         const bool isText = (args.hasEvents() || isNested || object->kind != RFObjectKind::column ||
                              static_cast<const RFTextualGob*>(object)->appendedHtml) &&
-                            isStaticText(*object, item);
+                            element == RFWebElement::text;
         if (isText)
             static_cast<RFTag&>(tag) = staticCellTag(*object, item);
         RFWebStyle cell = item.style;
@@ -117,8 +118,7 @@ void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int perc
         m_writer->WriteCell(tag);
         if (isText && isNested && item.text.empty())
             item.text = u"&nbsp;";
-        if (IsObjectKindRendered(*object, item))
-            WriteObject(*object, item);
+        WriteElement(element, *object, item);
     }
     m_writer->WriteCellEnd(tag.isHeading);
     m_out << u"\r\n";

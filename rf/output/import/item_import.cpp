@@ -89,9 +89,9 @@ struct RFItemImport::Target {
         const bool isChosen = isStrict && !edit.has(RFEditOption::allowEdit);
         isRequired = rfRefusesNull(*column.object, column.values);
         mustBeGiven = isStrict && edit.has(RFEditOption::required);
-        mustBeListed = rfValidatesList(*column.object) || (isChosen && edit.isList());
+        mustBeListed = rfValidatesList(*column.object) || (isChosen && edit.control().isList);
         mustBeCode =
-            (edit.has(RFEditOption::validateCode) || (isChosen && edit.isChoice())) && codes && !codes->entries.empty();
+            (edit.has(RFEditOption::validateCode) || (isChosen && edit.control().isChoice)) && codes && !codes->entries.empty();
     }
 
     Text valueFor(std::u16string_view text) const {
@@ -377,7 +377,7 @@ std::u16string RFItemImport::wordsOf(int column) const {
     const RFColumnGob* object = table().columns[size_t(column)].object;
     if (const std::unique_ptr<RFCodeTable>& codes = m_targets[size_t(column)].codes)
         for (const RFCodeTableEntry& entry : codes->entries)
-            add(object && object->edit.form() == RFEditForm::checkBox ? entry.value : entry.display);
+            add(object && object->editAs<RFCheckBoxSettings>() ? entry.value : entry.display);
     if (RFDropDownReport* list = object ? RFDropDownReport::of(table().instance, *object) : nullptr)
         for (const RFDropDownReport::Entry& entry : list->entries())
             add(entry.display);

@@ -96,7 +96,7 @@ std::optional<std::u16string> choiceWords(RFInstance& instance, const RFGob& obj
     const auto& column = static_cast<const RFColumnGob&>(object);
     if (!rfIsChoiceItem(instance, column, row))
         return std::nullopt;
-    const bool isCheckBox = column.edit.form() == RFEditForm::checkBox;
+    const bool isCheckBox = !column.edit.control().hasButtons;
     std::u16string words;
     for (const RFChoice& choice : rfLayOutChoices(instance, column, row, rfDefinedRect(instance, object, row))) {
         if (!isCheckBox && choice.state == RFChoiceState::chosen)

@@ -24,16 +24,6 @@ constexpr std::array<Extent, 42> kPapers = {{
     {6.93, 4.92}, {4.33, 9.06},   {3.88, 7.5},   {3.63, 6.5},   {14.88, 11},  {8.5, 12},      {8.5, 13},
 }};
 
-// A1 is four points lower than its sheet.
-constexpr std::array<CVSize, 7> kPdfPapers = {
-    {{595, 842}, {1684, 2380}, {1190, 1684}, {842, 1190}, {595, 842}, {612, 792}, {612, 1008}}};
-
-std::size_t pdfPaperOf(int kind) {
-    constexpr std::size_t kA4 = 0, kLetter = 5;
-    const bool isKnown = kind > 0 && kind < int(kPdfPapers.size());
-    return isKnown ? std::size_t(kind) : ShrUserPaper() == 1 ? kLetter : kA4;
-}
-
 // The other papers measure whole eighths of an inch.
 constexpr std::array kMetricPapers = {8, 9, 10, 11, 12, 13, 15, 27, 28, 29, 30, 31, 32, 33, 34, 35, 36};
 constexpr double kMillimetresPerInch = 25.4;
@@ -87,11 +77,6 @@ CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX,
                           orientation == RFPaperOrientation::printer ? RFPaperOrientation::portrait : orientation);
 }
 
-CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY) {
-    const CVSize points = kPdfPapers[pdfPaperOf(paperKind)];
-    return {int(points.width * dpiX / 72.0 + 0.5), int(points.height * dpiY / 72.0 + 0.5)};
-}
-
 CVSize rfTruePaperSize(int paperCode) {
     const Extent& paper = paperOf(paperCode);
     const double steps = std::ranges::count(kMetricPapers, paperCode) > 0 ? kMillimetresPerInch : 8;
@@ -100,9 +85,11 @@ CVSize rfTruePaperSize(int paperCode) {
 }
 
 CVSize rfTruePdfPaperSize(int paperKind) {
-    constexpr Extent kMillimetres[] = {{210, 297}, {594, 841},     {420, 594},    {297, 420},
-                                       {210, 297}, {215.9, 279.4}, {215.9, 355.6}};
-    const Extent& paper = kMillimetres[pdfPaperOf(paperKind)];
+    constexpr std::array<Extent, 6> kMillimetres = {
+        {{594, 841}, {420, 594}, {297, 420}, {210, 297}, {215.9, 279.4}, {215.9, 355.6}}};
+    constexpr int kA4 = 4, kLetter = 5;
+    const bool isKnown = paperKind > 0 && paperKind <= int(kMillimetres.size());
+    const Extent& paper = kMillimetres[size_t((isKnown ? paperKind : ShrUserPaper() == 1 ? kLetter : kA4) - 1)];
     return fineSize({paper.width / kMillimetresPerInch, paper.height / kMillimetresPerInch});
 }
 

@@ -15,12 +15,11 @@ bool rfIsKnownPaper(int paperCode);
 // The size of a paper code of the printer drivers, 1 to 41; any other is the paper of the user's country, or letter.
 // Pixels of the resolution.
 CVSize rfPaperPixelSize(int paperCode, RFPaperOrientation orientation, int dpiX, int dpiY);
-// The paper kinds of the PDF settings: 1 to 4 are A1 to A4, 5 letter and 6 legal, any other is that of the user's
-// country, or A4; upright.
-CVSize rfPdfPaperPixelSize(int paperKind, int dpiX, int dpiY);
-// Both tables are rounded. These give the sheets themselves, upright, in pixels of kFineResolution.
+// Those sizes are rounded. These are of the sheets themselves, upright, in pixels of kFineResolution.
 inline constexpr int kFineResolution = 7200; // hundredths of a point
 CVSize rfTruePaperSize(int paperCode);
+// The paper kinds of the PDF settings: 1 to 4 are A1 to A4, 5 letter and 6 legal, any other is that of the user's
+// country, or A4.
 CVSize rfTruePdfPaperSize(int paperKind);
 CVSize rfLayoutSize(CVSize trueSize); // in the pixels that pages are laid out in
 // Width and height change places when they contradict the orientation.

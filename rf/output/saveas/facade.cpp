@@ -21,12 +21,12 @@
 static constexpr std::u16string_view kNoFile = u"No file was chosen.";
 
 bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info) {
-    if (info.format == RFSaveAsFormat::clipboard || (info.format != RFSaveAsFormat::ask && !info.file.empty()))
+    if (info.format == RF_SAVE_CLIPBOARD || (info.format != RF_SAVE_ASK && !info.file.empty()))
         return true;
     if (instance.isQuiet)
         return ShrNoteReason(kNoFile), false;
-    if (info.format == RFSaveAsFormat::ask) {
-        info.format = RFSaveAsFormat::text;
+    if (info.format == RF_SAVE_ASK) {
+        info.format = RF_SAVE_TEXT;
         info.hasHeadings = true;
     }
     const bool isChosen = instance.extensions.files.askSaveAs(instance, info);
@@ -41,11 +41,11 @@ RFSaveAsInfo RFSaveAsInfo::of(std::u16string_view file, int type, int encoding) 
     if (type == RF_SAVE_ASK_COMMON_TYPES || type == RF_SAVE_ASK_DATA_TYPES)
         info.choice = type == RF_SAVE_ASK_COMMON_TYPES ? RFSaveAsChoice::common : RFSaveAsChoice::data;
     else
-        info.format = RFSaveAsFormat(std::abs(std::max(type, -INT_MAX)));
+        info.format = std::abs(std::max(type, -INT_MAX));
     return info;
 }
 
-const RFSaveAsType* rfSaveAsType(const RFInstance& instance, RFSaveAsFormat format) {
+const RFSaveAsType* rfSaveAsType(const RFInstance& instance, int format) {
     const std::span<const RFSaveAsType> types = instance.extensions.saveAsTypes;
     const auto type = std::ranges::find(types, format, &RFSaveAsType::format);
     return type == types.end() ? nullptr : &*type;
@@ -77,7 +77,7 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
         return RF_NOT_CHOSEN;
     const RFSaveAsType* type = rfSaveAsType(report.instance, info.format);
     if (!type)
-        type = rfSaveAsType(report.instance, info.format = RFSaveAsFormat::text);
+        type = rfSaveAsType(report.instance, info.format = RF_SAVE_TEXT);
     const RFCursor cursor(report.instance);
     if (!rfRetrieveRemainingRows(report.instance))
         return RF_FAILED;

@@ -10,7 +10,7 @@
 #include <functional>
 
 // Null for numbers that name no type.
-const RFSaveAsType* rfSaveAsType(const RFInstance&, RFSaveAsFormat);
+const RFSaveAsType* rfSaveAsType(const RFInstance&, int);
 
 // Asks the user when file or type is missing. False when there is no answer.
 bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info);

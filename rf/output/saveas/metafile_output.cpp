@@ -52,9 +52,9 @@ private:
     std::unique_ptr<RFPreviewMode> m_preview; // it would turn the view back into that of its window
 };
 
-CVSize ownSize(RFRowframe& report, RFSaveAsFormat format) {
+CVSize ownSize(RFRowframe& report, int format) {
     RFInstance& instance = report.instance;
-    if (instance.presentation == RFPresentation::graph && format == RFSaveAsFormat::emf)
+    if (instance.presentation == RFPresentation::graph && format == RF_SAVE_EMF)
         return kScreen;
     const bool isLetter = instance.presentation == RFPresentation::richText; // it has no objects to make it wide
     if (isLetter)
@@ -75,7 +75,7 @@ CVSize ownSize(RFRowframe& report, RFSaveAsFormat format) {
     return {int(std::clamp<int64_t>(width, 1, INT32_MAX)), int(std::clamp<int64_t>(height, 1, INT32_MAX))};
 }
 
-std::optional<RFMetafile> paintWhole(RFRowframe& report, RFSaveAsFormat format, CVSize size) {
+std::optional<RFMetafile> paintWhole(RFRowframe& report, int format, CVSize size) {
     RFInstance& instance = report.instance;
     const WholeView view(instance);
     if (size.width == 0 || size.height == 0)
@@ -87,7 +87,7 @@ std::optional<RFMetafile> paintWhole(RFRowframe& report, RFSaveAsFormat format, 
     rfInstanceComputeVisibleRows(instance);
 
     const std::unique_ptr<ShrMetafile> file =
-        format == RFSaveAsFormat::emf ? ShrMakeEnhancedMetafile(size, kDescription) : ShrMakeWindowsMetafile(size);
+        format == RF_SAVE_EMF ? ShrMakeEnhancedMetafile(size, kDescription) : ShrMakeWindowsMetafile(size);
     CVMetafileDevice device(*file);
     const CVRect whole{0, 0, size.width, size.height};
     rfPaintBackground(instance, device, rfReportBackground(instance), CVShape::rectangle(whole));
@@ -97,7 +97,7 @@ std::optional<RFMetafile> paintWhole(RFRowframe& report, RFSaveAsFormat format, 
 
 } // namespace
 
-std::optional<RFMetafile> rfBuildMetafile(RFRowframe& report, RFSaveAsFormat format, CVSize size) {
+std::optional<RFMetafile> rfBuildMetafile(RFRowframe& report, int format, CVSize size) {
     RFInstance& instance = report.instance;
     if (instance.units.isPrinting || instance.view.isWhole)
         return std::nullopt;
@@ -115,7 +115,7 @@ int rfSaveAsMetafile(RFRowframe& report, const RFSaveAsInfo& info) {
         return RF_FAILED;
     }
     CVOutputFile file(info.file);
-    if (info.format == RFSaveAsFormat::wmf)
+    if (info.format == RF_SAVE_WMF)
         file.write(ShrPlaceableHeader(picture->hundredthsOfMillimetre));
     return file.write(picture->bytes) && file.commit() ? report.RowCount() : RF_FAILED;
 }

@@ -11,7 +11,7 @@ struct RFMetafile {
 
 // A size in pixels replaces the report's own, unless one side is 0. Nothing when the picture would be larger than
 // 32,767 pixels, or the report is being printed. The report's view is as before afterwards.
-std::optional<RFMetafile> rfBuildMetafile(RFRowframe& report, RFSaveAsFormat format, CVSize size = {});
+std::optional<RFMetafile> rfBuildMetafile(RFRowframe& report, int format, CVSize size = {});
 
 // The writer of both types.
 int rfSaveAsMetafile(RFRowframe& report, const RFSaveAsInfo& info);

@@ -89,7 +89,7 @@ int rfSaveShownAs(RFRowframe& report, RFSaveAsInfo info, bool resolvesOnly) {
     if (resolvesOnly)
         return 1;
     const RFSaveAsType* const type = rfSaveAsType(report.instance, info.format);
-    if (!type || info.format == RFSaveAsFormat::xml)
+    if (!type || info.format == RF_SAVE_XML)
         return kTypeNotServed;
     if (!type->table)
         return rfSaveReportAs(report, std::move(info));

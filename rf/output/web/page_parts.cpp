@@ -89,26 +89,6 @@ std::u16string rfWebButtonPicture(const RFWebGenArgs& args, const RFButtonGob& b
     return args.hasResourceCallback && mapped != picture ? mapped : args.ResolveResourcePath(mapped);
 }
 
-RFWebFieldOptions RFWebFieldOptions::of(const RFColumnGob& column) {
-    using enum RFWebOverflow;
-    using enum RFEditOption;
-    const RFColumnEdit& edit = column.edit;
-    RFWebFieldOptions options;
-    options.letterCase = edit.has(upperCase) ? 1 : edit.has(lowerCase) ? 2 : -1;
-    options.isPassword = edit.has(password);
-    options.hasCalendar = edit.has(calendar);
-    if (edit.form() != RFEditForm::mask) // whose number is the step of spinning
-        options.limit = column.limit;
-    if (edit.form() == RFEditForm::field || edit.form() == RFEditForm::richText) {
-        const bool across = edit.has(hScrollBar), down = edit.has(vScrollBar);
-        options.selectsAll = edit.has(autoSelect);
-        options.isOneLine = options.isPassword;
-        options.wraps = !across && !edit.has(autoHScroll);
-        options.overflow = across && down ? scroll : across ? scrollAcross : down ? scrollDown : hidden;
-    }
-    return options;
-}
-
 std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColumnGob& column) {
     std::vector<RFWebListEntry> entries;
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column)) {
@@ -119,8 +99,8 @@ std::vector<RFWebListEntry> rfWebListEntries(RFInstance& instance, const RFColum
             entries.push_back({entry.display, entry.value});
     }
     // Nobody types into a list of the page. Where a window's could be emptied, an empty entry does.
-    const bool mayBeEmptied = column.edit.form() == RFEditForm::reportList &&
-                              column.edit.has(RFEditOption::allowEdit) && !instance.isQueryMode &&
+    const bool mayBeEmptied = column.edit.control().listsReport && column.edit.has(RFEditOption::allowEdit) &&
+                              !instance.isQueryMode &&
                               !rfRefusesNull(column, instance.columns->columns[size_t(column.column)].values);
     const auto isEmpty = [](const RFWebListEntry& entry) { return entry.display.empty() || entry.data == kNullValue; };
     if (mayBeEmptied && std::ranges::none_of(entries, isEmpty))

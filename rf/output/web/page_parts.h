@@ -25,17 +25,6 @@ std::u16string rfWebPostBackAddress(const RFWebGenArgs&, const RFButtonGob&, int
 // Empty for a button without a picture.
 std::u16string rfWebButtonPicture(const RFWebGenArgs&, const RFButtonGob&, int row, std::u16string_view action);
 
-// What the styles that edit a text have in common.
-struct RFWebFieldOptions {
-    static RFWebFieldOptions of(const RFColumnGob&);
-
-    int letterCase = -1; // 1 upper, 2 lower
-    int limit = 0;       // in characters; 0: any length
-    bool selectsAll = true, isPassword = false, hasCalendar = false;
-    bool isOneLine = true, wraps = true;
-    RFWebOverflow overflow = RFWebOverflow::hidden;
-};
-
 struct RFWebListEntry {
     std::u16string_view display, data;
 };

@@ -14,53 +14,6 @@
 
 #include <algorithm>
 
-namespace {
-
-bool isProtected(const RFWebStyle& style) {
-    return style.isReadOnly || style.tabIndex == kNotInTabOrder;
-}
-
-} // namespace
-
-void RFXHTMLRenderer::WriteColumn(const RFColumnGob& column, RFWebItem& item) {
-    RFWebStyle& style = item.style;
-    style.isReadOnly |= !args.inputForm || m_instance.rowframe->settings.isReadOnly;
-    if (args.buildingTemplate) // it shows the control of the rows that are open
-        style.isReadOnly = false;
-    if (m_instance.isQueryMode && args.inputForm && rfIsQuerySortRow(m_instance, item.row))
-        return WriteListColumn(column, item, true);
-    if (m_instance.isQueryMode && args.inputForm && rfInstanceUsesQueryPlainEdit(m_instance, column, item.row))
-        return WriteEditColumn(column, item);
-    if (column.options.has(RFDataOption::isPicture))
-        return WritePictureElement(column, item, column.htmlLink, column.appendedHtml);
-
-    const bool hasCodes = !column.codeTable(m_instance).entries.empty();
-    switch (column.edit.form()) {
-    case RFEditForm::checkBox:
-        return WriteCheckBoxColumn(column, item);
-    case RFEditForm::radioButtons:
-        return hasCodes ? WriteRadioButtonsColumn(column, item) : WriteText(column, item);
-    case RFEditForm::richText:
-        return WriteText(column, item);
-    case RFEditForm::list:
-    case RFEditForm::reportList:
-        if (!args.inputForm || isProtected(style))
-            return WriteText(column, item);
-        return column.edit.form() == RFEditForm::list && !hasCodes ? WriteEditColumn(column, item)
-                                                                   : WriteListColumn(column, item);
-    case RFEditForm::field:
-    case RFEditForm::mask:
-        break;
-    }
-    if (!args.inputForm)
-        return WriteText(column, item);
-    // A script may open it later.
-    if (!isProtected(style) || (args.hasDocumentModel() && !isValueHtml(column) &&
-                                rfInstanceEvalStringProperty(m_instance, rowOf(column), column.htmlLink.link).empty()))
-        return WriteEditColumn(column, item);
-    WriteText(column, item);
-}
-
 // A style sheet has one name for all rows.
 void RFXHTMLRenderer::nameElement(ShrXmlNode& element, const RFDataGob& field) {
     if (args.buildingTemplate)
@@ -95,8 +48,7 @@ void RFXHTMLRenderer::finishControl(ShrXmlNode& control, const RFColumnGob& colu
 }
 
 void RFXHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item) {
-    RFWebFieldOptions options = RFWebFieldOptions::of(column);
-    options.hasCalendar &= !m_instance.isQueryMode;
+    const RFWebField options = m_elements.fieldOf(column);
     m_hasCalendar |= options.hasCalendar;
     RFWebStyle& style = item.style;
     const bool isArea = style.isMultiLine && !options.isOneLine;
@@ -104,7 +56,7 @@ void RFXHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item
     if (!isArea)
         field.setAttribute(u"type", options.isPassword ? u"password" : u"text");
     field.setAttribute(u"name", GetElementName());
-    if (options.limit > 0 && !m_instance.isQueryMode)
+    if (options.limit > 0)
         field.setAttribute(u"maxlength", rfJoined(options.limit));
     if (isArea) {
         style.overflow = column.flags.has(RFObjectFlag::heightAutosize) ? RFWebOverflow::automatic : options.overflow;
@@ -120,15 +72,21 @@ void RFXHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item
         field.setAttribute(u"value", hasSecret ? rfInstanceGetEditText(m_instance, item.row, column) : item.text);
     }
     SetCommonAttributes(field, style, {}, isArea ? u"resize:none;" : u"");
-    if (isProtected(style) && !args.buildingTemplate)
+    if (rfWebIsProtected(style) && !args.buildingTemplate)
         field.setAttribute(u"readonly", u"readonly");
-    const std::u16string_view section = options.hasCalendar                       ? u"InputEventsCalendar"
-                                        : m_filtersKeys && options.letterCase > 0 ? u"InputEventsEdit"
-                                                                                  : u"InputEvents";
-    finishControl(field, column, style, section, {.numbers = {options.letterCase}, .autoSelect = options.selectsAll});
+    finishControl(field, column, style, options.events,
+                  {.numbers = {options.letterCase}, .autoSelect = options.selectsAll});
 }
 
-void RFXHTMLRenderer::WriteListColumn(const RFColumnGob& column, const RFWebItem& item, bool isQuerySort) {
+void RFXHTMLRenderer::WriteListColumn(const RFColumnGob& column, RFWebItem& item) {
+    writeList(column, item, false);
+}
+
+void RFXHTMLRenderer::WriteQuerySortColumn(const RFColumnGob& column, RFWebItem& item) {
+    writeList(column, item, true);
+}
+
+void RFXHTMLRenderer::writeList(const RFColumnGob& column, const RFWebItem& item, bool isQuerySort) {
     std::vector<RFWebListEntry> entries;
     if (isQuerySort) {
         for (const RFCodeTableEntry& choice : rfQuerySortChoices().entries)
@@ -164,7 +122,7 @@ void RFXHTMLRenderer::WriteListColumn(const RFColumnGob& column, const RFWebItem
 // A check box, which has no index, or a radio button, with its label. Gives the input.
 ShrXmlNode& RFXHTMLRenderer::addChoice(ShrXmlNode& box, const RFColumnGob& column, const RFWebStyle& item,
                                        const CVRect& cell, std::u16string_view label, int index, bool isTextLeft) {
-    const bool isRadioButton = index >= 0, isReadOnly = isProtected(item) && !args.buildingTemplate;
+    const bool isRadioButton = index >= 0, isReadOnly = rfWebIsProtected(item) && !args.buildingTemplate;
     const std::u16string number = isRadioButton ? rfJoined(u'_', index) : u"";
     RFWebChoicePlaces places = rfWebChoicePlaces(m_items, item, cell, !label.empty(), isTextLeft);
     places.label.breaksAnywhere = true;
@@ -176,10 +134,7 @@ ShrXmlNode& RFXHTMLRenderer::addChoice(ShrXmlNode& box, const RFColumnGob& colum
         input.setAttribute(u"aria-label", rfCaptionText(label));
     RFWebStyle stop = item;
     stop.tabIndex = item.tabIndex == kNotInTabOrder ? kUnset : item.tabIndex;
-    if (isRadioButton)
-        finishControl(input, column, stop, isReadOnly ? u"ReadOnlyRadioEvents" : u"InputEventsRadio");
-    else
-        finishControl(input, column, stop, isReadOnly ? u"ReadOnlyCheckboxEvents" : u"InputEventsCheckbox");
+    finishControl(input, column, stop, RFWebElements::eventsOfChoice(isRadioButton, isReadOnly));
     if (isReadOnly)
         input.setAttribute(u"onclick", u"{return false;}");
     if (!label.empty()) {
@@ -206,21 +161,18 @@ void RFXHTMLRenderer::WriteCheckBoxColumn(const RFColumnGob& column, RFWebItem& 
         input.setAttribute(u"checkvalue", settings.on).setAttribute(u"uncheckvalue", settings.off);
 }
 
-// The buttons run down each column.
 void RFXHTMLRenderer::WriteRadioButtonsColumn(const RFColumnGob& column, RFWebItem& item) {
     const std::vector<RFWebListEntry> entries = rfWebListEntries(m_instance, column);
     const RFWebListEntry* chosen = rfWebChosenEntry(m_instance, column, item, entries);
-    const int count = int(entries.size()), across = std::max<int>(column.limit, 1);
-    const int lines = (count + across - 1) / across;
-    const int32_t width = item.style.width / across, height = item.style.height / lines;
+    const int count = int(entries.size());
+    const RFWebButtonGrid grid(column, item.style, count);
     const bool isTextLeft = column.edit.has(RFEditOption::leftText);
     ShrXmlNode& box = addField(u"div");
     SetCommonAttributes(box, item.style);
     nameElement(box.setAttribute(u"role", u"radiogroup"), column);
     for (int index = 0; index < count; ++index) {
         const RFWebListEntry& entry = entries[size_t(index)];
-        const CVRect cell = CVRect::at(index / lines * width, index % lines * height, width, height);
-        ShrXmlNode& button = addChoice(box, column, item.style, cell, entry.display, index, isTextLeft);
+        ShrXmlNode& button = addChoice(box, column, item.style, grid.cell(index), entry.display, index, isTextLeft);
         button.setAttribute(u"value", entry.data);
         if (&entry == chosen)
             button.setAttribute(u"checked", u"checked");

@@ -15,7 +15,6 @@
 #include "rf/engine/render/paint/added_object.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "rf/output/web/page_parts.h"
 #include "rf/output/web/web_pictures.h"
 #include "rf/output/xhtml/elements.h"
 #include "runtime/xml/parser.h"
@@ -23,10 +22,6 @@
 #include <algorithm>
 
 namespace {
-
-RFButtonAction actionOf(RFInstance& instance, const RFGob& button, int row) {
-    return RFButtonAction(rfInstanceEvalInteger(instance, row, static_cast<const RFButtonGob&>(button).action));
-}
 
 std::u16string withPlainBlanks(std::u16string caption) {
     constexpr std::u16string_view kBlank = u"&nbsp;";
@@ -144,64 +139,10 @@ bool RFXHTMLRenderer::addLink(ShrXmlNode& anchor, const RFGob& object, const RFH
     return address.has_value();
 }
 
-bool RFXHTMLRenderer::isValueHtml(const RFTextualGob& object) {
-    return object.valueIsHtml && rfInstanceEvalBooleanProperty(m_instance, rowOf(object), object.valueIsHtml);
-}
-
-bool RFXHTMLRenderer::ShouldRenderObject(const RFGob& object, const RFWebItem& item, int32_t bandHeight) const {
-    const bool bandGrows = object.band->kind == RFBandKind::detail && object.band->heightAutosize;
-    if (!bandGrows && bandHeight > 0 && item.style.y > bandHeight)
-        return false;
-    switch (object.kind) {
-    case RFObjectKind::bitmap:
-    case RFObjectKind::compute:
-    case RFObjectKind::rectangle:
-    case RFObjectKind::text:
-    case RFObjectKind::groupBox:
-    case RFObjectKind::report:
-        return true;
-    case RFObjectKind::column:
-        return m_row >= 0;
-    case RFObjectKind::line:
-        return item.style.height != 0;
-    case RFObjectKind::graph:
-        return args.renderGraph;
-    case RFObjectKind::button:
-        return rfIsButtonOnPage(actionOf(m_instance, object, rowOf(object)), args);
-    default:
-        return false;
-    }
-}
-
-void RFXHTMLRenderer::WriteObject(const RFGob& object, RFWebItem& item) {
-    switch (object.kind) {
-    case RFObjectKind::bitmap: {
-        const auto& picture = static_cast<const RFBitmapGob&>(object);
-        return WritePictureElement(picture, item, picture.htmlLink, picture.appendedHtml);
-    }
-    case RFObjectKind::column:
-        return WriteColumn(static_cast<const RFColumnGob&>(object), item);
-    case RFObjectKind::compute:
-        return WriteCompute(static_cast<const RFComputeGob&>(object), item);
-    case RFObjectKind::text:
-        if (args.buildingTemplate && !object.name.empty())
-            item.text = object.name;
-        return WriteText(object, item, true);
-    case RFObjectKind::line:
-        return WriteLine(item.style);
-    case RFObjectKind::graph:
-        return WriteGraph(static_cast<const RFAddedGob&>(object), item);
-    case RFObjectKind::button:
-        return WriteButton(static_cast<const RFButtonGob&>(object), item);
-    case RFObjectKind::groupBox:
-        return WriteGroupBox(static_cast<const RFGroupBoxGob&>(object), item);
-    case RFObjectKind::report:
-        return WriteNestedReport(object, item);
-    default:
-        ShrXmlNode& rectangle = addField(u"div");
-        SetCommonAttributes(rectangle, item.style);
-        addEvents(rectangle, object, u"TextEvents");
-    }
+void RFXHTMLRenderer::WriteRectangle(const RFGob& object, RFWebItem& item) {
+    ShrXmlNode& rectangle = addField(u"div");
+    SetCommonAttributes(rectangle, item.style);
+    addEvents(rectangle, object, u"TextEvents");
 }
 
 // The heading of a grid's column sorts the rows that the browser has.
@@ -227,7 +168,10 @@ bool RFXHTMLRenderer::addSortEvents(ShrXmlNode& element, const RFGob& heading, R
     return false;
 }
 
-void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCaption) {
+void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
+    const bool isCaption = object.kind == RFObjectKind::text;
+    if (isCaption && args.buildingTemplate && !object.name.empty())
+        item.text = object.name;
     const auto& textual = static_cast<const RFTextualGob&>(object);
     RFWebStyle& style = item.style;
     const bool isOneLine = style.height < 2 * style.fontHeight;
@@ -252,7 +196,7 @@ void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCap
 
     if (rfShowsRichText(m_instance, object) && !item.text.empty())
         return addValue(*holder, rfRichTextOf(m_instance, object, std::max(m_row, 0)).plainText());
-    if (!isValueHtml(textual)) {
+    if (!rfWebIsMarkup(m_instance, textual, rowOf(object))) {
         std::u16string text =
             isCaption ? withPlainBlanks(rfPrintedCaption(m_instance, item.text)) : std::u16string(item.text);
         return addValue(*holder, style.breaksAnywhere ? onOneLine(std::move(text)) : text);
@@ -265,13 +209,7 @@ void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item, bool isCap
         holder->setAttribute(kMarkup, u"1");
 }
 
-// One that is a link or markup stays as the server wrote it.
-void RFXHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
-    if (field.expression->kind == RFExprKind::bitmap && !args.buildingTemplate)
-        return WritePictureElement(field, item, field.htmlLink, field.appendedHtml);
-    if (!args.inputForm || !script.isDefined(field) || isValueHtml(field) || rfShowsRichText(m_instance, field) ||
-        !rfInstanceEvalStringProperty(m_instance, rowOf(field), field.htmlLink.link).empty())
-        return WriteText(field, item);
+void RFXHTMLRenderer::WriteCalculated(const RFComputeGob& field, RFWebItem& item) {
     const bool isArea = item.style.height > 2 * item.style.fontHeight;
     ShrXmlNode& input = addField(isArea ? u"textarea" : u"input").setAttribute(u"name", GetElementName());
     if (isArea) {
@@ -287,10 +225,10 @@ void RFXHTMLRenderer::WriteCompute(const RFComputeGob& field, RFWebItem& item) {
     addAppended(input, field, field.appendedHtml);
 }
 
-void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, const RFHtmlLink& link,
-                                          const RFProperty& appendedHtml) {
+void RFXHTMLRenderer::WritePicture(const RFGob& object, RFWebItem& item) {
     if (item.text.empty())
         return;
+    const RFHtmlLink& link = rfWebLinkOf(object);
     const std::u16string source = args.ResolveResourceName(item.text);
     ShrXmlNode& outer = addField(u"a");
     const bool isLinked = link.link && addLink(outer, object, link);
@@ -305,10 +243,10 @@ void RFXHTMLRenderer::WritePictureElement(const RFGob& object, RFWebItem& item, 
     else if (args.xmlWeb && args.treeView && object.visible && !object.visible->isConstant())
         image.setAttribute(u"visexp", u"visexp");
     addEvents(outer, object, isLinked ? u"AnchorEvents" : u"ImgEvents");
-    addAppended(outer, object, appendedHtml);
+    addAppended(outer, object, rfWebAppendedOf(object));
 }
 
-void RFXHTMLRenderer::WriteGraph(const RFAddedGob& graph, const RFWebItem& item) {
+void RFXHTMLRenderer::WriteGraph(const RFAddedGob& graph, RFWebItem& item) {
     const CVSize size{m_items.toPixels(item.style.width), m_items.toPixels(item.style.height)};
     const std::u16string address = rfPaintForWeb(m_instance, const_cast<RFAddedGob&>(graph), size, m_row);
     const std::u16string words = rfPictureWords(m_instance, graph, rowOf(graph));
@@ -316,7 +254,7 @@ void RFXHTMLRenderer::WriteGraph(const RFAddedGob& graph, const RFWebItem& item)
 }
 
 void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
-    const std::u16string_view action = rfWebActionName(actionOf(m_instance, button, rowOf(button)), args);
+    const std::u16string_view action = rfWebActionName(rfWebActionOf(m_instance, button, rowOf(button)), args);
     const std::u16string caption = withPlainBlanks(rfCaptionText(item.text));
     const bool isEnabled = button.isEnabled(m_instance, rowOf(button)) || args.buildingTemplate;
     if (!args.hasEvents() && !args.buildingTemplate) {
@@ -349,7 +287,7 @@ void RFXHTMLRenderer::WriteButton(const RFButtonGob& button, RFWebItem& item) {
               {.a = action});
 }
 
-void RFXHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, const RFWebItem& item) {
+void RFXHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, RFWebItem& item) {
     const std::u16string text = withPlainBlanks(rfCaptionText(item.text));
     const bool isFieldSet = args.browser.isMsie() && args.browser.version >= 4;
     auto [frame, caption] = m_items.groupBoxStyles(box, item.style, text, isFieldSet);
@@ -380,7 +318,7 @@ void RFXHTMLRenderer::WriteLine(RFWebStyle style) {
     SetCommonAttributes(addField(u"hr"), style, {}, isSolid ? u"" : u"border-top:1px dashed;");
 }
 
-void RFXHTMLRenderer::WriteNestedReport(const RFGob& object, const RFWebItem& item) {
+void RFXHTMLRenderer::WriteNestedReport(const RFGob& object, RFWebItem& item) {
     const auto grown = std::ranges::find(m_grown, &object, &Grown::object);
     if (grown == m_grown.end() || !grown->nested)
         return;

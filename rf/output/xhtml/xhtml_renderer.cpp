@@ -96,7 +96,8 @@ RFXHTMLRenderer::RFXHTMLRenderer(const RFXHTMLGenArgs& given, RFCSSWriter& css, 
                            .hasDocumentModel = args.hasDocumentModel(),
                            .tabIndexBase = args.tabIndexBase,
                            .hasTabIndexes = hasTabIndexes(args)}),
-      m_title(rfTitleOf(m_instance)), m_filtersKeys(rfWebEngineSwitch(u"HTMLGenOnKeyPress", true)),
+      m_title(rfTitleOf(m_instance)),
+      m_elements(args, script, {.isTemplate = args.buildingTemplate, .hasNestedReports = true}),
       m_isRightToLeft(isRightToLeft(m_instance)), m_nodeCount(int(m_instance.rowframe->headers.size())) {}
 
 void rfRenderXHTML(RFXHTMLRenderer& renderer) {
@@ -376,7 +377,14 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
         return;
     RFWebItem item = m_items.prepare(object);
     RFWebStyle& style = item.style;
-    if (!ShouldRenderObject(object, item, bandHeight))
+    const bool bandGrows = object.band->kind == RFBandKind::detail && object.band->heightAutosize;
+    if (!bandGrows && bandHeight > 0 && style.y > bandHeight)
+        return;
+    if (object.kind == RFObjectKind::column) // an export template shows the control of the rows that are open
+        style.isReadOnly =
+            !args.buildingTemplate && (style.isReadOnly || !args.inputForm || m_instance.rowframe->settings.isReadOnly);
+    const RFWebElement element = m_elements.elementOf(object, item, m_row);
+    if (element == RFWebElement::none)
         return;
     // What slides has been moved by the layout, as far as that knows.
     const bool slides = object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove});
@@ -421,7 +429,7 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     if (object.kind == RFObjectKind::line && !args.xmlWeb)
         nameLine(object);
     const size_t before = m_band->children.size();
-    WriteObject(object, item);
+    WriteElement(element, object, item);
     if (m_template && m_band->children.size() > before && object.kind != RFObjectKind::report)
         m_template->MergeTree(m_band->children.back(), m_key);
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/output/bands/item_preparer.h"
+#include "rf/output/web/page_elements.h"
 #include "rf/output/web/script/client_script.h"
 #include "rf/output/xhtml/css_writer.h"
 #include "rf/output/xhtml/export_template.h"
@@ -15,7 +16,7 @@ class RFButtonGob;
 class RFGroupBoxGob;
 class RFReportGob;
 
-class RFXHTMLRenderer final : public RFTextRenderer {
+class RFXHTMLRenderer final : public RFWebPage {
 public:
     using BandTaker = std::function<void(ShrXmlNode& band, const RFXSLTBand&)>;
     RFXHTMLRenderer(const RFXHTMLGenArgs&, RFCSSWriter&, BandTaker);
@@ -93,31 +94,30 @@ private:
     void addAppended(ShrXmlNode&, const RFGob&, const RFProperty&);
     void addValue(ShrXmlNode&, std::u16string_view text) const;
     bool addLink(ShrXmlNode& anchor, const RFGob&, const RFHtmlLink&);
-    bool isValueHtml(const RFTextualGob&);
 
-    bool ShouldRenderObject(const RFGob&, const RFWebItem&, int32_t bandHeight) const;
-    void WriteObject(const RFGob&, RFWebItem&);
-    void WriteText(const RFGob&, RFWebItem&, bool isCaption = false);
+    void WriteText(const RFGob&, RFWebItem&) override;
     bool addSortEvents(ShrXmlNode&, const RFGob&, RFWebStyle&);
-    void WriteCompute(const RFComputeGob&, RFWebItem&);
-    void WritePictureElement(const RFGob&, RFWebItem&, const RFHtmlLink&, const RFProperty& appendedHtml);
-    void WriteGraph(const RFAddedGob&, const RFWebItem&);
-    void WriteButton(const RFButtonGob&, RFWebItem&);
-    void WriteGroupBox(const RFGroupBoxGob&, const RFWebItem&);
-    void WriteLine(RFWebStyle);
-    void WriteNestedReport(const RFGob&, const RFWebItem&);
+    void WriteCalculated(const RFComputeGob&, RFWebItem&) override;
+    void WritePicture(const RFGob&, RFWebItem&) override;
+    void WriteGraph(const RFAddedGob&, RFWebItem&) override;
+    void WriteButton(const RFButtonGob&, RFWebItem&) override;
+    void WriteGroupBox(const RFGroupBoxGob&, RFWebItem&) override;
+    void WriteLine(RFWebStyle) override;
+    void WriteRectangle(const RFGob&, RFWebItem&) override;
+    void WriteNestedReport(const RFGob&, RFWebItem&) override;
 
     // Columns (xhtml_columns.cpp)
-    void WriteColumn(const RFColumnGob&, RFWebItem&);
     void nameElement(ShrXmlNode&, const RFDataGob&); // for who hears the page
     void finishControl(ShrXmlNode&, const RFColumnGob&, const RFWebStyle&, std::u16string_view section,
                        RFHTMLTemplateArgs = {});
-    void WriteEditColumn(const RFColumnGob&, RFWebItem&);
-    void WriteListColumn(const RFColumnGob&, const RFWebItem&, bool isQuerySort = false);
+    void WriteEditColumn(const RFColumnGob&, RFWebItem&) override;
+    void WriteListColumn(const RFColumnGob&, RFWebItem&) override;
+    void WriteQuerySortColumn(const RFColumnGob&, RFWebItem&) override;
+    void writeList(const RFColumnGob&, const RFWebItem&, bool isQuerySort);
     ShrXmlNode& addChoice(ShrXmlNode& box, const RFColumnGob&, const RFWebStyle& item, const CVRect& cell,
                           std::u16string_view label, int index, bool isTextLeft);
-    void WriteCheckBoxColumn(const RFColumnGob&, RFWebItem&);
-    void WriteRadioButtonsColumn(const RFColumnGob&, RFWebItem&);
+    void WriteCheckBoxColumn(const RFColumnGob&, RFWebItem&) override;
+    void WriteRadioButtonsColumn(const RFColumnGob&, RFWebItem&) override;
 
     RFInstance& m_instance;
     RFCSSWriter& m_css;
@@ -126,7 +126,8 @@ private:
     RFItemPreparer m_items;
     const RFGob* const m_title; // heard as such
     std::unordered_map<const RFDataGob*, std::u16string> m_spokenNames;
-    const bool m_filtersKeys, m_isRightToLeft;
+    const RFWebElements m_elements;
+    const bool m_isRightToLeft;
 
     // Where a line between a grid's columns is interrupted: its edge, the top and the bottom of the header band
     struct GridGap {

@@ -203,9 +203,9 @@ void RFXSLFOObjects::writeCompute(const RFComputeGob& field, Item& item) {
 void RFXSLFOObjects::writeColumn(const RFColumnGob& column, Item& item) {
     if (column.options.has(RFDataOption::isPicture))
         return writePicture(item, item.text, false);
-    if (column.edit.form() == RFEditForm::radioButtons)
+    if (column.edit.control().hasButtons)
         return writeRadioButtons(column, item);
-    if (column.edit.form() == RFEditForm::checkBox)
+    if (column.edit.control().isChoice)
         return writeCheckBox(column, item);
     if (column.edit.has(RFEditOption::password))
         return writeText(column, item, std::u16string(item.text.size(), u'*'));

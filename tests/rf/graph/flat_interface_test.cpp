@@ -101,7 +101,6 @@ TEST(FlatGraph, SeriesTakeTheLooksOfTheirPlace) {
     EXPECT_EQ(got<int32_t>(ZIV_GetSeriesBitmapEnum, RFGraph(graph), 3), 3);
     EXPECT_EQ(ZIV_SetSeriesOverlay(graph, 1, 1), 1);
     EXPECT_EQ(ZIV_SetSeriesBitmapEnum(graph, 1, 77), -1);
-    EXPECT_EQ(graph.chart().GetSeries(1)->SetPicture(u"/no/such.png"), -1);
     EXPECT_EQ(got<int32_t>(ZIV_GetSeriesBitmapEnum, RFGraph(graph), 1), 1);
     EXPECT_EQ(got<int32_t>(ZIV_GetSeriesBitmapEnum, RFGraph(graph), 9), -2);
 }

@@ -230,7 +230,7 @@ TEST(PaperSize, FollowsCodeAndOrientation) {
     EXPECT_EQ(rfPaperPixelSize(9, landscape, 96, 96), (CVSize{1122, 793}));
     EXPECT_EQ(rfPaperPixelSize(2, printer, 100, 100), (CVSize{850, 1100}));
     EXPECT_EQ(rfPaperPixelSize(99, printer, 100, 100), (CVSize{850, 1100}));
-    EXPECT_EQ(rfPdfPaperPixelSize(3, 96, 96), (CVSize{1123, 1587}));
+    EXPECT_EQ(rfTruePdfPaperSize(3), (CVSize{84189, 119055})); // A3
 }
 
 TEST_F(PrintJob, MeasuresMarginsFromTheSheet) {

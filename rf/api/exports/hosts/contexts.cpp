@@ -26,7 +26,7 @@ void* rfCallAlloc(RFCall* call, uint32_t size) {
     return rfCaught<void*>([&]() -> void* {
         if (!call)
             return rfRefuse(nullptr, u"There is no call.");
-        return size <= INT32_MAX ? VmCall(*call).allocate(size) : rfRefuse(nullptr, u"Out of memory.");
+        return size <= INT32_MAX ? VmCall(*call).allocate(size) : rfRefuse(nullptr, u"A block can have 2 GB at most.");
     });
 }
 

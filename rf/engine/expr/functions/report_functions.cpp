@@ -54,7 +54,7 @@ std::u16string_view displayText(const RFExprNode& node, RFExprEvaluator& e) {
     const bool isShown = column.object && e.context.buffer == RFBufferKind::primary && !e.context.only;
     const RFValue value = rfExprEvalValue(item, e);
     // An object puts what its drop-down report says into its own format.
-    if (!isShown || column.object->edit.form() != RFEditForm::reportList)
+    if (!isShown || !column.object->edit.control().listsReport)
         if (const std::optional<std::u16string> word = rfWordForValue(instance, item.number, value))
             return e.texts.copy(*word);
     if (isShown) {

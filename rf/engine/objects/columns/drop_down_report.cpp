@@ -84,7 +84,7 @@ void retrieveOver(const RFTableConnection& parent, RFRowframe& child) {
 } // namespace
 
 RFDropDownReport* RFDropDownReport::of(RFInstance& parent, const RFColumnGob& column) {
-    if (column.edit.form() != RFEditForm::reportList)
+    if (!column.edit.control().listsReport)
         return nullptr;
     RFDropDownReport& report = parent.states.of<Children>().byColumn[column.column];
     report.follow(parent, column.edit);

@@ -14,9 +14,9 @@ bool rfEmptyTextIsNull(const RFColumnGob& column) {
 bool rfColumnIsRequired(const RFColumnGob& column, std::u16string_view codeTable) {
     if (const auto* box = column.editAs<RFCheckBoxSettings>())
         return box->on != kNullText && box->off != kNullText && box->other != kNullText;
-    if (column.edit.form() == RFEditForm::radioButtons)
+    if (column.edit.control().hasButtons)
         return std::ranges::count(rfReadCodeTable(codeTable), kNullText, &RFCodeTableEntry::value) == 0;
-    return column.edit.form() != RFEditForm::richText && column.edit.has(RFEditOption::required);
+    return !column.edit.control().isRichText && column.edit.has(RFEditOption::required);
 }
 
 bool rfRefusesNull(const RFColumnGob& column, std::u16string_view codeTable) {

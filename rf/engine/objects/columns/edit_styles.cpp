@@ -13,7 +13,7 @@ constexpr int kHighestBit = 31;
 
 struct Style {
     std::u16string_view name, prefix; // of "edit.style" and of its attributes
-    RFEditForm form;
+    RFEditControl control;
     RFFlags<RFEditStyle> goesAfter; // attributes of these styles may stand before its own
     RFFlags<RFEditOption> usual;
     RFEditOption stored[15]; // from the highest bit of the number down
@@ -23,48 +23,53 @@ struct Style {
 constexpr Style kStyles[] = {
     {u"edit",
      u"edit.",
-     RFEditForm::field,
+     {.form = RFEditForm::field, .isPlainText = true},
      richText,
      {autoSelect, focusRectangle},
      {upperCase, lowerCase, autoSelect, password, autoHScroll, autoVScroll, hScrollBar, vScrollBar, codeTable,
       validateCode, displayOnly, nilIsNull, required, useEllipsis}},
     {u"ddlb",
      u"ddlb.",
-     RFEditForm::list,
+     {.form = RFEditForm::list, .isList = true},
      richText,
      {},
      {sorted, allowEdit, autoHScroll, vScrollBar, showList, useAsBorder, upperCase, lowerCase, nilIsNull, required,
       append, suggest, validation}},
-    {u"checkbox", u"checkbox.", RFEditForm::checkBox, richText, scale, {leftText, hasOther, threeD, scale}},
+    {u"checkbox",
+     u"checkbox.",
+     {.form = RFEditForm::checkBox, .isChoice = true},
+     richText,
+     scale,
+     {leftText, hasOther, threeD, scale}},
     {u"radiobuttons",
      u"radiobuttons.",
-     RFEditForm::radioButtons,
+     {.form = RFEditForm::radioButtons, .isChoice = true, .hasButtons = true},
      {inkEdit, richText},
      scale,
      {leftText, threeD, scale}},
     {u"ddrf",
      u"ddrf.",
-     RFEditForm::reportList,
+     {.form = RFEditForm::reportList, .isList = true, .listsReport = true},
      richText,
      {useAsBorder, autoRetrieve},
      {allowEdit, autoHScroll, vScrollBar, showList, upperCase, lowerCase, hScrollBar, hSplitScroll, nilIsNull, required,
       useAsBorder, autoRetrieve, append, suggest, validation}},
     {u"editmask",
      u"editmask.",
-     RFEditForm::mask,
+     {.form = RFEditForm::mask, .hasMask = true},
      {inkEdit, richText},
      focusRectangle,
      {required, autoSkip, spin, displayOnly, codeTable, useFormat, calendar, useEllipsis}},
     {u"inkedit",
      u"inkedit.",
-     RFEditForm::field,
+     {.form = RFEditForm::field, .isPlainText = true},
      richText,
      autoSelect,
      {upperCase, lowerCase, autoSelect, none, autoHScroll, autoVScroll, hScrollBar, vScrollBar, none, none, displayOnly,
       nilIsNull, required}},
     {u"richtext",
      u"richedit.",
-     RFEditForm::richText,
+     {.form = RFEditForm::richText, .isRichText = true},
      {},
      {autoSelect, focusRectangle},
      // Two bits stand for the same.
@@ -146,8 +151,8 @@ RFColumnEdit RFColumnEdit::cleared(RFEditStyle style) {
     return edit;
 }
 
-RFEditForm RFColumnEdit::form() const {
-    return kStyles[settings.index()].form;
+const RFEditControl& RFColumnEdit::control() const {
+    return kStyles[settings.index()].control;
 }
 
 uint32_t RFColumnEdit::number() const {
@@ -206,8 +211,7 @@ bool RFEditStyleReader::prepare(std::u16string_view attribute) {
     const RFEditStyle style = styleOf(*row);
     const bool isImeMode = attribute.ends_with(u".imemode");
     const auto isExcludedBy = [&](const Style& other) {
-        const bool isChoice = other.form == RFEditForm::checkBox || other.form == RFEditForm::radioButtons;
-        return isImeMode ? isChoice : &other != row && !row->goesAfter.has(styleOf(other));
+        return isImeMode ? other.control.isChoice : &other != row && !row->goesAfter.has(styleOf(other));
     };
     if (!contains(kUnguarded, attribute))
         for (const Style& other : kStyles)

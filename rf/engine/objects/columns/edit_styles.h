@@ -22,9 +22,19 @@ enum class RFEditStyle : uint32_t {
     richText = 1 << 7,
 };
 
-// The control that people meet. Whoever shows or edits items asks for this: styles with the same form are treated
-// alike, and the compiler names the places that must know a new one.
+// The control that people meet. Whoever draws it, opens it or writes it into a page asks for the form, and the compiler
+// names the places that must know a new one. All others ask what it is like: its row in edit_styles.cpp answers them.
 enum class RFEditForm : uint8_t { field, mask, list, reportList, checkBox, radioButtons, richText };
+struct RFEditControl {
+    RFEditForm form;
+    bool isPlainText = false; // a text that is typed as it stands
+    bool hasMask = false;     // a mask guides what is typed
+    bool isList = false;      // that drops down,
+    bool listsReport = false; // and is a report of its own
+    bool isChoice = false;    // a click chooses the value,
+    bool hasButtons = false;  // by one button for each code
+    bool isRichText = false;
+};
 
 // What a definition can ask for. No style has all of them.
 enum class RFEditOption : uint64_t {
@@ -139,16 +149,13 @@ struct RFColumnEdit {
     RFFlags<RFEditOption> options;
 
     RFEditStyle style() const { return RFEditStyle(1u << settings.index()); }
-    RFEditForm form() const;
+    const RFEditControl& control() const;
     bool has(RFEditOption option) const { return options.has(option); }
     // Null when the style is another one: if (const auto* box = edit.as<RFCheckBoxSettings>()) ...
     template <typename Settings>
     const Settings* as() const {
         return std::get_if<Settings>(&settings);
     }
-
-    bool isList() const { return form() == RFEditForm::list || form() == RFEditForm::reportList; }
-    bool isChoice() const { return form() == RFEditForm::checkBox || form() == RFEditForm::radioButtons; }
 
     // Style and options as images and hosts have them. Nothing for a number that names no style, or several.
     uint32_t number() const;

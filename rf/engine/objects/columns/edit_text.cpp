@@ -88,7 +88,7 @@ RFProperty formatOfEditor(RFInstance& instance, const RFColumnGob& column, RFVal
     const auto* edit = column.editAs<RFEditSettings>();
     if (edit && edit->format)
         return edit->format;
-    const bool isAsShown = hasDay(type) && column.edit.form() != RFEditForm::mask;
+    const bool isAsShown = hasDay(type) && !column.edit.control().hasMask;
     return isAsShown && instance.states.of<RFFormHabits>().areOn ? column.format : nullptr;
 }
 
@@ -148,7 +148,7 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
         if (rfRegionOfEditor(instance, row, column).shortDate != instance.formats.region().shortDate)
             return rfInstanceValueDataText(instance, value);
     }
-    if (!isDateOrTime(value.type) || column.edit.form() == RFEditForm::mask)
+    if (!isDateOrTime(value.type) || column.edit.control().hasMask)
         return rfInstanceValueDataText(instance, value);
     return rfInstanceDateTimeText(instance, value, true);
 }
@@ -162,8 +162,8 @@ std::u16string rfInstanceGetEditText(RFInstance& instance, int row, const RFColu
         const int entry = table.findValue(u"null!");
         return entry >= 0 ? table.entries[size_t(entry)].display : std::u16string();
     }
-    return column.edit.form() == RFEditForm::reportList ? rfInstanceValueDataText(instance, item)
-                                                        : rfInstanceFormatItem(instance, row, item, column);
+    return column.edit.control().listsReport ? rfInstanceValueDataText(instance, item)
+                                             : rfInstanceFormatItem(instance, row, item, column);
 }
 
 std::unique_ptr<ShrEditMask> rfMaskOfItem(RFInstance& instance, int row, const RFColumnGob& column) {

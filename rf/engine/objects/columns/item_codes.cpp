@@ -14,8 +14,8 @@
 namespace {
 
 bool usesCodeTable(const RFInstance& instance, const RFColumnGob& column) {
-    return column.edit.isList() || rfHasImpliedList(instance, column) ||
-           (column.edit.form() == RFEditForm::field && column.edit.has(RFEditOption::codeTable));
+    return column.edit.control().isList || rfHasImpliedList(instance, column) ||
+           (column.edit.control().isPlainText && column.edit.has(RFEditOption::codeTable));
 }
 
 // The codes of number and date columns by their values.

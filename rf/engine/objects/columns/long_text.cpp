@@ -8,7 +8,7 @@
 
 bool rfShowsLongTextAsItIs(const RFColumnGob& column, std::u16string_view format, const RFValueView& item) {
     return rfIsText(item.type) && !item.isNull() && item.text.size() >= kCVLongText &&
-           column.edit.form() == RFEditForm::field &&
+           column.edit.control().isPlainText &&
            !column.edit.options.hasAny({RFEditOption::password, RFEditOption::codeTable}) &&
            (format.empty() || ShrEqualsIgnoringCase(format, u"[general]"));
 }

@@ -88,7 +88,7 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
         buffer.formatColor = 0;
         return item.text;
     }
-    if (edit.form() == RFEditForm::mask)
+    if (edit.control().hasMask)
         buffer.formatColor = formatWithMask(instance, itemRow, edit, pattern, item, buffer.text);
     else
         buffer.formatColor = instance.formats.format(pattern, item, buffer.text);
@@ -101,7 +101,7 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
             buffer.formatColor = instance.formats.format(pattern, found.displayValue, buffer.text);
         else
             buffer = {found.display};
-    } else if (edit.isList() || edit.has(RFEditOption::codeTable)) {
+    } else if (edit.control().isList || edit.has(RFEditOption::codeTable)) {
         if (const int entry = findEntry(instance, *this, item, buffer.text); entry >= 0)
             buffer.text = codeTable(instance).entries[size_t(entry)].display;
     }

@@ -33,7 +33,7 @@ int lineHeight(const CVFont& font) {
 
 RFChoiceLook lookOf(const RFInstance& instance, const RFColumnGob& column) {
     const Style style = styleOf(instance, column);
-    if (instance.units.isOnPaper() && column.edit.form() == RFEditForm::radioButtons)
+    if (instance.units.isOnPaper() && column.edit.control().hasButtons)
         return RFChoiceLook::plain;
     if (style.isThreeD)
         return RFChoiceLook::threeD;
@@ -140,11 +140,11 @@ std::u16string rfChoiceItemText(RFInstance& instance, const RFColumnGob& column,
 }
 
 bool rfIsChoiceItem(const RFInstance& instance, const RFColumnGob& column, int row) {
-    return column.edit.isChoice() && !rfInstanceUsesQueryPlainEdit(instance, column, row);
+    return column.edit.control().isChoice && !rfInstanceUsesQueryPlainEdit(instance, column, row);
 }
 
 std::vector<RFChoice> rfLayOutChoices(RFInstance& instance, const RFColumnGob& column, int row, const CVRect& rect) {
-    if (column.edit.form() == RFEditForm::checkBox) {
+    if (!column.edit.control().hasButtons) {
         RFChoice choice = layOutCheckBox(instance, column, row, rect);
         choice.state = rfCheckBoxState(instance, column, row);
         return {choice};

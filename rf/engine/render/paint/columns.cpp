@@ -61,7 +61,7 @@ RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) con
         return dropDown(allowEdit);
     const RFColumnEdit& edit = column.edit;
     const bool isOnSheet = isOnPaper() && column.band->kind == RFBandKind::detail;
-    switch (edit.form()) {
+    switch (edit.control().form) {
     case RFEditForm::field:
         return {.scrollsAcross = edit.has(autoHScroll), .useEllipsis = edit.has(useEllipsis)};
     case RFEditForm::mask:
@@ -190,7 +190,7 @@ CVRect RFPaintService::paintItemButtons(const ItemStyle& style, const CVRect& pl
 void RFPaintService::paintChoices(const RFColumnGob& column, const CVRect& place) {
     const int row = rowOf(column);
     const bool isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
-    const bool isRadio = column.edit.form() == RFEditForm::radioButtons;
+    const bool isRadio = column.edit.control().hasButtons;
     Lettering lettering{.rect = place, .isRightToLeft = isRightToLeft};
     lettering.flags = {CVTextBit::singleLine, CVTextBit::verticalCenter};
     lettering.alignment = isRightToLeft && (isRadio || rfInstanceEvalInteger(m_instance, row, column.alignment) != 2)

@@ -39,7 +39,7 @@ public:
         }
     }
 
-    // The database has the row as it was in this version.
+    // An answer of the saving copy: the database has the row as it was in this version.
     void hear(const RFRowRecord& record) {
         const Place place = find(record.id);
         const RFRowAccount& account = m_ledger.account(record.id);
@@ -54,7 +54,7 @@ public:
         const bool isDeleted = place.buffer == &m_table.deleted;
         const bool isOfEarlierLife = RFRowLedger::lifeOf(record.changes) < RFRowLedger::lifeOf(row.changes);
         if (isDeleted && record.isDeleted() && !isOfEarlierLife && !m_ledger.hasAccount(record.id))
-            saved.emplace(); // others have asked for it, too
+            saved.emplace(); // another copy had it deleted
         if (!saved || (saved->exists() && !isBelieved(place, record, *saved)))
             return;
         if (row.isNew() || !saved->exists())
@@ -81,8 +81,8 @@ public:
             account.taken = record.changes;
             return;
         }
-        const bool isBack = account.isGone && taken != RFRow::kNever; // they had asked to delete it
-        // Whoever has not heard yet what was saved here does not know what the database has.
+        const bool isBack = account.isGone && taken != RFRow::kNever; // the sender had asked to delete it
+        // A sender that has not heard yet what was saved here does not know what the database has.
         const size_t stored = record.flags.has(RFRowFlag::isNew) ? 0 : digestOf(RFDigestOf::values, record, true);
         const auto outdated = std::ranges::find(account.outdated, stored);
         const bool isOutdated = outdated != account.outdated.end();
@@ -163,7 +163,7 @@ private:
                 RFKnownRows::isSame(m_table, stored, ours)) ||
                m_knownRows.has(m_table, stored);
     }
-    // Who asked for a version may say that it is saved, but not give the row the key of another one by that.
+    // The copy that a row came from may say that it is saved, but not give it the key of another one by that.
     bool isBelieved(const Place& place, const RFRowRecord& record, const RFRowVersion& saved) const {
         return !m_ledger.has(place.row(), RFRowStanding::taken) || m_ledger.account(record.id).isAwaited() ||
                m_knownRows.has(m_table, [&](int column) {
@@ -195,8 +195,8 @@ private:
         placeOf(record.id) = {};
     }
 
-    // A new row went in full states, and was inserted although it was deleted here meanwhile; or each state was saved
-    // by somebody who knew nothing of the others. What nobody wants is to be deleted there.
+    // A new row went in full states, and was inserted although it was deleted here meanwhile; or several states were
+    // saved, each by a copy that knew nothing of the others. What nobody wants is to be deleted in the database.
     void hearOfUnwanted(const RFRowRecord& record, size_t number, std::optional<RFRowVersion> saved) {
         if (!(saved && saved->exists()) && !m_ledger.account(record.id).hasTwin(number, record.changes))
             return;
@@ -244,7 +244,7 @@ private:
         account.sent.erase(account.sent.begin(), account.sent.upper_bound(record.changes));
     }
 
-    // Others return what they could not save. What happened to it since is newer, a retrieve as well.
+    // The saving copy returns what it could not save. What happened to it since is newer, a retrieve as well.
     bool isReturned(const Place& place, const RFRowRecord& record, size_t digest) const {
         const std::optional<RFRowVersion> version = versionOf(place, record);
         return m_ledger.isGivenUp(record.id, record.changes, digest) ||
@@ -296,7 +296,7 @@ private:
     std::vector<Move> m_moves;
 };
 
-// Others were told that the column is something else.
+// The saving copy was told that the column is something else.
 bool isToldOtherwise(const RFRowAccount& account, int column, const RFValueView& value) {
     return std::ranges::any_of(account.sent, [&](const auto& version) {
         return version.second.exists() && !rfIsSameValue(version.second.values[size_t(column)], value);
@@ -386,7 +386,7 @@ int rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count
 void rfTableUndoGivenUp(RFColumnTable& table) {
     for (RFDataBuffer* buffer : table.buffers()) {
         for (int row = buffer->rowCount() - 1; row >= 0; row--) {
-            if (!table.rows().ledger.isGivenUpByOthers(buffer->row(row)))
+            if (!table.rows().ledger.isGivenUpBySender(buffer->row(row)))
                 continue;
             if (buffer->row(row).isNew()) {
                 buffer->DestroyRow(row);

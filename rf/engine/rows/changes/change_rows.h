@@ -4,8 +4,8 @@
 #include "rf/engine/rows/changes/data_blob.h"
 #include "rf/engine/rows/store/column_table.h"
 
-// How many rows of a buffer others must hear of, and then each of them: changed ones as they are now, with what they
-// take for stored; those that were saved for others by their id and count. Gives the number.
+// How many rows of a buffer the other copy must hear of, and then each of them: changed ones as they are now, with what
+// that copy takes for stored; those that were saved for it by their id and version. Gives the number.
 int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream);
 
 // Takes over as many rows as the stream says, and gives their number. Each is read whole and checked before anything

@@ -1,5 +1,5 @@
-// Which stored rows the changes of others may name: those that this report has retrieved itself, and saved since. One
-// that got its rows in another way cannot know, and takes all.
+// Which stored rows the changes from an editing copy may name: those that this report has retrieved itself, and saved
+// since. One that got its rows in another way cannot know, and takes all.
 #pragma once
 
 #include "rf/engine/rows/store/column_table.h"
@@ -13,7 +13,7 @@ public:
 
     void beginAnew(bool areRetrieved) { *this = {}, m_areRetrieved = areRetrieved; }
     bool has(RFColumnTable&, const StoredValues&);
-    // Somebody else says that the database has this row.
+    // An editing copy says that the database has this row.
     void noteClaimed(const RFRow& row) {
         if (m_areRetrieved)
             m_claimed.insert(row.id);

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// Whoever takes changes, and deletes and inserts the row again, gives it two numbers one after the other.
+// A saving copy that deletes the row and inserts it again gets two numbers for it, one after the other.
 bool RFRowAccount::hasTwin(size_t number, int32_t version) const {
     return number != 0 && !numbers.contains(number) && std::ranges::any_of(numbers, [&](const auto& known) {
                const auto [first, last] = std::minmax(known.second, version);
@@ -72,7 +72,7 @@ void RFRowLedger::allRowsLeave() {
 
 void RFRowLedger::columnsChange() {
     for (auto& [id, account] : m_accounts)
-        account = {.taken = account.taken, .isGone = account.isGone};
+        account = {.isGone = account.isGone, .taken = account.taken};
 }
 
 void RFRowLedger::note(const RFRow& row, RFRowStanding standing) {
@@ -124,7 +124,7 @@ std::map<int32_t, int32_t> RFRowLedger::deletionsToTell() const {
     return deletions;
 }
 
-bool RFRowLedger::isGivenUpByOthers(const RFRow& row) const {
+bool RFRowLedger::isGivenUpBySender(const RFRow& row) const {
     return has(row, RFRowStanding::taken) && lifeOf(row.changes) < lifeOf(m_lastTaken) && row.isUnsaved() &&
            !row.flags.has(RFRowFlag::sent);
 }

@@ -1,5 +1,17 @@
-// What other copies of a report know of its rows: docs/updates.md tells the rules. The row store only says what happens
-// to a row. The ledger opens an account for it once it changes after it went to others, or once they ask for something.
+// A report can be edited in one copy and saved by another (docs/updates.md). Each copy has a ledger of what the other
+// one knows of its rows. A row's versions are named by how often it had changed:
+//
+//     editing copy                                 saving copy
+//     the user changes row 7: version 1
+//     sends its changes: row 7, version 1      ->  takes them, and updates the database
+//     the user changes row 7 again: version 2
+//     hears the answer                         <-  sends its changes: row 7, version 1 is saved
+//
+// The editing copy kept version 1 when version 2 began. Now it knows that the database has that, and what differs from
+// it in version 2 stays to be saved.
+//
+// The row store only says what happens to a row. An account is opened for it once it changes after it was sent, or when
+// it comes from the other copy.
 #pragma once
 
 #include "rf/engine/rows/store/blob_cell.h"
@@ -21,24 +33,28 @@ struct RFRowVersion {
     bool exists() const { return !values.empty(); }
 };
 
-// How others know a row. The last two end with its next change.
+// How the other copy knows a row. The last two end with its next change.
 enum class RFRowStanding : uint8_t {
     named = 1, // by its id
-    sent = 2,  // they may have it as it is now, to save it or as a backup
-    taken = 4, // they asked for it as it is now
+    sent = 2,  // it was sent as it is now, to be saved or as a backup
+    taken = 4, // it came from there as it is now, to be saved here
 };
 
-// Versions are named by how often the row had changed.
 struct RFRowAccount {
-    std::map<int32_t, RFRowVersion> sent; // nobody has said yet that they are saved
-    int32_t given = RFRow::kNever;        // the last that went as a change: its reader must hear what becomes of it
-    int32_t answered = RFRow::kNever;     // the last that is saved
-    int32_t taken = RFRow::kNever;        // the last that others asked for
-    bool isGone = false;                  // the row was deleted, and others may still speak of it
-    // Digests of what others take for stored: with their last changes, and before these were saved here, oldest first.
-    std::vector<size_t> came, outdated;
-    std::map<size_t, int32_t> numbers; // that the database gave the row, as digests, and the versions that got them
+    bool isGone = false; // the row was deleted, and the other copy may still speak of it
+
+    // Where the row is edited
+    std::map<int32_t, RFRowVersion> sent; // earlier versions, of which no answer has said that they are saved
+    int32_t given = RFRow::kNever;     // the last that went as a change: the saving copy must hear what becomes of it
+    int32_t answered = RFRow::kNever;  // the last that is saved
     std::vector<int32_t> deletions;    // those that went as changes
+    std::map<size_t, int32_t> numbers; // that the database gave the row, as digests, and the versions that got them
+
+    // Where it is saved
+    int32_t taken = RFRow::kNever; // the last version that came
+    // Digests of what the editing copy takes for stored: with the changes that came last, and before earlier ones were
+    // saved here, oldest first.
+    std::vector<size_t> came, outdated;
 
     bool isAwaited() const { return given > answered; }
     // Whether the database has a second row of this one, under another number.
@@ -59,31 +75,32 @@ public:
 
     // What travels.
     void note(const RFRow&, RFRowStanding);
-    void noteGiven(const RFRow&); // it went as a change
+    void noteGiven(const RFRow&); // as a change
 
     bool has(const RFRow& row, RFFlags<RFRowStanding> any) const {
         return size_t(row.place) < m_standings.size() && m_standings[size_t(row.place)].hasAny(any);
     }
     bool isKnownAsItIs(const RFRow& row) const { return has(row, {RFRowStanding::sent, RFRowStanding::taken}); }
     int32_t taken(const RFRow&) const;
-    // The row as others know it in this version. There may be no row any more.
+    // The row as the other copy knows it in this version. There may be no row any more.
     std::optional<RFRowVersion> version(int32_t id, const RFRow*, int32_t version) const;
 
     bool hasAccount(int32_t id) const { return m_accounts.contains(id); }
     const RFRowAccount& account(int32_t id) const; // an empty one when there is none
     RFRowAccount& openAccount(int32_t id) { return m_accounts[id]; }
-    std::map<int32_t, int32_t> deletionsToTell() const; // the versions that others asked for, by id
+    std::map<int32_t, int32_t> deletionsToTell() const; // the versions in which the editing copy deleted them, by id
 
-    // Ids begin anew with each retrieve, and versions with a higher range: so others see that an id they know has come
-    // to name another row.
+    // Ids begin anew with each retrieve, and versions with a higher range: so the other copy sees that an id it knows
+    // has come to name another row.
     static int32_t lifeOf(int32_t version) { return version / kVersionsOfLife; }
     int32_t life() const { return lifeOf(m_firstVersion); }
     int32_t firstVersion() const { return m_firstVersion; }
-    // A retrieve gives up what is not saved. Others may return it later, and must take back what they did not save.
+    // A retrieve gave this version up before it was saved. The saving copy may still return it.
     bool isGivenUp(int32_t id, int32_t version, size_t digest) const {
         return m_givenUp.contains({id, version, digest});
     }
-    bool isGivenUpByOthers(const RFRow&) const;
+    // The editing copy has retrieved since it sent this row, and gave it up.
+    bool isGivenUpBySender(const RFRow&) const;
 
 private:
     static constexpr int32_t kVersionsOfLife = 1 << 14;

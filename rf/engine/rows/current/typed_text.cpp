@@ -49,7 +49,7 @@ public:
         if (m_text && (ShrEqualsIgnoringCase(*m_text, kNullText) || isNoneOfList(object)))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
-        if (m_typed && object.edit.form() == RFEditForm::mask)
+        if (m_typed && object.edit.control().hasMask)
             m_maskedText = m_typed->text;
     }
     ~Acceptance() { m_instance.textBeingChecked = m_outerText; }
@@ -59,18 +59,17 @@ public:
         // Passing over a box that was never ticked is no answer yet. In a form nothing is: saving asks for what is
         // missing.
         if (!m_table.typed)
-            return !isRequired || object.edit.isChoice() || !item().isNull() || (isHelpful() && !m_isForSaving) ||
-                   refuse(RFMessage::valueRequired) >= kTakeAnyway;
+            return !isRequired || object.edit.control().isChoice || !item().isNull() ||
+                   (isHelpful() && !m_isForSaving) || refuse(RFMessage::valueRequired) >= kTakeAnyway;
 
         const std::optional<RFValue> value = convert();
         const bool isEmpty = value && (value->isNull() || (m_text && m_text->empty()));
         const bool isMissing = isRequired && isEmpty;
         // The mask of a decimal may be left empty: the item keeps what it has.
-        if (isMissing && object.edit.form() == RFEditForm::mask && definition().type == RFValueType::decimal)
+        if (isMissing && object.edit.control().hasMask && definition().type == RFValueType::decimal)
             return drop();
-        const RFMessage messageOfNone = isHelpful() && object.edit.form() == RFEditForm::reportList
-                                            ? RFMessage::notInList
-                                            : RFMessage::itemNotValid;
+        const RFMessage messageOfNone =
+            isHelpful() && object.edit.control().listsReport ? RFMessage::notInList : RFMessage::itemNotValid;
         if (const RFMessage message = isMissing ? RFMessage::valueRequired
                                       : value   ? check(object, isEmpty)
                                                 : messageOfNone;
@@ -118,7 +117,7 @@ private:
     // What would pass in the place of a text that is no value of the column.
     std::u16string hint(const RFColumnGob& object) {
         const RFValueType type = definition().type;
-        const bool isChosen = object.edit.isList() || object.edit.isChoice();
+        const bool isChosen = object.edit.control().isList || object.edit.control().isChoice;
         if (!isHelpful() || isChosen)
             return {};
         if (!rfIsText(type))

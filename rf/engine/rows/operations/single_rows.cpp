@@ -75,7 +75,7 @@ std::optional<RFRequiredItem> rfFindMissingItem(const RFRowframe& report, int bu
     const auto canBeTyped = [&](int wanted) {
         return std::ranges::any_of(stops, [&](const RFGob* stop) {
             const auto* column = stop->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(stop) : nullptr;
-            return column && column->column == wanted && !column->edit.isChoice();
+            return column && column->column == wanted && !column->edit.control().isChoice;
         });
     };
     while (std::optional<RFRequiredItem> missing = report.FindRequired(buffer, row, column, true)) {

@@ -71,7 +71,7 @@ struct RFRow {
     RFItem* originals = nullptr; // one for each column, once an item was changed
     int32_t place = 0;           // from 0, of no other row in the store: where others keep what belongs to this one
     int32_t id = 0;              // from 1; stays with the row as long as it lives
-    int32_t changes = 0;         // how often it changed, which names its versions for others
+    int32_t changes = 0;         // how often it changed, which names its versions
     RFFlags<RFRowFlag> flags;
 };
 

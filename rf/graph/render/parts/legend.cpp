@@ -81,9 +81,7 @@ private:
         const BGRSERIES& series = *m_graph.GetSeries(number);
         const BGRMeaning meaning = {Kind::series, Kind::legend, number};
         const bool showsPoints = m_showsPoints || series.isOverlay;
-        const bool hasPicture = series.symbol == kPictureSymbol ||
-                                (series.symbol != 0 && zivCheckFillPattern(series.symbol) == series.symbol);
-        if (showsPoints && hasPicture)
+        if (showsPoints && series.symbol != 0 && zivCheckFillPattern(series.symbol) == series.symbol)
             addMarker(series, number);
         else if (showsPoints && BGRLineStyle(series.lineType & 0xFF) != BGRLineStyle::none)
             addLine(series, {Kind::series, Kind::legend, number, -1}, kFrontLayer);
@@ -104,8 +102,7 @@ private:
         const int size = std::min(width, height), half = size / 2;
         BGRDRAWOBJECT marker = {zivSeriesMeaning(number, 0), series.colors, kFrontLayer};
         if (!m_isSmooth)
-            return m_scene.addStamp(marker, {m_at.x + width / 2, m_at.y - height / 2}, size, series.symbol,
-                                    series.picture);
+            return m_scene.addStamp(marker, {m_at.x + width / 2, m_at.y - height / 2}, size, series.symbol);
         const bool isOnLine = m_isLine || series.isOverlay;
         marker.colors.background = isOnLine ? m_graph.colors.background : marker.colors.color;
         m_scene.addSymbol(marker,

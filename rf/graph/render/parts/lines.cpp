@@ -42,7 +42,7 @@ void addMarker(const BGRDrawing& drawing, BGRDRAWOBJECT marker, const BGRSERIES&
                CVPoint at, int size, uint32_t ground) {
     if (!drawing.rules.isSmooth) {
         marker.colors = series.colorsOf(point);
-        return drawing.scene.addStamp(marker, at, size, series.symbolOf(point), series.pictureOf(point));
+        return drawing.scene.addStamp(marker, at, size, series.symbolOf(point));
     }
     marker.colors.background = ground;
     drawing.scene.addSymbol(marker, CVRect::at(at.x - size / 2, at.y - size / 2, size, size), series.symbolOf(point));

@@ -58,8 +58,7 @@ int64_t zivSignedArea(std::span<const CVPoint> corners) {
 void BGRScene::reset(const QMCPPVIEW& view, bool ordersByFarthest) {
     m_view = view;
     m_ordersByFarthest = ordersByFarthest;
-    [](auto&... lists) { (lists.clear(), ...); }(m_order, m_flat, m_inSpace, m_points, m_texts, m_pictures,
-                                                 m_letterings);
+    [](auto&... lists) { (lists.clear(), ...); }(m_order, m_flat, m_inSpace, m_points, m_texts, m_letterings);
 }
 
 Primitive& BGRScene::add(Primitives& list, const BGRDRAWOBJECT& object, BGRShape shape, std::span<const CVPoint> points,
@@ -102,15 +101,11 @@ void BGRScene::addSymbol(const BGRDRAWOBJECT& object, const CVRect& box, int sym
         symbol);
 }
 
-void BGRScene::addStamp(const BGRDRAWOBJECT& object, CVPoint centre, int size, int symbol, const CVPicture& picture) {
+void BGRScene::addStamp(const BGRDRAWOBJECT& object, CVPoint centre, int size, int symbol) {
     const CVPoint corner = {centre.x - size / 2, centre.y - size / 2};
     const std::array box = {corner, CVPoint{corner.x + size, corner.y + size}};
-    if (symbol == kPictureSymbol && picture) {
-        add(m_flat, object, BGRShape::picture, box, int(m_pictures.size()));
-        m_pictures.push_back(picture);
-    } else if (symbol != 0 && zivCheckFillPattern(symbol) == symbol) {
+    if (symbol != 0 && zivCheckFillPattern(symbol) == symbol)
         add(m_flat, object, BGRShape::stamp, box, symbol);
-    }
 }
 
 void BGRScene::addSpots(BGRDRAWOBJECT object, std::span<const CVPoint> centres, int size) {

@@ -2,7 +2,6 @@
 // paints them, and tells which lies under a point.
 #pragma once
 
-#include "platform/draw/pictures/picture.h"
 #include "rf/graph/render/scene/lettering.h"
 #include "rf/graph/render/scene/view.h"
 
@@ -38,12 +37,12 @@ struct BGRDRAWOBJECT {
     }
 };
 
-enum class BGRShape : uint8_t { polyline, polygon, slice, symbol, stamp, picture, text, spots };
+enum class BGRShape : uint8_t { polyline, polygon, slice, symbol, stamp, text, spots };
 
 struct QMCPPDRAWPRIMITIVE : BGRDRAWOBJECT {
     BGRShape shape = BGRShape::polyline;
     BGRColorChoice choice = BGRColorChoice::color;
-    int detail = 0; // a pen code, a radius, a size, a symbol, or the number of a text or picture
+    int detail = 0; // a pen code, a radius, a size, a symbol, or the number of a text
     size_t firstPoint = 0, pointCount = 0;
     int nearest = 0, farthest = 0;
 };
@@ -80,7 +79,7 @@ public:
     bool addSlice(const BGRDRAWOBJECT&, CVPoint centre, int radius, double start, double end); // false: too thin
     // A symbol is smooth, and filled with the background where it is hollow; a stamp is of one colour.
     void addSymbol(const BGRDRAWOBJECT&, const CVRect&, int symbol);
-    void addStamp(const BGRDRAWOBJECT&, CVPoint centre, int size, int symbol, const CVPicture&);
+    void addStamp(const BGRDRAWOBJECT&, CVPoint centre, int size, int symbol);
 
     // Squares that are only there to be clicked, for the object's point and those that follow it.
     void addSpots(BGRDRAWOBJECT, std::span<const CVPoint> centres, int size);
@@ -123,7 +122,6 @@ private:
     std::vector<const QMCPPDRAWPRIMITIVE*> m_order; // as they are painted
     std::vector<CVPoint> m_points;
     std::vector<BGRPlacedText> m_texts;
-    std::vector<CVPicture> m_pictures;
     std::deque<BGRLettering> m_letterings;
 };
 

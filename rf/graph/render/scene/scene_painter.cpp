@@ -61,8 +61,6 @@ public:
         case BGRShape::symbol:
         case BGRShape::stamp:
             return drawSymbol(primitive, zivBoundsOf(points));
-        case BGRShape::picture:
-            return m_device.drawPicture(m_scene.m_pictures[size_t(primitive.detail)], zivBoundsOf(points));
         case BGRShape::text:
             return drawText(m_scene.m_texts[size_t(primitive.detail)]);
         case BGRShape::spots:
