@@ -105,7 +105,7 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.txt", "a\tb\n1\\n2\tNULL\n", "1\n2|null|null\n"},
         {"t.txt", "a\tb\r\n1\tNULL\r\n", "1|NULL|null\n"},
         // The best headings, not the first that fit once
-        {"t.csv", "Payer,,a\nb,a,\n1,2,\n", "2|1|null\n"},
+        {"t.csv", "Payer,,c\nb,a,\n1,2,3\n", "2|1|3\n"},
         {"t.csv", "a;Report\nx\n\nx;b;a\n1;2;3\n", "3|2|null\n"},
         {"t.csv", "a\nb\n\nb,a\n1,2\n", "2|1|null\n"},
         {"t.txt", "b\ta\n\"1\t2\"\t\"3\" \"4\"\n", "\"3\" \"4\"|1\t2|null\n"},
@@ -241,6 +241,23 @@ TEST_F(NamedImport, DatesAndNullsAreReadAsTheWholeFileMeansThem) {
         else
             EXPECT_EQ(result, rows) << text;
     }
+}
+
+TEST_F(NamedImport, MomentsAreCountedInSecondsOrMilliseconds) {
+    const struct {
+        const char *text, *rows;
+    } cases[] = {
+        {R"([{"d": 981158400, "t": 981190800}])", "2001-02-03|2001-02-03 10:00:00\n"},
+        {R"([{"d": 981158400000, "t": 981190800250}, {"d": 0}])",
+         "2001-02-03|2001-02-03 10:00:00.250000\n1970-01-01|null\n"},
+        {R"({"d": {"0": 981158400000}, "t": {"0": 0}})", "2001-02-03|1970-01-01 00:00:00\n"},
+    };
+    setenv("TZ", "Europe/Paris", 1);
+    tzset();
+    for (const auto& [text, rows] : cases)
+        EXPECT_EQ(import(tableOf(u"date d, datetime t"), "t.json", text), rows) << text;
+    setenv("TZ", "UTC", 1);
+    tzset();
 }
 
 // As the window would, which offers nothing else.

@@ -44,16 +44,19 @@ public:
         size_t best = countFitting(names);
         if (best == names.size() && best > 1)
             return;
+        std::vector<std::u16string> above = names;
         try {
             while (m_lines.hasMore() && m_lines.line() <= kMostLinesAbove) {
                 m_lines.findSeparator(m_request.region);
                 readLine();
                 const std::vector<std::u16string> line = lineAsNames();
-                if (const size_t fitting = countFitting(line); fitting > std::max<size_t>(best, 1)) {
-                    best = fitting;
-                    names = line;
-                    m_namesLine = m_rowLine;
-                }
+                for (const std::vector<std::u16string>& candidate : {line, withGapsFilled(line, above)})
+                    if (const size_t fitting = countFitting(candidate); fitting > std::max<size_t>(best, 1)) {
+                        best = fitting;
+                        names = candidate;
+                        m_namesLine = m_rowLine;
+                    }
+                above = line;
             }
         } catch (const RFUnreadableFile&) { // the rows before it may be wanted
         }
@@ -111,6 +114,16 @@ private:
         std::vector<std::u16string> line;
         for (const RFTextLines::Field& field : std::span(m_lines.fields()).first(m_lines.filled()))
             line.emplace_back(m_lines.textOf(field));
+        return line;
+    }
+
+    // A heading may reach over both lines, and stands in the upper one.
+    static std::vector<std::u16string> withGapsFilled(std::vector<std::u16string> line,
+                                                      const std::vector<std::u16string>& above) {
+        line.resize(std::max(line.size(), above.size()));
+        for (size_t i = 0; i < above.size(); ++i)
+            if (line[i].empty())
+                line[i] = above[i];
         return line;
     }
 
