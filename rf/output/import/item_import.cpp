@@ -90,8 +90,8 @@ struct RFItemImport::Target {
         isRequired = rfRefusesNull(*column.object, column.values);
         mustBeGiven = isStrict && edit.has(RFEditOption::required);
         mustBeListed = rfValidatesList(*column.object) || (isChosen && edit.control().isList);
-        mustBeCode =
-            (edit.has(RFEditOption::validateCode) || (isChosen && edit.control().isChoice)) && codes && !codes->entries.empty();
+        mustBeCode = (edit.has(RFEditOption::validateCode) || (isChosen && edit.control().isChoice)) && codes &&
+                     !codes->entries.empty();
     }
 
     Text valueFor(std::u16string_view text) const {
