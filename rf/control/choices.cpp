@@ -109,6 +109,8 @@ bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
     const bool hasRows = report.RowCount() > 0;
     if (const RFGob* object = hasRows ? findMnemonic(m_instance, RFObjectKind::column, key) : nullptr) {
         const int number = static_cast<const RFColumnGob*>(object)->column;
+        if (!m_scrolling.isReadyForChange())
+            return true;
         m_scrolling.Navigate(RFNavigation::column, number);
         if (const RFColumnGob* column = rfCurrentObject(report); column && column->column == number)
             choose(radioButtonWithMnemonic(m_instance, *column, key));

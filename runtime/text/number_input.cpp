@@ -12,6 +12,13 @@
 
 namespace {
 
+constexpr std::u16string_view kTrue[] = {u"true",       u"t",      u"wahr",   u"vrai",  u"verdadero", u"vero",
+                                         u"verdadeiro", u"waar",   u"prawda", u"sant",  u"sand",      u"sann",
+                                         u"tosi",       u"pravda", u"igaz",   u"doğru", u"истина"};
+constexpr std::u16string_view kFalse[] = {u"false",   u"f",        u"falsch", u"faux",   u"falso",
+                                          u"onwaar",  u"fałsz",    u"falskt", u"falsk",  u"usann",
+                                          u"epätosi", u"nepravda", u"hamis",  u"yanlış", u"ложь"};
+
 // Takes a sign or text away wherever it stands around the number.
 bool takeAway(std::u16string_view& text, std::u16string_view sign) {
     if (sign.empty())
@@ -150,4 +157,13 @@ std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type
 
 std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type) {
     return ShrParseValue(text, type, *ShrUserRegion());
+}
+
+std::optional<RFValue> ShrParseAnswer(std::u16string_view word, RFValueType type) {
+    const auto isWord = [&](std::u16string_view known) { return ShrEqualsIgnoringCase(word, known); };
+    if (!rfIsNumeric(type))
+        return std::nullopt;
+    if (std::ranges::any_of(kTrue, isWord))
+        return RFValue::parse(u"1", type);
+    return std::ranges::any_of(kFalse, isWord) ? RFValue::parse(u"0", type) : std::nullopt;
 }

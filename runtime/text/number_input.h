@@ -30,3 +30,6 @@ std::optional<double> ShrParseDouble(std::u16string_view text);
 // The typed text as a value of the type, its range checked. An empty text is a null value of every type but text.
 std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type, const ShrRegion& region);
 std::optional<RFValue> ShrParseValue(std::u16string_view text, RFValueType type);
+// The words for true and false that databases write, and spreadsheets in the language of their user: 1 and 0 of a type
+// of numbers.
+std::optional<RFValue> ShrParseAnswer(std::u16string_view word, RFValueType type);

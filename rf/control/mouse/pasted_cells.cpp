@@ -10,6 +10,7 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
+#include "runtime/text/number_input.h"
 
 #include <algorithm>
 #include <ranges>
@@ -64,7 +65,15 @@ Cells cellsIn(std::u16string text) {
     return cells;
 }
 
+// What a spreadsheet calls TRUE is 1 in a column of numbers. Nothing for other texts.
+std::optional<std::u16string> answerIn(const RFInstance& instance, int column, std::u16string_view text) {
+    const std::optional<RFValue> answer = ShrParseAnswer(text, instance.columns->columns[size_t(column)].type);
+    return answer ? std::optional(answer->view().asText()) : std::nullopt;
+}
+
 bool isBlock(const RFInstance& instance, const Cells& cells, RFPasteTarget target) {
+    if (cells.size() == 1 && cells[0].size() == 1 && answerIn(instance, instance.columns->currentColumn, cells[0][0]))
+        return true;
     const bool hasColumns = std::ranges::any_of(cells, [](const auto& line) { return line.size() > 1; });
     switch (target) {
     case RFPasteTarget::line: // of a form takes an address as a whole
@@ -157,7 +166,7 @@ private:
         m_instance.stopIfEnded();
         if (rfCurrentItem(m_report) != item)
             return false; // the host keeps the row
-        rfTypeText(m_report, text);
+        rfTypeText(m_report, answerIn(m_instance, column->column, text).value_or(std::u16string(text)));
         return rfAcceptText(m_report);
     }
 

@@ -34,13 +34,6 @@ namespace {
 
 constexpr std::u16string_view kNullText = u"null!";
 constexpr size_t kLongestQuote = 80;
-// As databases write it, and spreadsheets in the language of their user.
-constexpr std::u16string_view kTrue[] = {u"true",       u"t",      u"wahr",   u"vrai",  u"verdadero", u"vero",
-                                         u"verdadeiro", u"waar",   u"prawda", u"sant",  u"sand",      u"sann",
-                                         u"tosi",       u"pravda", u"igaz",   u"doğru", u"истина"};
-constexpr std::u16string_view kFalse[] = {u"false",   u"f",        u"falsch", u"faux",   u"falso",
-                                          u"onwaar",  u"fałsz",    u"falskt", u"falsk",  u"usann",
-                                          u"epätosi", u"nepravda", u"hamis",  u"yanlış", u"ложь"};
 enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 
 using Text = RFItemImport::Text;
@@ -52,16 +45,6 @@ Text textOfCode(std::u16string_view code) {
 bool isWhole(const RFColumnDef& column) {
     return column.type == RFValueType::longInteger || column.type == RFValueType::unsignedLong ||
            (column.type == RFValueType::decimal && column.scale == 0);
-}
-
-// A column of numbers keeps true as 1 and false as 0.
-std::optional<RFValue> parseAnswer(std::u16string_view text, RFValueType type) {
-    const auto isText = [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); };
-    if (rfIsNumeric(type) && std::ranges::any_of(kTrue, isText))
-        return RFValue::parse(u"1", type);
-    if (rfIsNumeric(type) && std::ranges::any_of(kFalse, isText))
-        return RFValue::parse(u"0", type);
-    return std::nullopt;
 }
 
 // Programs write a binary fraction with more digits than it has: 99999.990000000005237 for 99999.99.
@@ -212,7 +195,7 @@ std::optional<RFValue> RFItemImport::parse(std::u16string_view text, RFValueType
             return RFValue(RFValueView::ofDateTime(*moment, RFValueType::datetime)).convertedTo(type);
     if (std::optional<RFValue> value = ShrParseValue(text, type, m_region))
         return value;
-    return parseAnswer(text, type);
+    return ShrParseAnswer(text, type);
 }
 
 // Nothing when the text is no value of the column. A text stays where it is.

@@ -221,6 +221,7 @@ TEST(Typing, CopiedCellsMeanWhatTheyWouldIfTheyWereTyped) {
         formOf({{"due", "date", "editmask.mask=\"dd.mm.yyyy\""}, {"price", "decimal(2)", "editmask.mask=\"#,##0.00\""}},
                "data(2026-02-03, 7,)", "processing=1");
     for (const auto& [copied, row] : {std::pair{u"10.05.2026\t1,234.50", "2026-05-10\t1234.5"},
+                                      {u"10.05.2026\tWAHR", "2026-05-10\t1"},
                                       {u"2026-05-10\t(12)", "2026-05-10\t-12"},
                                       {u"5/10/2026\t8", "2026-02-03\t7"}, // October or May
                                       {u"10.05.2026\t0,99", "2026-02-03\t7"}}) {
