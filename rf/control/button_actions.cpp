@@ -157,9 +157,9 @@ int deleteRow(In in) {
         return kNoColumns;
     if (in.ownRow == 0 && !in.control.scrolling().isReadyForChange())
         return 0;
-    const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
-    if (row == rfCurrentRow(in.report))
+    if (in.ownRow == 0)
         keepTypedText(in); // it comes back with its row
+    const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
     const DeletedRow deleted = aboutToDelete(in.instance.columns->owner(), row);
     const int result = in.report.DeleteRow(in.ownRow);
     if (in.alive(result) == 1 && !in.instance.isQueryMode)

@@ -257,8 +257,8 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
     m_editor->followIfDue();
     if (m_editor->hasItem())
         return m_editor->type(text), true;
-    if (text != u" ")
-        return ActivateMnemonic(text.front());
+    if (text != u" ") // in a form it was meant for an item, and Alt is there for buttons
+        return !(m_extendedStyle & RF_EX_FORM_HABITS) && ActivateMnemonic(text.front());
     pressSpace();
     return false;
 }

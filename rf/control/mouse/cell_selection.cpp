@@ -86,8 +86,8 @@ private:
         const CVRect rows = rfBandPlaces(m_instance).rows;
         if (m_control.isBusy() || m_isWaiting || (m_last.y >= rows.top && m_last.y < rows.bottom))
             return;
+        track(m_last); // the host may end the drag while the view moves
         m_control.scrolling().VScroll(m_last.y < rows.top ? CVScrollStep::lineBack : CVScrollStep::lineForward);
-        track(CVPoint(m_last));
     }
 
     std::optional<Corner> cornerOfCurrentItem() const {

@@ -25,9 +25,10 @@ bool RFScrollService::isPlaceSeen() const {
     if (object->band->kind != RFBandKind::detail)
         return true;
     const RFRowPass pass(*m_instance.columns);
-    const std::optional<CVRect> item = rfInstancePlaceOfObject(m_instance, row, *object, isInSecondPane());
+    std::optional<CVRect> item = rfInstancePlaceOfObject(m_instance, row, *object, isInSecondPane());
     if (!item)
         return false;
+    item->bottom = std::max(item->bottom, item->top + 1); // nothing has no height
     const CVRect seen =
         item->intersected(rfBandPlaces(m_instance).rows).intersected(rfPaneRect(m_instance, isInSecondPane()));
     return !seen.isEmpty() && seen.height() >= std::min(item->height(), kLine) &&
@@ -54,7 +55,7 @@ void RFScrollService::followView() {
     UpdateScrollBars();
     const RFView& view = m_instance.view;
     const int current = rfCurrentRow(*m_instance.rowframe) - 1;
-    if (current < 0 || !showsOneRecord())
+    if (current < 0 || !showsOneRecord() || isPlaceSeen())
         return;
     const int shown = rfInstanceRowAtY(m_instance, view.scrollY + m_instance.pages.pageHeight / 2);
     if (shown == current)

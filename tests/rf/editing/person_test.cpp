@@ -383,9 +383,9 @@ private:
         const std::optional<CVRect> line = spot ? rfInstanceGetRowRect(report(), spot->row) : std::nullopt;
         if (!line || report().view.scrollX > 0 || m_layout.style == std::u16string_view(u"form"))
             return;
-        tell("click on the key of " + numbered(spot->row) + ", xy7");
+        tell("click on the key of " + numbered(spot->row) + ", nds7");
         m_form->click({10, std::min(line->top + 9, rfBandPlaces(report()).rows.bottom - 2)});
-        m_form->type(u"xy7");
+        m_form->type(u"nds7"); // also the letters of buttons
         noteArrival(false);
         expectItems();
     }
@@ -486,6 +486,7 @@ private:
         const Kind kind = m_layout.fields[size_t(seen.field)].kind;
         const auto [typed, value] = valueFor(kind);
         if (kind == Kind::box) {
+            m_form->type(u"nd"); // as if there were a text
             press("Space");
             return change(seen, shown(seen));
         }
@@ -541,9 +542,7 @@ private:
     }
 
     void add() {
-        if (m_layout.definition.empty() || std::ranges::any_of(m_layout.fields, [](const Field& field) {
-                return field.kind == Kind::box || field.kind == Kind::radio;
-            }))
+        if (m_layout.definition.empty())
             return;
         press("Alt+N");
         if (m_form->messages.empty() && rfRowCount(m_form->window, RF_PRIMARY) == int(m_records.size()) + 1) {
