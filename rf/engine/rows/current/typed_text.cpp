@@ -1,6 +1,7 @@
 #include "rf/engine/rows/current/typed_text.h"
 
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/functions/operations.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -35,6 +36,20 @@ constexpr size_t kLongestQuote = 80;
 // What a host may answer when an item is about to change, and when a text was refused.
 enum ChangeAnswer { kRefuseValue = 1, kDropValue = 2 };
 enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
+
+// Whether a rule reads what was typed as a date, or as something else.
+bool readsTypedText(const RFExprNode& rule, bool asDate) {
+    const bool isDate = rule.type == RFExprType::date || rule.type == RFExprType::time;
+    return std::ranges::any_of(rule.operands, [&](const auto& operand) {
+        return operand &&
+               (operand->operation->name == u"GETTEXT" ? isDate == asDate : readsTypedText(*operand, asDate));
+    });
+}
+
+// "date(gettext()) <= today()" is never true of an emptied item, but does not mean it.
+bool isAboutDates(const RFPropertyExpr& rule) {
+    return rule.tree && readsTypedText(*rule.tree, true) && !readsTypedText(*rule.tree, false);
+}
 
 // The way of one text into its item. Every event on it may change the rows and the definition, so nothing of them is
 // held across one.
@@ -187,7 +202,7 @@ private:
         return object.edit.has(RFEditOption::validateCode) && isUnlisted(object);
     }
 
-    // What is wrong, if anything. A form's rule for dates is about dates: that there must be one, edit.required says.
+    // What is wrong, if anything.
     RFMessage check(const RFColumnGob& object, bool isEmpty) const {
         if (isNoCode(object))
             return RFMessage::itemNotValid;
@@ -196,7 +211,7 @@ private:
                                      !rfWordForCode(m_instance, object, m_row - 1, *m_text) &&
                                      (list ? !list->hidesData(*m_text) : isUnlisted(object));
         const RFProperty rule = definition().validation;
-        const bool isAsked = rule && !(isEmpty && isHelpful() && rfIsDateTime(definition().type));
+        const bool isAsked = rule && !(isEmpty && isHelpful() && isAboutDates(*rule));
         if (isAsked && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
             return isHelpful() && m_checkedText.empty() ? RFMessage::valueRequired : RFMessage::itemNotValid;
         return isMissingInList ? RFMessage::notInList : RFMessage::none;
