@@ -63,18 +63,19 @@ end
 [ "$(query "SELECT quantity FROM orders WHERE id < 504")" = "11 7 4" ] || { echo "the button has not saved"; exit 1; }
 
 echo "A table of --select takes new rows and gives up old ones; paper does not grow with the window"
-start rowframe "$bin/rowframe" --db "$work/sales.db" --select "select id, customer, product, quantity from orders" \
-  --show --update -o "$work/orders.pdf"
-xdotool key Down alt+d alt+n type --delay 1 $'3\tLamp\t5\t'
+orders=(--db "$work/sales.db" --arg 3
+  --select "select id, customer, product, quantity from orders where customer = :customer")
+start rowframe "$bin/rowframe" "${orders[@]}" --show --update -o "$work/orders.pdf"
+xdotool key Down alt+d alt+n Tab type --delay 1 $'Lamp\t5\t'
 xdotool key ctrl+plus ctrl+plus
 sleep 1
 xdotool key alt+F4
 end
-[ "$(query "SELECT count(*) || max(product) FROM orders WHERE id = 502 OR product = 'Lamp'")" = "1Lamp" ] ||
+[ "$(query "SELECT id || product FROM orders WHERE customer = 3 AND id > 501 ORDER BY id" | tr -d ' 0-9')" = "NotebookLamp" ] ||
   { echo "the table has other rows"; exit 1; }
-"$bin/rowframe" --db "$work/sales.db" --select "select id, customer, product, quantity from orders" --style grid \
-  -o "$work/same.pdf" >/dev/null
-cmp <(pdftotext -bbox "$work/orders.pdf" -) <(pdftotext -bbox "$work/same.pdf" -) || { echo "paper is another"; exit 1; }
+"$bin/rowframe" "${orders[@]}" --style grid -o "$work/same.pdf" >/dev/null
+cmp <(pdftotext -bbox "$work/orders.pdf" - | grep "<word") <(pdftotext -bbox "$work/same.pdf" - | grep "<word") ||
+  { echo "paper is another"; exit 1; }
 
 echo "A date that is none can be given up, after the message once"
 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update

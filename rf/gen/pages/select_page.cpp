@@ -14,6 +14,7 @@
 #include "rf/gen/pages/argument_types.h"
 #include "rf/gen/pages/layouts.h"
 #include "rf/gen/select_source.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <unicode/uloc.h>
@@ -108,6 +109,37 @@ void giveAnswersTheirWords(RFSyntaxGenContext& run) {
             column.editStyleName = kName;
 }
 
+bool isInName(char16_t c) {
+    return ShrIsAlphabetic(c) || ShrIsDigit(c) || c == u'_';
+}
+
+// "purchase" in front of the place in "purchase = :order".
+std::u16string_view nameComparedWith(std::u16string_view sql, size_t place) {
+    std::u16string_view before = ShrTrim(sql.substr(0, place));
+    if (!before.ends_with(u'='))
+        return {};
+    before = ShrTrim(before.substr(0, before.size() - 1));
+    const auto start = std::find_if_not(before.rbegin(), before.rend(), isInName);
+    return before.substr(size_t(before.rend() - start));
+}
+
+// A new row belongs to those that were asked for. With an "or", nobody knows to which.
+void beginRowsWithArguments(RFSyntaxGenContext& run, std::u16string_view sql,
+                            std::span<const RFRetrieveArgument> arguments) {
+    if (ShrLower(sql).find(u" or ") != sql.npos)
+        return;
+    for (const RFRetrieveArgument& argument : arguments) {
+        const std::u16string written = u':' + argument.name;
+        const size_t place = sql.find(written), end = place + written.size();
+        const bool isWhole = place != sql.npos && (end == sql.size() || !isInName(sql[end]));
+        const std::u16string_view name = isWhole && !argument.isList ? nameComparedWith(sql, place) : u"";
+        for (CVColumnDesc& column : run.columns)
+            if (!name.empty() && column.initialValue.empty() &&
+                ShrEqualsIgnoringCase(std::u16string_view(column.name).substr(column.name.rfind(u'.') + 1), name))
+                column.initialValue = written;
+    }
+}
+
 bool Select::findGroups(RFSyntaxGenContext& run) {
     for (const std::u16string& name : namesIn(wishes.groupBy)) {
         const int number = rfFindPageColumn(run, name, u"--group-by");
@@ -143,6 +175,8 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
         run.style.type = RFStyleType::group;
         facts.updateTable.clear(); // a row that is changed may belong to another group
     }
+    if (!facts.updateTable.empty())
+        beginRowsWithArguments(run, sql, arguments);
     if (!rfSyntaxGenWriteTable(run, facts))
         return false;
     m_table = std::exchange(run.text, {});

@@ -1,4 +1,5 @@
 // Pages from selects, on real databases: what `--select` of the program shows.
+#include "rf/data/database/arguments.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -44,9 +45,10 @@ protected:
         return *report.rowframe;
     }
 
-    Generated show(std::u16string_view sql, const RFPageWishes& wishes) {
-        const auto rows = rfOpenSelect(rfExtensions(), sql, {}, wishes);
-        EXPECT_GE(connected(*rows).Retrieve(false, nullptr), 0)
+    Generated show(std::u16string_view sql, const RFPageWishes& wishes,
+                   const std::vector<RFRetrieveArgument>& arguments = {}, const RFRetrieveArgList& values = {}) {
+        const auto rows = rfOpenSelect(rfExtensions(), sql, arguments, wishes);
+        EXPECT_GE(connected(*rows).Retrieve(false, &values), 0)
             << ShrToUtf8(rows->rowframe->table->connection.errorText);
         Generated page(RFGenerated{rfSelectPage(*rows), u""});
         connected(page.compiled());
@@ -310,6 +312,19 @@ TEST_P(SelectPage, WhatMustNotBeNullCannotBeEmptiedButMayBeLeftOutOfNewRows) {
             rfForgetTypedText(report);
         }
     EXPECT_EQ(page.answer("id.validation name.validation"), "?\n?");
+}
+
+TEST_P(SelectPage, ANewRowBelongsToThoseThatWereAskedFor) {
+    for (const auto& [condition, town] : {std::pair{u"town = :t", "Ayr"},
+                                          {u"id > 0 and sale.town=:t", "Ayr"},
+                                          {u"town >= :t", "null"},
+                                          {u"town = :t or id = 3", "null"}}) {
+        Generated page = show(u"select id, town from sale where " + std::u16string(condition), {u"grid"},
+                              {{u"t", RFValueType::string}}, {{.values = {RFValueView::ofText(u"Ayr")}}});
+        const int row = page.compiled().rowframe->InsertRow(0);
+        const RFValueView item = page.compiled().columns->primary.item(row - 1, 2);
+        EXPECT_EQ(item.isNull() ? "null" : ShrToUtf8(item.text), town) << ShrToUtf8(condition);
+    }
 }
 
 TEST_P(SelectPage, ThePageNumberOfAGridFitsIntoItsColumn) {
