@@ -25,13 +25,18 @@ void modify(RFWindow window, const std::string& change) {
     rfStgFree(window, rfModify(window, toUtf16(change).c_str()));
 }
 
+void zoomTo(RFWindow window, const std::string& percent) {
+    if (answerTo(window, u"rowframe.zoom") != percent)
+        modify(window, "rowframe.zoom=" + percent);
+}
+
 // Paper and files are as large as the report says, however near the user has come to it.
 class OwnSize {
 public:
     explicit OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, u"rowframe.zoom")) {
-        modify(m_window, "rowframe.zoom=" + windowInput().zoom);
+        zoomTo(m_window, windowInput().zoom);
     }
-    ~OwnSize() { modify(m_window, "rowframe.zoom=" + m_before); }
+    ~OwnSize() { zoomTo(m_window, m_before); }
     OwnSize(const OwnSize&) = delete;
 
 private:
@@ -50,7 +55,7 @@ bool leavePreview(RFWindow window) {
         return false;
     modify(window, "rowframe.print.preview=no");
     if (!zoomBeforePreview.empty())
-        modify(window, "rowframe.zoom=" + zoomBeforePreview);
+        zoomTo(window, zoomBeforePreview);
     return true;
 }
 
@@ -86,7 +91,10 @@ void saveAs(RFWindow window) {
             throw std::runtime_error("the name of the file is too long");
         windowInput().save({toUtf8(request.file), request.type, request.encoding});
     } catch (const std::exception& error) {
-        rfAskUser(window, toUtf16(withWaitingErrors(error.what())).c_str(), nullptr);
+        std::u16string text = toUtf16(withWaitingErrors(error.what()));
+        if (text.starts_with(u"could")) // on a terminal it follows the program's name
+            text[0] = u'C';
+        rfAskUser(window, text.c_str(), nullptr);
     }
 }
 
@@ -121,7 +129,7 @@ bool takesButton(RFWindow window, const RFObjectInfo& button) {
         return print(window, RFM_PRINT), true;
     if (action == "16" && !isPreviewed(window)) { // the report goes there
         zoomBeforePreview = answerTo(window, u"rowframe.zoom");
-        modify(window, "rowframe.zoom=" + windowInput().zoom);
+        zoomTo(window, windowInput().zoom);
     }
     return false;
 }

@@ -125,6 +125,11 @@ bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {
         return true;
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.pressShortcut(stroke);
+    bool isTaken = false; // Ctrl+P is a host's, as everywhere
+    if (stroke.held.control)
+        rfWithoutExceptions([&] { isTaken = m_control.isKeyTakenByHost(stroke.key, stroke.held); });
+    if (isTaken || !m_control.hasReport())
+        return true;
     if (stroke.key == CVKey::escape)
         close();
     else if (stroke.key == CVKey::f2)
