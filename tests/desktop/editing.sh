@@ -108,6 +108,13 @@ eval "$(xdotool getactivewindow getwindowgeometry --shell)"
 xdotool key alt+F4
 end
 
+echo "A form that is wider than most is seen whole where the screen has room"
+start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --modify "save.x='900'"
+eval "$(xdotool getactivewindow getwindowgeometry --shell)"
+[ "$WIDTH" -ge 984 ] || { echo "it is $WIDTH wide"; exit 1; }
+xdotool key alt+F4
+end
+
 echo "An Xlib host hands the keys over and gets them back"
 start "Xlib host" "$bin/example-xlib-host"
 until_true "report has the keys" clicked 300 60 "report has the keys"

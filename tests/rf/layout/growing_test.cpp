@@ -27,6 +27,18 @@ TEST(Growing, RowsTakeTheHeightOfTheirTexts) {
     EXPECT_EQ(report.row(2).top, report.row(1).top + report.row(1).height);
 }
 
+TEST(Growing, AColumnThatIsMadeAsNarrowAsNothingMakesNoRowHigher) {
+    for (const int width : {0, 3}) {
+        PaintedReport report(
+            "header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) " +
+                column("id=1 x=\"0\" y=\"0\" width=\"" + std::to_string(width) +
+                       "\" height=\"14\" height.autosize=yes"),
+            {{"a text of several words"}});
+        report.layOut(200, 300);
+        EXPECT_LT(report.row(0).height, 30) << width;
+    }
+}
+
 // It has smaller letters, and no second line that would stay empty.
 TEST(Growing, RowsStayLowUnderANumberThatIsTooWide) {
     for (const char* const value : {"1234567 + getrow()", "'1234567'"}) {
