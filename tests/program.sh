@@ -359,7 +359,7 @@ check "and letters where people read so" bash -c "LC_ALL=he_IL.UTF-8 $rowframe -
     --style richtext -o letter.srf && grep -q rtlpar letter.srf"
 check "a graph from a select" bash -c "$rowframe --db sales.db --select 'select region, amount from sales' --style graph --title Takings -o graph.pdf &&
     pdftotext graph.pdf graph.txt && grep -q Takings graph.txt && grep -q North graph.txt && grep -q '000$' graph.txt"
-check "with axes that bear the headings" prints '^Sum of Gross & Net$' "$rowframe" --db sales.db --style graph \
+check "with axes that bear the headings" prints '^Sum of gross & net$' "$rowframe" --db sales.db --style graph \
     --select 'select sold, amount as "gross & net" from sales' --describe gr_1.values.label
 check "with a series for each column of numbers" prints "^'Quantity', 'Amount'$" "$rowframe" --db sales.db --style graph \
     --select 'select region, id, quantity, amount from sales' --describe gr_1.series

@@ -9,7 +9,8 @@
 enum class CVRtfPart : std::int8_t { body, header, footer, firstHeader, firstFooter };
 
 // Whoever edits a text writes it back. It has what nobody can edit here, as runs that are kept, and its origin.
-enum class CVRtfUse : std::int8_t { show, edit };
+// A text that was the header or footer of another one stands where that did.
+enum class CVRtfUse : std::int8_t { show, showAsHeader, showAsFooter, edit };
 
 // A field that a text fills by itself, like PAGE or DATE: its name is this mark and its instruction. No column has
 // such a name.

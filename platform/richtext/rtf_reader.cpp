@@ -399,12 +399,15 @@ static std::string pngOf(const CVPicture& picture) {
 std::optional<CVPoint> CVRtfReader::placeOfShape() const {
     using enum Shape::From;
     const auto& [edges, across, down, hasPicture] = m_shape;
-    const bool isKnown = m_text.blocks.empty() && m_part != CVRtfPart::footer && m_part != CVRtfPart::firstFooter;
+    const bool isBody = m_part == CVRtfPart::body && m_use != CVRtfUse::showAsHeader;
+    const bool isFooter =
+        m_part == CVRtfPart::footer || m_part == CVRtfPart::firstFooter || m_use == CVRtfUse::showAsFooter;
+    const bool isKnown = m_text.blocks.empty() && !isFooter;
     if (edges.isEmpty() || (down != text && !isKnown))
         return {};
     const CVPageSetup& page = m_text.page;
     const int left = page.left.value_or(kTwipsPerInch), top = page.top.value_or(kTwipsPerInch);
-    const int begin = m_part == CVRtfPart::body ? top : page.headerTop;
+    const int begin = isBody ? top : page.headerTop;
     return CVPoint{edges.left - (across == sheet ? left : 0), edges.top - (down == sheet    ? begin
                                                                            : down == margin ? begin - top
                                                                                             : 0)};

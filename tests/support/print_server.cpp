@@ -86,6 +86,7 @@ PrintServer& PrintServer::instance() {
 PrintServer::PrintServer() : m_home("lp", SIGTERM) {
     const std::string server = "127.0.0.1:" + std::to_string(m_port);
     setenv("CUPS_SERVER", server.c_str(), 1);
+    setenv("HOME", m_home.folder.c_str(), 1); // where lpoptions saves
     for (const char* queue : {"Desk", "Hall", "Lobby"})
         fs::create_directories(m_home.folder / "jobs" / queue);
     startSpooler();

@@ -169,7 +169,7 @@ TEST_P(SelectPage, ShowsDatesAsDatesHoweverManyThereAre) {
 // More columns than a sheet has room for: the others have the title and a page number, too, and no letters are small.
 TEST_P(SelectPage, UsesTheRoomOfAllSheets) {
     std::u16string sql = u"select id";
-    for (int i = 1; i <= 14; ++i)
+    for (int i = 1; i <= 18; ++i)
         sql += u", 'a longer remark about it' as remark" + ShrIntegerText(i);
     const std::string text = show(sql + u" from sale", {u"tabular", u"", u"Sales"}).text;
     const auto count = [&](const std::string& part) {

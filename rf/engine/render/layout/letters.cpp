@@ -39,7 +39,10 @@ const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     ReadTexts::Entry& entry = instance.states.of<ReadTexts>().byBand[&band];
     if (entry.source == band.text)
         return entry;
-    entry = {band.text, cvReadRtf(band.text)};
+    const CVRtfUse use = band.kind == RFBandKind::header   ? CVRtfUse::showAsHeader
+                         : band.kind == RFBandKind::footer ? CVRtfUse::showAsFooter
+                                                           : CVRtfUse::show;
+    entry = {band.text, cvReadRtf(band.text, CVRtfPart::body, use)};
     if (entry.text.lacksPictures)
         ShrLog(ShrLogSeverity::warning,
                u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
