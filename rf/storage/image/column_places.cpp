@@ -16,8 +16,10 @@ void focusRectangle(RFImageRecord record, size_t offset, RFColumnEdit& edit) {
     edit.options.set(RFEditOption::focusRectangle, isOn);
 }
 
-void settings(RFImageRecord, RFColumnEdit&, RFDropDownListSettings&) {}
-void settings(RFImageRecord, RFColumnEdit&, RFRadioButtonsSettings&) {}
+// A style that is told by its options alone has none.
+template <typename Settings>
+    requires std::is_empty_v<Settings>
+void settings(RFImageRecord, RFColumnEdit&, Settings&) {}
 
 void settings(RFImageRecord column, RFColumnEdit& edit, RFEditSettings&) {
     column.sharedPart(kSettings, 8, [&](RFImageRecord record) {
