@@ -18,7 +18,7 @@ void focusRectangle(RFImageRecord record, size_t offset, RFColumnEdit& edit) {
 
 // A style that is told by its options alone has none.
 template <typename Settings>
-    requires std::is_empty_v<Settings>
+requires std::is_empty_v<Settings>
 void settings(RFImageRecord, RFColumnEdit&, Settings&) {}
 
 void settings(RFImageRecord column, RFColumnEdit& edit, RFEditSettings&) {
