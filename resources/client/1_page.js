@@ -31,8 +31,14 @@ $N.missingColumn = $C;
 $N.indicator = {x: $0, y: $1, isFrame: $5};
 #es
 
+// $0 is the number of this page.
 #s AssignContext
-$N.context = $A;
+$N.context = $A; $N.page = $0;
+#es
+
+// Where rows of page $0 stand now that cannot be known by their keys: their numbers there and here, or -1.
+#s FoundRows
+$N.answered = $0; $N.found = new Map([$A]);
 #es
 
 #s QueryModeOn

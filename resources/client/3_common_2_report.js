@@ -278,6 +278,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var isOther = row != this.currentRow;
         if (isOther && this.fire("RowFocusChanging", this.currentRow + 1, row + 1) == 1)
             return false;
+        this.isChosen = true;
         this.currentRow = row;
         this.currentColumn = column > 0 ? column : this.currentColumn;
         this.moveIndicator();
@@ -314,7 +315,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var kind = !this.bQueryMode ? "ModifyRow" : this.bQuerySort && row == 0 ? "QuerySort" : "Query";
         return items || isFirst ? "(" + kind + " " + row + " " + info.key + " (" + items + "))" : "";
     },
-    changeGroup(row) {
+    changeGroup(row, action) {
         var entries = this.bQuerySort && this.firstRow > 0 ? "(QuerySort 0 () ())" : "";
         this.rows.forEach((cells, each) => entries += this.changesOf(each));
         for (var [each, isSelected] of this.selections)
@@ -322,22 +323,25 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var key = !this.bQueryMode && this.rows[row] ? this.rows[row][0].key : "()";
         if (row >= 0)
             entries += "(Row " + row + (key == "()" ? "" : " (" + key + ")") + ")";
-        if (this.currentRow >= 0)
-            entries += "(CurrentRow " + this.currentRow + ")";
+        // The next page shows that record, unless somebody sorts from a heading to see what comes first.
+        if (this.currentRow >= 0 && (action != "Sort" || RF_Page.rowOf(document.activeElement) >= 0))
+            entries += "(CurrentRow " + this.currentRow + ")" + (this.bQueryMode || !this.rows[this.currentRow] ? "" :
+                "(CurrentKey " + this.currentRow + " " + this.rows[this.currentRow][0].key + ")");
         if (this.currentColumn > 0)
             entries += "(CurrentCol " + this.currentColumn + ")";
         return "(" + entries + (this.newSort == null ? "" : "(SortString " + RF_ContextText(this.newSort) + ")") + ")";
     },
-    GetFullContext(row) {
-        return (this.xmlRenderer ? this.xmlRenderer.withState(this.context) : this.context) + this.changeGroup(row == null ? -1 : row);
+    GetFullContext(row, action) {
+        return (this.xmlRenderer ? this.xmlRenderer.withState(this.context) : this.context) + this.changeGroup(row == null ? -1 : row, action);
     },
     post(action, row) {
         if (this.owner)
             return this.owner.post(action);
         if (this.isPosting() || !this.peers.every(peer => peer.acceptTyped()) ||
+            (action == "Retrieve" && this.HasChanges() && !confirm("What is not saved will be dropped. Load the rows anew?")) ||
             (action == "Update" && !this.hasRequiredValues()) || this.fire("OnSubmit", action) == 1)
             return -1;
-        var context = this.GetFullContext(row);
+        var context = this.GetFullContext(row, action);
         this.submittedAt = Date.now();
         this.sent = this.unsent().changes.map(each => JSON.stringify(each));
         if (this.callback) { // it may give a promise; else only a double click is caught
@@ -368,7 +372,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         this.rows.length = 0;
         this.selections.clear();
         this.typed = null;
-        this.bSubmitted = false;
+        this.bSubmitted = this.isChosen = false;
         if (this.submitForm) // it may stand in what goes
             document.body.append(this.submitForm);
         var scripts = Array.from(answer.scripts);

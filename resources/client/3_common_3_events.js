@@ -22,6 +22,8 @@ var RF_Page = window.RF_Page || {
         }
         this.reports.set(rf.name, rf);
     },
+    // Of the report's rows, not of its headings and buttons.
+    rowOf(element) { return element && element.getAttribute("bandid") == "0" ? this.number(element, "rowno") : -1; },
     number(element, mark) { return element.hasAttribute(mark) ? +element.getAttribute(mark) : -1; },
     isTextField(element) { return element.tagName == "TEXTAREA" || element.type == "text" || element.type == "password"; },
     dispatch(event) {
@@ -205,6 +207,8 @@ var RF_Page = window.RF_Page || {
             this.lastField.focus({preventScroll: true});
         if (!rf.acceptTyped() || rf.fire("ButtonClicking", row + 1, name) == 1)
             return;
+        if (action == "DeleteRow" && this.rowOf(button) < 0 && !rf.isChosen && !rf.indicator && rf.lastRow > rf.firstRow)
+            return alert("Click into the row that is to be deleted, then press this button again.");
         if (button.hasAttribute("rfclientpaging") && rf.xmlRenderer)
             rf.xmlRenderer.turnPage(action);
         else

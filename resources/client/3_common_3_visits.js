@@ -6,29 +6,49 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var isImpatient = this.bSubmitted && Date.now() - this.submittedAt > 3000;
         return this.bSubmitted && !(isImpatient && confirm("The page has been sent, and there is no answer yet. Send it again?"));
     },
-    // The next page stands where this one does, also behind a redirect.
+    // The next page stands where this one does, also behind a redirect. A place is a record and a column.
     placeIn(action) {
         var focus = document.activeElement || document.body, late = this.typedLate();
+        var focused = focus.getAttribute("rf") == this.name ? RF_Page.rowOf(focus) : -1;
+        var row = focused >= 0 ? focused : this.isChosen ? this.currentRow : -1;
         return {at: Date.now(), x: scrollX, y: scrollY, rf: this.name, late, page: RF_Page.numberOfPage(), address: location.href,
-            action, rowCount: this.rowCount, isNewRow: /^(Insert|Append)Row/.test(action) && !late.typed,
-            field: focus.name, object: focus.getAttribute("gobname"), row: RF_Page.number(focus, "rowno")};
+            action, rowCount: this.rowCount, answers: this.page, isQuery: this.bQueryMode, isNewRow: /^(Insert|Append)Row/.test(action) && !late.typed,
+            field: focus.name, object: focus.getAttribute("gobname"), isInRow: focused >= 0, row, key: this.rows[row] ? this.rows[row][0].key : ""};
+    },
+    // Where the record stands now, or the one that takes its place; -1 when there is none.
+    rowAt(place) {
+        if (place.isNewRow)
+            return this.currentRow;
+        if (place.row < 0 || place.isQuery || this.bQueryMode)
+            return Math.min(place.row, this.lastRow);
+        if (/^Page/.test(place.action))
+            return this.firstRow;
+        var row = this.placeOf(place.row, place.key, place);
+        return row < 0 && place.action == "DeleteRow" && !place.late.typed ? this.currentRow : row;
     },
     canTake(field) { return field.tabIndex >= 0 && !field.readOnly && !field.disabled; },
-    // The same, or what is next to it once its row has gone. What is missing comes first.
-    fieldAt(place) {
-        var newRow = this.rows.reduce((last, cells, row) => cells[0].status == 2 ? row : last, this.currentRow);
-        var row = place.isNewRow ? newRow : Math.min(place.row, this.lastRow);
-        var inRow = () => document.querySelectorAll('[rf="' + this.name + '"][bandid="0"][rowno="' + row + '"][gobname]');
-        var same = () => place.object ? this.elementsOf({name: place.object}, row) : [];
-        var missing = () => document.querySelectorAll('[rf="' + this.name + '"][aria-invalid]');
-        var ways = place.isNewRow ? [inRow] : [() => place.field ? document.getElementsByName(place.field) : [], same, place.object ? inRow : () => []];
-        return [missing, ...ways].reduce((found, way) => found || Array.from(way()).find(this.canTake), null);
+    // What is missing comes first.
+    fieldAt(place, row) {
+        var marks = '[rf="' + this.name + '"]', inRow = marks + '[bandid="0"][gobname][rowno="' + row + '"]', isSame = place.object && !place.isNewRow;
+        var ways = [marks + "[aria-invalid]"];
+        if (place.isInRow || place.isNewRow)
+            ways.push(isSame ? inRow + '[gobname="' + CSS.escape(place.object) + '"]' : null, inRow);
+        else
+            ways.push(place.field ? '[name="' + CSS.escape(place.field) + '"]' : null, isSame ? marks + '[gobname="' + CSS.escape(place.object) + '"]' : null);
+        for (var way of ways.filter(Boolean)) {
+            var fields = Array.from(document.querySelectorAll(way)).filter(this.canTake);
+            if (fields.length > 0)
+                return fields.find(each => each.name == fields[0].name && each.checked) || fields[0];
+        }
+        return null;
     },
     // Whether it was saved is for the host to say.
-    tellDone(place) {
+    tellDone(place, isGone) {
         var more = this.rowCount - place.rowCount, isDone = {AppendRow: more > 0, InsertRow: more > 0, DeleteRow: more < 0, Retrieve: true, Sort: true}[place.action];
         var words = {AppendRow: "New row.", InsertRow: "New row.", DeleteRow: "Row deleted, not saved yet.", Retrieve: "Loaded anew.", Sort: "Sorted."};
         this.toldRow = -1;
+        if (isGone)
+            return RF_Page.tell("The row in which you were is not here any more.", true);
         this.tellRow(document.activeElement, isDone ? words[place.action] + " " : "");
     },
     tellRow(field, before) {
@@ -64,7 +84,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         this.rows.forEach((cells, row) => Object.entries(cells[0].changed || {}).forEach(
             ([column, text]) => changes.push([row, cells[0].key, +column, ...this.keptValue(cells[column]), text])));
         var typedText = this.rows[typedRow] && [typedRow, this.rows[typedRow][0].key, typed.getAttribute("gobname"), typed.value];
-        return {rowCount: this.rowCount, changes: changes, typed: typedText};
+        return {rowCount: this.rowCount, answers: this.page, changes: changes, typed: typedText};
     },
     keptValue(value) {
         var isObject = value != null && typeof value == "object";
@@ -76,17 +96,20 @@ Object.assign(HTRF_RowframeClass.prototype, {
         unsent.changes = unsent.changes.filter(each => !sent.has(JSON.stringify(each)));
         return unsent;
     },
-    // Rows may have moved. New ones have no key to know them by.
-    placeOf(row, key, rowCount) {
+    // Rows may have moved. New ones have no key to know them by: where they went, the server tells the page that answers.
+    placeOf(row, key, before) {
+        var found = this.found && this.answered == before.answers ? this.found.get(row) : null;
+        if (found != null)
+            return this.rows[found] ? found : -1;
         var same = this.rows.flatMap((cells, each) => cells[0].key == key ? [each] : []);
         if (same.length == 1 && this.rows[same[0]][0].status < 2)
             return same[0];
-        return same.includes(row) && rowCount == this.rowCount ? row : -1;
+        return same.includes(row) && before.rowCount == this.rowCount ? row : -1;
     },
     takeUnsent(kept) {
         var dropped = [];
         for (var [formerRow, key, column, value, isObject, text] of kept.changes) {
-            var row = this.placeOf(formerRow, key, kept.rowCount), cells = this.rows[row < 0 ? formerRow : row];
+            var row = this.placeOf(formerRow, key, kept), cells = this.rows[row < 0 ? formerRow : row];
             if (cells && this.keptValue(cells[column])[0] === value)
                 continue; // it was saved after all
             if (row >= 0 && this.cols[column])
@@ -95,7 +118,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
                 dropped.push(text);
         }
         var [typedRow, typedKey, name, typedText] = kept.typed || [];
-        var field = this.gobs[name] && this.elementsOf(this.gobs[name], this.placeOf(typedRow, typedKey, kept.rowCount))[0];
+        var field = this.gobs[name] && this.elementsOf(this.gobs[name], this.placeOf(typedRow, typedKey, kept))[0];
         if (field) {
             field.value = typedText;
             this.typed = field;
@@ -183,17 +206,27 @@ Object.assign(RF_Page, {
     standAt(place, rf) {
         rf.takeUnsent(place.late);
         scrollTo(place.x, place.y);
-        var field = rf.fieldAt(place);
+        var row = rf.rowAt(place), field = rf.fieldAt(place, row), band = rf.bandOf(row), box = band && band.getBoundingClientRect();
         if (field)
-            field.focus({preventScroll: !place.isNewRow});
-        rf.tellDone(place);
+            field.focus({preventScroll: true});
+        if (this.rowOf(field) >= 0) // a phone may show a part of the window
+            field.scrollIntoView({block: "nearest", inline: "nearest"});
+        else if (box && (box.top < 0 || box.bottom > innerHeight))
+            band.scrollIntoView({block: "nearest"});
+        rf.isChosen = rf.isChosen || (row >= 0 && /^(Update|Retrieve|Sort)$$/.test(place.action));
+        rf.tellDone(place, place.row >= 0 && row < 0);
     },
-    // A screen reader says it when it has said the rest. It must know the place before something new stands there.
-    tell(text) {
+    // A screen reader says it when it has said the rest. It must know the place before something new stands there. Others
+    // read what they would not see for themselves.
+    tell(text, isForAll) {
+        var hidden = "position:absolute; clip-path:inset(50%)";
+        var shown = "position:fixed; z-index:32767; left:50%; bottom:24px; transform:translateX(-50%); padding:8px 16px; " +
+            "background:$#333; color:$#fff; font:16px sans-serif; border-radius:4px";
         if (!this.status)
-            document.body.append(this.status = Object.assign(document.createElement("div"), {style: "position:absolute; clip-path:inset(50%)"}));
+            document.body.append(this.status = document.createElement("div"));
+        this.status.style = hidden;
         this.status.setAttribute("role", "status");
         clearTimeout(this.saying);
-        this.saying = setTimeout(() => this.status.textContent = text, 300);
+        this.saying = setTimeout(() => Object.assign(this.status, {textContent: text, style: isForAll ? shown : hidden}), 300);
     }
 });

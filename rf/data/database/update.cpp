@@ -169,7 +169,9 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     const std::u16string row = refused && refused->buffer == RFBufferKind::primary
                                    ? u"Row " + ShrIntegerText(error.row) + u": "
                                    : std::u16string();
-    const std::u16string& reason = refused ? refused->reason : error.text;
+    // PostgreSQL quotes the whole row behind its message, also what the report does not show.
+    const std::u16string& whole = refused ? refused->reason : error.text;
+    const std::u16string reason(ShrTrim(std::u16string_view(whole).substr(0, whole.find(u"DETAIL:"))));
     const std::u16string_view end = reason.ends_with(u'.') ? u" " : u". "; // databases write no full stops
     ShrNoteReason(row + reason + std::u16string(end) + u"Nothing was saved.");
 }

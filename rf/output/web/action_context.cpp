@@ -12,11 +12,11 @@ namespace {
 using Token = ShrTokenClass;
 
 // In the order of RFWebKeyword
-constexpr std::u16string_view kKeywords[] = {u"APPENDROW",   u"CURRENTCOL", u"CURRENTROW", u"DELETEROW",   u"INSERTROW",
-                                             u"MODIFYROW",   u"MODIFYROWF", u"PAGEFIRST",  u"PAGELAST",    u"PAGENEXT",
-                                             u"PAGEPRIOR",   u"QUERY",      u"QUERYCLEAR", u"QUERYMODEON", u"QUERYSORT",
-                                             u"QUERYSORTON", u"RETRIEVE",   u"ROW",        u"SEAL",        u"SEEN",
-                                             u"SELECTROW",   u"SORT",       u"SORTSTRING", u"UNMODIFYROW", u"UPDATE"};
+constexpr std::u16string_view kKeywords[] = {
+    u"APPENDROW",   u"CURRENTCOL", u"CURRENTKEY",  u"CURRENTROW",  u"DELETEROW", u"INSERTROW", u"MODIFYROW",
+    u"MODIFYROWF",  u"PAGEFIRST",  u"PAGELAST",    u"PAGENEXT",    u"PAGEPRIOR", u"QUERY",     u"QUERYCLEAR",
+    u"QUERYMODEON", u"QUERYSORT",  u"QUERYSORTON", u"RETRIEVE",    u"ROW",       u"SEAL",      u"SEEN",
+    u"SELECTROW",   u"SORT",       u"SORTSTRING",  u"UNMODIFYROW", u"UPDATE"};
 static_assert(std::size(kKeywords) == size_t(RFWebKeyword::unknown));
 
 // "~060" is the one escape of a context that the scanner does not know.
@@ -141,6 +141,8 @@ private:
         case selectRow:
             return items(change.keys) && integer(change.row) && integer(change.rowId) && integer(flag) &&
                    (change.selects = flag != 0, keep());
+        case currentKey:
+            return integer(change.row) && items(change.keys) && (m_context.workedRow = change.row, keep());
         case queryClear:
         case retrieve:
             return keep();

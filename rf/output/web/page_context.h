@@ -8,6 +8,7 @@
 #include "rf/output/web/markup.h"
 #include "rf/output/web/web_args.h"
 
+#include <map>
 #include <optional>
 
 class RFColumnTable;
@@ -29,6 +30,7 @@ struct RFContextText {
 enum class RFWebKeyword {
     appendRow,
     currentCol,
+    currentKey,
     currentRow,
     deleteRow,
     insertRow,
@@ -80,6 +82,10 @@ struct RFActionContext {
     int32_t generation = 0;
     std::vector<RFActionChange> history, changes;
     int actionRow = -1, currentRow = -1, currentColumn = -1;
+    // Rows that the next page must find again: their ids, by their numbers on the page that was posted; 0 for one that
+    // has gone. In one of them somebody works.
+    std::map<int, int32_t> followed;
+    int workedRow = -1;
     std::optional<std::u16string> sortText, knownSort; // asked for now, and before
     std::optional<std::u16string> seal;                // see history_seal.h
     std::optional<std::u16string> seen;                // see seen_rows.h

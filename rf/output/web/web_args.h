@@ -18,6 +18,14 @@ struct RFWebGenState {
     void renewGeneration();     // a number that no page of another process has
     bool isItemMissing = false; // the current one, for which the last update was refused
 
+    // Rows that the last page knew, and this one has by another number or key: the one that somebody works on, and new
+    // ones.
+    struct Found {
+        int before = -1, now = -1; // from 0; now -1: it is not here any more
+    };
+    int32_t answered = 0; // the generation of that page
+    std::vector<Found> found;
+
     // What pages that are transformed in the browser posted
     std::array<int32_t, 2> transformValues{};
     bool hasStyleSheet = false;

@@ -130,6 +130,30 @@ TEST(PostedHistory, OverwritesNothingThatOthersHaveSaved) {
     }
 }
 
+// What cannot be done in one row is told, with what was typed there. All others keep theirs.
+TEST(PostedHistory, LosesOnlyTheRowsInWhichOthersWereFaster) {
+    const auto people = [](const std::string& rows) {
+        std::string text = kEdited;
+        text.insert(text.find("update=\"people\""), "updatewhere=1 ");
+        const size_t data = text.find("data(");
+        return text.replace(data, text.find(')', data) - data, "data(" + rows);
+    };
+    WebReport first(people(R"(1, "Ann", 10, 1, 3, "Cy", 30, 1, 4, "Di", 40, 1, 5, "Ed", 50, 1)"));
+    first.page();
+    const std::string post = first.context() +
+                             "((ModifyRow 0 ((1 0 '1')) ((2 0 'Amy')))(ModifyRow 1 ((1 0 '3')) ((3 0 '33')))"
+                             "(ModifyRow 2 ((1 0 '4')) ((2 0 'Dan')(3 0 '44')))(ModifyRow 3 ((1 0 '5')) ((3 0 '55')))"
+                             "(CurrentRow 3)(CurrentCol 3)(CurrentKey 3 ((1 0 '5'))))";
+    WebReport now(people(R"(0, "Abe", 1, 1, 1, "Ann", 10, 1, 3, "Cy", 31, 1, 5, "Ed", 50, 1)"));
+    EXPECT_EQ(now.post("Sort", post), -1);
+    EXPECT_EQ(
+        ShrToUtf8(rfGetFailure()),
+        "Row 2 has been changed by somebody else since the page was made. What you typed there is not saved: Pay 33.\n"
+        "Row 3 has gone since the page was made. What you typed there is not saved: Name Dan, Pay 44.");
+    EXPECT_EQ(now.rows(), "0,Abe,1,1|1,Amy,10,1|3,Cy,31,1|5,Ed,55,1");
+    EXPECT_THAT(now.page(), testing::HasSubstr(".found = new Map([[3,3]]);"));
+}
+
 TEST(PostedHistory, FindsFilteredRowsAndKeysOfEveryType) {
     constexpr char kTypes[] = R"(release 25; rowframe(htmlrf=yes) table(column=(type=datetime key=yes name=w dbname="w")
         column=(type=real key=yes name=r dbname="r") column=(type=decimal(2) key=yes name=m dbname="m")

@@ -2,11 +2,17 @@
 
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/items.h"
+#include "rf/output/bands/reading.h"
 #include "rf/output/web/posts/history_seal.h"
 #include "rf/output/web/posts/page_offer.h"
 #include "rf/output/web/posts/page_request.h"
@@ -32,7 +38,7 @@ public:
         : m_instance(instance), m_report(*instance.rowframe), m_context(context), m_rows(instance, context),
           m_offer(instance), m_seen(instance, context.seen ? std::u16string_view(*context.seen) : u"") {}
 
-    int history() {
+    void history() {
         const RFDataRows dataRows(m_instance);
         const bool hasRowChanges = !m_report.output->htmlGen->runtime.disableDataContext;
         m_isTrusted = rfIsSealed(m_instance, m_context);
@@ -40,49 +46,102 @@ public:
             if (change.isCriteria() || (!hasRowChanges && change.kind != RFWebKeyword::selectRow))
                 continue; // criteria have been followed
             const int result = replay(change);
-            if (result == kRowIsGone && change.kind == RFWebKeyword::deleteRow)
-                continue;
-            if (result == kRowIsGone && change.kind != RFWebKeyword::row)
-                ShrLog(ShrLogSeverity::warning, u"A row that was changed on an earlier web page is gone.");
-            else if (result != 0)
-                return result;
+            if (result != kRowIsGone || change.kind != RFWebKeyword::deleteRow)
+                note(change, result);
         }
-        return 0;
+    }
+
+    // The report has made the page: what it tells of new rows holds still.
+    void recognizeNewRows() {
+        const RFDataRows dataRows(m_instance);
+        const RFDataBuffer& rows = table().primary;
+        for (const RFActionChange& change : m_context.history)
+            if (change.kind == RFWebKeyword::insertRow && rows.isRow(change.row) && rows.row(change.row).isNew())
+                m_inserted[change.row] = {rows.row(change.row).id, change.row};
     }
 
     // The action is judged first, as the user saw the page: changes may well close the button that saves them.
-    int changes(RFWebKeyword action) {
+    void changes(RFWebKeyword action) {
         m_isTrusted = false;
         const int row = m_instance.isQueryMode ? kNone : rowOfAction();
         if (!m_offer.hasButton(action, row)) {
             ShrLog(ShrLogSeverity::warning, u"A post was refused: the report shows no button for what it wants. If the "
                                             u"page has buttons of its own, set htmlgen.clientScriptable.");
-            return kRefused;
+            note({action}, kRefused);
+        } else if (action == RFWebKeyword::deleteRow && row >= 0 && !m_seen.isAsSeen(table().primary.row(row), {})) {
+            note({action, row}, kOthersChange);
         }
-        if (action == RFWebKeyword::deleteRow && row >= 0 && !m_seen.isAsSeen(table().primary.row(row), {}))
-            return kOthersChange;
         const RFPostedRows::Seen judged{row < 0 ? 0 : table().primary.row(row).id, row};
         for (const RFActionChange& change : m_context.changes)
-            if (const int result = replay(change))
-                return m_refused = &change, result;
-        if (action == RFWebKeyword::deleteRow && !m_instance.isQueryMode) {
+            note(change, replay(change));
+        if (m_instance.isQueryMode)
+            return;
+        if (action == RFWebKeyword::deleteRow) {
             const int found = row < 0 ? kNone : RFPostedRows::findAgain(table().primary, judged);
             m_context.actionRow = found < 0 ? kNoSuchRow : found;
         }
-        return 0;
+        for (const auto& [number, seen] : m_inserted)
+            m_context.followed.try_emplace(number, seen.id);
     }
 
-    // For people: the next page shows the row without what they typed.
-    std::u16string reasonOf(int result) const {
-        if (result == kRefused || !m_refused)
-            return u"The page asks for more than it offered, or for rows that have gone. Open it anew.";
-        return rfJoined(u"Row ", m_refused->row + 1, u" has ",
-                        result == kOthersChange ? u"been changed by somebody else" : u"gone",
-                        u" since the page was made. What you typed there is not saved.");
+    // That of the first change that came to nothing; all others are done.
+    int result() const { return m_refusals.empty() ? 0 : m_refusals.front().result; }
+
+    // For people: the next page shows the rows without what they typed there.
+    std::u16string reason() {
+        std::u16string reason;
+        for (const Refusal& refusal : m_refusals)
+            if (const std::u16string sentence = sentenceFor(refusal); !sentence.empty())
+                reason += (reason.empty() ? u"" : u"\n") + sentence;
+        return reason.empty() ? u"The page asks for more than it offered, or for rows that have gone. Open it anew."
+                              : reason;
     }
 
 private:
+    struct Refusal {
+        RFActionChange change;
+        int result = 0;
+    };
+
     RFColumnTable& table() const { return *m_instance.columns; }
+
+    void note(const RFActionChange& change, int result) {
+        if (result != 0)
+            m_refusals.push_back({change, result});
+    }
+
+    std::u16string sentenceFor(const Refusal& refusal) {
+        const auto& [change, result] = refusal;
+        const bool isDelete = change.kind == RFWebKeyword::deleteRow;
+        const std::u16string typed = typedWords(change);
+        if (result == kRefused && typed.empty())
+            return {};
+        return rfJoined(isDelete && change.row < 0 ? std::u16string(u"A row that you deleted")
+                                                   : rfJoined(u"Row ", change.row + 1),
+                        result == kRefused        ? u" does not take what you typed there."
+                        : result == kOthersChange ? u" has been changed by somebody else since the page was made."
+                                                  : u" has gone since the page was made.",
+                        isDelete && result == kOthersChange ? u" It is still there." : u"",
+                        typed.empty() ? std::u16string() : u" What you typed there is not saved: " + typed + u'.');
+    }
+
+    // "Price 19.00, Pieces 3": what the page has fields for.
+    std::u16string typedWords(const RFActionChange& change) {
+        std::u16string words;
+        for (const Item& item : change.values) {
+            const RFColumnGob* field =
+                table().isColumn(item.column) ? table().columns[size_t(item.column)].object : nullptr;
+            if (!field || !rfIsTabStop(*field) || field->edit.has(RFEditOption::password))
+                continue;
+            const std::optional<RFValue> value = rfPostedValue(table(), item);
+            const std::optional<std::u16string> word =
+                value ? rfWordForValue(m_instance, item.column, *value) : item.text;
+            words += words.empty() ? u"" : u", ";
+            words += rfJoined(rfSpokenName(m_instance, *field, kFirstRow), u' ',
+                              word ? *word : rfInstanceFormatItem(m_instance, kFirstRow, *value, *field));
+        }
+        return words;
+    }
 
     int replay(const RFActionChange& change) {
         using enum RFWebKeyword;
@@ -95,6 +154,8 @@ private:
             return select(change);
         if (change.kind == row)
             return std::min(m_context.actionRow = locate(change), 0);
+        if (change.kind == currentKey)
+            return follow(change), 0;
         if (!m_isTrusted && !m_offer.letsEdit())
             return kRefused;
         if (change.kind == insertRow)
@@ -126,6 +187,13 @@ private:
         if (isKeyless && rows.isRow(change.row) && (change.keys.empty() || rows.row(change.row).isNew()))
             return change.row;
         return isKeyless ? m_rows.FindRow(change) : kRowIsGone;
+    }
+
+    // The row that somebody works on.
+    void follow(const RFActionChange& change) {
+        m_context.currentRow = locate(change);
+        const RFDataBuffer& rows = table().primary;
+        m_context.followed[change.row] = rows.isRow(m_context.currentRow) ? rows.row(m_context.currentRow).id : 0;
     }
 
     int insert(const RFActionChange& change) {
@@ -228,7 +296,7 @@ private:
     const RFPageOffer m_offer;
     const RFSeenRows m_seen;
     bool m_isTrusted = false;
-    const RFActionChange* m_refused = nullptr;    // that somebody made on this page
+    std::vector<Refusal> m_refusals;
     std::map<int, RFPostedRows::Seen> m_inserted; // by their number on the page
 };
 
@@ -237,12 +305,13 @@ private:
 int rfReplayContext(RFInstance& instance, RFActionContext& context, RFWebKeyword action) {
     Replay replay(instance, context);
     const int32_t generation = RFWebGenState::of(instance).generation;
-    const int result = generation != 0 && context.generation == generation ? 0 : replay.history();
-    const int last = result != 0 ? result : replay.changes(action);
-    if (last == kOthersChange)
+    generation != 0 && context.generation == generation ? replay.recognizeNewRows() : replay.history();
+    replay.changes(action);
+    const int result = replay.result();
+    if (result == kOthersChange)
         ShrLog(ShrLogSeverity::warning,
                u"A post was refused: somebody else has changed a row since its page was made.");
-    if (last != 0)
-        ShrNoteReason(replay.reasonOf(last));
-    return last == kOthersChange ? kRowIsGone : last;
+    if (result != 0)
+        ShrNoteReason(replay.reason());
+    return result == kOthersChange ? kRowIsGone : result;
 }

@@ -5,6 +5,6 @@
 
 // The history first, when the page came from another generation of the report; then the changes. All of it, and the
 // action, may only do what the page offered; a sealed history may hold anything. Gives 0; -1 when the row of a change
-// is gone, -5 for what is refused. What stood before it stays done. The context's action row becomes the row that its
-// keys find.
+// is gone or somebody else has changed it, -5 for what is refused. All other changes are done, and the reason quotes
+// what was typed into those rows. The context's action row becomes the row that its keys find.
 int rfReplayContext(RFInstance&, RFActionContext&, RFWebKeyword action);

@@ -13,7 +13,9 @@
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/items.h"
 #include "rf/output/web/posts/page_request.h"
+#include "rf/output/web/posts/posted_rows.h"
 #include "rf/output/web/posts/replay.h"
 #include "runtime/reason.h"
 
@@ -47,13 +49,10 @@ public:
         int result = followRequest(true);
         if (result == 0)
             result = rfReplayContext(m_instance, m_context, action);
-        const RFDataBuffer& rows = m_instance.columns->primary;
-        if (rows.isRow(m_context.currentRow) || m_context.currentColumn > 0) {
-            rfSetCurrentItem(m_report,
-                             rows.isRow(m_context.currentRow) ? m_context.currentRow + 1 : rfCurrentRow(m_report),
-                             m_instance.columns->isColumn(m_context.currentColumn) ? m_context.currentColumn : 0);
-            m_instance.stopIfEnded();
-        }
+        if (rows().isRow(m_context.currentRow))
+            goTo(m_context.currentRow, m_context.currentColumn);
+        else if (m_context.currentColumn > 0 && m_context.workedRow < 0)
+            goTo(rfCurrentRow(m_report) - 1, m_context.currentColumn);
         m_context.posted.generation = m_page.generation;
         m_context.posted.firstRow = m_page.firstRow;
         m_page = std::move(m_context.posted);
@@ -74,6 +73,27 @@ public:
             return !change.isCriteria() || rfAcceptPostedCriteria(m_instance, change);
         });
         return isAccepted ? 0 : kRefused;
+    }
+
+    // The next page shows the record that somebody works on, wherever it stands now.
+    void stay(RFWebKeyword action) {
+        using enum RFWebKeyword;
+        m_instance.stopIfEnded();
+        m_page.answered = m_context.generation;
+        m_page.found.clear();
+        if (m_instance.isQueryMode)
+            return;
+        for (const auto& [number, id] : m_context.followed)
+            m_page.found.push_back({number, rows().FindRowById(id)});
+        const bool turnsPage = action == pageFirst || action == pageLast || action == pageNext || action == pagePrior;
+        if (m_context.workedRow < 0 || turnsPage)
+            return;
+        const bool hasNewPlace = action == appendRow || action == insertRow || action == deleteRow;
+        const int now = rows().FindRowById(m_context.followed[m_context.workedRow]);
+        if (now >= 0 && !hasNewPlace && !m_page.isItemMissing)
+            goTo(now, m_context.currentColumn);
+        if (now >= 0 || hasNewPlace)
+            showCurrentRow();
     }
 
     int perform(RFWebKeyword action) {
@@ -101,7 +121,7 @@ public:
                 RFQueryMode::of(m_instance).ToggleSortRow();
             return showFrom(0);
         case retrieve:
-            return m_instance.isQueryMode ? 0 : retrieveRows();
+            return m_instance.isQueryMode ? 0 : reload();
         case sort:
             return sortRows(m_context.sortText.value_or(m_report.table ? m_report.table->sort : u""));
         case update:
@@ -112,16 +132,26 @@ public:
     }
 
 private:
+    const RFDataBuffer& rows() const { return m_instance.columns->primary; }
+
+    void goTo(int row, int column) {
+        rfSetCurrentItem(m_report, row + 1, m_instance.columns->isColumn(column) ? column : 0);
+        m_instance.stopIfEnded();
+    }
+
     int showFrom(int row) {
         m_instance.stopIfEnded();
         m_page.firstRow = m_step > 0 ? std::clamp(row, 0, std::max(m_report.RowCount() - 1, 0)) : 0;
         return 0;
     }
 
+    // Whole pages away from the one that was shown, so that nothing else moves.
     void showCurrentRow() {
         const int row = rfCurrentRow(m_report) - 1;
-        if (m_step > 0 && (row < m_page.firstRow || row >= m_page.firstRow + m_step))
-            showFrom(row);
+        if (m_step <= 0 || row < 0)
+            return;
+        const int pages = (row - m_page.firstRow - (row < m_page.firstRow ? m_step - 1 : 0)) / m_step;
+        showFrom(m_page.firstRow + pages * m_step);
     }
 
     // Brings a report that has made no page yet to the rows of the one that was posted.
@@ -165,6 +195,8 @@ private:
         m_instance.stopIfEnded();
         if (inserted > 0 && isAtEnd)
             showFrom(count - m_step + 1);
+        if (inserted > 0)
+            goTo(inserted - 1, 0);
         return inserted;
     }
 
@@ -173,6 +205,12 @@ private:
         const RFTable* table = m_report.RowOwner().table.get();
         if (table && table->connection.transaction)
             end(*table->connection.transaction);
+    }
+
+    int reload() {
+        const int result = retrieveRows();
+        followAgain(m_context, m_context.changes);
+        return result;
     }
 
     // With the arguments of the last time: nobody is there to be asked.
@@ -195,6 +233,41 @@ private:
         return rows;
     }
 
+    // A retrieve makes all rows anew. By now each has the key under which it is known from then on.
+    std::optional<RFActionContext> keysOfFollowed() const {
+        RFMarkup text;
+        text << u"(page 0)(0 ";
+        for (const auto& [number, id] : m_context.followed) {
+            const int row = rows().FindRowById(id);
+            if (row < 0 || rows().row(row).isNew())
+                continue;
+            rfAppendRowKey(text << u"(CurrentKey " << number << u' ', *m_instance.columns, rows().row(row));
+            text << u')';
+        }
+        return RFActionContext::Parse((text << u')').view());
+    }
+
+    void followAgain(const RFActionContext& context, const std::vector<RFActionChange>& keys) {
+        RFPostedRows posted(m_instance, context);
+        for (auto& [number, id] : m_context.followed)
+            id = 0;
+        for (const RFActionChange& change : keys) {
+            if (change.kind != RFWebKeyword::currentKey)
+                continue;
+            const int row =
+                change.keys.empty() ? change.row : posted.FindRow(change); // without keys, the number must do
+            m_context.followed[change.row] = rows().isRow(row) ? rows().row(row).id : 0;
+        }
+    }
+
+    // They wait to be filled in: a retrieve would take them away.
+    bool hasOnlyEmptyNewRows() const {
+        bool isFound = false;
+        for (int index = 0; index < rows().rowCount(); ++index)
+            isFound |= rows().row(index).isNew();
+        return isFound && rfTableModifiedCount(*m_instance.columns) == 0 && m_report.DeletedCount() == 0;
+    }
+
     int updateRows() {
         if (!m_report.RowOwner().instance.columns->canUpdate())
             return kNoColumns;
@@ -202,6 +275,7 @@ private:
             m_page.isItemMissing = true;
             return showCurrentRow(), kNoRow;
         }
+        const bool isNewAndEmpty = hasOnlyEmptyNewRows();
         // The rows count as saved only when the commit went through as well.
         int result = m_report.Update(false);
         m_instance.stopIfEnded();
@@ -213,9 +287,14 @@ private:
         if (result < 0)
             return endWork(ShrDbRollback), result;
         m_instance.stopIfEnded();
+        if (isNewAndEmpty)
+            return kSaved;
         m_report.ResetUpdate();
         const int firstRow = m_page.firstRow;
+        const std::optional<RFActionContext> keys = keysOfFollowed();
         retrieveRows();
+        if (keys)
+            followAgain(*keys, keys->history);
         return showFrom(firstRow), kSaved;
     }
 
@@ -259,14 +338,12 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
     if (keyword == RFWebKeyword::update && !context.empty() && posted == saved)
         return kSaved;
     WebAction action(report);
-    if (const int result = keyword == RFWebKeyword::retrieve ? action.applyCriteria(context)
-                                                             : action.ApplyHTMLContext(context, keyword))
-        return result;
-    if (name.empty())
-        return 0;
-    if (report.FireEvent(kWebAction, {name}) == kRefuses)
-        return kHostRefused;
-    const int result = std::min(action.perform(keyword), int(INT16_MAX));
+    int result =
+        keyword == RFWebKeyword::retrieve ? action.applyCriteria(context) : action.ApplyHTMLContext(context, keyword);
+    if (result == 0 && !name.empty())
+        result = report.FireEvent(kWebAction, {name}) == kRefuses ? int(kHostRefused)
+                                                                  : std::min(action.perform(keyword), int(INT16_MAX));
+    action.stay(keyword);
     if (keyword == RFWebKeyword::update && result == kSaved)
         saved = posted;
     return result;

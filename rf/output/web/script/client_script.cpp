@@ -169,7 +169,13 @@ void RFClientScript::WriteControlInfo(RFMarkup& out, int renderFormat, bool hasF
 }
 
 void RFClientScript::WriteContext(RFMarkup& out, std::u16string_view context) {
-    sections.ExpandSection(out, u"AssignContext", {.a = rfScriptString(context)});
+    const RFWebGenState& page = RFWebGenState::of(m_instance);
+    sections.ExpandSection(out, u"AssignContext", {.numbers = {page.generation}, .a = rfScriptString(context)});
+    RFMarkup found;
+    for (const RFWebGenState::Found& row : page.found)
+        found << (found.empty() ? u"[" : u",[") << row.before << u',' << row.now << u']';
+    if (!found.empty())
+        sections.ExpandSection(out, u"FoundRows", {.numbers = {page.answered}, .a = found.view()});
 }
 
 void RFClientScript::writeRowKey(RFMarkup& out, int row) {
