@@ -1,15 +1,16 @@
-"""Serves one report as a live page:  web_host.py LIBRARY HEADERS REPORT.srf DATABASE [PORT]
+"""Serves one report as a live page:  web_host.py LIBRARY HEADERS REPORT.srf DATABASE [PORT [NAME...]]
 
 It listens on this machine alone. To be reached from elsewhere it stands behind a web server that has the certificate, knows
-who may come in, and hands the Host header on.
+who may come in, and hands the Host header on. That server may show it under any path; its names, by which visitors know it,
+are the last words.
 
 Each tab of a browser has a report of its own, which lasts until 500 others were used after it; its changes then come back
 with the page. A post is answered with the address of the page: so Back and Reload show the page as it is now, and send
 nothing twice.
 """
+import binascii
 import collections
 import html
-import http.cookies
 import http.server
 import pathlib
 import re
@@ -20,17 +21,30 @@ import urllib.parse
 
 import rowframe
 
-library, headers, definition, database, *port = sys.argv[1:]
+library, headers, definition, database, port, *names = sys.argv[1:] + ["0"] * (len(sys.argv) == 5)
 rf = rowframe.Library(library, headers)
 tabs = collections.OrderedDict()  # by the visitor's secret and the tab's; who was here last stands last
 tabs_lock = threading.Lock()
 MOST_TABS = 500
 LONGEST_POST = 16_000_000
 NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
+OWN_NAMES = {"127.0.0.1", "localhost", *names}  # whoever leads another name here wants to read along
+FOLDER = pathlib.Path(definition).resolve().parent
+PICTURES = [FOLDER, pathlib.Path(library).resolve().parents[1] / "share/rowframe/web",  # and those of buttons: installed, or
+            pathlib.Path(headers).resolve().parent / "resources/web"]  # as they lie in the source
+PICTURE_TYPES = {".png": "image/png", ".gif": "image/gif", ".jpg": "image/jpeg", ".jpeg": "image/jpeg", ".bmp": "image/bmp"}
 
 # The heading "price_t" is a button that sorts by the price, and then the other way round.
-# A screen reader reads the title of a new page first: so it tells what became of the last one.
-FRAME = """<!doctype html><html lang=en><meta charset=utf-8><title>%s %s</title><p role=alert>%s</p><main>%s</main><script>
+# A screen reader reads the title of a new page first: so it tells what became of the last one. Others see it wherever the
+# page stands, until a click takes it away.
+FRAME = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport content="width=device-width,initial-scale=1,minimum-scale=1"><title>%s %s</title>
+<style>
+html { scroll-padding: 64px 8px 8px }
+[role=alert] { position: sticky; top: 0; left: 0; z-index: 9; width: fit-content; max-width: calc(100vw - 48px); max-height: 40vh;
+    overflow: auto; margin: 0 0 8px; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
+[role=alert]:empty { display: none }
+@media print { [role=alert] { display: none } }
+</style><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><main>%s</main><script>
 var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");
 for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
     const column = heading.getAttribute("gobname").slice(0, -2);
@@ -52,6 +66,30 @@ for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
 }</script>"""
 
 
+def decoded(text):
+    """A name or value of a form. urllib.parse would need a gigabyte for four million parentheses."""
+    return binascii.a2b_qp(text.replace(b"+", b" ").replace(b"%", b"=")).decode(errors="replace")
+
+
+class Unreadable(Exception):
+    """The table cannot be read: an empty one would look the same."""
+
+
+def open_report(address, browser):
+    """With the rows as they are now."""
+    report = rf.open(pathlib.Path(definition).read_text("utf-8"))
+    rf.rfSetLibrary(report, [str(FOLDER)], 1)  # of the reports that drop down
+    report.SetTransactionTexts(database, "SQLite", None, None, None, None, None, "")
+    report.rowframe.htmlrf = "yes"
+    report.rowframe.htmlgen.selflink = address
+    report.rowframe.htmlgen.browser = browser.replace("\t", " ")  # behind a tab stands an expression
+    if report.Retrieve(0, None) < 0:
+        reason = rf.rfGetFailure()
+        rf.rfFree(report)
+        raise Unreadable(reason)
+    return report
+
+
 class Tab:
     """One report, and what its user is to be told."""
 
@@ -59,28 +97,41 @@ class Tab:
         self.address, self.report, self.message, self.lock = address, None, "", threading.Lock()
 
     def __del__(self):
+        self.take(None)
+
+    def take(self, report):
         if self.report:
             rf.rfFree(self.report)
+        self.report, self.is_new = report, True
 
-    def open(self, browser):
-        self.report = rf.open(pathlib.Path(definition).read_text("utf-8"))
-        rf.rfSetLibrary(self.report, [str(pathlib.Path(definition).resolve().parent)], 1)  # of the reports that drop down
-        self.report.SetTransactionTexts(database, "SQLite", None, None, None, None, None, "")
-        self.report.rowframe.htmlrf = "yes"
-        self.report.rowframe.htmlgen.selflink = self.address
-        self.report.rowframe.htmlgen.browser = browser.replace("\t", " ")  # behind a tab stands an expression
-        self.report.Retrieve(0, None)
-
-    def post(self, form):
+    def post(self, form, browser):
         action = form.get("htmlrf_action", "")
         context = form.get("htmlrf_context", "")
-        has_changes = "(ModifyRow " in context or self.report.ModifiedCount() + self.report.DeletedCount() > 0
+        has_changes = "(ModifyRow " in context or self.report.ModifiedCount() + self.report.DeletedCount() > 0 or (
+            self.is_new and re.search(r"\((Insert|Delete)Row ", context))  # only the page knows of them
+        self.is_new = False
         result = self.report.SetHTMLAction(action, context)
         done = ("Saved." if has_changes else "There was nothing to save.") if action == "Update" else ""
         self.message = "That did not work: " + rf.rfGetFailure() if result < 0 else done
+        if result < 0 and action == "Update":
+            self.let_others_pass(context, browser)
+        elif result < 0 and action == "Retrieve":
+            self.take(None)
+
+    def let_others_pass(self, context, browser):
+        """Where somebody else was faster, the page shows what they saved. What was typed into all other rows stays."""
+        try:
+            report = open_report(self.address, browser)
+        except Unreadable:
+            return
+        if report.SetHTMLAction("", context) < 0:
+            self.message = "Nothing is saved yet. " + rf.rfGetFailure()
+            self.take(report)
+        else:
+            rf.rfFree(report)
 
     def page(self):
-        message, self.message = self.message, ""
+        message, self.message, self.is_new = self.message, "", False
         name = self.report.Describe("rowframe.print.documentname")
         title = name if name != "?" else pathlib.Path(definition).stem
         return FRAME % (*map(html.escape, (message, title, message)), self.report.Describe("rowframe.data.html"))
@@ -91,15 +142,15 @@ class Handler(http.server.BaseHTTPRequestHandler):
 
     def answer(self, work):
         """Has work done with the tab that the address names, by one request at a time."""
-        visitor = http.cookies.SimpleCookie(self.headers.get("Cookie", "")).get("visitor")
-        self.visitor = visitor.value if visitor else secrets.token_urlsafe()
+        known = re.search(r"(?:^|;)\s*visitor=([\w-]+)", self.headers.get("Cookie", ""))  # others of the site stand beside it
+        self.visitor = known[1] if known else secrets.token_urlsafe()
         with tabs_lock:
-            tab = tabs[self.visitor, self.path] = tabs.pop((self.visitor, self.path), None) or Tab(self.path)
+            tab = tabs[self.visitor, self.path] = tabs.pop((self.visitor, self.path), None) or Tab(self.path[1:])
             oldest = tabs.popitem(last=False) if len(tabs) > MOST_TABS else None
         del oldest  # its report ends here, or with the request that still uses it
         with tab.lock:
             if not tab.report:
-                tab.open(self.headers.get("User-Agent", ""))
+                tab.take(open_report(tab.address, self.headers.get("User-Agent", "")))
             return work(tab)
 
     def send(self, status, headers, body=b""):
@@ -110,31 +161,57 @@ class Handler(http.server.BaseHTTPRequestHandler):
         self.end_headers()
         self.wfile.write(body)
 
+    def send_page(self, status, page):
+        self.send(status, {"Content-Type": "text/html; charset=utf-8", "Cache-Control": "no-store", "X-Frame-Options": "DENY",
+                           "Set-Cookie": "visitor=%s; HttpOnly; SameSite=Lax" % self.visitor}, page.encode(errors="replace"))
+
+    def send_reason(self, reason, more=""):
+        """Reload tries it again, a post as well."""
+        words = html.escape("The table cannot be read: %s%s" % (reason, more))
+        self.send_page(503, FRAME % (words, "", words, ""))
+
+    def send_picture(self):
+        name = urllib.parse.unquote(self.path)[1:]
+        for folder in PICTURES if "\0" not in name else ():
+            file = (folder / name).resolve()
+            if file.suffix.lower() in PICTURE_TYPES and file.is_relative_to(folder) and file.is_file():
+                return self.send(200, {"Content-Type": PICTURE_TYPES[file.suffix.lower()]}, file.read_bytes())
+        self.send_error(404)
+
+    def is_called_by_name(self):
+        return urllib.parse.urlsplit("//" + self.headers.get("Host", "")).hostname in OWN_NAMES
+
     def do_GET(self):
+        if not self.is_called_by_name():
+            return self.send_error(421, explain="Start the host with the name by which it is to be known")
         if self.path == "/":
-            return self.send(303, {"Location": "/" + secrets.token_urlsafe(8)})
+            return self.send(303, {"Location": secrets.token_urlsafe(8)})
         if not NAME_OF_TAB.fullmatch(self.path):
-            return self.send_error(404)
-        page = self.answer(Tab.page).encode(errors="replace")
-        self.send(200, {"Content-Type": "text/html; charset=utf-8", "Cache-Control": "no-store", "X-Frame-Options": "DENY",
-                        "Set-Cookie": "visitor=%s; HttpOnly; SameSite=Lax; Path=/" % self.visitor}, page)
+            return self.send_picture()
+        try:
+            self.send_page(200, self.answer(Tab.page))
+        except Unreadable as reason:
+            self.send_reason(reason)
 
     def do_POST(self):
         """Only from pages of this host: any other page could make its visitors' browsers post here."""
-        length, origin = int(self.headers.get("Content-Length", 0)), urllib.parse.urlsplit(self.headers.get("Origin", ""))
-        if origin.netloc != self.headers.get("Host") or not NAME_OF_TAB.fullmatch(self.path):
+        length, origin = self.headers.get("Content-Length", ""), urllib.parse.urlsplit(self.headers.get("Origin", ""))
+        if not self.is_called_by_name() or origin.netloc != self.headers["Host"] or not NAME_OF_TAB.fullmatch(self.path):
             return self.send_error(403)
-        if length > LONGEST_POST:
+        if not length.isdecimal() or int(length) > LONGEST_POST:
             return self.send_error(413)
-        form = dict(urllib.parse.parse_qsl(self.rfile.read(length).decode(), keep_blank_values=True))
-        self.answer(lambda tab: tab.post(form))
-        self.send(303, {"Location": self.path})
+        form = dict(map(decoded, field.partition(b"=")[::2]) for field in self.rfile.read(int(length)).split(b"&", 9))
+        try:
+            self.answer(lambda tab: tab.post(form, self.headers.get("User-Agent", "")))
+            self.send(303, {"Location": self.path[1:]})
+        except Unreadable as reason:
+            self.send_reason(reason, "\nWhat you typed is still there when you go back.")
 
 
 class Server(http.server.ThreadingHTTPServer):
     request_queue_size = 128
 
 
-server = Server(("127.0.0.1", int(*port)), Handler)
+server = Server(("127.0.0.1", int(port)), Handler)
 print("http://127.0.0.1:%d/" % server.server_port, flush=True)
 server.serve_forever()
