@@ -7,6 +7,7 @@ import pathlib
 import queue
 import shutil
 import sqlite3
+import subprocess
 import sys
 import tempfile
 import threading
@@ -42,11 +43,11 @@ MSIE6 = "Mozilla/4.0 (compatible; MSIE 6.0; Windows NT 5.1)"
 same_name = rf.callbacks["RFResourceCallback"](lambda *ignored: 0)
 
 
-def start_chromium():
+def start_chromium(profile="profile"):
     options = webdriver.ChromeOptions()
     options.binary_location = shutil.which("chromium")
     for flag in ("headless disable-gpu disable-quic no-first-run disable-background-networking disable-component-update "
-                 "disable-sync disable-dev-shm-usage window-size=1300,900 user-data-dir=%s" % (FOLDER / "profile")).split():
+                 "disable-sync disable-dev-shm-usage window-size=1300,900 user-data-dir=%s" % (FOLDER / profile)).split():
         options.add_argument("--" + flag)
     if os.geteuid() == 0:
         options.add_argument("--no-sandbox")
@@ -88,6 +89,13 @@ threading.Thread(target=server.serve_forever, daemon=True).start()
 ADDRESS = "http://127.0.0.1:%d/" % server.server_port
 chromium = start_chromium()
 CHROMIUM = chromium.execute_script("return navigator.userAgent")
+
+
+def start_host(definition, database, *port):
+    """The host among the examples, as it is started by whoever reads the manual."""
+    host = subprocess.Popen([sys.executable, "-B", SOURCES / "examples/web_host.py", LIBRARY, SOURCES / "include", definition, database, *port],
+                            stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
+    return host, host.stdout.readline().strip()
 
 
 def quoted(text):

@@ -1,5 +1,6 @@
 """People edit a live page with keys and mouse; then the database is read."""
 import concurrent.futures
+import http.client
 import socket
 import subprocess
 import unittest
@@ -550,7 +551,85 @@ class Habits(WithOrders):
         self.database.execute("update orders set amount = 78 where id = 2")
         self.is_fresh = True
         self.assertEqual((self.press("update"), self.reason),
-                         (-1, "Row 2 has been changed by somebody else since the page was made. What you typed there is not saved."))
+                         (-1, "Row 2 has been changed by somebody else since the page was made. What you typed there is not saved: Amount 9."))
+
+    def place(self):
+        """The record and the column with the cursor."""
+        return self.js("""const now = document.activeElement, row = now.getAttribute("rowno");
+            const id = row && document.querySelector(`[gobname=id][rowno="${row}"]`);
+            return id ? [id.value ?? id.textContent, now.getAttribute("gobname")] : null""")
+
+    def notice(self):
+        """What stands there for everybody to read."""
+        status = WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.find_elements(By.CSS_SELECTOR, "[role=status]"))[0]
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: status.text)
+        return status.text if status.value_of_css_property("position") == "fixed" else ""
+
+    def test_who_saves_stays_with_his_record(self):
+        by_name = ORDERS.replace("order by id", "order by name")
+        for self.is_fresh in False, True:
+            for definition in by_name, by_name.replace('pageSize="3"', 'pageSize="1"'), by_name.replace('pageSize="3"', ""):
+                with self.subTest(is_fresh=self.is_fresh, page=definition[-14:]):
+                    self.database.execute("delete from orders")
+                    self.database.executemany("insert into orders(id, name, amount) values (?, ?, 4)", [(id, "Item %d" % id) for id in range(1, 8)])
+                    self.open(definition)
+                    if "pageSize" in definition:
+                        self.press("next")
+                    here = self.js("return htmlrf.firstRow") + (1 if "pageSize" not in definition else 0)
+                    record = here + 1
+                    self.type("amount_%d" % here, "9", then="")
+                    self.database.execute("insert into orders(id, name) values (50, 'A'), (51, 'B')")  # before it
+                    self.assertEqual((self.press("update"), self.place()), (1, [str(record), "amount"]))
+                    self.database.execute("delete from orders where id in (50, 51)")
+                    self.posting(lambda: (self.field("retrieve").click()))
+                    self.assertEqual(self.place(), [str(record), "amount"])
+                    name = chromium.switch_to.active_element.get_attribute("name").replace("amount", "name")
+                    self.type(name, "Z", then="")  # now it is the last
+                    self.assertEqual((self.press("update"), self.place()), (1, [str(record), "name"]))
+                    self.press("append")
+                    chromium.switch_to.active_element.send_keys("70", Keys.TAB, "C")  # the first
+                    self.assertEqual((self.press("update"), self.place()), (1, ["70", "name"]))
+                    self.database.execute("delete from orders where id = 70")
+                    self.press("update")
+                    self.assertEqual((self.place(), self.notice()), (None, "The row in which you were is not here any more."))
+
+    def test_a_conflict_takes_nothing_along(self):
+        self.open(ORDERS.replace("updatewhere=0", "updatewhere=1").replace('pageSize="3"', 'pageSize="9"'))
+        for row, amount in (0, "10"), (2, "30"), (5, "60"), (6, "70"):
+            self.type("amount_%d" % row, amount)
+        self.type("note_2", "mine")
+        self.type("secret_2", "hush")
+        self.press("next")  # so that the page knows of them from the server
+        self.type("amount_4", "50")
+        self.database.execute("update orders set amount = 77 where id = 3")
+        self.database.execute("delete from orders where id = 6")
+        self.is_fresh = True
+        self.assertEqual((self.press("update"), self.reason),
+                         (-1, "Row 3 has been changed by somebody else since the page was made. What you typed there is not saved: Amount 30, Note mine.\n"
+                              "Row 6 has gone since the page was made. What you typed there is not saved: Amount 60."))
+        self.assertEqual([self.value("amount_%d" % row) for row in range(6)], ["10", "4", "77", "4", "50", "70"])
+        self.assertEqual((self.press("update"), self.select("select id, amount from orders where amount > 4")),
+                         (1, [(1, 10), (3, 77), (5, 50), (7, 70)]))
+
+    def test_who_loads_anew_is_asked_first(self):
+        self.open(ORDERS)
+        self.type("amount_1", "9", then="")
+        self.field("retrieve").click()
+        box = chromium.switch_to.alert
+        self.assertIn("What is not saved will be dropped.", box.text)
+        box.dismiss()
+        self.assertEqual(self.value("amount_1"), "9")
+        self.posting(lambda: (self.field("retrieve").click(), chromium.switch_to.alert.accept()))
+        self.assertEqual((self.value("amount_1"), self.place()), ("4", ["2", "amount"]))
+        self.press("retrieve")
+
+    def test_nobody_deletes_a_row_that_he_has_not_chosen(self):
+        self.open(ORDERS)
+        self.field("delete").click()
+        self.assertIn("Click into the row", self.refusal())
+        self.field("name_1").click()
+        self.press("delete")
+        self.assertEqual(self.ids(), ["1", "3", "4"])
 
     def test_a_new_row_needs_its_required_values(self):
         self.open(ORDERS.replace('pageSize="3"', 'pageSize="9"'))
@@ -769,11 +848,9 @@ class Application(unittest.TestCase):
         chromium.get(self.address)
 
     def start(self, *port):
-        self.host = subprocess.Popen([sys.executable, "-B", SOURCES / "examples/web_host.py", LIBRARY, SOURCES / "include",
-                                      SOURCES / "examples/orders.srf", self.file, *port], stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
+        self.host, self.address = start_host(SOURCES / "examples/orders.srf", self.file, *port)
         self.addCleanup(self.host.communicate)
         self.addCleanup(self.host.kill)
-        self.address = self.host.stdout.readline().strip()
 
     def act(self, action):
         chromium.execute_script("window.isOld = true")
@@ -846,6 +923,52 @@ class Application(unittest.TestCase):
         self.assertIn("403", chromium.find_element(By.TAG_NAME, "body").text)
         self.assertEqual(self.database.execute("select * from orders").fetchall(), before)
 
+    def test_a_table_that_cannot_be_read_is_not_empty(self):
+        self.type("quantity_0", "20")
+        self.host.kill()
+        self.host.wait()
+        pathlib.Path(self.file).rename(self.file + "x")
+        self.start(str(urllib.parse.urlsplit(self.address).port))
+        chromium.execute_script("setTimeout(() => document.getElementsByName('save')[0].click())")
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: not chromium.find_elements(By.NAME, "save"))
+        alert = lambda: chromium.find_element(By.CSS_SELECTOR, "[role=alert]").text
+        self.assertIn("The table cannot be read: ", alert())
+        pathlib.Path(self.file + "x").rename(self.file)
+        self.act(chromium.back)
+        self.press("save")
+        self.assertEqual((alert(), self.database.execute("select quantity from orders where id = 501").fetchall()), ("Saved.", [(20,)]))
+
+    def test_it_works_beside_others(self):
+        def answer(path, **headers):
+            connection = http.client.HTTPConnection(urllib.parse.urlsplit(self.address).netloc)
+            connection.request("GET", path, headers=headers)
+            got = connection.getresponse()
+            got.read()
+            return got
+
+        chromium.execute_script("document.cookie = 'prefs={\"lang\":\"de\"}'; document.cookie = 'broken'")
+        self.press("add")
+        self.assertEqual(len(chromium.find_elements(By.CSS_SELECTOR, "input[gobname=price]")), 13)
+        self.assertEqual(answer("/hills.png").status, 200)
+        self.assertNotIn("/", answer("/").headers["Location"])  # so any path of another server will do
+        self.assertEqual([answer(path, Host=name).status for path, name in (("/", "evil.example"), ("/../out/sales.db", "localhost"), ("/orders.srf", "localhost"))],
+                         [421, 404, 404])
+
+    def test_what_failed_stays_in_sight(self):
+        chromium.set_window_size(900, 300)
+        self.addCleanup(chromium.set_window_size, 1300, 900)
+        self.type("quantity_10", "20")
+        self.type("quantity_11", "21")
+        self.database.execute("update orders set quantity = 5 where id = 511")
+        self.press("save")
+        alert = chromium.find_element(By.CSS_SELECTOR, "[role=alert]")
+        self.assertEqual(alert.text, "Nothing is saved yet. Row 11 has been changed by somebody else since the page was made. "
+                                     "What you typed there is not saved: Pieces 20.")
+        self.assertEqual(chromium.execute_script("return [scrollY > 50, arguments[0].getBoundingClientRect().top]", alert), [True, 0])
+        alert.click()  # it may cover a button
+        self.press("save")
+        self.assertEqual(self.database.execute("select quantity from orders where id > 510").fetchall(), [(5,), (21,)])
+
     def test_a_hundred_people_are_served_beside_one_who_says_nothing(self):
         parts = urllib.parse.urlsplit(self.address)
         silent = socket.create_connection((parts.hostname, parts.port))
@@ -889,11 +1012,13 @@ class Application(unittest.TestCase):
         hold_alt("n")
         assert_heard("New row. Row 13 of 13", "customer_12")
         hold_alt("s")
-        assert_heard("Row 12 of 12", "customer_11")
+        assert_heard("Row 13 of 13", "customer_12")  # it waits to be filled in
         self.assertEqual(chromium.find_element(By.CSS_SELECTOR, "[role=alert]").text, "There was nothing to save.")
         hold_alt("d")
+        assert_heard("Row deleted, not saved yet. Row 12 of 12", "customer_11")
+        hold_alt("d")
         assert_heard("Row deleted, not saved yet. Row 11 of 11", "customer_10")
-        hold_alt("r")
+        self.act(lambda: (ActionChains(chromium).key_down(Keys.ALT).send_keys("r").key_up(Keys.ALT).perform(), chromium.switch_to.alert.accept()))
         assert_heard("Loaded anew. Row 11 of 12", "customer_10")
 
 

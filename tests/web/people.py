@@ -1,0 +1,271 @@
+"""Two people at random on one table, each in a browser, before the host of the manual, which is restarted now and then. They
+type, save, add, delete, sort and turn pages, and go on where the page puts the cursor. In the end the table has what each of
+them meant, or a message has said what it has not.
+
+    people.py LIBRARY SOURCES [FIRST LAST]      histories with these numbers, by hand
+"""
+import random
+import time
+import unittest
+
+from browser import *
+from selenium.common.exceptions import NoAlertPresentException, UnexpectedAlertPresentException
+
+BOX = 'y="2" height="20" font.face="DejaVu Sans" font.height="-9"'
+COLUMNS = "name", "city", "price"
+BUTTONS = {"prior": 5, "next": 4, "add": 11, "remove": 10, "reload": 2, "save": 13}
+MEMBERS = f"""release 25; rowframe(units=1) header(height=50) detail(height=26)
+table(column=(type=long key=yes identity=yes update=yes name=id dbname="id") column=(type=char(20) update=yes name=name dbname="name")
+  column=(type=char(20) update=yes name=city dbname="city") column=(type=decimal(2) update=yes name=price dbname="price")
+  retrieve="select id, name, city, price from members order by name" update="members" updatewhere=1)
+{" ".join(f'button(band=header name={name} text="{name}" action="{action}" x="{n * 70}" width="66" {BOX})' for n, (name, action) in enumerate(BUTTONS.items()))}
+{" ".join(f'text(band=header name={name}_t text="{name}" x="{x}" y="28" width="{width}" height="20")' for name, x, width in (("id", 0, 40), ("name", 60, 90), ("city", 160, 90), ("price", 260, 90)))}
+column(band=detail id=1 x="0" width="40" {BOX})
+{" ".join(f'column(band=detail id={n} tabsequence={n}0 x="{100 * n - 140}" width="90" edit.autoselect=yes {BOX})' for n in (2, 3, 4))}"""
+HEARD = "return [...document.querySelectorAll('[role=alert], [role=status]')].map(each => each.textContent).join(' ')"
+# The rows by their numbers, and where the cursor is.
+PAGE = """const rows = {}, now = document.activeElement, text = each => (each.value ?? each.textContent).trim();
+    for (const each of document.querySelectorAll('[rf=htmlrf][bandid="0"][gobname]'))
+        (rows[each.getAttribute('rowno')] ??= {})[each.getAttribute('gobname')] = text(each);
+    return [rows, now.getAttribute('bandid') == '0' ? [now.getAttribute('rowno'), now.getAttribute('gobname')] : null];"""
+
+
+class Host:
+    def __init__(self, page_size):
+        self.folder = pathlib.Path(tempfile.mkdtemp(dir=FOLDER))
+        (self.folder / "members.srf").write_text(MEMBERS + (f' htmlgen(pageSize="{page_size}")' if page_size else ""))
+        self.database = sqlite3.connect(self.folder / "members.db", isolation_level=None, timeout=30)
+        self.database.executescript("""create table members(id integer primary key, name varchar(20), city varchar(20), price decimal(9, 2));
+            create table log(id, name, city, price, was_name, was_city, was_price);
+            create trigger writes after update on members begin insert into log
+                values (new.id, new.name, new.city, new.price, old.name, old.city, old.price); end""")
+        self.database.executemany("insert into members values (?, ?, ?, ?)",
+                                  [(n, "%s0%d" % ("kcxpgt"[n % 6], n), "city%d" % n, n) for n in range(1, 9)])
+        self.process, self.address = start_host(self.folder / "members.srf", self.folder / "members.db")
+
+    def stop(self):
+        self.process.kill()
+        self.process.communicate()
+
+    def restart(self):
+        self.stop()
+        self.process, _ = start_host(self.folder / "members.srf", self.folder / "members.db", self.address.rstrip("/").rpartition(":")[2])
+
+    def rows(self):
+        return {row[0]: dict(zip(COLUMNS, map(as_shown, row[1:]))) for row in self.database.execute("select * from members")}
+
+
+def as_shown(value):
+    return "" if value is None else value if isinstance(value, str) else "%.2f" % value
+
+
+class Record:
+    """What somebody wants of it: by column, the text and the one that it took the place of."""
+
+    def __init__(self, id):
+        self.id, self.typed, self.is_deleted = id, {}, False
+
+
+class Person:
+    def __init__(self, name, driver, host, r):
+        self.name, self.driver, self.host, self.r = name, driver, host, r
+        self.records, self.told, self.count = [], [], 0
+        driver.get("about:blank")
+        driver.get(host.address)
+
+    # Looking
+    def wait(self):
+        """For the next page. A box is read, and closed."""
+        end = time.monotonic() + 60
+        while time.monotonic() < end:
+            try:
+                if self.driver.execute_script("return !window.isOld && document.readyState == 'complete' && !!window.RF_Page"):
+                    time.sleep(0.35)  # until a message stands there
+                    return self.told.append(self.driver.execute_script(HEARD))
+            except UnexpectedAlertPresentException as box:
+                self.told.append(box.alert_text or "")
+            except Exception as leaving:
+                if "context" not in str(leaving) and "frame" not in str(leaving):
+                    raise
+            time.sleep(0.02)
+        raise TimeoutError("no next page")
+
+    def look(self):
+        rows, place = self.driver.execute_script(PAGE)
+        for row in rows.values():
+            row["price"] = as_shown(float(row["price"])) if row["price"] else ""
+        return rows, place
+
+    def record_of(self, row):
+        """By its number; one that has none yet, by what was typed there."""
+        for record in self.records:
+            if record.id and row["id"] == str(record.id):
+                return record
+            if not record.id and any(row[column] == text for column, (text, _) in record.typed.items()):
+                record.id = int(row["id"] or 0)
+                return record
+        empty = next((each for each in self.records if not each.id and not each.typed and not row["id"]), None)
+        if not empty:
+            self.records.append(empty := Record(int(row["id"] or 0)))
+        return empty
+
+    # Doing
+    def post(self, act):
+        self.driver.execute_script("window.isOld = true")
+        act()
+        self.wait()
+
+    def press(self, button):
+        self.post(self.driver.find_element(By.NAME, button).click)
+
+    def type(self, go_there=True):
+        rows, place = self.look()
+        if go_there or not place:
+            if not rows:
+                return
+            place = self.r.choice(list(rows)), self.r.choice(COLUMNS)
+            self.driver.find_element(By.NAME, "%s_%s" % (place[1], place[0])).click()
+        number, column = place
+        row = rows[number]
+        record = self.record_of(row)
+        self.count += 1
+        text = "%d.00" % (self.r.choice((1000, 5000)) + 2 * self.count + (self.name == "Bob")) if column == "price" else (
+            "%s%s%d" % (self.r.choice("abdfhjlmnoqrsuvwyz"), self.name[0], self.count))
+        keys = Keys.CONTROL + "a" + Keys.NULL + text + self.r.choice(("", Keys.TAB))
+        self.driver.switch_to.active_element.send_keys(keys)
+        before = record.typed.get(column)
+        record.typed[column] = text, (row[column], before if before and before[0] == row[column] else None)
+
+    def stay(self, button):
+        """The cursor must be where it was: in that record and column, or nowhere when it has gone."""
+        rows, place = self.look()
+        if not place:
+            return self.press(button)
+        record, column = self.record_of(rows[place[0]]), place[1]
+        self.press(button)
+        rows, now = self.look()
+        if now:
+            assert self.record_of(rows[now[0]]) == record and now[1] == column, "%s: the cursor went from %s of %s to %s of %s" % (
+                button, column, vars(record), now[1], rows[now[0]])
+        else:
+            assert "not here any more" in self.told[-1], "%s: no cursor, and no word" % button
+            assert record.id not in self.host.rows(), "%s: %s is still there" % (button, vars(record))
+
+    def add(self):
+        self.press("add")
+        rows, now = self.look()
+        assert now and now[1] == "name" and not rows[now[0]]["id"] and not rows[now[0]]["name"], "New: the cursor is at %s" % now
+        self.records = [each for each in self.records if each.id or each.typed]
+        self.type(go_there=False)
+
+    def remove(self):
+        rows, place = self.look()
+        if place:
+            record = self.record_of(rows[place[0]])
+            self.press("remove")
+            record.is_deleted = "asked"
+
+    def reload(self):
+        self.driver.execute_script("window.isOld = true")
+        self.driver.find_element(By.NAME, "reload").click()
+        try:
+            box = self.driver.switch_to.alert
+            is_dropped = self.r.random() < 0.5
+            box.accept() if is_dropped else box.dismiss()
+        except NoAlertPresentException:
+            is_dropped = True
+        if not is_dropped:
+            return self.driver.execute_script("window.isOld = false")
+        self.wait()
+        saved = self.host.rows()
+        for record in self.records:  # what has not been saved is given up
+            record.typed = {column: text for column, text in record.typed.items() if saved.get(record.id, {}).get(column) == text[0]}
+            record.is_deleted = record.is_deleted if record.id not in saved else False
+        self.records = [each for each in self.records if each.id in saved]
+
+    def step(self):
+        way = self.r.choice("type type type on on save save add remove next prior sort reload".split())
+        if way in ("type", "on"):
+            self.type(go_there=way == "type")
+        elif way == "save":
+            self.stay("save")
+        elif way in ("next", "prior"):
+            self.press(way)
+        elif way == "sort":
+            self.post(self.driver.find_element(By.CSS_SELECTOR, "[gobname=city_t]").click)
+        else:
+            getattr(self, way)()
+        return way
+
+    def finish(self):
+        for _ in range(5):
+            self.press("save")
+            if "Saved." in self.told[-1] or "nothing to save" in self.told[-1]:
+                return
+        raise AssertionError("%s cannot save: %s" % (self.name, self.told[-1]))
+
+
+def check(people, host):
+    """Whatever was typed is in its place, or was written over by somebody who had seen it, or a message has quoted it."""
+    rows, log = host.rows(), host.database.execute("select * from log").fetchall()
+    for person in people:
+        told = " ".join(person.told)
+        for record in person.records:
+            for column, (text, before) in record.typed.items():
+                places = [(id, each) for id, row in rows.items() for each in COLUMNS if row[each] == text]
+                assert all(each == column and record.id in (0, id) for id, each in places), "%s is at %s, and not at %s of %s" % (text, places, column, record.id)
+                was_saved = any(as_shown(line[1 + COLUMNS.index(column)]) == text or as_shown(line[4 + COLUMNS.index(column)]) == text for line in log)
+                assert places or was_saved or text in told or record.is_deleted or (record.id and record.id not in rows and text in told), (
+                    "%s lost %s of %s without a word" % (person.name, text, vars(record)))
+            assert not record.is_deleted or record.id not in rows or "deleted" in told or "still there" in told, "%s is back" % record.id
+    typed = {text: before for person in people for record in person.records for text, before in record.typed.values()}
+    for line in log:
+        for at, column in enumerate(COLUMNS, 1):
+            now, was = as_shown(line[at]), as_shown(line[at + 3])
+            chain = typed.get(now)
+            while chain and chain[0] != was and chain[1]:
+                chain = chain[1][1]
+            assert now == was or now not in typed or chain[0] == was, "%s took the place of %s, which nobody had seen" % (now, was)
+
+
+def play(number, drivers, steps=14):
+    r = random.Random(number)
+    host = Host(r.choice((0, 0, 3)))
+    said = []
+    try:
+        people = [Person(name, driver, host, r) for name, driver in zip(("Ann", "Bob"), drivers)]
+        try:
+            for _ in range(steps):
+                if r.random() < 0.1:
+                    host.restart()
+                    said.append("restart")
+                person = r.choice(people)
+                said.append(person.name + " ")
+                said[-1] += person.step()
+            for person in people:
+                person.finish()
+            check(people, host)
+        except Exception as failure:
+            raise AssertionError("history %d, %s: %s\n%s" % (number, ", ".join(said), failure, [each.told[-3:] for each in people])) from failure
+    finally:
+        host.stop()
+
+
+class People(unittest.TestCase):
+    def test_two_people_lose_nothing(self):
+        second = start_chromium("second")
+        for number in 2, 5:
+            play(number, (chromium, second), 8)
+
+
+if len(sys.argv) == 3 and sys.argv[1].isdecimal():
+    second, failures = start_chromium("second"), 0
+    for number in range(int(sys.argv[1]), int(sys.argv[2]) + 1):
+        try:
+            play(number, (chromium, second))
+            print(number, "ok", flush=True)
+        except AssertionError as failure:
+            failures += 1
+            print(failure, flush=True)
+    sys.exit("%d failed" % failures if failures else 0)
+unittest.main()
