@@ -36,11 +36,12 @@ class Host:
         (self.folder / "members.srf").write_text(MEMBERS + (f' htmlgen(pageSize="{page_size}")' if page_size else ""))
         self.database = sqlite3.connect(self.folder / "members.db", isolation_level=None, timeout=30)
         self.database.executescript("""create table members(id integer primary key, name varchar(20), city varchar(20), price decimal(9, 2));
-            create table log(id, name, city, price, was_name, was_city, was_price);
-            create trigger writes after update on members begin insert into log
-                values (new.id, new.name, new.city, new.price, old.name, old.city, old.price); end""")
+            create table log(id, name, city, price, old_name, old_city, old_price);""")
         self.database.executemany("insert into members values (?, ?, ?, ?)",
                                   [(n, "%s0%d" % ("kcxpgt"[n % 6], n), "city%d" % n, n) for n in range(1, 9)])
+        for event, old in ("insert", "null, null, null"), ("update", "old.name, old.city, old.price"):
+            self.database.execute(f"create trigger log_{event} after {event} on members begin "
+                                  f"insert into log values (new.id, new.name, new.city, new.price, {old}); end")
         self.process, self.address = start_host(self.folder / "members.srf", self.folder / "members.db")
 
     def stop(self):
@@ -60,16 +61,18 @@ def as_shown(value):
 
 
 class Record:
-    """What somebody wants of it: by column, the text and the one that it took the place of."""
+    """What somebody wants of it."""
 
     def __init__(self, id):
-        self.id, self.typed, self.is_deleted = id, {}, False
+        self.id, self.is_deleted = id, False  # 0: it has no number yet
+        self.typed = {}  # by column
 
 
 class Person:
     def __init__(self, name, driver, host, r):
         self.name, self.driver, self.host, self.r = name, driver, host, r
-        self.records, self.told, self.count = [], [], 0
+        self.records, self.told = [], []
+        self.replaced = {}  # the text that stood there, by the one that was typed
         driver.get("about:blank")
         driver.get(host.address)
 
@@ -101,7 +104,7 @@ class Person:
         for record in self.records:
             if record.id and row["id"] == str(record.id):
                 return record
-            if not record.id and any(row[column] == text for column, (text, _) in record.typed.items()):
+            if not record.id and any(row[column] == text for column, text in record.typed.items()):
                 record.id = int(row["id"] or 0)
                 return record
         empty = next((each for each in self.records if not each.id and not each.typed and not row["id"]), None)
@@ -125,16 +128,12 @@ class Person:
                 return
             place = self.r.choice(list(rows)), self.r.choice(COLUMNS)
             self.driver.find_element(By.NAME, "%s_%s" % (place[1], place[0])).click()
-        number, column = place
-        row = rows[number]
-        record = self.record_of(row)
-        self.count += 1
-        text = "%d.00" % (self.r.choice((1000, 5000)) + 2 * self.count + (self.name == "Bob")) if column == "price" else (
-            "%s%s%d" % (self.r.choice("abdfhjlmnoqrsuvwyz"), self.name[0], self.count))
-        keys = Keys.CONTROL + "a" + Keys.NULL + text + self.r.choice(("", Keys.TAB))
-        self.driver.switch_to.active_element.send_keys(keys)
-        before = record.typed.get(column)
-        record.typed[column] = text, (row[column], before if before and before[0] == row[column] else None)
+        row, column = rows[place[0]], place[1]
+        count, initial = len(self.replaced), self.name[0]  # no text is typed twice
+        text = "%d.00" % (1000 + 2 * count + (initial == "B")) if column == "price" else self.r.choice("abdfhjlmnoqrsuvwyz") + initial + str(count)
+        self.driver.switch_to.active_element.send_keys(Keys.CONTROL, "a", Keys.NULL, text, self.r.choice(("", Keys.TAB)))
+        self.record_of(row).typed[column] = text
+        self.replaced[text] = row[column]
 
     def stay(self, button):
         """The cursor must be where it was: in that record and column, or nowhere when it has gone."""
@@ -163,7 +162,7 @@ class Person:
         if place:
             record = self.record_of(rows[place[0]])
             self.press("remove")
-            record.is_deleted = "asked"
+            record.is_deleted = True
 
     def reload(self):
         self.driver.execute_script("window.isOld = true")
@@ -179,8 +178,8 @@ class Person:
         self.wait()
         saved = self.host.rows()
         for record in self.records:  # what has not been saved is given up
-            record.typed = {column: text for column, text in record.typed.items() if saved.get(record.id, {}).get(column) == text[0]}
-            record.is_deleted = record.is_deleted if record.id not in saved else False
+            record.typed = {column: text for column, text in record.typed.items() if saved.get(record.id, {}).get(column) == text}
+            record.is_deleted = False
         self.records = [each for each in self.records if each.id in saved]
 
     def step(self):
@@ -206,26 +205,24 @@ class Person:
 
 
 def check(people, host):
-    """Whatever was typed is in its place, or was written over by somebody who had seen it, or a message has quoted it."""
-    rows, log = host.rows(), host.database.execute("select * from log").fetchall()
+    """Whatever was typed has been saved in its place, or a message has quoted it."""
+    rows = host.rows()
+    log = [(line[0], column, as_shown(new), as_shown(old)) for line in host.database.execute("select * from log")
+           for column, new, old in zip(COLUMNS, line[1:4], line[4:])]
     for person in people:
         told = " ".join(person.told)
         for record in person.records:
-            for column, (text, before) in record.typed.items():
-                places = [(id, each) for id, row in rows.items() for each in COLUMNS if row[each] == text]
-                assert all(each == column and record.id in (0, id) for id, each in places), "%s is at %s, and not at %s of %s" % (text, places, column, record.id)
-                was_saved = any(as_shown(line[1 + COLUMNS.index(column)]) == text or as_shown(line[4 + COLUMNS.index(column)]) == text for line in log)
-                assert places or was_saved or text in told or record.is_deleted or (record.id and record.id not in rows and text in told), (
-                    "%s lost %s of %s without a word" % (person.name, text, vars(record)))
-            assert not record.is_deleted or record.id not in rows or "deleted" in told or "still there" in told, "%s is back" % record.id
-    typed = {text: before for person in people for record in person.records for text, before in record.typed.values()}
-    for line in log:
-        for at, column in enumerate(COLUMNS, 1):
-            now, was = as_shown(line[at]), as_shown(line[at + 3])
-            chain = typed.get(now)
-            while chain and chain[0] != was and chain[1]:
-                chain = chain[1][1]
-            assert now == was or now not in typed or chain[0] == was, "%s took the place of %s, which nobody had seen" % (now, was)
+            for column, text in record.typed.items():
+                places = {(id, where) for id, where, new, _ in log if new == text}
+                assert all(where == column and record.id in (0, id) for id, where in places), "%s is at %s, and not at %s of %s" % (text, places, column, record.id)
+                assert places or text in told or record.is_deleted, "%s lost %s of %s without a word" % (person.name, text, vars(record))
+            assert not record.is_deleted or record.id not in rows or "deleted" in told, "%s is back" % record.id
+    replaced = {text: old for person in people for text, old in person.replaced.items()}
+    for _, _, new, old in log:
+        seen = new
+        while seen != old and seen in replaced:
+            seen = replaced[seen]
+        assert seen == old, "%s took the place of %s, which its writer had not seen" % (new, old)
 
 
 def play(number, drivers, steps=14):

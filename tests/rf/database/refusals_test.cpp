@@ -1,4 +1,5 @@
 // A row counts as saved only when the database has it.
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 #include "tests/support/cut_connection.h"
@@ -41,6 +42,22 @@ TEST_P(Refusals, ValuesThatWouldBeCutAreNotSaved) {
             ASSERT_EQ(report().Retrieve(), 2);
         }
     }
+}
+
+// Visitors of a page read it.
+TEST_P(Refusals, TheReasonQuotesNothingThatTheReportDoesNotShow) {
+    database.run(u"create table t (id integer primary key, name varchar(20), pin integer, check (name <> 'x'));"
+                 u"insert into t values (1, 'Ann', 4711)");
+    compile(
+        u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=char(20) name=name dbname=\"name\" update=yes) "
+        u"retrieve=\"select id, name from t\" update=\"t\"");
+    ASSERT_EQ(report().Retrieve(), 1);
+    change(0, 2, u"x");
+    const ShrReasonScope call;
+    EXPECT_EQ(report().Update(), -1);
+    EXPECT_THAT(ShrToUtf8(call.reason({})),
+                testing::AllOf(HasSubstr("Row 1: "), HasSubstr(isMariaDb() ? "CONSTRAINT" : "check constraint"),
+                               testing::Not(HasSubstr("4711")), testing::EndsWith(". Nothing was saved.")));
 }
 
 TEST_P(Refusals, ATableWithoutTransactionsIsNotSaidToBeAsItWas) {
