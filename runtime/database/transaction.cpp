@@ -212,6 +212,5 @@ bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
     // A driver may take the whole transaction back when its very first statement fails. What is left takes no more
     // work.
     undo(transaction);
-    transaction.hasLostWork = true;
     return false;
 }

@@ -92,11 +92,13 @@ private:
             const std::lock_guard lock(m_running->mutex);
             if (!m_running->cancel)
                 continue;
+            const uint32_t asked = m_running->call.number;
             const auto begin = std::chrono::steady_clock::now();
             m_question.enter(ownThread());
             const bool isDone = (*m_running->cancel)(); // says a driver also when its connection was cut
             m_question.enter(0);
-            m_isHeard = isDone && std::chrono::steady_clock::now() - begin < m_toHear;
+            if (isDone && std::chrono::steady_clock::now() - begin < m_toHear)
+                m_heard = asked;
         } while (!isStoppedWithin(stop, kPause));
     }
 
@@ -113,10 +115,10 @@ private:
                 const uint32_t number = watched.call->number;
                 const pid_t thread = watched.call->thread;
                 const auto now = std::chrono::steady_clock::now();
-                const auto longest = m_isHeard && watched.call != &m_question ? kToEnd : m_toHear;
+                const bool isEnding = watched.call != &m_question && number == m_heard;
                 if (thread == 0 || number != watched.number)
                     watched = {watched.call, number, now};
-                else if (now - watched.since > longest)
+                else if (now - watched.since > (isEnding ? kToEnd : m_toHear))
                     cvCutConnectionOf(thread);
             }
     }
@@ -124,7 +126,7 @@ private:
     const std::shared_ptr<Running> m_running;
     const std::chrono::seconds m_toHear;
     ServerCall m_question;
-    std::atomic<bool> m_isHeard = false;
+    std::atomic<uint32_t> m_heard = 0; // the call that the server has been asked to end
     std::jthread m_cuts{[this](const std::stop_token& stop) { cut(stop); }}; // ends last
     std::jthread m_asks{[this](const std::stop_token& stop) { ask(stop); }};
 };
