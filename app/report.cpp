@@ -335,10 +335,10 @@ void Report::update(std::optional<int> rowsBeforeImport) {
     Progress::sayDone("Saved " + counted(savedRows));
 }
 
-std::string Report::answerTo(const std::string& request) const {
-    char16_t* answer = rfDescribe(m_window, toUtf16(request).c_str());
+std::string answerTo(RFWindow window, const std::string& request) {
+    char16_t* answer = rfDescribe(window, toUtf16(request).c_str());
     const std::string text = answer ? toUtf8(answer) : "!";
-    rfStgFree(m_window, answer);
+    rfStgFree(window, answer);
     return text;
 }
 

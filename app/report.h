@@ -18,6 +18,9 @@ struct Definition {
     std::string text; // none in a report file
 };
 
+// What rfDescribe answers, marks of failure included.
+std::string answerTo(RFWindow window, const std::string& request);
+
 class Report {
 public:
     // Only a report that is made to be seen can be shown.
@@ -44,7 +47,7 @@ public:
 
     // Questions and changes
     std::string describe(const std::string& request) const;
-    std::string answerTo(const std::string& request) const;      // as it comes, marks of failure included
+    std::string answerTo(const std::string& request) const { return ::answerTo(m_window, request); }
     std::string nameInDatabase(const std::string& column) const; // with its table, without quotes
     void modify(const std::string& request);
     void filter(const std::string& condition);

@@ -1,6 +1,7 @@
 #include "window_input.h"
 
 #include "failures.h"
+#include "report.h"
 #include "text.h"
 
 #include <rowframe/dialogs.h>
@@ -14,26 +15,19 @@ namespace {
 
 constexpr int64_t kEnter = 13;
 
-std::string answerTo(RFWindow window, const char16_t* request) {
-    char16_t* answer = rfDescribe(window, request);
-    const std::string text = answer ? toUtf8(answer) : "!";
-    rfStgFree(window, answer);
-    return text;
-}
-
 void modify(RFWindow window, const std::string& change) {
     rfStgFree(window, rfModify(window, toUtf16(change).c_str()));
 }
 
 void zoomTo(RFWindow window, const std::string& percent) {
-    if (answerTo(window, u"rowframe.zoom") != percent)
+    if (answerTo(window, "rowframe.zoom") != percent)
         modify(window, "rowframe.zoom=" + percent);
 }
 
 // Paper and files are as large as the report says, however near the user has come to it.
 class OwnSize {
 public:
-    explicit OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, u"rowframe.zoom")) {
+    explicit OwnSize(RFWindow window) : m_window(window), m_before(answerTo(window, "rowframe.zoom")) {
         zoomTo(m_window, windowInput().zoom);
     }
     ~OwnSize() { zoomTo(m_window, m_before); }
@@ -47,7 +41,7 @@ private:
 std::string zoomBeforePreview;
 
 bool isPreviewed(RFWindow window) {
-    return answerTo(window, u"rowframe.print.preview") == "yes";
+    return answerTo(window, "rowframe.print.preview") == "yes";
 }
 
 bool leavePreview(RFWindow window) {
@@ -120,7 +114,7 @@ bool takesKey(RFWindow window, int64_t key, int64_t held) {
 }
 
 bool takesButton(RFWindow window, const RFObjectInfo& button) {
-    const std::string action = answerTo(window, (std::u16string(button.name) + u".action").c_str());
+    const std::string action = answerTo(window, toUtf8(button.name) + ".action");
     if (!windowInput().hasDatabase && (action == "1" || action == "2" || action == "13"))
         return rfAskUser(window, u"These rows have no database here: name it with --db.", nullptr), true;
     if (action == "14")
@@ -128,7 +122,7 @@ bool takesButton(RFWindow window, const RFObjectInfo& button) {
     if (action == "15")
         return print(window, RFM_PRINT), true;
     if (action == "16" && !isPreviewed(window)) { // the report goes there
-        zoomBeforePreview = answerTo(window, u"rowframe.zoom");
+        zoomBeforePreview = answerTo(window, "rowframe.zoom");
         zoomTo(window, windowInput().zoom);
     }
     return false;
