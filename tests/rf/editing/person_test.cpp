@@ -644,10 +644,10 @@ private:
         std::string columns;
         for (const Field& field : m_layout.fields)
             columns += "ifnull(" + ShrToUtf8(field.name) + ", '') || '~', ";
-        std::string_view rest;
         const std::string all = m_database.query(u"select " + ShrFromUtf8(columns) + u"'' from t order by no");
         Records records;
-        for (rest = all; !rest.empty(); rest.remove_prefix(2)) { // behind the last mark: "|", and the line's end
+        for (std::string_view rest = all; !rest.empty();
+             rest.remove_prefix(2)) { // behind the last mark: "|", and the line's end
             Record& record = records.emplace_back();
             for (size_t field = 0; field < m_layout.fields.size(); ++field) {
                 const size_t end = rest.find(kMark);
