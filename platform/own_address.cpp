@@ -47,14 +47,19 @@ size_t inPages(size_t size) {
     return (size + page - 1) / page * page;
 }
 
-// A process may be allowed few addresses, and the sanitizer has a watch of its own on what has ended.
-bool hasPlenty() {
+// The sanitizer has a watch of its own on what has ended.
 #if defined(__SANITIZE_ADDRESS__)
-    return false;
+constexpr bool kIsWatched = true;
+#elif defined(__has_feature)
+constexpr bool kIsWatched = __has_feature(address_sanitizer);
 #else
-    static const bool isSo = addresses().take(inPages(1)) != nullptr;
-    return isSo;
+constexpr bool kIsWatched = false;
 #endif
+
+// A process may be allowed few addresses.
+bool hasPlenty() {
+    static const bool isSo = !kIsWatched && addresses().take(inPages(1)) != nullptr;
+    return isSo;
 }
 
 } // namespace
