@@ -6,6 +6,7 @@
 #include "rf/engine/definition/help.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/report/extensions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/output/saveas/facade.h"
