@@ -215,7 +215,7 @@ def check(people, host):
             for column, text in record.typed.items():
                 places = {(id, where) for id, where, new, _ in log if new == text}
                 assert all(where == column and record.id in (0, id) for id, where in places), "%s is at %s, and not at %s of %s" % (text, places, column, record.id)
-                assert places or text in told or record.is_deleted, "%s lost %s of %s without a word" % (person.name, text, vars(record))
+                assert places or text.removesuffix(".00") in told or record.is_deleted, "%s lost %s of %s without a word" % (person.name, text, vars(record))
             assert not record.is_deleted or record.id not in rows or "deleted" in told, "%s is back" % record.id
     replaced = {text: old for person in people for text, old in person.replaced.items()}
     for _, _, new, old in log:
