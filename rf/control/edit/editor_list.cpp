@@ -143,7 +143,7 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
         spin(point.y < (button.top + button.bottom) / 2 ? 1 : -1);
     else if (m_mask && isOnButton && m_plan.mask->hasCalendar)
         openCalendar();
-    else if (hasArrived && !m_plan.selectsAll)
+    else if (hasArrived && !m_plan.selectsAll && !isNumberMasked()) // digits among the old ones make another number
         m_field.placeCaret(point);
 }
 

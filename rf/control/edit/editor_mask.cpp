@@ -26,6 +26,10 @@ void RFInPlaceEditor::loadMask() {
     showMask();
 }
 
+bool RFInPlaceEditor::isNumberMasked() const {
+    return m_mask && rfIsNumeric(m_plan.mask->settings.type) && m_plan.mask->settings.choices.empty();
+}
+
 void RFInPlaceEditor::showMask() {
     m_field.setText(m_mask->text());
     m_field.select({m_mask->anchor(), m_mask->caret()});

@@ -110,6 +110,7 @@ private:
 
     // Masks (editor_mask.cpp)
     void loadMask();
+    bool isNumberMasked() const;
     void showMask();
     void changeMask(const std::function<bool(ShrEditMask&)>& change);
     void typeIntoMask(std::u16string_view text);

@@ -176,7 +176,9 @@ void RFScrollService::showCurrentItem(RFNavigation move) {
         // In forms nobody types into an item of a high card that is out of sight.
         const bool isInForm = m_instance.states.of<RFFormHabits>().areOn && lineEnd(line) - rowTop > page &&
                               std::ranges::count(kPastItems, move) == 0;
-        const bool isWanted = isInForm || (isInsideRow() && std::ranges::count(kToColumns, move) > 0);
+        // Nor where the edge of the window cuts its row.
+        const bool isCut = move == RFNavigation::stay && m_instance.states.of<RFFormHabits>().areOn && !isPlaceSeen();
+        const bool isWanted = isInForm || isCut || (isInsideRow() && std::ranges::count(kToColumns, move) > 0);
         if (isWanted && object->band->kind == RFBandKind::detail) {
             constexpr int kGapBelow = 5;
             const int32_t top = rowTop + std::max(0, item.top - 1), bottom = rowTop + item.bottom + kGapBelow;

@@ -145,6 +145,26 @@ RFGob* asDefined(RFGob* object) {
     return object && object->labelOriginal ? object->labelOriginal : object;
 }
 
+// An item that is as high as its text has no height while it is empty. People see all the same where it would stand.
+std::optional<RFItemHit> shrunkItemAt(RFInstance& instance, CVPoint point) {
+    const BandHit below = isInView(instance, point) ? findBand(instance, rfBandPlaces(instance), point.y) : BandHit();
+    if (!isDetail(below))
+        return std::nullopt;
+    const int32_t left = rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
+    const RFRowPass pass(*instance.columns);
+    rfLayoutOf(instance).sliding.beginRow();
+    for (const auto& object : below.band->objects) {
+        if (object->kind != RFObjectKind::column || !object->flags.has(RFObjectFlag::heightAutosize) ||
+            !rfIsTabStop(*object) || !rfIsVisibleInLine(instance, *object, below.row))
+            continue;
+        CVRect room = rfObjectRowRect(instance, *object, below.row).moved(left, below.top);
+        room.bottom = std::max(room.bottom, room.top + object->GetHeight(instance, below.row));
+        if (room.contains(point))
+            return RFItemHit{below.row + rfPlaceInLine(*object), static_cast<RFColumnGob*>(object.get())};
+    }
+    return std::nullopt;
+}
+
 } // namespace
 
 RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint point, CVPoint origin, int row,
@@ -253,6 +273,8 @@ std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance& instanc
     RFItemHit hit = rfInstanceFindObjectAtPoint(instance, point);
     if (RFDataGob* cell = hit.column ? nullptr : rfGridObjectAtPoint(instance, hit.row, point, pressed))
         hit.column = cell->kind == RFObjectKind::column ? static_cast<RFColumnGob*>(cell) : nullptr;
+    if (!hit.column)
+        hit = shrunkItemAt(instance, point).value_or(hit);
     const std::vector<RFGob*> stops = rfTabStops(*instance.rowframe);
     if (std::ranges::find(stops, hit.column) == stops.end())
         return std::nullopt;

@@ -50,6 +50,19 @@ TEST(Clicks, ARowThatIsPartlySeenScrollsIn) {
     EXPECT_EQ(form.describe(u"rowframe.lastrowonpage"), std::to_string(row));
 }
 
+// Else what is typed next would take the place of another value.
+TEST(Clicks, GoIntoAnEmptyItemThatGrowsWithItsText) {
+    for (const char* settings : {"processing=1", ""})
+        for (const uint32_t habits : {0u, uint32_t(RF_EX_FORM_HABITS)}) {
+            Form form(formOf({{"a", "char(9)", "height.autosize=yes"}, {"b", "char(9)", "height.autosize=yes"}},
+                             R"(data("x", "", "y", "",))", settings),
+                      0, habits);
+            form.click(cell(2, 2));
+            form.type(u"new\t");
+            EXPECT_EQ(form.describe(u"rowframe.data"), "x\t\r\ny\tnew") << settings << habits;
+        }
+}
+
 TEST(Dragging, SizesAndMovesTheColumnsOfAGrid) {
     Form form(formOf({{"a"}, {"b"}, {"c"}}, kRows, "processing=1"));
     form.drag({82, 10}, {112, 10});

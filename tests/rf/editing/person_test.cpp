@@ -475,6 +475,8 @@ private:
         if (const size_t count = m_past.size();
             count > 1 && m_past[count - 2].item == seen && m_past[count - 2].records == m_records)
             m_past.resize(count - 2);
+        else if (m_past.back().records == m_records)
+            m_past.pop_back();
     }
 
     void type() {

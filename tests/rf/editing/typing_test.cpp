@@ -929,6 +929,16 @@ TEST(Masks, OfANewRowsTimeNothingStaysBehindWhatIsTyped) {
               "2026-12-24 18:30:00.000000");
 }
 
+TEST(Masks, ANumberIsTypedInThePlaceOfTheOldOneAfterAClickToo) {
+    for (const uint32_t habits : {0u, uint32_t(RF_EX_FORM_HABITS)}) {
+        Form form(formOf({{"a"}, {"price", "decimal(2)", R"(editmask.mask="##,##0.00")"}}, R"(data("", 249,))"), 0,
+                  habits);
+        form.click(cell(1, 2, 60));
+        form.type(u"20\n");
+        EXPECT_EQ(form.describe(u"rowframe.data"), "\t20");
+    }
+}
+
 TEST(Masks, AMessageQuotesWhatTheyShow) {
     Form form(formOf({{"day", "date", R"(editmask.mask="dd.mm.yyyy")"}}, "data(2026-03-14,)"));
     form.type(u"31042026\t");
