@@ -401,7 +401,7 @@ private:
             key = "Tab"; // the other one begins a line
         const bool mayStay = isInLines && !key.ends_with("Tab") && (field.lineCount() > 1 || isInNote(before));
         press(key.data());
-        noteArrival(look() != before || (key != "End" && !mayStay));
+        noteArrival(look() != before || (key != "End" && (!mayStay || isMarked())));
     }
 
     bool isInNote(const Seen& seen) const {
