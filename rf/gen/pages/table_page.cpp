@@ -26,6 +26,7 @@ constexpr Fit kFits[] = {{false, 9, kAllRoom}, {false, 9, 12}, {true, 9, kAllRoo
 struct Column : RFPageColumn {
     double values = 0, word = 0; // how wide these are, and their widest word, in letters of the usual size
     double x = 0, width = 0;
+    double names = 0; // of this width belongs to the names of a tree's groups: totals stand behind it
 };
 
 class TablePage {
@@ -53,6 +54,8 @@ private:
     double gapOf(const Fit&) const;
     double widthOf(const Column&, const Fit&) const;
     double widthOfAll(const Fit&) const;
+    double lackingForNames(const Fit&) const;
+    double widthOfHeading(const Column&) const;
     void chooseFit();
     int placeColumns(const Fit&);                                 // on so many sheets
     double indentOf(int level) const { return 12 * (level + 1); } // of a tree, behind its buttons
@@ -142,6 +145,26 @@ double TablePage::widthOfAll(const Fit& fit) const {
     return width - gapOf(fit);
 }
 
+// A tree's groups have their names and totals on one line.
+double TablePage::lackingForNames(const Fit& fit) const {
+    if (!m_isTree || !m_hasTotals)
+        return 0;
+    const RFLettering bold = m_writer.letters(fit.points, true);
+    double names = bold.widthOf(u"Grand total"), firstTotal = indentOf(m_levels + 1);
+    for (const Column& column : m_columns)
+        if (!isInRows(column))
+            for (const std::u16string& text : column.widestTexts)
+                names = std::max(names, indentOf(column.groupLevel) + bold.widthOf(text));
+    for (size_t i = size_t(m_levels); i < m_columns.size() && !m_columns[i].hasTotal(); ++i)
+        firstTotal += widthOf(m_columns[i], fit) + gapOf(fit);
+    return std::max(names + kGap - firstTotal, 0.0);
+}
+
+// A grid's first column begins at the edge, its values behind the lines of the tree.
+double TablePage::widthOfHeading(const Column& column) const {
+    return column.width + (m_isGrid && m_isTree && &column == m_columns.data() + m_levels ? column.x : 0);
+}
+
 // As few sheets as can be, and on those as much room as there is.
 void TablePage::chooseFit() {
     int fewest = INT_MAX;
@@ -165,16 +188,21 @@ int TablePage::placeColumns(const Fit& fit) {
     m_writer.turn(fit.isLandscape);
     m_repeated.clear();
     const double room = m_writer.room();
-    const double spare = std::max(room - widthOfAll(m_fit), 0.0) / double(m_columns.size());
+    const double free = std::max(room - widthOfAll(m_fit), 0.0), forNames = std::min(lackingForNames(m_fit), free);
+    const double spare = (free - forNames) / double(m_columns.size());
     const double more = m_isGrid ? 0 : std::min(spare, kWidestGap - kGap), gap = gapOf(m_fit) + more;
-    double x = m_isTree ? indentOf(m_levels + 1) : 0;
-    double end = room;
+    const double begin = m_isTree ? indentOf(m_levels + 1) : 0;
+    double x = begin, end = room;
     int sheets = 1;
     for (Column& column : m_columns) {
         column.width = widthOf(column, m_fit);
         if (m_isTree && !isInRows(column)) {
             column.x = indentOf(column.groupLevel);
             continue;
+        }
+        if (&column == m_columns.data() + m_levels) {
+            column.width += forNames;
+            column.names = column.hasTotal() ? forNames : 0;
         }
         if (x + column.width > end + 0.5) {
             x = m_isGrid ? x : m_writer.sheetWidth() * sheets; // a grid moves its columns itself
@@ -189,7 +217,7 @@ int TablePage::placeColumns(const Fit& fit) {
         column.x = x;
         x += column.width + gap;
         m_width = x - gap;
-        if (column.alignment == 1 && x > column.width + gap) { // room for more digits than there are today
+        if (column.alignment == 1 && column.x > begin) { // room for more digits than there are today
             column.x -= more;
             column.width += more;
         }
@@ -215,12 +243,14 @@ void TablePage::writeHeader() {
         top = 0;
     int lines = 1;
     for (const Column& column : m_columns)
-        lines = std::max(lines, bold.linesOf(column.heading, column.width));
+        lines = std::max(lines, bold.linesOf(column.heading, widthOfHeading(column)));
     const double bottom = top + lines * bold.lineHeight() + (m_isGrid ? kPadding : 0);
     const auto writeHeading = [&](const Column& column, std::u16string_view name) {
-        const double height = bold.linesOf(column.heading, column.width) * bold.lineHeight();
+        const double width = widthOfHeading(column);
+        const double height = bold.linesOf(column.heading, width) * bold.lineHeight();
         if (!column.heading.empty())
-            m_writer.text(u"header", column.heading, {column.x, bottom - height, column.width, height + 1},
+            m_writer.text(u"header", column.heading,
+                          {column.x + column.width - width, bottom - height, width, height + 1},
                           look(true, isInRows(column) ? sideOf(column) : RFSide::begin), name);
     };
     for (const Column& column : m_columns)
@@ -257,7 +287,8 @@ void TablePage::writeTotals(std::u16string_view band, std::u16string_view range,
     for (const Column& column : m_columns)
         if (column.hasTotal())
             m_writer.compute(band, u"sum(" + column.name + u" for " + std::u16string(range) + u")",
-                             {column.x, y, column.width, line()}, look(true, RFSide::right),
+                             {column.x + column.names, y, column.width - column.names, line()},
+                             look(true, RFSide::right),
                              rfQuotedAttribute(u"format", column.format) + std::u16string(kGrows) +
                                  (y > kPadding ? u" slideup=allabove" : u""));
 }
@@ -266,7 +297,7 @@ double TablePage::firstTotal() const {
     double first = m_width;
     for (const Column& column : m_columns)
         if (column.hasTotal())
-            first = std::min(first, column.x);
+            first = std::min(first, column.x + column.names);
     return first;
 }
 

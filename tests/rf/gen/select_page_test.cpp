@@ -13,6 +13,9 @@
 
 #include <sqlite3.h>
 
+#include <array>
+#include <regex>
+
 namespace {
 
 // SQLite has no sequences: this function counts like one.
@@ -181,6 +184,27 @@ TEST_P(SelectPage, UsesTheRoomOfAllSheets) {
     EXPECT_EQ(count("text=\"Sales\""), 2);
     EXPECT_EQ(count("pageacross()"), 2);
     EXPECT_EQ(count("font.height=\"-7\""), 0);
+}
+
+// The name of a group ends where its total begins, also when no other column stands between them.
+TEST_P(SelectPage, ATreeShowsNamesAndTotalsSideBySide) {
+    for (const std::u16string style : {u"tree", u"gridtree"})
+        for (const std::u16string between : {u"", u", id", u", sold"}) {
+            const std::string text =
+                show(u"select 'Harbour and Garden Tools' as shop" + between + u", amount from sale", {style, u"shop"})
+                    .text;
+            const auto placeOf = [&](const std::string& object) {
+                std::smatch found;
+                const std::regex place(object + "[^()]*? x=\"(\\d+)\" y=\"(\\d+)\" width=\"(\\d+)\"");
+                EXPECT_TRUE(std::regex_search(text, found, place)) << text;
+                return std::array{std::stoi(found[1]), std::stoi(found[2]), std::stoi(found[3])};
+            };
+            const auto [x, y, width] = placeOf("column\\(band=header.1");
+            const auto [totalX, totalY, totalWidth] = placeOf("sum\\(amount for group 1\\)\"");
+            EXPECT_EQ(y, totalY);
+            EXPECT_LE(x + width, totalX);
+            EXPECT_GT(width, 4000); // 24 bold letters of 9 points
+        }
 }
 
 TEST_P(SelectPage, SaysWhichColumnIsMissing) {
