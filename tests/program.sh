@@ -110,6 +110,8 @@ head = b"\x03\x1a\x01\x01" + (1).to_bytes(4, "little") + (65).to_bytes(2, "littl
 open("dos.dbf", "wb").write(head + b"CITY".ljust(11, b"\0") + b"C" + bytes(4) + b"\x05" + bytes(15) + b"\r Caf\x82 \x1a")
 END
 printf '[Row Frame]\nCodePage=850\n' >dos.ini
+printf 'city\n\310\342\340\355\n' >ansi.csv
+check "letters of the code page that the country's office programs use" prints Иван env LC_ALL=ru_RU.UTF-8 "$rowframe" stored.srf --import ansi.csv
 check "dBASE letters that may be others" refuses 'row 1: the file does not name the code page of "Caf' "$rowframe" stored.srf --import dos.dbf
 check "dBASE letters of a code page" prints Café env ROWFRAME_SETTINGS=dos.ini "$rowframe" stored.srf --import dos.dbf
 check "dBASE has no line of headings" bash -c "[ \$($rowframe $report --import all.dbf | wc -l) = \$($rowframe $report --db sales.db | wc -l) ]"
@@ -293,6 +295,13 @@ check "also in a table whose name has a blank, where keys have no total either" 
     --select 'select * from \"paid fees\"' && pdftotext -layout fees.pdf - | tr -s ' ' | grep -c '^ 1 1002 Yes 5$\|^Total 1001 11$\|^Total 11$' | grep -qx 3"
 check "also those of a spreadsheet, in its language" bash -c "printf 'name;paid\nEd;WAHR\nFay;no\n' >answers.csv &&
     $rowframe --db members.db --select 'select name, paid from members' --import answers.csv | grep -c '^Ed.1$\|^Fay.0$' | grep -qx 2"
+python3 -c 'import sqlite3
+sqlite3.connect("guesses.db").execute("create table p (name text, code text, price decimal(9,2))")'
+printf 'name;code;price\na;4.00638E+12;1,250\nb;7;1\nc;8;2\nTotal;;1,253\n' >guesses.csv
+for guess in '"4.00638E+12" in code is a long number that a spreadsheet has shortened' '"1,250" in price is 1250, as your region writes it, and not 1.250' \
+    'The last row has the sum of price'; do
+  check "is told: $guess" bash -c "LC_ALL=en_US.UTF-8 $rowframe --db guesses.db --select 'select * from p' --import guesses.csv 2>&1 | grep -qF '$guess'"
+done
 for answer in maybe 5; do
   printf 'name,paid\nGus,%s\n' $answer >answers.csv
   check "and says what it takes instead of $answer" refuses "line 2: \"$answer\" is not valid for paid: it takes Yes, No" "$rowframe" \

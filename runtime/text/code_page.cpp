@@ -2,6 +2,7 @@
 
 #include "platform/encoding.h"
 #include "platform/files.h"
+#include "platform/locale.h"
 #include "runtime/settings.h"
 #include "runtime/text/text.h"
 
@@ -15,6 +16,30 @@ constexpr char16_t kReplacement = u'\uFFFD';
 
 int resolved(int codePage) {
     return codePage == kUserCodePage ? ShrUserCodePage() : codePage;
+}
+
+// In which office programs of the user's country save texts.
+int codePageOfCountry() {
+    constexpr struct {
+        int codePage;
+        std::string_view languages;
+    } kCodePages[] = {{1250, "bs cs hr hu pl ro sk sl sq"},
+                      {1251, "be bg kk mk ru sr uk"},
+                      {1253, "el"},
+                      {1254, "az tr"},
+                      {1255, "he"},
+                      {1256, "ar fa ur"},
+                      {1257, "et lt lv"},
+                      {932, "ja"},
+                      {936, "zh"},
+                      {949, "ko"}};
+    const std::string country = cvUserLanguage();
+    const std::string language = country.substr(0, country.find('-'));
+    int usual = kWesternCodePage;
+    for (const auto& [codePage, languages] : kCodePages)
+        if (!language.empty() && languages.find(language) != languages.npos)
+            usual = codePage;
+    return ShrProfileGetInt(u"Row Frame", u"CodePage", usual);
 }
 
 std::u16string fromUtf16Bytes(std::string_view bytes, bool isBigEndian) {
@@ -140,7 +165,7 @@ void ShrTextPieces::readOn(size_t count) {
 std::u16string ShrTextPieces::next(size_t length) {
     constexpr size_t kLongestLetter = 4;
     if (!m_isUtf8)
-        return ShrDecodeText(std::exchange(m_bytes, {}));
+        return ShrDecodeText(std::exchange(m_bytes, {}), codePageOfCountry());
     readOn(length + kLongestLetter);
     std::string_view rest = std::string_view(m_bytes).substr(m_read);
     const std::string_view piece = takeUtf8(rest, length);

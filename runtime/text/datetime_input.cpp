@@ -236,14 +236,16 @@ std::optional<RFDateTime> Reader::time() {
     return RFDateTime::checkedTime(hour->number, parts[0], parts[1], microseconds);
 }
 
-// Of "Z", "+01", "-0330" or "+05:30", in seconds.
+constexpr std::u16string_view kZonesOfGreenwich[] = {u"Z", u"UTC", u"GMT"};
+
+// Of those, "+01", "-0330" or "+05:30", in seconds.
 std::optional<int> offsetOf(std::u16string_view zone) {
-    if (zone == u"Z")
+    if (std::ranges::count(kZonesOfGreenwich, zone) > 0)
         return 0;
     std::u16string digits(zone.substr(1));
     if (digits.size() == 5 && digits[2] == u':')
         digits.erase(2, 1);
-    if ((digits.size() != 2 && digits.size() != 4) || zone[0] == u'Z' || !std::ranges::all_of(digits, ShrIsDigit))
+    if ((digits.size() != 2 && digits.size() != 4) || !std::ranges::all_of(digits, ShrIsDigit))
         return std::nullopt;
     digits.resize(4, u'0');
     const auto digit = [&](size_t at) { return int(digits[at] - u'0'); };
@@ -340,7 +342,10 @@ std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds) {
 }
 
 std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrRegion& region, bool isForDay) {
-    const size_t zone = text.find_last_of(u"Z+-");
+    size_t zone = text.find_last_of(u"+-");
+    for (const std::u16string_view name : kZonesOfGreenwich)
+        if (text.ends_with(name))
+            zone = text.size() - name.size();
     if (zone == text.npos || text.find(u':') > zone)
         return std::nullopt;
     const std::optional<int> offset = offsetOf(text.substr(zone));

@@ -34,6 +34,8 @@ namespace {
 
 constexpr std::u16string_view kNullText = u"null!";
 constexpr size_t kLongestQuote = 80;
+constexpr std::u16string_view kYes[] = {u"yes", u"y", u"ja", u"j", u"oui", u"sí", u"si", u"sì", u"sim", u"tak", u"ano"};
+constexpr std::u16string_view kNo[] = {u"no", u"n", u"nein", u"non", u"não", u"nee", u"nej", u"nei", u"nie", u"ne"};
 enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 
 using Text = RFItemImport::Text;
@@ -42,16 +44,21 @@ Text textOfCode(std::u16string_view code) {
     return ShrEqualsIgnoringCase(code, kNullText) ? Text() : Text(code);
 }
 
-bool isWhole(const RFColumnDef& column) {
-    return column.type == RFValueType::longInteger || column.type == RFValueType::unsignedLong ||
-           (column.type == RFValueType::decimal && column.scale == 0);
-}
-
 // Programs write a binary fraction with more digits than it has: 99999.990000000005237 for 99999.99.
 bool isSameFraction(const RFDecimal& written, const RFDecimal& kept) {
     constexpr int kDigitsOfFractions = 15;
     return written.toDouble() == kept.toDouble() &&
            std::ranges::count_if(kept.toText(), ShrIsDigit) <= kDigitsOfFractions;
+}
+
+// For a column that asks for yes or no, whatever its own words are.
+std::optional<std::u16string_view> codeOfAnswer(const RFCodeTable& codes, std::u16string_view text) {
+    const auto isText = [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); };
+    if (codes.entries.size() != 2 || codes.findValue(u"1") < 0 || codes.findValue(u"0") < 0)
+        return std::nullopt;
+    return std::ranges::any_of(kYes, isText)  ? std::optional(std::u16string_view(u"1"))
+           : std::ranges::any_of(kNo, isText) ? std::optional(std::u16string_view(u"0"))
+                                              : std::nullopt;
 }
 
 bool isMidnight(const RFDateTime& moment) {
@@ -87,6 +94,8 @@ struct RFItemImport::Target {
         const auto isWord = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.display, text); };
         if (const auto entry = std::ranges::find_if(codes->entries, isWord); entry != codes->entries.end())
             return textOfCode(entry->value);
+        if (const std::optional<std::u16string_view> code = isStrict ? codeOfAnswer(*codes, text) : std::nullopt)
+            return code;
         const auto isCode = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.value, text); };
         const bool isClear = isStrict && mustBeCode && std::ranges::count_if(codes->entries, isCode) == 1;
         return isClear ? textOfCode(std::ranges::find_if(codes->entries, isCode)->value) : text;
@@ -119,6 +128,12 @@ int RFItemImport::columnCount() const {
 
 bool RFItemImport::isFilled(int column) const {
     return m_targets[size_t(column)].isFilled;
+}
+
+bool RFItemImport::isWhole(int column) const {
+    const RFColumnDef& definition = table().columns[size_t(column)];
+    return definition.type == RFValueType::longInteger || definition.type == RFValueType::unsignedLong ||
+           (definition.type == RFValueType::decimal && definition.scale == 0);
 }
 
 bool RFItemImport::isCode(int column, std::u16string_view text) const {
@@ -181,9 +196,8 @@ bool RFItemImport::putCode(int column, Text text) {
 }
 
 // "1,000" is 1 in some regions, and a thousand where the file may come from.
-bool RFItemImport::mayMeanThousands(std::u16string_view text, RFValueType type) const {
-    const bool isInteger = type == RFValueType::longInteger || type == RFValueType::unsignedLong;
-    return isInteger && m_region.decimalPoint == u',' && text.size() > 4 && text[text.size() - 4] == u',';
+bool RFItemImport::mayMeanThousands(std::u16string_view text, int column) const {
+    return isWhole(column) && m_region.decimalPoint == u',' && text.size() > 4 && text[text.size() - 4] == u',';
 }
 
 // Most files are written by programs, whose plain forms are read much faster.
@@ -207,7 +221,7 @@ std::optional<RFValueView> RFItemImport::convert(int number, Text text) const {
         const bool fits = column.length <= 1 || text->size() < column.length;
         return fits ? std::optional(RFValueView::ofText(*text, column.type)) : std::nullopt;
     }
-    if (mayMeanThousands(*text, column.type))
+    if (mayMeanThousands(*text, number))
         return std::nullopt;
     std::optional<RFValue> value = parse(*text, column.type);
     if (!value || value->isNull())
@@ -389,7 +403,7 @@ std::u16string RFItemImport::wanted(int number, std::u16string_view text) const 
     const std::u16string thousand = std::u16string(u"1") + m_region.thousandsSeparator + u"234";
     if (column.type == RFValueType::decimal && column.scale > 0 && parse(text, column.type))
         return u"the column keeps " + ShrIntegerText(column.scale) + u" digits behind the point";
-    return isWhole(column) ? u"whole numbers are written like " + thousand + u" here"
+    return isWhole(number) ? u"whole numbers are written like " + thousand + u" here"
                            : u"numbers are written like " + thousand + m_region.decimalPoint + u"5 here";
 }
 

@@ -27,6 +27,7 @@ public:
     int columnCount() const;
     bool isFilled(int column) const;     // calculated columns and blobs are not
     bool takesAnyText(int column) const; // also an empty one
+    bool isWhole(int column) const;      // takes no fractions
     bool isCode(int column, std::u16string_view text) const;
 
     void beginRow(); // with the first values of all columns
@@ -46,7 +47,7 @@ private:
     void findTargets();
     std::optional<RFValue> parse(std::u16string_view text, RFValueType type) const;
     std::optional<RFValueView> convert(int column, Text text) const;
-    bool mayMeanThousands(std::u16string_view text, RFValueType type) const;
+    bool mayMeanThousands(std::u16string_view text, int column) const;
     bool meetsRules(int column, Text text) const;
     template <typename Work>
     std::invoke_result_t<Work> whileChecking(Text text, Work work) const;

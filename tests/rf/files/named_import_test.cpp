@@ -104,6 +104,10 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         {"t.txt", "a\tb\n\"1\"\t\\N\nx\\\\y\\\tz\t\n", "\"1\"|null|null\nx\\y\tz||null\n"},
         {"t.txt", "a\tb\n1\\n2\tNULL\n", "1\n2|null|null\n"},
         {"t.txt", "a\tb\r\n1\tNULL\r\n", "1|NULL|null\n"},
+        {"t.csv", "a\tb\n1\\n2\tNULL\n", "1\n2|null|null\n"},
+        {"t.csv", "a|b\n1,2|3\n", "1,2|3|null\n"},
+        // As shops keep spreadsheets from making numbers of texts
+        {"t.csv", "a,b,c\n=\"01\",\"=\"\"02\"\"\",=\"x\"\n", "01|02|=\"x\"\n"},
         // The best headings, not the first that fit once
         {"t.csv", "Payer,,c\nb,a,\n1,2,3\n", "2|1|3\n"},
         {"t.csv", "a;Report\nx\n\nx;b;a\n1;2;3\n", "3|2|null\n"},
@@ -188,6 +192,9 @@ TEST_F(NamedImport, AValueGetsTheSameAnswerFromEachFormat) {
         {u"time v", "2026-01-31 10:20", "", "the column keeps no date"},
         {u"datetime v", "2026-01-31 10:20:30+00", "2026-01-31 10:20:30", ""},
         {u"datetime v", "2026-01-31T10:20:30Z", "2026-01-31 10:20:30", ""},
+        {u"datetime v", "2026-01-31 10:20:30 UTC", "2026-01-31 10:20:30", ""},
+        {u"long v values=\"Paid\t1/Open\t0/\"", "ja", "1", ""},
+        {u"long v values=\"Paid\t1/Open\t0/\"", "N", "0", ""},
         {u"long v values=\"Small\t1/Large\t2/\"", "large", "2", ""},
         {u"long v values=\"Small\t1/Large\t2/\"", "huge", "", "it takes Small, Large"},
         {u"long v" + rule, "0", "", "the rule is real(gettext()) > 0"},
@@ -240,6 +247,31 @@ TEST_F(NamedImport, DatesAndNullsAreReadAsTheWholeFileMeansThem) {
             EXPECT_NE(result.find(rows), result.npos) << text << result;
         else
             EXPECT_EQ(result, rows) << text;
+    }
+}
+
+// Their column shows the sign of the fraction, or other columns do, or else the region.
+TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
+    const std::u16string german = u"[intl]\nsDecimal=,\nsThousand=.", american = u"[intl]\nsDecimal=.\nsThousand=,";
+    const struct {
+        std::u16string country;
+        const char *text, *rows;
+    } cases[] = {
+        {german, "a;b;n\n1.250;1;1.000\n2,5;2;3\n", "1250|1|1000\n2.5|2|3\n"},
+        {german, "a;b;n\n1.250;1;1,000\n2.5;2;3\n", "1.25|1|1000\n2.5|2|3\n"},
+        {german, "a;b;n\n1.250;12.5;1\n", "1.25|12.5|1\n"},
+        {german, "a;b;n\n1.250;12,5;1\n0.5;1.250;1\n", "1.25|12.5|1\n0.5|1250|1\n"},
+        {german, "a;b;n\n1.250;1;1.234\n", "1250|1|1234\n"},
+        {german, "a;b;n\n2,5;1;1\n2.5;1;1\n",
+         "line 3: \"2.5\" is not valid for a: numbers are written like 1.234,5 here"},
+        {german, "a;b;n\n1;1;1,000\n",
+         "line 2: \"1,000\" is not valid for n: whole numbers are written like 1.234 here"},
+        {american, "a;b;n\n1.234,5;1,250;1.000\n", "1234.5|1.25|1000\n"},
+        {american, "a;b;n\n\"1,250\";1.250;3.0\n", "1250|1.25|3\n"},
+    };
+    for (const auto& [country, text, rows] : cases) {
+        const ShrSettingsOverride user(country);
+        EXPECT_EQ(import(tableOf(u"decimal(3) a, number b, long n"), "t.csv", text), rows) << text;
     }
 }
 

@@ -2,13 +2,21 @@
 
 #include "rf/data/patience.h"
 
+#include <algorithm>
 #include <cmath>
 
-RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const std::map<size_t, RFValueType>& fields,
-                               const RFDateOrders& orders) {
-    const auto look = [&](const RFNamedValue& value, size_t field, RFValueType type) {
+RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const RFDateOrders& orders,
+                               const RFNumberSigns& signs) {
+    const auto look = [&](const RFNamedValue& value, size_t field, RFValueType type, bool isWhole) {
         if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(type))
             m_wordsForNothing.emplace(value.text);
+        if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::text) {
+            const RFNumberReadings readings = signs.read(value.text, isWhole);
+            if (readings.own || readings.foreign) {
+                m_signs[field].own &= readings.own.has_value();
+                m_signs[field].foreign &= readings.foreign.has_value();
+            }
+        }
         if (!rfIsDateTime(type))
             return;
         if (value.kind == RFNamedValue::Kind::moment) {
@@ -28,11 +36,23 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const std::map<size_t, RFValue
     };
     try {
         for (int count = 1; rows.next() && RFPatience::goesOn(count); ++count)
-            for (const auto& [field, type] : fields)
+            for (const auto& [field, target] : fields)
                 if (field < rows.values.size())
-                    look(rows.values[field], field, type);
+                    look(rows.values[field], field, target.type, target.isWhole);
     } catch (const RFUnreadableFile&) { // the import comes to the same place
     }
+}
+
+RFFileEvidence::Signs RFFileEvidence::signsOf(size_t field) const {
+    const auto found = m_signs.find(field);
+    if (found != m_signs.end() && !(found->second.own && found->second.foreign))
+        return found->second;
+    const auto tells = [this](bool Signs::*one, bool Signs::*other) {
+        return std::ranges::any_of(m_signs,
+                                   [&](const auto& known) { return known.second.*one && !(known.second.*other); });
+    };
+    const bool own = tells(&Signs::own, &Signs::foreign), foreign = tells(&Signs::foreign, &Signs::own);
+    return own == foreign ? Signs() : Signs{own, foreign};
 }
 
 bool RFFileEvidence::allows(size_t field, RFDateOrder order) const {

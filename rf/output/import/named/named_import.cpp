@@ -63,9 +63,9 @@ public:
         for (int column = 1; column < m_items.columnCount(); ++column)
             if (m_items.isFilled(column) && std::ranges::count(m_targets, column, &Target::column) == 0)
                 m_absent.push_back(column);
-        RFUnclearValues::Fields fields;
+        RFFileFields fields;
         for (const auto& [field, column] : m_targets)
-            fields[field] = {typeOf(column), nameOf(column)};
+            fields[field] = {typeOf(column), m_items.isWhole(column), nameOf(column)};
         m_unclear.setFields(std::move(fields));
         int count = 0, result = 0;
         std::u16string reason;
@@ -81,6 +81,8 @@ public:
             reason = error.reason;
             result = error.result;
         }
+        if (result == 0)
+            noteSum(count);
         m_items.finish();
         m_unclear.tellGuesses();
         if (result == 0)
@@ -139,6 +141,35 @@ private:
         return 0;
     }
 
+    // People see that a sum stands below the rows. Here it is one of them.
+    void noteSum(int count) const {
+        constexpr int kFewestSummands = 3; // 3 is 1 and 2 by chance
+        const RFDataBuffer& rows = m_items.table().primary;
+        const int last = m_items.row();
+        const auto isGap = [&](const Target& target) {
+            return rows.item(last, target.column).isNull() && !rows.item(last - 1, target.column).isNull();
+        };
+        if (count <= kFewestSummands || std::ranges::none_of(m_targets, isGap))
+            return;
+        for (const Target& target : m_targets) {
+            const RFValueView value = rows.item(last, target.column);
+            if (!rfIsNumeric(typeOf(target.column)) || value.isNull())
+                continue;
+            int summands = 0;
+            RFDecimal sum = RFDecimal::fromText("0");
+            for (int row = last - count + 1; row < last; ++row)
+                if (const RFValueView item = rows.item(row, target.column); !item.isNull() && item.asNumber() != 0) {
+                    sum = sum + item.asDecimal();
+                    ++summands;
+                }
+            if (summands >= kFewestSummands && sum == value.asDecimal()) {
+                ShrLog(ShrLogSeverity::warning, u"The last row has the sum of " + nameOf(target.column) +
+                                                    u" above it, and is imported like the others");
+                return;
+            }
+        }
+    }
+
     RFValueType typeOf(int column) const { return m_items.table().columns[size_t(column)].type; }
     const std::u16string& nameOf(int column) const { return m_items.table().columns[size_t(column)].name; }
 
@@ -172,6 +203,13 @@ private:
             if (!value.text.empty() || m_items.takesAnyText(column))
                 break;
             return m_items.putNull(column, RFNullKind::blank);
+        }
+        if (!m_rows.hasPlainNumbers) {
+            if (typeOf(column) != RFValueType::number && typeOf(column) != RFValueType::real)
+                m_unclear.noteIfShortened(target.field, value.text);
+            if (rfIsNumeric(typeOf(column)) && !m_items.isCode(column, value.text))
+                if (const std::optional<std::u16string> number = m_unclear.readNumber(target.field, value.text))
+                    return m_items.put(column, *number);
         }
         const bool hasDay = typeOf(column) == RFValueType::date || typeOf(column) == RFValueType::datetime;
         return hasDay && !RFValue::parse(value.text, typeOf(column)) ? importDate(target, value.text)

@@ -70,12 +70,12 @@ bool canBeRead(const std::u16string& file, const ShrRegion& region, Marks marks)
 } // namespace
 
 RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrRegion& region) {
-    if (hasTabs)
+    RFTextLines lines(file, hasTabs);
+    lines.findSeparator(region);
+    if (lines.hasTabs())
         return habitsBetweenTabs(file);
     RFTextHabits habits;
     bool hasQuotedWords = false, hasBareWords = false;
-    RFTextLines lines(file, hasTabs);
-    lines.findSeparator(region);
     try {
         for (bool isFirst = true; lines.hasMore() && RFPatience::goesOn(lines.line()); isFirst = false) {
             lines.readLine();

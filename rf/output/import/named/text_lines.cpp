@@ -41,8 +41,14 @@ bool RFTextLines::readSeparator() {
 }
 
 void RFTextLines::findSeparator(const ShrRegion& region) {
-    if (!m_tellsSeparator)
-        m_separator = rfSeparatorOf(m_text.beginning(), region);
+    if (m_tellsSeparator)
+        return;
+    const std::u16string_view beginning = m_text.beginning();
+    const std::u16string_view line = beginning.substr(0, beginning.find_first_of(u"\r\n"));
+    m_separator = rfSeparatorOf(beginning, region);
+    for (const char16_t other : {u'\t', u'|'}) // as clients of databases write them into any file
+        if (line.find(m_separator) == line.npos && line.find(other) != line.npos)
+            m_separator = other;
 }
 
 void RFTextLines::readLine() {

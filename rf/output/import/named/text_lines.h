@@ -25,6 +25,7 @@ public:
     bool isAtEndOfFile() { return !m_text.has(1) || (m_text[0] == kEndOfFile && !m_text.has(2)); }
     // The lines may tell their separator: that of the next one counts, unless the file has named it.
     void findSeparator(const ShrRegion& region);
+    bool hasTabs() const { return m_separator == u'\t'; }
     void readLine();
     void takeLineEnd();
 

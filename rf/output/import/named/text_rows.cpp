@@ -2,6 +2,7 @@
 #include "rf/output/import/import.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/text_habits.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/no_value.h"
 #include "runtime/text/text.h"
 
@@ -86,7 +87,7 @@ public:
                                        u" has " + ShrIntegerText(int64_t(names.size())));
         m_values.clear();
         for (const RFTextLines::Field& field : m_lines.fields())
-            m_values.push_back({kindOf(field), m_lines.textOf(field)});
+            m_values.push_back({kindOf(field), withoutFormula(m_lines.textOf(field))});
         values = std::span(m_values).first(std::min(m_values.size(), names.size()));
         return true;
     }
@@ -125,6 +126,15 @@ private:
             if (line[i].empty())
                 line[i] = above[i];
         return line;
+    }
+
+    // ="01067" keeps a spreadsheet from making a number of it.
+    static std::u16string_view withoutFormula(std::u16string_view text) {
+        constexpr std::u16string_view kBegin = u"=\"";
+        if (text.size() <= kBegin.size() || !text.starts_with(kBegin) || text.back() != u'"')
+            return text;
+        const std::u16string_view kept = text.substr(kBegin.size(), text.size() - kBegin.size() - 1);
+        return std::ranges::none_of(kept, [](char16_t c) { return c == u'"' || ShrIsAlphabetic(c); }) ? kept : text;
     }
 
     // The next line with a value. Empty lines are rows where there is one column alone.

@@ -1,6 +1,7 @@
 #include "rf/output/import/named/unclear_values.h"
 
 #include "runtime/log.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
@@ -29,12 +30,8 @@ std::u16string daysOf(const RFDateReadings& readings, const std::vector<RFDateOr
 } // namespace
 
 const RFFileEvidence& RFUnclearValues::evidence() {
-    if (!m_evidence) {
-        std::map<size_t, RFValueType> types;
-        for (const auto& [number, field] : m_fields)
-            types[number] = field.type;
-        m_evidence.emplace(*m_openAgain(), types, m_orders);
-    }
+    if (!m_evidence)
+        m_evidence.emplace(*m_openAgain(), m_fields, m_orders, m_signs);
     return *m_evidence;
 }
 
@@ -91,6 +88,31 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
               daysOf(readings, {orders.front()}) + u", as your region writes it, and not " +
                   daysOf(readings, {orders.begin() + 1, orders.end()}));
     return {rfDateTimeText(*readings.in(orders.front()))};
+}
+
+// Its column tells the sign in front of the fraction, or else the user's region does.
+std::optional<std::u16string> RFUnclearValues::readNumber(size_t field, std::u16string_view text) {
+    if (!m_signs.mayBeForeign(text))
+        return std::nullopt;
+    const auto [own, foreign] = m_signs.read(text, m_fields[field].isWhole);
+    if (!foreign || own == foreign)
+        return std::nullopt;
+    const RFFileEvidence::Signs signs = evidence().signsOf(field);
+    if (signs.foreign && !signs.own)
+        return foreign;
+    if (own && signs.own && signs.foreign)
+        guess(Guess::number, field, text, *own + u", as your region writes it, and not " + *foreign);
+    return std::nullopt;
+}
+
+void RFUnclearValues::noteIfShortened(size_t field, std::u16string_view text) {
+    constexpr std::u16string_view kPower = u"E+12";
+    if (text.size() <= kPower.size())
+        return;
+    const std::u16string_view power = text.substr(text.size() - kPower.size());
+    const bool isLong = power.starts_with(u"E+") && power[2] != u'0' && ShrIsDigit(power[2]) && ShrIsDigit(power[3]);
+    if (isLong && text.find_first_not_of(u"0123456789.,-") == text.size() - kPower.size())
+        guess(Guess::shortened, field, text, u"a long number that a spreadsheet has shortened: save all its digits");
 }
 
 // Of seconds since 1970, or of milliseconds.
