@@ -129,13 +129,14 @@ TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
                  {u"select kind, vintage as year, amount from sale", "series.sort", "1"},
                  {numbers + u"61) select i, i * 2 as amount from n", "graphtype", "12"},
                  {numbers + u"60) select i, i * 2 as amount from n", "graphtype", "7"}};
-    if (isSqlite()) // whose dates are the easiest to make
+    if (isSqlite()) { // whose dates are the easiest to make
         for (const auto& [last, type] : {std::pair(u"61", "12"), {u"400", "14"}})
             EXPECT_EQ(show(numbers + u"61) select date('2024-01-01', case i when 61 then " + last +
                                u" else i end || ' days') as day, i * 2 as amount from n",
                            {u"graph"})
                           .answer("gr_1.graphtype"),
                       type);
+    }
     for (const auto& test : cases) {
         Generated page = show(test.sql, {u"graph"});
         EXPECT_EQ(page.answer(std::string("gr_1.") + test.attribute), test.answer) << ShrToUtf8(test.sql);
