@@ -82,7 +82,8 @@ TEST_P(QueryMode, TheSelectHoldsItsCriteriaBeforeTheTransactionConnects) {
     EXPECT_THAT(selectOf(host), testing::EndsWith("from people"));
     ShrDbLogin& own = host.report->rowframe->table->connection.login;
     own.dbms = database.login().dbms;
-    for (auto* part : {&own.logId, &own.logPassword, &own.server, &own.database, &own.userId, &own.databasePassword})
+    own.database = u"people"; // an empty name is none for SQLite
+    for (auto* part : {&own.logId, &own.logPassword, &own.server, &own.userId, &own.databasePassword})
         part->emplace();
     EXPECT_THAT(selectOf(host), testing::HasSubstr("1990-04-05")) << "with a login of its own, too";
 }
