@@ -344,6 +344,16 @@ class Pdfs(unittest.TestCase):
         self.assertEqual(labels("label.columns=4 label.rows=1"), ["1 2 3 4", "5"])
         self.assertIn("labels reach beyond the paper", self.said[0])
 
+    def test_what_a_label_has_no_room_for_is_told_once(self):
+        def labels(height):
+            self.pages(f"rowframe(units=1 processing=2 label.width=200 label.height={height} label.columns=2 label.rows=3) "
+                       f"export.pdf() detail(height={height}) {TABLE} column(band=detail id=1 {place()} height.autosize=yes) "
+                       f"text(band=detail name=town text=\"Ulm\" {place(y=20)} height.autosize=yes slideup=allabove) data(1, 2, 3, 4, 5,)")
+            return self.said
+        self.assertEqual(labels(40), [])
+        self.assertIn('town: The label is too low for "Ulm", which is cut', "".join(labels(20)))
+        self.assertEqual(len(self.said), 1)
+
     def test_thin_frames_are_seen_beside_their_ground(self):
         boxes = "".join(f'column(band=detail id=1 border="2" background.mode="0" background.color="16777215" {place(20 + 51 * i, 10, 40)}) '
                         for i in range(12))

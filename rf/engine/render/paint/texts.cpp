@@ -178,9 +178,12 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         textColor(object, lettering.formatColor), transparency, breaks ? &*breaks : nullptr};
     if (font.spec().escapement != 0)
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
-    else if (const CVSize drawn = rfRendererOf(m_instance).DrawText(m_device, text);
-             isOnPaper() && !number && !saved && isCut(text, drawn))
-        rfWarnOfCutText(m_instance, object, lettering.text);
+    else if (const CVSize drawn = rfRendererOf(m_instance).DrawText(m_device, text); isOnPaper() && !saved) {
+        if (object.labelOriginal && rect.top + drawn.height - font.metrics().descent > m_place.clip.bottom)
+            rfWarnOfCutText(m_instance, object, lettering.text, u"The label is too low");
+        else if (!number && isCut(text, drawn))
+            rfWarnOfCutText(m_instance, object, lettering.text);
+    }
     rfWarnOfMissingCharacter(m_instance, object, cvMissingCharacter(text.text, rect.width(), font, flags, text.breaks));
 }
 

@@ -91,14 +91,16 @@ void rfWarnOfNarrowField(RFInstance& instance, const RFGob& object, std::u16stri
                  (isReadable ? u", which has smaller letters." : u"; ### stands in its place."));
 }
 
-void rfWarnOfCutText(RFInstance& instance, const RFGob& object, std::u16string_view text) {
-    if (!instance.states.of<Warned>().ofTexts.insert(&object).second)
+void rfWarnOfCutText(RFInstance& instance, const RFGob& object, std::u16string_view text, std::u16string_view why) {
+    // Once for all labels, whose copies have no names.
+    const RFGob& defined = object.labelOriginal ? *object.labelOriginal : object;
+    if (!instance.states.of<Warned>().ofTexts.insert(&defined).second)
         return;
     constexpr size_t kMostShown = 60;
     std::u16string shown(ShrTrim(text).substr(0, kMostShown));
     std::ranges::replace_if(shown, ShrIsBlank, u' ');
     shown += text.size() > kMostShown ? u"..." : u"";
-    warn(instance, object, u"It is too small for \"" + shown + u"\", which is cut.");
+    warn(instance, defined, std::u16string(why) + u" for \"" + shown + u"\", which is cut.");
 }
 
 void rfWarnOfDefinition(RFInstance& instance) {

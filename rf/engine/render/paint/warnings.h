@@ -15,7 +15,7 @@ void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
 // For a number on paper that is written in smaller letters, or not at all.
 void rfWarnOfNarrowField(RFInstance&, const RFGob&, std::u16string_view number, bool isReadable);
 // The same for a text that does not fit.
-void rfWarnOfCutText(RFInstance&, const RFGob&, std::u16string_view text);
+void rfWarnOfCutText(RFInstance&, const RFGob&, std::u16string_view text, std::u16string_view why = u"It is too small");
 
 // Before a report is first painted: expressions that did not compile, objects in a band without height.
 void rfWarnOfDefinition(RFInstance&);
