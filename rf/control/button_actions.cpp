@@ -1,6 +1,7 @@
 // What the buttons of a report do by themselves. Every action gives the result that the host is told.
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
+#include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
@@ -319,6 +320,7 @@ int64_t RFRowframeCtrl::PerformButtonAction(const RFButtonGob& button, int row) 
         actionOf(m_instance, button, hasOwnRow ? row : m_instance.columns->currentRow);
     if (!action)
         return 0;
+    m_editor->closeList(); // a key may have come here from it, and other rows may follow
     marks().pressed = {marks().watch(&button), row};
     const RFHostObject object(&button);
     const bool tellsHost = !button.suppressEventProcessing;

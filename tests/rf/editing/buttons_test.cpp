@@ -60,13 +60,33 @@ TEST(Buttons, HearEveryClickHoweverQuick) {
 }
 
 // Whoever fills a new record while the form is being searched would lose it with the criteria.
+// Only rows that a select retrieves can be looked for.
+std::u16string searchForm(const FormColumn& column, const std::string& rest) {
+    std::u16string text = formOf({column}, rest + button("find", 18, "header", 100));
+    return text.insert(text.find(u") column(band"), uR"(retrieve="SELECT a FROM t")");
+}
+
 TEST(Buttons, ANewRecordOfAFormIsNoCriterion) {
-    Form form(formOf({{"a"}}, R"(data("x",) )" + button("find", 18, "header", 100) + button("new", 11, "header", 160)),
-              0, RF_EX_FORM_HABITS);
-    form.press("Alt+F, Alt+N");
+    Form form(searchForm({"a"}, R"(data("x",) )" + button("new", 11, "header", 160)), 0, RF_EX_FORM_HABITS);
+    form.press("Alt+F");
+    EXPECT_EQ(form.describe(u"rowframe.querymode"), "yes");
+    form.press("Alt+N");
     form.type(u"y\t");
     EXPECT_EQ(form.describe(u"rowframe.querymode"), "no");
     EXPECT_EQ(form.rows(), "x y");
+}
+
+TEST(Buttons, NoListOfACriterionStaysOpenOverARecord) {
+    Form form(searchForm({"a", "char(20)", "ddlb.allowedit=yes ddlb.autocompletemode=suggestappend",
+                          R"(values="North~tN/South~tS/")"},
+                         R"(data("N", "N",) )"),
+              0, RF_EX_FORM_HABITS);
+    form.press("Alt+F");
+    form.type(u"So");
+    EXPECT_TRUE(form.isListOpen());
+    form.press("Alt+F, Down"); // to the next record
+    EXPECT_EQ(form.at(), At(2, 1));
+    EXPECT_EQ(form.rows(), "N N");
 }
 
 TEST(Buttons, TakeTheTextJustTypedAlong) {
