@@ -90,8 +90,12 @@ void RFInPlaceEditor::runInMask(CVEditCommand command) {
         changeMask(&ShrEditMask::eraseForward);
 }
 
+// Of a date the part with the cursor goes on turning. A number that the arrows have counted is typed anew.
 void RFInPlaceEditor::spin(int steps) {
+    const Item item = m_item;
     changeMask([steps](ShrEditMask& mask) { return mask.spin(steps); });
+    if (hasFormHabits() && staysAt(item) && isNumberMasked())
+        m_field.select({m_text.size(), 0});
 }
 
 void RFInPlaceEditor::openCalendar() {

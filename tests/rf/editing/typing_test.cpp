@@ -973,6 +973,21 @@ TEST(Masks, SpinWithAltInAWindowWithTheHabitsOfForms) {
     }
 }
 
+TEST(Masks, ANumberIsTypedAnewAfterItsArrows) {
+    constexpr int kArrowUp = 82 + 75, kUpperHalf = 23;
+    Form form(formOf({{"day", "date", R"(editmask.mask="dd.mm.yyyy" editmask.spin=yes)"},
+                      {"n", "long", R"(editmask.mask="###0" editmask.spin=yes)"}},
+                     "data(2026-05-04, 5,)"),
+              0, RF_EX_FORM_HABITS);
+    form.click({kArrowUp, kUpperHalf});
+    form.click({kArrowUp, kUpperHalf});
+    EXPECT_EQ(form.edited(), "7");
+    form.type(u"12");
+    EXPECT_EQ(form.edited(), "12");
+    form.press("Shift+Tab, Right, Right, Right, Alt+Up, Alt+Up"); // the month goes on turning
+    EXPECT_EQ(form.edited(), "04.07.2026");
+}
+
 TEST(Masks, TabGoesOnFromAnOpenCalendar) {
     for (const auto& [keys, stored, column] : {std::tuple{"Tab, F4, Right, Tab", "3/15/2026", 3},
                                                {"Tab, F4, Tab", "3/14/2026", 3},
