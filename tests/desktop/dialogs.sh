@@ -200,7 +200,7 @@ button(band=header text="&Save as" action="14" x="185" y="5" width="80" height="
 column(band=detail id=1 x="5" y="0" width="80" height="18" tabsequence=10)
 column(band=detail id=2 x="95" y="0" width="80" height="18" tabsequence=20 edit.required=yes edit.nilisnull=yes)
 SRF
-sql "create table people (id integer, name text)"
+sql "create table people (id integer, name text check (name <> '?'))"
 sql "insert into people values (1, 'Ann')"
 start People "$bin/rowframe" "$work/people.srf" --db "$work/letters.db" --show --update
 click 130 18
@@ -226,7 +226,7 @@ end
 [ "$(sql "select id || name from people order by id")" = "1Eve 2Bo" ] || { sql "select id || name from people"; exit 1; }
 
 echo "Imported rows that the database refuses are mended in the window"
-printf 'id,name\n3,\n4,Dan\n' >"$work/new.csv"
+printf 'id,name\n3,?\n4,Dan\n' >"$work/new.csv"
 start People "$bin/rowframe" "$work/people.srf" --db "$work/letters.db" --import "$work/new.csv" --show --update
 close_refused Return
 until_true "the window is back" is_active People
