@@ -134,7 +134,7 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
     follow();
     if (!hasItem())
         return;
-    m_hasComeByClick = hasArrived;
+    m_clicks = Clicks::one;
     const CVRect button = rfLayOutDropDown(m_instance, m_rect, false, m_plan.isButtonAtLeft).button;
     const bool isOnButton = m_plan.hasButton && point.x >= button.left && point.x < button.right;
     if (m_list && (isOnButton || m_plan.look.kind == CVEditorLook::Kind::choice))

@@ -120,7 +120,8 @@ void RFInPlaceEditor::leave() {
     m_mask.reset();
     m_calendar.reset();
     m_item = {};
-    m_isTypedAnew = m_hasComeByClick = false;
+    m_isTypedAnew = false;
+    m_clicks = Clicks::none;
     m_field.dropComposing(); // it would end up in the next item
 }
 
@@ -392,10 +393,15 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         }
         const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
         isTaken = isRefused || !staysAt(item);
-        if (event.isLeft(CVMouseAction::pressed))
-            m_hasComeByClick = false;
+        if (event.isLeft(CVMouseAction::pressed)) {
+            // Who clicks on the item that a key has led to comes to it, too: its text stays selected.
+            const bool isComing = m_clicks == Clicks::none;
+            m_clicks = isComing ? Clicks::one : Clicks::more;
+            isTaken |= isComing && hasFormHabits() && isAllSelected() && !m_instance.columns->typed;
+        }
         // The second click of who has only just come, and a part of a number, are no part of a text to be corrected.
-        if (!isTaken && event.isLeft(CVMouseAction::doubleClicked) && hasFormHabits() && (m_mask || m_hasComeByClick)) {
+        if (!isTaken && event.isLeft(CVMouseAction::doubleClicked) && hasFormHabits() &&
+            (m_mask || m_clicks == Clicks::one)) {
             m_field.select({0, m_field.plainText().size()});
             isTaken = true;
         }

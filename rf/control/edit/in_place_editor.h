@@ -133,8 +133,8 @@ private:
     CVRect m_rect;               // of the item, as last placed: what is in view of it
     std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
-    bool m_isTypedAnew = false;    // by keys alone, in the place of the old text
-    bool m_hasComeByClick = false; // the last one
+    bool m_isTypedAnew = false; // by keys alone, in the place of the old text
+    enum class Clicks : uint8_t { none, one, more } m_clicks = Clicks::none; // since somebody came to the item
 
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed;              // the code table that a plain list was filled from
