@@ -323,7 +323,8 @@ TEST_P(ChangedNotes, InGroupsStayInViewWhileTheOthersAreMeasured) {
 // A preview lays out only the sheets that are asked for. They are those of one that has laid out all.
 TEST(ManyNotes, HaveTheSheetsOfAWholePreview) {
     constexpr uint32_t kNextPage = RFM_SCROLLNEXTPAGE, kLastSheet = RFM_NAVIGATE3;
-    const std::u16string definition = rows(8000, kGroups, 20, true);
+    constexpr int kRows = 40000; // too many for the moments between the pictures, in which the preview goes on
+    const std::u16string definition = rows(kRows, kGroups, 20, true);
     const SeenReport preview(definition), whole(definition);
     for (const SeenReport* report : {&preview, &whole})
         report->modify(u"rowframe.print.preview=yes");
