@@ -1,7 +1,9 @@
 # For scripts that get BIN and SOURCES: a real X server with a window manager, and ways to work at it.
 set -euo pipefail
 bin=$1 sources=$2
-[ -n "${ON_OWN_SERVER:-}" ] || ON_OWN_SERVER=1 exec xvfb-run -a -s '-screen 0 1024x768x24 -noreset' "$0" "$@"
+# Scripts that begin at the same moment would find the same free number.
+[ -n "${ON_OWN_SERVER:-}" ] ||
+  ON_OWN_SERVER=1 exec xvfb-run -a -n $(($$ % 30000 + 100)) -s '-screen 0 1024x768x24 -noreset' "$0" "$@"
 
 work=$(mktemp -d)
 trap 'kill $(jobs -p) 2>/dev/null || true; rm -rf "$work"' EXIT
@@ -21,6 +23,8 @@ has_layout() { [ "$(keys layout)" = "$1" ]; }
 click() { xdotool mousemove --window "$(xdotool getactivewindow)" "$1" "$2" click 1; }
 # A click is lost as long as a host has not put its report into the window.
 clicked() { grep -qxF "$3" "$work/said" || { click "$1" "$2"; sleep 2; grep -qxF "$3" "$work/said"; }; }
+# The file dialog's list of completions takes an Enter that comes while it opens or closes.
+answered() { ! is_active "$1" || { xdotool key Return; sleep 3; return 1; }; }
 start() { "${@:2}" >"$work/said" 2>&1 & pid=$!; until_true "$1 opens" is_active "$1"; sleep 0.5; }
 end() { until_true "it ends" is_gone $pid; wait $pid || { cat "$work/said"; exit 1; }; }
 until_true "the window manager runs" xdotool get_num_desktops

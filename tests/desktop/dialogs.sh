@@ -210,7 +210,7 @@ sleep 0.5
 xdotool key Tab alt+s
 until_true "it asks for a file" is_active "Save As"
 xdotool type "$work/people.pdf"
-xdotool key Return
+until_true "the name is taken" answered "Save As"
 until_true "the file is there" test -s "$work/people.pdf"
 until_true "the window has the keys again" is_active People
 sleep 1
