@@ -121,13 +121,19 @@ private:
     int keepFirst(int rows, const ShrDbValueVisitor& visit);
     int bind(int parameter, const ShrDbBind& bind);
     int bindText(int parameter, std::string text);
-    bool isDeclaredWhole(int column) const;
+    void learnOrigins();
     bool read(int column, sqlite3_value* value);
 
     std::shared_ptr<SqliteConnection> m_connection;
     SqliteHandle m_handle; // goes before the connection does
     const bool m_needsTransaction;
     std::vector<std::string> m_texts; // bound texts, by parameter
+
+    struct Origin {
+        bool isStored = false; // not worked out by the select
+        bool isDeclaredWhole = false;
+    };
+    std::vector<Origin> m_origins; // by column, from the first row on
 
     // Executing steps to the first row already, so that errors show there.
     enum class Cursor { closed, onFirstRow, open } m_cursor = Cursor::closed;
@@ -285,6 +291,8 @@ bool SqliteStatement::fetch() {
         m_cursor = Cursor::open;
     }
     ++m_rowsFetched;
+    if (m_origins.size() != m_row.count())
+        learnOrigins();
     for (int i = 0; i < int(m_row.count()); ++i) {
         sqlite3_value* const value = kept.empty() ? sqlite3_column_value(m_handle.get(), i) : kept[size_t(i)].get();
         if (m_row.wanted(i).type != RFValueType::none && !read(i, value))
@@ -294,9 +302,14 @@ bool SqliteStatement::fetch() {
     return true;
 }
 
-bool SqliteStatement::isDeclaredWhole(int column) const {
-    const char* declaration = sqlite3_column_decltype(m_handle.get(), column);
-    return ShrSqliteColumnType(textOf(declaration)).declaredAs == CVColumnType::decimal;
+void SqliteStatement::learnOrigins() {
+    m_origins.resize(m_row.count());
+    for (int i = 0; i < int(m_origins.size()); ++i) {
+        const char* declaration = sqlite3_column_decltype(m_handle.get(), i);
+        m_origins[size_t(i)] = {.isStored = sqlite3_column_origin_name(m_handle.get(), i) != nullptr,
+                                .isDeclaredWhole =
+                                    ShrSqliteColumnType(textOf(declaration)).declaredAs == CVColumnType::decimal};
+    }
 }
 
 // What SQLite works out, such as a sum of 54201.600000000006, has fifteen digits that say something. It shows no others
@@ -314,10 +327,10 @@ bool SqliteStatement::read(int column, sqlite3_value* value) {
     case SQLITE_INTEGER:
         return m_row.putInteger(column, sqlite3_value_int64(value));
     case SQLITE_FLOAT: {
-        const bool isStored = sqlite3_column_origin_name(m_handle.get(), column) != nullptr;
-        const double number = isStored ? sqlite3_value_double(value) : withoutNoise(sqlite3_value_double(value));
+        const Origin& origin = m_origins[size_t(column)];
+        const double number = origin.isStored ? sqlite3_value_double(value) : withoutNoise(sqlite3_value_double(value));
         const ShrDbWanted& wanted = m_row.wanted(column);
-        return wanted.type == RFValueType::decimal && wanted.scale == 0 && isDeclaredWhole(column)
+        return wanted.type == RFValueType::decimal && wanted.scale == 0 && origin.isDeclaredWhole
                    ? m_row.putFraction(column, number)
                    : m_row.putNumber(column, number);
     }
