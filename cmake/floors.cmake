@@ -5,21 +5,22 @@ target_compile_options(house INTERFACE -Wall -Wextra -Werror -Wno-missing-field-
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   target_compile_options(house INTERFACE -Wno-undefined-var-template)
   target_link_options(house INTERFACE --ld-path=ld.lld-16)
-else()
-  target_link_options(house INTERFACE -fuse-ld=lld)
-endif()
-if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+elseif(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
   # These see overruns inside the standard library's own strings that are not there.
   target_compile_options(house INTERFACE -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread
                                          -Wno-maybe-uninitialized)
+  find_program(quickLinker ld.lld)
+  if(quickLinker)
+    target_link_options(house INTERFACE -fuse-ld=lld)
+  endif()
 endif()
 # What users get opens files of strangers: an overrun of memory ends it before anybody can make use of that.
 set(forUsers $<CONFIG:Release,RelWithDebInfo,MinSizeRel>)
 target_compile_options(house INTERFACE $<${forUsers}:-fstack-protector-strong> $<${forUsers}:-U_FORTIFY_SOURCE>
                                        $<${forUsers}:-D_FORTIFY_SOURCE=2>)
 target_link_options(house INTERFACE $<${forUsers}:LINKER:-z,now>)
-# It is optimised as one, across all files: a PDF takes three quarters of the time. Programs that are linked of the same
-# files find them optimised in the cache.
+# It is optimised as one, across all files, which saves a fifth of the time of a PDF. Programs that are linked of the same
+# files find them optimised in the folder.
 if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   target_compile_options(house INTERFACE $<${forUsers}:-flto=thin>)
   target_link_options(house INTERFACE $<${forUsers}:-flto=thin>

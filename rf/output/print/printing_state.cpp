@@ -12,7 +12,8 @@
 #include <utility>
 
 RFPrintingState::RFPrintingState(RFInstance& instance, const CVDeviceMetrics& sheet)
-    : m_instance(instance), m_units(instance.units), m_view(instance.view), m_pageHeight(instance.pages.pageHeight) {
+    : m_instance(instance), m_units(instance.units), m_view(instance.view), m_pageHeight(instance.pages.pageHeight),
+      m_wasLaidOut(instance.pages.totalHeight > 0) {
     instance.units.isPrinting = true;
     instance.units.isPreview = false;
     ++instance.metricsGeneration;
@@ -56,7 +57,9 @@ void RFPrintingState::restoreMeasures() {
 
 void RFPrintingState::restore() {
     restoreMeasures();
-    if (!m_instance.display->isInWindow()) { // which lays out what it shows
+    if (!m_wasLaidOut) {
+        rfLayoutOf(m_instance).forgetPlaces();
+    } else if (!m_instance.display->isInWindow()) { // which lays out what it shows
         m_instance.rowframe->Relayout(true);
         rfInstanceComputeVisibleRows(m_instance);
     }

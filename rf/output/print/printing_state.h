@@ -12,7 +12,7 @@ public:
     ~RFPrintingState();
     RFPrintingState(const RFPrintingState&) = delete;
 
-    // Lays the report out and shows it again. That may run host code, which a destructor must not.
+    // Lays the report out as it was, and shows it again. That may run host code, which a destructor must not.
     void restore();
 
 private:
@@ -22,6 +22,7 @@ private:
     const RFUnits m_units;
     RFView m_view;
     const int32_t m_pageHeight;
+    const bool m_wasLaidOut;               // a host that only prints needs no other layout
     const CVDesktopColors m_colors{false}; // also for who prints while a window is painted
     bool m_isRestored = false;
 };

@@ -95,6 +95,20 @@ void RFLayoutService::place(bool isFull, std::optional<int32_t> guess) {
     m_nextToMeasure = 0;
 }
 
+void RFLayoutService::forgetPlaces() {
+    m_begun.reset();
+    m_instance.pages = {.pageHeight = m_instance.pages.pageHeight};
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    for (int row = 0; row < rows.rowCount(); ++row) {
+        RFRowLayout* const layout = rows.findLayout(row);
+        if (!layout)
+            return;
+        layout->top = layout->height = 0;
+        layout->page = layout->groupPage = 1;
+        layout->headers = nullptr;
+    }
+}
+
 void RFLayoutService::setViewSize(int32_t width, int32_t height) {
     if (m_instance.units.isPreview && !m_instance.preview)
         m_instance.rowframe->UpdatePrintMetrics();

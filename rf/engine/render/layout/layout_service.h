@@ -30,6 +30,8 @@ public:
     bool measureFurtherRows(std::chrono::milliseconds time);
     // For whoever needs the exact place of every row.
     void measureAllRows();
+    // As before the first layout.
+    void forgetPlaces();
     void setViewSize(int32_t width, int32_t height) override;
     void findContentWidth() override;
     void rowsChanged(const RFRowsEvent&) override;
