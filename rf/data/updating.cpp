@@ -8,6 +8,7 @@
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/report/raised_flag.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
@@ -26,17 +27,8 @@ std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& rowframe) {
 }
 
 // An update inside another one would write the same rows twice, or report the same failure for ever.
-class UpdateMark {
-public:
-    explicit UpdateMark(RFInstance& instance) : m_instance(instance) { isOn(instance) = true; }
-    ~UpdateMark() { isOn(m_instance) = false; }
-    static bool& isOn(RFInstance& instance) { return instance.states.of<State>().isOn; }
-
-private:
-    struct State {
-        bool isOn = false;
-    };
-    RFInstance& m_instance;
+struct RunningUpdate { // among the states of a report
+    bool isOn = false;
 };
 
 int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
@@ -60,7 +52,7 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
         rowframe.instance.stopIfEnded();
     }
     RFUpdateCounts counts;
-    bool isDone = false, hasChangedItems = false, isRowByRow = false;
+    bool isDone = false, hasChangedItems = false, isInParts = false;
     std::optional<RFRefusedRow> givenUp;
     {
         const auto update = makeUpdate(rowframe);
@@ -69,17 +61,17 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
         isDone = update->Run();
         counts = update->counts();
         hasChangedItems = update->hasChangedItems();
-        isRowByRow = update->savesRowByRow();
+        isInParts = update->savesInParts();
         if (update->givenUp())
             givenUp = *update->givenUp();
         if (resetsStatus)
             update->resetSavedRows();
     }
-    if (isDone && resetsStatus && !isRowByRow)
+    if (isDone && resetsStatus && !isInParts)
         rowframe.ResetUpdate();
     if (hasChangedItems)
         rfInstanceRowsChanged(rowframe.instance, {RFRowsChange::itemChanged});
-    if (isRowByRow && !isDone)
+    if (isInParts && !isDone) // which only a service leaves behind
         return RFRetrieveBase::kServiceFailed;
     rowframe.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
     if (givenUp && rfGiveUpChanges(rowframe, *givenUp))
@@ -91,9 +83,10 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
 
 int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     RFRowframe& owner = report.RowOwner();
-    if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || UpdateMark::isOn(owner.instance))
+    bool& isUpdating = owner.instance.states.of<RunningUpdate>().isOn;
+    if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || isUpdating)
         return kFailed;
-    const UpdateMark mark(owner.instance);
+    const RFRaisedFlag updating(isUpdating);
     const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource); // more rows may be to come
     try {
         int result = kTryAgain;

@@ -111,7 +111,7 @@ private:
 
     bool readStatus(RFRow& row) {
         row.flags = RFFlags<RFRowFlag>::fromWord(swapped<uint16_t>());
-        if (row.flags.word() == uint16_t(RFRowFlag::sent))
+        if (row.flags.word() == uint16_t(RFRowFlag::written))
             row.flags = {}; // the copy that saved the row tells the others, and this one
         const auto id = swapped<int32_t>();
         swapped<int32_t>(); // by which others speak of it: the same

@@ -17,7 +17,7 @@ public:
     const RFUpdateCounts& counts() const override { return m_counts; }
     bool hasChangedItems() const override { return m_work && m_work->journal.hasReplaced(); }
     const RFRefusedRow* givenUp() const override { return m_givenUp ? &*m_givenUp : nullptr; }
-    bool savesRowByRow() const override { return !m_leftOut.empty(); }
+    bool savesInParts() const override { return !m_leftOut.empty(); }
     void resetSavedRows() override;
 
 private:

@@ -15,7 +15,7 @@ class RFUpdateJournal {
 public:
     explicit RFUpdateJournal(RFColumnTable& columns) : m_columns(columns) {}
 
-    void markWritten(const RFUpdatedRow& row) { row.row().flags.set(RFRowFlag::sent); }
+    void markWritten(const RFUpdatedRow& row) { row.row().flags.set(RFRowFlag::written); }
     // The item holds what the database made of it. The retrieved value stays until the update counts.
     void replace(const RFUpdatedRow& row, int column, const RFValueView& value) {
         const bool hadOriginal = row.row().isNew() || row.row().hasOriginal(column);
@@ -38,8 +38,8 @@ public:
         m_replaced.clear();
         for (RFDataBuffer* rows : m_columns.buffers())
             for (int index = 0; index < rows->rowCount(); ++index)
-                if (RFRow& row = rows->row(index); row.flags.word() != uint16_t(RFRowFlag::sent)) // saved earlier
-                    row.flags.set(RFRowFlag::sent, false);
+                if (RFRow& row = rows->row(index); row.flags.word() != uint16_t(RFRowFlag::written)) // saved earlier
+                    row.flags.set(RFRowFlag::written, false);
     }
 
 private:

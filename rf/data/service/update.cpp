@@ -27,7 +27,7 @@ public:
     }
     const RFUpdateCounts& counts() const override { return m_counts; }
     bool hasChangedItems() const override { return !m_settled.empty(); }
-    bool savesRowByRow() const override { return true; }
+    bool savesInParts() const override { return true; }
 
     void resetSavedRows() override {
         for (RFDataBuffer* rows : m_columns.buffers()) {
@@ -58,7 +58,7 @@ private:
         for (int index = 0; index < rows.rowCount(); ++index) {
             RFRow& row = rows.row(index);
             if (areDeleted && row.isNew()) { // the service never saw it
-                row.flags.set(RFRowFlag::sent);
+                row.flags.set(RFRowFlag::written);
                 m_settled.insert(&row);
                 continue;
             }
@@ -86,7 +86,7 @@ private:
             return false;
         }
         ++entry.count;
-        rows.row(index).flags.set(RFRowFlag::sent);
+        rows.row(index).flags.set(RFRowFlag::written);
         m_settled.insert(&rows.row(index));
         return true;
     }

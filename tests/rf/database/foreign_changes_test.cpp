@@ -59,7 +59,7 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
     RFDataBuffer& rows = client->columns->primary;
     rows.SetItemKeepOriginal(0, 1, RFValueView::ofLong(2));
     EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
-    rows.row(0).flags.set(RFRowFlag::sent);
+    rows.row(0).flags.set(RFRowFlag::written);
     EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"stolen"));
     client->rowframe->ResetUpdate();

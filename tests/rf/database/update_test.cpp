@@ -213,7 +213,7 @@ TEST_P(Update, FailuresInTheMiddleUndoEverything) {
         EXPECT_EQ(stored(), before);
         EXPECT_EQ(rows(), changed);
         EXPECT_EQ(table().deleted.rowCount(), 1);
-        EXPECT_FALSE(table().deleted.row(0).flags.has(RFRowFlag::sent));
+        EXPECT_FALSE(table().deleted.row(0).flags.has(RFRowFlag::written));
 
         change(added, 1, u"8");
         EXPECT_EQ(report().Update(), 0) << messages.back();

@@ -28,7 +28,7 @@ struct Orders : TestReport {
         for (RFDataBuffer* buffer : table().buffers())
             for (int row = 0; row < buffer->rowCount(); row++)
                 if (buffer->row(row).flags.word() != 0)
-                    buffer->row(row).flags.set(RFRowFlag::sent);
+                    buffer->row(row).flags.set(RFRowFlag::written);
     }
     // "b3" for an edited row, "c-" for a deleted one.
     std::string unsaved() {
@@ -145,7 +145,7 @@ TEST(ChangeBlob, CarriesChangesToAnotherCopy) {
 TEST(ChangeBlob, WhatWasSavedBeforeHidesNoChange) {
     Orders client, server;
     for (int row = 0; row < 4; row++)
-        client.table().primary.row(row).flags.set(RFRowFlag::sent);
+        client.table().primary.row(row).flags.set(RFRowFlag::written);
     client.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
     client.rowframe().DeleteRow(2);
     EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);

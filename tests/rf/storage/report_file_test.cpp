@@ -227,7 +227,7 @@ TEST_F(ReportFile, ChangesThatWentAsAFullStateAreSettledByTheAnswer) {
     rows.SetItemKeepOriginal(report.InsertRow(0) - 1, 1, RFValueView::ofLong(4));
     const auto server = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*client.report), nullptr).instance;
     for (const int saved : {0, 3})
-        server->columns->primary.row(saved).flags.set(RFRowFlag::sent);
+        server->columns->primary.row(saved).flags.set(RFRowFlag::written);
     rows.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"meanwhile"));
     int count = 0;
     EXPECT_EQ(report.SetChangeBlob(server->rowframe->GetChangeBlob(count)), 0);
@@ -242,7 +242,7 @@ void save(RFInstance& report) {
     for (RFDataBuffer* buffer : report.columns->buffers())
         for (int row = 0; row < buffer->rowCount(); ++row)
             if (buffer->row(row).flags.word() != 0)
-                buffer->row(row).flags.set(RFRowFlag::sent);
+                buffer->row(row).flags.set(RFRowFlag::written);
     report.rowframe->ResetUpdate();
 }
 
@@ -407,7 +407,7 @@ TEST_F(ReportFile, ChangesInAFullStateAreNotTakenForSaved) {
     RFDataBuffer& rows = client.report->columns->primary;
     rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"screw"));
     ASSERT_EQ(server.report->rowframe->SetChangeBlob(blobOf(client)), 0);
-    server.report->columns->primary.row(0).flags.set(RFRowFlag::sent);
+    server.report->columns->primary.row(0).flags.set(RFRowFlag::written);
     server.report->rowframe->ResetUpdate();
     const auto answer = blobOf(server);
     ASSERT_EQ(report.SetChangeBlob(answer), 0);
@@ -423,7 +423,7 @@ TEST_F(ReportFile, ChangesInAFullStateAreNotTakenForSaved) {
     const int added = report.InsertRow(0) - 1;
     rows.SetItemKeepOriginal(added, 1, RFValueView::ofLong(4));
     ASSERT_EQ(server.report->rowframe->SetChangeBlob(blobOf(client)), 0);
-    server.report->columns->primary.row(3).flags.set(RFRowFlag::sent);
+    server.report->columns->primary.row(3).flags.set(RFRowFlag::written);
     rows.SetItemKeepOriginal(added, 2, RFValueView::ofText(u"filled in later"));
     ASSERT_TRUE(rfGetFullState(*client.report));
     ASSERT_EQ(report.SetChangeBlob(blobOf(server)), 0);

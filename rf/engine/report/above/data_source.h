@@ -72,8 +72,9 @@ public:
     virtual const RFUpdateCounts& counts() const = 0;
     // Whether the source gave values back, such as the key of a new row.
     virtual bool hasChangedItems() const = 0;
-    // A source without transactions keeps what it has got before a failure, and knows which rows those are.
-    virtual bool savesRowByRow() const { return false; }
+    // Some rows may be saved and others not: a service keeps what it got before a failure, and a form leaves out the
+    // rows that are refused. Only the update knows then which ones count as saved.
+    virtual bool savesInParts() const { return false; }
     virtual void resetSavedRows() {}
     // The row that made it fail, when the user gives up what was changed there.
     virtual const RFRefusedRow* givenUp() const { return nullptr; }

@@ -2,7 +2,8 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
-#include "rf/engine/rows/changes/change_rows.h"
+#include "rf/engine/rows/changes/received_rows.h"
+#include "rf/engine/rows/changes/sent_rows.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
@@ -56,8 +57,8 @@ void settleWritten(RFRowframe& report) {
     for (const RFDataBuffer* buffer : report.instance.columns->buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             const RFRow& row = buffer->row(index);
-            const bool isWritten = row.flags.has(RFRowFlag::sent);
-            isAnyWritten |= isWritten && row.flags.word() != uint16_t(RFRowFlag::sent);
+            const bool isWritten = row.flags.has(RFRowFlag::written);
+            isAnyWritten |= isWritten && row.flags.word() != uint16_t(RFRowFlag::written);
             if (row.flags.word() != 0 && !isWritten)
                 unsaved.insert(&row);
         }
@@ -84,7 +85,7 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
         return {};
     // Deletions that were told are done with, and so are the rows that were saved with them.
     for (int row = 0; row < table.deleted.rowCount(); row++)
-        if (table.deleted.row(row).flags.has(RFRowFlag::sent)) {
+        if (table.deleted.row(row).flags.has(RFRowFlag::written)) {
             settleWritten(*this);
             break;
         }

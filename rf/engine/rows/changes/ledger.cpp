@@ -19,11 +19,11 @@ void RFRowLedger::rowChanges(RFRow& row) {
         if (has(row, RFRowStanding::taken))
             account.taken = row.changes;
         else
-            account.sent[row.changes] = m_store.versionOf(row);
+            account.unanswered[row.changes] = m_store.versionOf(row);
         // Most full states are backups, and a program may change rows for days without saving them.
         constexpr size_t kMostVersions = 100;
-        if (account.sent.size() > kMostVersions)
-            account.sent.erase(account.sent.begin());
+        if (account.unanswered.size() > kMostVersions)
+            account.unanswered.erase(account.unanswered.begin());
         m_standings[size_t(row.place)] = has(row, RFRowStanding::named) ? RFRowStanding::named : RFRowStanding();
     }
     m_lastVersion = std::max(m_lastVersion, ++row.changes);
@@ -33,8 +33,8 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
     if (!hasAccount(row.id))
         return;
     RFRowAccount& account = m_accounts[row.id];
-    account.sent.clear();
-    if (row.flags.has(RFRowFlag::sent))
+    account.unanswered.clear();
+    if (row.flags.has(RFRowFlag::written))
         account.outdated.insert(account.outdated.end(), account.came.begin(), account.came.end());
     account.came.clear();
 }
@@ -61,7 +61,7 @@ void RFRowLedger::allRowsLeave() {
                 if (const RFRow& row = buffer->row(index); has(row, RFRowStanding::sent) && row.isUnsaved())
                     m_givenUp.emplace(row.id, row.changes, rfRowDigest(table, m_store.versionOf(row)));
         for (const auto& [id, account] : m_accounts)
-            for (const auto& [name, version] : account.sent)
+            for (const auto& [name, version] : account.unanswered)
                 m_givenUp.emplace(id, name, rfRowDigest(table, version));
     }
     if (m_lastVersion > m_firstVersion)
@@ -85,17 +85,18 @@ void RFRowLedger::note(const RFRow& row, RFRowStanding standing) {
     } else if (standing != RFRowStanding::sent || !known.has(RFRowStanding::taken)) {
         known.set(standing);
     }
-    m_lastVersion = std::max(m_lastVersion, row.changes + (standing == RFRowStanding::sent)); // for the next retrieve
+    // Once a row was sent, be it unchanged, a retrieve begins a new life.
+    m_lastVersion = std::max(m_lastVersion, row.changes + (standing == RFRowStanding::sent));
 }
 
-void RFRowLedger::noteGiven(const RFRow& row) {
+void RFRowLedger::noteRequested(const RFRow& row) {
     note(row, RFRowStanding::sent);
     if (has(row, RFRowStanding::taken))
         return;
     RFRowAccount& account = m_accounts[row.id];
-    if (row.flags.has(RFRowFlag::excluded) && account.given != row.changes)
+    if (row.flags.has(RFRowFlag::excluded) && account.requested != row.changes)
         account.deletions.push_back(row.changes);
-    account.given = row.changes;
+    account.requested = row.changes;
 }
 
 int32_t RFRowLedger::taken(const RFRow& row) const {
@@ -105,9 +106,9 @@ int32_t RFRowLedger::taken(const RFRow& row) const {
 std::optional<RFRowVersion> RFRowLedger::version(int32_t id, const RFRow* row, int32_t version) const {
     if (row && row->changes == version && isKnownAsItIs(*row))
         return m_store.versionOf(*row);
-    const auto& sent = account(id).sent;
-    const auto found = sent.find(version);
-    return found == sent.end() ? std::nullopt : std::optional(found->second);
+    const auto& earlier = account(id).unanswered;
+    const auto found = earlier.find(version);
+    return found == earlier.end() ? std::nullopt : std::optional(found->second);
 }
 
 const RFRowAccount& RFRowLedger::account(int32_t id) const {
@@ -126,7 +127,7 @@ std::map<int32_t, int32_t> RFRowLedger::deletionsToTell() const {
 
 bool RFRowLedger::isGivenUpBySender(const RFRow& row) const {
     return has(row, RFRowStanding::taken) && lifeOf(row.changes) < lifeOf(m_lastTaken) && row.isUnsaved() &&
-           !row.flags.has(RFRowFlag::sent);
+           !row.flags.has(RFRowFlag::written);
 }
 
 size_t rfRowDigest(const RFColumnTable& table, RFDigestOf what, const std::function<RFValueView(int column)>& valueOf) {

@@ -10,8 +10,12 @@
 // The editing copy kept version 1 when version 2 began. Now it knows that the database has that, and what differs from
 // it in version 2 stays to be saved.
 //
-// The row store only says what happens to a row. An account is opened for it once it changes after it was sent, or when
-// it comes from the other copy.
+// The row store tells the ledger what happens to a row: it changes, leaves, or counts as saved. What travels is noted
+// by sent_rows.cpp and received_rows.cpp, which read the ledger too, and for full states by rf/storage/. An account is
+// opened for a row once it changes after it was sent, or when it comes from the other copy.
+//
+// The ledger hears of an update only when its rows count as saved. Until then they have no more than the mark
+// RFRowFlag::written, which a failure takes back: an update that fails half way leaves nothing here.
 #pragma once
 
 #include "rf/engine/rows/store/blob_cell.h"
@@ -44,19 +48,19 @@ struct RFRowAccount {
     bool isGone = false; // the row was deleted, and the other copy may still speak of it
 
     // Where the row is edited
-    std::map<int32_t, RFRowVersion> sent; // earlier versions, of which no answer has said that they are saved
-    int32_t given = RFRow::kNever;     // the last that went as a change: the saving copy must hear what becomes of it
-    int32_t answered = RFRow::kNever;  // the last that is saved
-    std::vector<int32_t> deletions;    // those that went as changes
+    std::map<int32_t, RFRowVersion> unanswered; // earlier versions that were sent, and may be saved by now
+    int32_t requested = RFRow::kNever;          // the last version that was sent to be saved, and not as a backup
+    int32_t answered = RFRow::kNever;           // the last version that is saved
+    std::vector<int32_t> deletions;             // versions in which the saving copy was to delete the row
     std::map<size_t, int32_t> numbers; // that the database gave the row, as digests, and the versions that got them
 
     // Where it is saved
     int32_t taken = RFRow::kNever; // the last version that came
-    // Digests of what the editing copy takes for stored: with the changes that came last, and before earlier ones were
-    // saved here, oldest first.
+    // Digests of what the editing copy may take for stored: before and with the changes that came last, and what has
+    // become outdated as such changes were saved here, oldest first.
     std::vector<size_t> came, outdated;
 
-    bool isAwaited() const { return given > answered; }
+    bool awaitsAnswer() const { return requested > answered; }
     // Whether the database has a second row of this one, under another number.
     bool hasTwin(size_t number, int32_t version) const;
 };
@@ -75,7 +79,7 @@ public:
 
     // What travels.
     void note(const RFRow&, RFRowStanding);
-    void noteGiven(const RFRow&); // as a change
+    void noteRequested(const RFRow&); // the other copy is to save it
 
     bool has(const RFRow& row, RFFlags<RFRowStanding> any) const {
         return size_t(row.place) < m_standings.size() && m_standings[size_t(row.place)].hasAny(any);

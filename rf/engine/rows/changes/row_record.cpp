@@ -159,7 +159,7 @@ void rfWriteRecord(RF_MI_DATA_BLOB& stream, const RFRowRecord& record, const std
     stream.WriteInt32(record.id); // by which the reader finds it
     stream.WriteInt32(record.changes);
     stream.WriteInt32(0);
-    if (record.flags.has(RFRowFlag::sent))
+    if (record.flags.has(RFRowFlag::written))
         return writeMark(stream, Mark::savedRow);
     for (size_t column = 1; column < record.items.size(); column++) {
         const RFItemRecord& item = record.items[column];
@@ -180,7 +180,7 @@ RFRowRecord rfReadRecord(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValue
     record.id = stream.ReadInt32();
     record.changes = std::clamp(stream.ReadInt32(), RFRow::kNever, RFRowStore::kHighestRestoredId);
     stream.ReadInt32();
-    if (record.flags.has(RFRowFlag::sent)) {
+    if (record.flags.has(RFRowFlag::written)) {
         if (Mark(stream.ReadByte()) != Mark::savedRow)
             stream.fail();
         return record;

@@ -18,7 +18,7 @@ struct RFRowRecord {
     int32_t changes = 0;
     std::vector<RFItemRecord> items = {}; // by column, from 1; a saved row may have none
 
-    bool isSaved() const { return flags.has(RFRowFlag::sent) || flags.word() == 0; }
+    bool isSaved() const { return flags.has(RFRowFlag::written) || flags.word() == 0; }
     bool isDeleted() const { return flags.has(RFRowFlag::excluded); }
 };
 

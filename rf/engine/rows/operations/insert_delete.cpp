@@ -27,7 +27,7 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     RFRow* row = buffer.RemoveRowAt(index);
     table.deleted.MarkDeleted(*row);
     const bool isKnown =
-        !row->isNew() || rows.ledger.taken(*row) != RFRow::kNever || rows.ledger.account(row->id).isAwaited();
+        !row->isNew() || rows.ledger.taken(*row) != RFRow::kNever || rows.ledger.account(row->id).awaitsAnswer();
     if (isKnown && table.canUpdate()) {
         table.deleted.AppendRow(row);
         return;

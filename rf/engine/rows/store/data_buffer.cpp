@@ -147,7 +147,7 @@ void RFDataBuffer::RestoreRow(int index) {
 void RFDataBuffer::SettleRow(int index) {
     RFRow& row = this->row(index);
     if (m_kind == RFBufferKind::deleted) {
-        if (row.flags.has(RFRowFlag::sent))
+        if (row.flags.has(RFRowFlag::written))
             m_store->ledger.deletionIsSaved(row);
         return DestroyRow(index);
     }

@@ -11,9 +11,9 @@
 class RFRowMemory;
 
 enum class RFRowFlag : uint16_t {
-    sent = 0x0800,       // the running update has written this row already
+    written = 0x0800,    // by the last update, and not changed since; an update that fails takes the mark back
     keyChanged = 0x1000, // an item of a key column, in a row that is not new
-    excluded = 0x2000,   // does not count in totals
+    excluded = 0x2000,   // deleted: does not count in totals
     modified = 0x4000,
     isNew = 0x8000,
 };
@@ -62,8 +62,8 @@ struct RFRow {
 
     bool isNew() const { return flags.has(RFRowFlag::isNew); }
     bool isModified() const { return flags.has(RFRowFlag::modified); }
-    // Unlike one that the last update has written.
-    bool isUnsaved() const { return (flags.word() & ~uint16_t(RFRowFlag::sent)) != 0; }
+    // Somebody changed or deleted it since it was saved: `written` alone is no change.
+    bool isUnsaved() const { return (flags.word() & ~uint16_t(RFRowFlag::written)) != 0; }
     RFRowStatus status() const { return RFRowStatus((isNew() ? 2 : 0) + (isModified() ? 1 : 0)); }
     bool hasOriginal(int column) const { return originals && originals[column - 1].isKept(); }
     const RFItem& original(int column) const { return hasOriginal(column) ? originals[column - 1] : item(column); }

@@ -204,7 +204,7 @@ void RFRowStore::setOriginal(RFRow& row, int column, const RFValueView& value) {
 
 void RFRowStore::beginChange(RFRow& row) {
     ledger.rowChanges(row);
-    row.flags.set(RFRowFlag::sent, false);
+    row.flags.set(RFRowFlag::written, false);
 }
 
 RFRowVersion RFRowStore::versionOf(const RFRow& row) const {

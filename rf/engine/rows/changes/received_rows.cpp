@@ -1,9 +1,8 @@
-#include "rf/engine/rows/changes/change_rows.h"
+#include "rf/engine/rows/changes/received_rows.h"
 
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/row_record.h"
-
 #include "runtime/reason.h"
 
 #include <algorithm>
@@ -43,23 +42,21 @@ public:
     void hear(const RFRowRecord& record) {
         const Place place = find(record.id);
         const RFRowAccount& account = m_ledger.account(record.id);
-        std::optional<RFRowVersion> saved = versionOf(place, record);
+        std::optional<RFRowVersion> saved = savedVersion(place, record);
         const size_t number = record.items.empty() ? 0 : digestOf(RFDigestOf::numbers, record);
-        const size_t known = place.buffer && !place.row().isNew() ? storedNumber(place) : 0;
-        const bool isOther = number != 0 && (known != 0 ? number != known : !saved) && !account.numbers.empty();
-        if (!place.buffer || isOther)
+        const size_t ours = place.buffer && !place.row().isNew() ? storedNumber(place) : 0;
+        // With another number than ours it is a second row of the database: the same new row was inserted twice.
+        const bool isSecond = number != 0 && (ours != 0 ? number != ours : !saved) && !account.numbers.empty();
+        if (!place.buffer || isSecond)
             return hearOfUnwanted(record, number, place.buffer ? std::nullopt : saved);
-
-        RFRow& row = place.row();
-        const bool isDeleted = place.buffer == &m_table.deleted;
-        const bool isOfEarlierLife = RFRowLedger::lifeOf(record.changes) < RFRowLedger::lifeOf(row.changes);
-        if (isDeleted && record.isDeleted() && !isOfEarlierLife && !m_ledger.hasAccount(record.id))
-            saved.emplace(); // another copy had it deleted
         if (!saved || (saved->exists() && !isBelieved(place, record, *saved)))
             return;
+
+        RFRow& row = place.row();
         if (row.isNew() || !saved->exists())
-            noteNumber(record, saved->exists() ? number : known);
-        if (isDeleted && !saved->exists() && account.given <= std::max(record.changes, account.answered))
+            noteNumber(record, saved->exists() ? number : ours);
+        const bool isUnwanted = place.buffer == &m_table.deleted;
+        if (isUnwanted && !saved->exists() && account.requested <= std::max(record.changes, account.answered))
             return leave(place, record);
         noteAnswer(record);
         takeFilledIn(place, record, *saved);
@@ -68,12 +65,12 @@ public:
             row.flags.set(RFRowFlag::modified, false);
     }
 
-    // What the sender wants the row to be.
+    // What the sender wants the row to be, unless something newer is known here.
     void take(const RFRowRecord& record) {
         forgetEarlierLife(record);
-        Place place = find(record.id);
+        const Place place = find(record.id);
         RFRowAccount& account = m_ledger.openAccount(record.id);
-        const int32_t taken = place.buffer ? m_ledger.taken(place.row()) : account.taken;
+        const int32_t taken = takenFrom(place, record.id);
         const size_t wanted = record.isDeleted() ? 0 : digestOf(RFDigestOf::values, record);
         if (record.changes < taken || record.changes <= account.answered || isReturned(place, record, wanted))
             return;
@@ -81,8 +78,7 @@ public:
             account.taken = record.changes;
             return;
         }
-        const bool isBack = account.isGone && taken != RFRow::kNever; // the sender had asked to delete it
-        // A sender that has not heard yet what was saved here does not know what the database has.
+        const bool isBack = account.isGone && taken != RFRow::kNever;
         const size_t stored = record.flags.has(RFRowFlag::isNew) ? 0 : digestOf(RFDigestOf::values, record, true);
         const auto outdated = std::ranges::find(account.outdated, stored);
         const bool isOutdated = outdated != account.outdated.end();
@@ -91,22 +87,9 @@ public:
             return;
         }
         account.outdated.erase(account.outdated.begin(), outdated);
-        if (!place.buffer)
-            place = makeRow(m_target, record.id);
-        RFRow& row = place.row();
-        for (int column = 1; column < int(record.items.size()); column++)
-            mergeItem(place, column, record.items[size_t(column)], isOutdated && !isBack && !row.isNew());
-        const bool isNew = isOutdated ? row.isNew() : record.flags.has(RFRowFlag::isNew);
-        row.flags = record.flags;
-        row.flags.set(RFRowFlag::isNew, isNew);
-        row.changes = record.changes;
-        m_ledger.note(row, RFRowStanding::taken);
-        account.sent.clear();
+        write(place.buffer ? place : makeRow(m_target, record.id), record, isOutdated, isBack);
+        account.unanswered.clear();
         account.came = {stored, wanted};
-        if (isBack)
-            place.buffer->SetOriginals(place.index, {});
-        if (place.buffer != &m_target)
-            m_moves.push_back({place});
     }
 
     int refused() const { return m_refused; }
@@ -155,6 +138,35 @@ private:
                            [&](int column) { return place.buffer->item(place.index, column, true); });
     }
 
+    // What an answer says is stored, as this copy remembers it. Nothing for a version that it has forgotten.
+    std::optional<RFRowVersion> savedVersion(const Place& place, const RFRowRecord& record) const {
+        const bool isDeletedTwice = place.buffer == &m_table.deleted && record.isDeleted() &&
+                                    RFRowLedger::lifeOf(record.changes) >= RFRowLedger::lifeOf(place.row().changes) &&
+                                    !m_ledger.hasAccount(record.id); // here, and by another copy that had it saved
+        return isDeletedTwice ? std::optional<RFRowVersion>(std::in_place) : versionOf(place, record);
+    }
+    // The last version that came from the sender; kNever without one.
+    int32_t takenFrom(const Place& place, int32_t id) const {
+        return place.buffer ? m_ledger.taken(place.row()) : m_ledger.account(id).taken;
+    }
+
+    // The row becomes what the sender has. An outdated sender does not know yet what was saved here: that stays where
+    // it changed nothing. A row is back when its deletion, which was saved, is taken back.
+    void write(const Place& place, const RFRowRecord& record, bool isOutdated, bool isBack) {
+        RFRow& row = place.row();
+        for (int column = 1; column < int(record.items.size()); column++)
+            mergeItem(place, column, record.items[size_t(column)], isOutdated && !isBack && !row.isNew());
+        const bool isNew = isOutdated ? row.isNew() : record.flags.has(RFRowFlag::isNew);
+        row.flags = record.flags;
+        row.flags.set(RFRowFlag::isNew, isNew);
+        row.changes = record.changes;
+        m_ledger.note(row, RFRowStanding::taken);
+        if (isBack)
+            place.buffer->SetOriginals(place.index, {});
+        if (place.buffer != &m_target)
+            m_moves.push_back({place});
+    }
+
     // The row that the sender means is one that was retrieved here.
     bool isKnown(const Place& place, const RFRowRecord& record) const {
         const auto stored = [&](int column) { return record.items[size_t(column)].stored().view(); };
@@ -165,7 +177,7 @@ private:
     }
     // The copy that a row came from may say that it is saved, but not give it the key of another one by that.
     bool isBelieved(const Place& place, const RFRowRecord& record, const RFRowVersion& saved) const {
-        return !m_ledger.has(place.row(), RFRowStanding::taken) || m_ledger.account(record.id).isAwaited() ||
+        return !m_ledger.has(place.row(), RFRowStanding::taken) || m_ledger.account(record.id).awaitsAnswer() ||
                m_knownRows.has(m_table, [&](int column) {
                    return record.items.empty() ? saved.values[size_t(column)].view()
                                                : record.items[size_t(column)].value.view();
@@ -175,7 +187,7 @@ private:
     // The sender has retrieved since its last changes, and the id names another row now.
     void forgetEarlierLife(const RFRowRecord& record) {
         const Place place = find(record.id);
-        const int32_t taken = place.buffer ? m_ledger.taken(place.row()) : m_ledger.account(record.id).taken;
+        const int32_t taken = takenFrom(place, record.id);
         if (taken == RFRow::kNever || RFRowLedger::lifeOf(record.changes) <= RFRowLedger::lifeOf(taken))
             return;
         m_ledger.openAccount(record.id) = {};
@@ -241,7 +253,7 @@ private:
             return;
         RFRowAccount& account = m_ledger.openAccount(record.id);
         account.answered = std::max(account.answered, record.changes);
-        account.sent.erase(account.sent.begin(), account.sent.upper_bound(record.changes));
+        account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(record.changes));
     }
 
     // The saving copy returns what it could not save. What happened to it since is newer, a retrieve as well.
@@ -296,71 +308,7 @@ private:
     std::vector<Move> m_moves;
 };
 
-// The saving copy was told that the column is something else.
-bool isToldOtherwise(const RFRowAccount& account, int column, const RFValueView& value) {
-    return std::ranges::any_of(account.sent, [&](const auto& version) {
-        return version.second.exists() && !rfIsSameValue(version.second.values[size_t(column)], value);
-    });
-}
-
-// Saved rows are named, all others told with their items. So are saved ones that the database may have numbered.
-RFRowRecord recordOf(RFRowStore& rows, const RFRow& row, const std::vector<bool>& blobs, bool hasNumbers) {
-    const RFRowAccount& account = rows.ledger.account(row.id);
-    const bool isTold = account.isAwaited(), isShared = rows.ledger.isKnownAsItIs(row);
-    const bool isSaved = row.flags.has(RFRowFlag::sent) && (isShared || !isTold);
-    RFRowRecord record{row.flags, row.id, isSaved && !isShared ? rows.ledger.taken(row) : row.changes};
-    if (isSaved && (!hasNumbers || record.isDeleted() || record.changes == RFRow::kNever))
-        return record;
-    record.flags.set(RFRowFlag::sent, false);
-    if (isSaved)
-        record.flags = {};
-    else if (record.flags.word() == 0)
-        record.flags.set(RFRowFlag::modified);
-    record.items.resize(blobs.size());
-    for (int column = 1; column < int(blobs.size()); column++) {
-        RFItemRecord& item = record.items[size_t(column)];
-        const RFValueType type = rows.columns()[size_t(column)];
-        if (const RFBlobCell* cell = blobs[size_t(column)] ? rfBlobCell(row.item(column)) : nullptr;
-            cell && (cell->isChanged || !cell->content.isEmpty()))
-            item.blob = cell->content.read();
-        if (!rfTravels(type))
-            continue;
-        item.value = row.item(column).view(type);
-        if (row.hasOriginal(column) || (isTold && isToldOtherwise(account, column, item.value)))
-            item.original = row.original(column).view(type);
-    }
-    return record;
-}
-
 } // namespace
-
-int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream) {
-    RFRowStore& rows = table.rows();
-    const std::vector<bool> blobs = rfShownBlobs(table);
-    const bool hasNumbers = std::ranges::any_of(
-        table.owner().columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
-    RF_MI_DATA_BLOB records;
-    int count = 0;
-    for (const RFRow* row : rows.rows(kind)) {
-        if (row->flags.word() == 0 && !rows.ledger.account(row->id).isAwaited())
-            continue;
-        const RFRowRecord record = recordOf(rows, *row, blobs, hasNumbers);
-        rfWriteRecord(records, record, blobs);
-        ++count;
-        rows.ledger.note(*row, RFRowStanding::named);
-        if (!record.isSaved())
-            rows.ledger.noteGiven(*row);
-    }
-    if (kind == RFBufferKind::deleted) {
-        for (const auto& [id, changes] : rows.ledger.deletionsToTell()) {
-            rfWriteRecord(records, {{RFRowFlag::excluded, RFRowFlag::sent}, id, changes}, blobs);
-            ++count;
-        }
-    }
-    stream.WriteInt32(count);
-    stream.WriteBytes(records.takeBytes());
-    return count;
-}
 
 int rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count, RF_MI_DATA_BLOB_ITER& stream) {
     if (count <= 0)

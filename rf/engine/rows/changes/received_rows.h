@@ -1,12 +1,8 @@
-// Changed rows in a byte stream, and back into another copy of the report. docs/updates.md tells the rules.
+// Merges what another copy of the report sent (sent_rows.h) into the rows of this one. docs/updates.md tells the rules.
 #pragma once
 
 #include "rf/engine/rows/changes/data_blob.h"
 #include "rf/engine/rows/store/column_table.h"
-
-// How many rows of a buffer the other copy must hear of, and then each of them: changed ones as they are now, with what
-// that copy takes for stored; those that were saved for it by their id and version. Gives the number.
-int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream);
 
 // Takes over as many rows as the stream says, and gives their number. Each is read whole and checked before anything
 // changes; the first that is not sound ends it. The rows before it stay.
