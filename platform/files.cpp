@@ -119,8 +119,12 @@ bool copyInto(const std::string& target, const std::string& path) {
 
 } // namespace
 
-std::string cvTakeFileError() {
-    return std::exchange(firstError, {});
+CVFileErrors::CVFileErrors() {
+    firstError.clear();
+}
+
+const std::string& CVFileErrors::first() const {
+    return firstError;
 }
 
 bool cvNoteTemporary(bool isDone) {

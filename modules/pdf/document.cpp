@@ -1,6 +1,5 @@
 #include "modules/pdf/document.h"
 
-#include "platform/file_error.h"
 #include "platform/files.h"
 #include "platform/module.h"
 #include "runtime/text/text.h"
@@ -74,7 +73,7 @@ bool Document::setStandard(std::u16string_view name) {
 
 bool Document::addPage(const CVRecording& page) {
     if (!m_output) {
-        cvTakeFileError(); // of other documents
+        m_errors.emplace();
         m_options.page = page.metrics().size;
         m_options.dpi = page.metrics().dpiX;
         m_options.isColor = page.metrics().isColor;
@@ -122,7 +121,7 @@ bool Document::fail(std::u16string_view message) {
 }
 
 bool Document::failToWrite() {
-    const std::string why = cvTakeFileError();
+    const std::string& why = m_errors->first();
     return fail(u"The file cannot be written" + (why.empty() ? u"" : u": " + ShrFromUtf8(why)) + u".");
 }
 

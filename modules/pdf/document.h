@@ -3,9 +3,11 @@
 
 #include "modules/pdf_protection/protection.h"
 #include "platform/draw/recording.h"
+#include "platform/file_error.h"
 #include "platform/pdf/pdf_file.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -35,7 +37,9 @@ private:
     Protection m_protection;
     bool m_keepsBytes = false;
     bool m_isFinished = false;
-    std::unique_ptr<CVPdfFile> m_output; // from the first page on
+    // From the first page on
+    std::optional<CVFileErrors> m_errors;
+    std::unique_ptr<CVPdfFile> m_output;
     std::vector<std::byte> m_bytes;
 };
 

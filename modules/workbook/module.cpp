@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -21,6 +22,7 @@ struct Column {
 };
 
 thread_local std::unique_ptr<Workbook> theWorkbook;
+thread_local std::optional<CVFileErrors> theErrors; // of the last one
 thread_local std::map<int, Column> theColumns;
 thread_local int nextFraction = 0;
 
@@ -89,6 +91,7 @@ uint8_t TestEnviormentInfo() {
 void CreateWorkBook(const char16_t* file, int form) {
     theWorkbook.reset();
     theColumns.clear();
+    theErrors.emplace();
     try {
         if (file)
             theWorkbook = form == 1 ? makeXlsb(file) : makeXlsx(file);
@@ -165,11 +168,9 @@ void DestoryWorkBook() {
     theWorkbook.reset();
 }
 
-// Why the last workbook could not be written, in UTF-8; empty when the system did not say. Valid until the next call.
+// Why the last workbook could not be written, in UTF-8; empty when the system did not say. Valid until the next one.
 const char* TakeReason() {
-    static thread_local std::string reason;
-    reason = cvTakeFileError();
-    return reason.c_str();
+    return theErrors ? theErrors->first().c_str() : "";
 }
 }
 #pragma GCC visibility pop

@@ -139,19 +139,20 @@ TEST_F(Files, TemporaryOnesThatFailAreToldByTheirFolder) {
     const auto handler = std::signal(SIGXFSZ, SIG_IGN);
     const rlimit full = {100, before.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
-    cvTakeFileError(); // of other tests
+    const CVFileErrors errors;
     CVScratchFile scratch;
     CVOutputFile target(at("target"));
     EXPECT_FALSE(scratch.write(std::string(1000, 'x')) && scratch.moveTo(target));
     setrlimit(RLIMIT_FSIZE, &before);
     std::signal(SIGXFSZ, handler);
-    EXPECT_EQ(cvTakeFileError(), "temporary files in " + folder.string() + ": File too large");
+    EXPECT_EQ(errors.first(), "temporary files in " + folder.string() + ": File too large");
 
     setenv("TMPDIR", "/nowhere", 1); // another place will do
     EXPECT_TRUE(CVTempFile().isOpen());
+    const CVFileErrors later;
     errno = ENOSPC;
     EXPECT_FALSE(cvNoteTemporary(false));
-    EXPECT_EQ(cvTakeFileError(), "temporary files in /tmp: No space left on device");
+    EXPECT_EQ(later.first(), "temporary files in /tmp: No space left on device");
     setenv("TMPDIR", usual.c_str(), 1);
 }
 

@@ -98,9 +98,9 @@ std::optional<int> rfSaveAsPictures(RFRowframe& rowframe, std::u16string_view fi
     if (int64_t(page.width) * page.height > kMostPixels)
         return std::nullopt;
     PictureTarget target(file, page, dpi);
-    cvTakeFileError(); // of other files
+    const CVFileErrors errors;
     if (!RFPrintJob(rowframe.instance, target, {}).run() || target.pageCount() == 0) {
-        if (const std::string why = cvTakeFileError(); !why.empty())
+        if (const std::string& why = errors.first(); !why.empty())
             ShrLog(ShrLogSeverity::error, std::u16string(file) + u": " + ShrFromUtf8(why));
         return std::nullopt;
     }

@@ -169,7 +169,7 @@ bool printForHost(RFInstance& instance, const RFHostPrinter& printer) {
 
 bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool showsProgressAtOnce) {
     const RFPrintSettings& print = instance.rowframe->settings.print;
-    cvTakeFileError(); // of other files
+    const CVFileErrors errors;
     std::optional<Progress> progress;
     bool isWanted = true;
     CVPrinter printer(settings, [&] {
@@ -193,7 +193,7 @@ bool printOn(RFInstance& instance, const CVPrinterSettings& settings, bool shows
         return false;
     if (const std::u16string& refusal = printer.refusal(); !refusal.empty())
         return refuse(instance, u"The printer \"" + settings.printer + u"\" did not take the report: " + refusal);
-    if (const std::string error = cvTakeFileError(); !error.empty())
+    if (const std::string& error = errors.first(); !error.empty())
         return refuse(instance, u"The report is not printed: " + ShrFromUtf8(error));
     ShrNoteReason(u"The report is not printed: the job was cancelled.");
     return false;

@@ -56,7 +56,7 @@ RFFileWork::RFFileWork(RFInstance& report)
 
 int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
     const ShrReasonScope call;
-    cvTakeFileError(); // of other files
+    const CVFileErrors errors;
     int result = RF_FAILED;
     try {
         result = write();
@@ -65,7 +65,7 @@ int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
     }
     if (result < 0 && RFDataWork::isGivenUp())
         return call.explain(ShrDbOutcome::kGivenUpText), result;
-    if (const std::string why = cvTakeFileError(); result <= 0 && !why.empty())
+    if (const std::string& why = errors.first(); result <= 0 && !why.empty())
         ShrLog(ShrLogSeverity::error, std::u16string(file) + u": " + ShrFromUtf8(why));
     if (result < 0)
         call.explain(u"The file cannot be written.");

@@ -92,9 +92,9 @@ TEST_F(Printing, DistilledReportsArePrintedIntoTheDocument) {
     EXPECT_EQ(save("", ""), "saved Varnholt Rowframe PS a.pdf");
     EXPECT_EQ(save("", "method=2"), "saved Gone ");
     EXPECT_EQ(save("", "distill.custompostscript=\"1\""), "failed ") << "that printer is not installed";
-    cvTakeFileError();
+    const CVFileErrors errors;
     EXPECT_EQ(save("no such folder", ""), "failed ") << "before anything is printed";
-    EXPECT_EQ(cvTakeFileError(), "No such file or directory");
+    EXPECT_EQ(errors.first(), "No such file or directory");
 }
 
 TEST_F(Printing, FailsWithoutAPrinter) {
