@@ -31,6 +31,18 @@ bool hasLongTexts(const RFBand& band) {
 bool hasGrowingReport(const RFInstance& instance, const RFBand& band) {
     return std::ranges::any_of(band.objects, [&](const auto& object) { return rfGrowsOverPages(instance, *object); });
 }
+
+// While it lives, the objects of the band that is measured know where that stands on the strip.
+class MeasuredAt {
+public:
+    MeasuredAt(const RFInstance& instance, int32_t top) : m_top(rfLayoutOf(instance).measuredBandTop) { m_top = top; }
+    ~MeasuredAt() { m_top.reset(); }
+    MeasuredAt(const MeasuredAt&) = delete;
+    void moveTo(int32_t top) { m_top = top; }
+
+private:
+    std::optional<int32_t>& m_top;
+};
 } // namespace
 
 struct RFLayoutPass::Line {
@@ -66,7 +78,7 @@ void RFLayoutPass::run(bool isFull) {
 
 void RFLayoutPass::begin(bool isFull) {
     const RFRowPass pass(*m_instance.columns); // functions of the host take neither rows nor objects away meanwhile
-    rfLayoutOf(m_instance).measuredBandTop.reset();
+    rfLayoutOf(m_instance).measuredBandTop.reset(); // of a pass whose measuring has led the host here
     if (const RFTreeNodes* nodes = RFTreeNodes::of(m_instance); nodes && nodes->hasBranches())
         m_tree = nodes;
     if (isFull || m_instance.presentation == RFPresentation::richText)
@@ -284,28 +296,26 @@ RFLayoutPass::Measure RFLayoutPass::measure(const RFBand& band, int row, std::op
         const int32_t height = isRow ? heightOfRow(row) : rfBandHeightForRow(m_instance, band, row);
         return {limited(height, heightOfLongTexts(band, row, height))};
     }
-    rfLayoutOf(m_instance).measuredBandTop = top;
+    std::optional<MeasuredAt> place(std::in_place, m_instance, *top);
     const int32_t height = rfBandHeightForRow(m_instance, band, row);
     const RFNestedBreaks breaks = rfNestedBreaksOf(m_instance, band, row, *top);
-    rfLayoutOf(m_instance).measuredBandTop.reset();
+    place.reset();
     return {limited(height, breaks.height + heightOfLongTexts(band, row, height)), breaks.mayBeBroken};
 }
 
 // What one page can hold stays together. Longer texts begin where they stand, and leave no page half empty.
 RFLayoutPass::Measure RFLayoutPass::measureLongTexts(const RFBand& band, int row, int32_t top) {
-    int32_t& bandTop = rfLayoutOf(m_instance).measuredBandTop.emplace(top);
+    MeasuredAt place(m_instance, top);
     int32_t height = rfBandHeightForRow(m_instance, band, row);
     const bool isCut = height > roomBelow(top), isDisturbed = isCut && rfPageEndDisturbs(m_instance, band, row, top);
     bool isLong = false;
     if (isCut) {
-        bandTop = top + roomBelow(top) % m_pageHeight;
+        place.moveTo(top + roomBelow(top) % m_pageHeight);
         const int32_t onNextPage = rfBandHeightForRow(m_instance, band, row);
         isLong = onNextPage > m_pageHeight;
         height = isLong && !isDisturbed ? height : onNextPage;
     }
-    height = limited(height, heightOfLongTexts(band, row, height));
-    rfLayoutOf(m_instance).measuredBandTop.reset();
-    return {height, isLong && !isDisturbed};
+    return {limited(height, heightOfLongTexts(band, row, height)), isLong && !isDisturbed};
 }
 
 // Behind a nested report or a long text the page may end anywhere. A band that it would cut begins the next one: the

@@ -55,7 +55,7 @@ public:
     bool isWindowRightToLeft = false;
     bool bandsExceedPage = false; // when it was last laid out for paper: RFMessage::bandsExceedPage
 
-    // While the layout pass measures a band whose nested reports may go on over pages: where it stands on the strip.
+    // While the layout pass measures a band that may go on over pages: where that stands on the strip.
     std::optional<int32_t> measuredBandTop;
     // The rows of a nested report begin so far down in each newspaper column of its first sheet.
     struct FirstSheet {

@@ -20,7 +20,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "rf/engine/rows/totals/totals.h"
+#include "rf/engine/rows/totals/sheet_totals.h"
 
 #include <algorithm>
 
@@ -294,19 +294,16 @@ void RFPaintService::paintObjects(RFBand& band, const Place& place) {
         if (hidesRepeated && m_repeated.hides(object))
             continue;
         m_place.clip = object.labelOriginal ? rfCutAtLabel(object, place.origin, place.clip) : place.clip;
-        // A title that stands only once may run across all newspaper columns, and a total there means them all.
-        const bool isOfSheet =
-            m_instance.view.printColumn == 1 && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly);
-        if (isOfSheet)
+        // A title that stands only once may run across all newspaper columns.
+        std::optional<RFSheetTotals> totals;
+        if (m_instance.view.printColumn == 1 && object.flags.has(RFObjectFlag::firstNewspaperColumnOnly)) {
             m_place.clip.right = std::max(m_place.clip.right, m_updateBounds.right);
-        const int pages = isOfSheet ? m_instance.rowframe->settings.print.columns : 1;
-        if (m_instance.totals->setPagesOnSheet(pages))
-            RFSharedFields::forget();
+            totals.emplace(m_instance, m_instance.rowframe->settings.print.columns);
+        }
         const Told told(m_witness, band, &object, place.row);
         if (isMarked || place.isSelectedNode)
             paintMarkedObject(object);
         else
             object.Accept(*this);
     }
-    m_instance.totals->setPagesOnSheet(1);
 }

@@ -50,11 +50,9 @@ void RFTotals::pageChanged() {
     m_page.markStale();
 }
 
-bool RFTotals::setPagesOnSheet(int pages) {
-    const bool isNew = std::exchange(m_pagesOnSheet, pages) != pages;
-    if (isNew)
-        pageChanged();
-    return isNew;
+void RFTotals::setPagesOnSheet(int pages) {
+    m_pagesOnSheet = pages;
+    pageChanged();
 }
 
 void RFTotals::setObjectRows(std::span<const int> rows) {

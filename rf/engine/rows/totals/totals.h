@@ -31,9 +31,8 @@ public:
     void regroup(const RFDataWork& work);
     bool mayHaveOtherGroups() const { return m_groupsAreStale; } // since somebody looked
     void pageChanged();                                          // other rows are on the page now
-    // Newspaper columns are pages that share a sheet. What stands on it only once goes over all of them.
-    bool setPagesOnSheet(int pages);               // gives true when that is something new
-    void setObjectRows(std::span<const int> rows); // see RFObjectRows
+    void setPagesOnSheet(int pages);                             // see RFSheetTotals
+    void setObjectRows(std::span<const int> rows);               // see RFObjectRows
 
     // Finds where groups begin and end and notes it in the layout of the rows. With sorting, groups that have an order
     // of their own are put into it first, rows and all.
