@@ -2,6 +2,7 @@
 
 #include <rowframe/files.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <stdexcept>
 #include <strings.h>
@@ -12,10 +13,11 @@ struct OutputEnding {
     const char* ending;
     int saveAsType = 0;
     Output::Kind kind = Output::Kind::saved;
+    bool isOfWholeReport = false, isInCodePage = false;
 };
 
 constexpr OutputEnding kOutputs[] = {
-    {".pdf", RF_SAVE_PDF},
+    {.ending = ".pdf", .saveAsType = RF_SAVE_PDF, .isOfWholeReport = true},
     {".png", 0, Output::Kind::pictures},
     {".html", 0, Output::Kind::webPage},
     {".txt", RF_SAVE_TEXT},
@@ -23,18 +25,18 @@ constexpr OutputEnding kOutputs[] = {
     {".xlsx", RF_SAVE_XLSX},
     {".xlsb", RF_SAVE_XLSB},
     {".xls", RF_SAVE_BIFF8},
-    {".slk", RF_SAVE_SYLK},
+    {.ending = ".slk", .saveAsType = RF_SAVE_SYLK, .isInCodePage = true},
     {".wks", RF_SAVE_WKS},
     {".wk1", RF_SAVE_WK1},
-    {".dif", RF_SAVE_DIF},
-    {".dbf", RF_SAVE_DBASE3},
-    {".xml", RF_SAVE_XML},
-    {".fo", RF_SAVE_XSLFO},
+    {.ending = ".dif", .saveAsType = RF_SAVE_DIF, .isInCodePage = true},
+    {.ending = ".dbf", .saveAsType = RF_SAVE_DBASE3, .isInCodePage = true},
+    {.ending = ".xml", .saveAsType = RF_SAVE_XML, .isOfWholeReport = true},
+    {.ending = ".fo", .saveAsType = RF_SAVE_XSLFO, .isOfWholeReport = true},
     {".sql", RF_SAVE_SQL},
     {".json", 0, Output::Kind::json},
-    {".wmf", RF_SAVE_WMF},
-    {".emf", RF_SAVE_EMF},
-    {".kvr", RF_SAVE_REPORT},
+    {.ending = ".wmf", .saveAsType = RF_SAVE_WMF, .isOfWholeReport = true},
+    {.ending = ".emf", .saveAsType = RF_SAVE_EMF, .isOfWholeReport = true},
+    {.ending = ".kvr", .saveAsType = RF_SAVE_REPORT, .isOfWholeReport = true},
     {".srf", 0, Output::Kind::definition},
 };
 
@@ -74,6 +76,16 @@ std::optional<Output> outputBeyondDialog(const std::string& file) {
         if (row.saveAsType == 0 && row.kind != Output::Kind::webPage && hasEnding(file, row.ending))
             return Output{file, row.kind};
     return std::nullopt;
+}
+
+bool isOfWholeReport(int saveAsType) {
+    const OutputEnding* row = std::ranges::find(kOutputs, saveAsType, &OutputEnding::saveAsType);
+    return row != std::end(kOutputs) && row->isOfWholeReport;
+}
+
+int usualEncoding(int saveAsType) {
+    const OutputEnding* row = std::ranges::find(kOutputs, saveAsType, &OutputEnding::saveAsType);
+    return row != std::end(kOutputs) && row->isInCodePage ? RF_CODE_PAGE : RF_UTF8;
 }
 
 ImportType importTypeOf(const std::string& file) {

@@ -9,5 +9,10 @@ Output outputTo(const std::string& file);
 // The same for kinds of file that a Save As dialog of the library does not have. Nothing for all others.
 std::optional<Output> outputBeyondDialog(const std::string& file);
 
+// Whether a type of rfSaveAs holds the whole report, nested ones and all, and not its rows alone.
+bool isOfWholeReport(int saveAsType);
+// In UTF-8, unless nothing in a file of the type could say so.
+int usualEncoding(int saveAsType);
+
 enum class ImportType { rows, json };
 ImportType importTypeOf(const std::string& file);

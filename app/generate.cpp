@@ -2,7 +2,6 @@
 
 #include "select_arguments.h"
 #include "text.h"
-#include "window_input.h"
 
 #include <rowframe/generate.h>
 
@@ -66,7 +65,5 @@ Report reportOfSelect(const Options& options, const Login& login) {
         page.modify("rowframe.print.documentname=" + inQuotes(options.title));
     page.connect(login);
     rfTakeSelectedRows(page.window(), rows.instance());
-    if (style.find('(') == style.npos)
-        windowInput().entersBeginLines = false; // its items grow with their texts
     return page;
 }

@@ -12,6 +12,7 @@
 #include "row_buttons.h"
 #include "row_source.h"
 #include "rows_text.h"
+#include "shown_window.h"
 #include "text.h"
 #include "web_page.h"
 #include "window_input.h"
@@ -106,11 +107,11 @@ void showBeforeSaving(Report& report, const Options& options) {
     Letter letter(report, options.report);
     windowInput().mayClose = [&] { return keepsLetter || letter.mayClose(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
+    // The items of a page that was made for a select grow with their texts.
+    windowInput().entersBeginLines = options.select.empty() || options.style.find('(') != options.style.npos;
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
     try {
-        report.show(options.updates ? Report::AtClosing::save
-                    : areKept       ? Report::AtClosing::keep
-                                    : Report::AtClosing::ask);
+        showWindow(report, options.updates ? AtClosing::save : areKept ? AtClosing::keep : AtClosing::ask);
     } catch (const std::exception&) {
         buttons.reset();
         saveAll(report, options);

@@ -1,23 +1,22 @@
 #include "report.h"
 
+#include "events.h"
 #include "failures.h"
+#include "file_types.h"
 #include "files.h"
-#include "import.h"
 #include "progress.h"
 #include "text.h"
-#include "window_input.h"
 
+#include <rowframe/editing.h>
 #include <rowframe/files.h>
+#include <rowframe/services.h>
+#include <rowframe/storage.h>
 
 #include <algorithm>
 #include <bit>
 #include <filesystem>
 #include <fstream>
 #include <regex>
-#include <rowframe/dialogs.h>
-#include <rowframe/editing.h>
-#include <rowframe/services.h>
-#include <rowframe/storage.h>
 #include <sstream>
 #include <stdexcept>
 #include <strings.h>
@@ -27,71 +26,6 @@ namespace {
 
 constexpr int kPictureResolution = 144;
 constexpr size_t kErrorLength = 256;
-constexpr int32_t kIsDone = 1; // answers a key: the report does nothing more
-
-// What events tell, and later calls or events need.
-std::string databaseError;
-int64_t refusedRow = 0; // that an update could not write
-int64_t pageCount = 0;
-int mostRowsWanted = 0; // of a retrieve; 0: all
-bool isShowing = false; // somebody looks at the window, so errors belong in boxes,
-bool isTold = false;    // what they say, because the user has read it
-bool wasEdited = false; // since the window was opened
-int64_t savedRows = 0;
-
-int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) {
-    constexpr int32_t kNoMessageBox = 1;
-    const int64_t* arguments = rfGetNotifyArgs(window, report);
-    switch (event >> 16) {
-    case RF_TEXT_EDITED:
-    case RF_ITEM_CHANGING:
-    case RF_CLICKED:
-    case RF_BUTTON_CLICKED:
-        wasEdited = true;
-        break;
-    case RF_KEY_PRESSED:
-        if (takesKey(window, arguments[0], arguments[1]))
-            rfSetRC(window, kIsDone, report);
-        break;
-    case RF_BUTTON_CLICKING:
-        if (takesButton(window, *std::bit_cast<const RFObjectInfo*>(arguments[1])))
-            rfSetRC(window, kIsDone, report);
-        break;
-    case RF_DB_ERROR:
-        databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
-        refusedRow = arguments[4];
-        if (!isShowing || isTold)
-            rfSetRC(window, kNoMessageBox, report);
-        break;
-    case RF_WEB_SERVICE_ERROR:
-        databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[5]));
-        if (!isShowing || isTold)
-            rfSetRC(window, kNoMessageBox, report);
-        break;
-    case RF_ITEM_REFUSED:
-        if (isImporting() || isTold)
-            rfSetRC(window, kNoMessageBox, report);
-        break;
-    case RF_UPDATE_START:
-        databaseError.clear();
-        break;
-    case RF_UPDATE_END:
-        savedRows += arguments[0] + arguments[1] + arguments[2];
-        break;
-    case RF_RETRIEVE_ROW:
-        Progress::tell(std::to_string(arguments[0]) + " rows");
-        if (mostRowsWanted > 0 && arguments[0] >= mostRowsWanted)
-            rfSetRC(window, kIsDone, report);
-        break;
-    case RF_PRINT_START:
-        pageCount = arguments[0];
-        break;
-    case RF_PRINT_PAGE:
-        Progress::tell("page " + std::to_string(arguments[0]) + " of " + std::to_string(pageCount));
-        break;
-    }
-    return 0;
-}
 
 // A file that was saved is another one than before. 0 when there is none.
 ino_t identityOf(const std::string& file) {
@@ -99,33 +33,8 @@ ino_t identityOf(const std::string& file) {
     return stat(file.c_str(), &status) == 0 ? status.st_ino : 0;
 }
 
-// The window asks only for items that somebody passed. The first one that must not stay empty, and refuses to, becomes
-// the current one, and a message says so.
-bool hasRequiredValues(RFWindow window) {
-    int32_t row = 1;
-    int16_t column = 1;
-    char16_t name[RF_NAME_LENGTH] = {};
-    const auto findNext = [&] { return rfFindRequired(window, RF_PRIMARY, &row, &column, name, 1) >= 0 && row > 0; };
-    for (; findNext(); ++column)
-        if (rfSetCurrentRowCol(window, row, column) >= 0 && rfSendMessage(window, RFM_ACCEPTTEXT, 0, 0) < 0)
-            return false;
-    return true;
-}
-
-int64_t countChanges(RFWindow window) {
-    return rfSendMessage(window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(window, RFM_DELETEDCOUNT, 0, 0);
-}
-
-std::string counted(int64_t rows, const std::string& kind = "") {
-    return std::to_string(rows) + kind + (rows == 1 ? " row" : " rows");
-}
-
-std::string withDatabaseError(const std::string& what) {
-    return databaseError.empty() ? what : what + ": " + databaseError;
-}
-
 std::string withReason(const std::string& what) {
-    const bool isTold = !databaseError.empty() || hasWaitingErrors();
+    const bool isTold = !events().databaseError.empty() || hasWaitingErrors();
     return isTold ? withDatabaseError(what) : what + ": " + toUtf8(rfGetFailure());
 }
 
@@ -194,7 +103,7 @@ Report::Report(RFInstance* made, const std::string& name, bool isSeen) : m_repor
     const std::u16string folder = toUtf16(std::filesystem::absolute(name).parent_path().string());
     const char16_t* const libraries[] = {folder.c_str()};
     rfSetLibrary(m_report.get(), libraries, 1);
-    DS_SetNotifyFunc(m_report.get(), onEvent);
+    listenTo(m_report.get());
     const uint32_t style = isSeen ? RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING : RF_DATA_STORE;
     m_window = rfCreateWindowEx(RF_EX_FLAT_CONTROLS | RF_EX_FORM_HABITS, nullptr, nullptr, style, 0, 0, 0, 0, 0,
                                 nullptr, nullptr, m_report.get());
@@ -206,12 +115,6 @@ Report::Report(RFInstance* made, const std::string& name, bool isSeen) : m_repor
 bool Report::hasSelect() const {
     const std::string select = answerTo("rowframe.table.select.attribute");
     return (select != "!" && select != "?") || answerTo("rowframe.table.procedure") != "!";
-}
-
-std::string Report::nameInDatabase(const std::string& column) const {
-    std::string name = answerTo(column + ".dbname");
-    std::erase_if(name, [](char c) { return c == '"' || c == '`' || c == '~'; });
-    return name;
 }
 
 bool Report::isComposite() const {
@@ -230,7 +133,7 @@ bool Report::hasNestedReports() const {
 }
 
 void Report::requireWhole() const {
-    if ((hasWaitingErrors() || !databaseError.empty()) && hasNestedReports())
+    if ((hasWaitingErrors() || !events().databaseError.empty()) && hasNestedReports())
         throw std::runtime_error(withDatabaseError("a nested report is incomplete"));
     if (hasWaitingErrors() && answerTo("rowframe.processing") == "7" && answerTo("rowframe.detail.text").empty())
         throw std::runtime_error("the letters have no text");
@@ -289,12 +192,13 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, in
         pointers.push_back(text.c_str());
 
     const Progress progress("Retrieving");
-    mostRowsWanted = mostRows;
+    events().mostRowsWanted = mostRows;
     const RFRetrieveArgs values{pointers.data(), int32_t(pointers.size())};
     if (rfSendMessage(m_window, RFM_RETRIEVE, mostRows > 0, std::bit_cast<int64_t>(&values)) < 0)
-        throw std::runtime_error(asks && databaseError.empty() ? "no arguments were given, so nothing was retrieved; " +
-                                                                     wanted + " in the place of the dialog"
-                                                               : withReason("the rows could not be retrieved"));
+        throw std::runtime_error(asks && events().databaseError.empty()
+                                     ? "no arguments were given, so nothing was retrieved; " + wanted +
+                                           " in the place of the dialog"
+                                     : withReason("the rows could not be retrieved"));
 }
 
 // The rows of a file have keys that other tables know. Rows without one still get theirs from the database.
@@ -309,21 +213,27 @@ void Report::writeKeysOfNewRows() {
     }
 }
 
+int64_t Report::changeCount() const {
+    return rfSendMessage(m_window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(m_window, RFM_DELETEDCOUNT, 0, 0);
+}
+
 void Report::update(std::optional<int> rowsBeforeImport) {
     const Progress progress("Saving changes");
-    const int64_t count = countChanges(m_window);
-    savedRows = 0;
+    const int64_t count = changeCount();
+    events().savedRows = 0;
     const int result = rfUpdate(m_window);
     if (result == RF_SERVICE_FAILED) { // it has taken them one by one
-        const int64_t saved = count - countChanges(m_window);
+        const int64_t saved = count - changeCount();
         throw std::runtime_error(withDatabaseError(saved == 0
-                                                       ? "none of " + counted(count) + " could be saved"
+                                                       ? "none of " + countedRows(count) + " could be saved"
                                                        : "only the first " + std::to_string(saved) + " of " +
-                                                             counted(count) + " are saved: send the others alone"));
+                                                             countedRows(count) + " are saved: send the others alone"));
     }
     if (result < 0) {
-        databaseError.resize(std::min(databaseError.find("No changes made"), databaseError.size())); // as we say
-        databaseError.erase(databaseError.find_last_not_of("\r\n") + 1);
+        std::string& error = events().databaseError;
+        error.resize(std::min(error.find("No changes made"), error.size())); // as we say
+        error.erase(error.find_last_not_of("\r\n") + 1);
+        const int64_t refusedRow = events().refusedRow;
         const bool isImported = rowsBeforeImport && refusedRow > *rowsBeforeImport;
         const std::string row =
             isImported ? " because of row " + std::to_string(refusedRow - *rowsBeforeImport) + " of those imported"
@@ -332,7 +242,7 @@ void Report::update(std::optional<int> rowsBeforeImport) {
         throw std::runtime_error(
             withDatabaseError("the changes could not be saved" + row + "; the database is as it was"));
     }
-    Progress::sayDone("Saved " + counted(savedRows));
+    Progress::sayDone("Saved " + countedRows(events().savedRows));
 }
 
 std::string answerTo(RFWindow window, const std::string& request) {
@@ -394,74 +304,6 @@ void Report::sort(const std::string& keys) {
         throw std::runtime_error("cannot sort by " + keys);
 }
 
-// The good rows are saved without those that are refused.
-std::string Report::saveChanges() {
-    if (countChanges(m_window) == 0)
-        return {};
-    if (hasService() && !hasRequiredValues(m_window))
-        return "a required value is missing, so the changes were not saved";
-    try {
-        update();
-    } catch (const std::runtime_error& error) {
-        return error.what();
-    }
-    const int64_t refused = countChanges(m_window);
-    return refused == 0 ? "" : withDatabaseError("not saved: " + counted(refused, " changed"));
-}
-
-bool Report::mayLose(int64_t changes) const {
-    const std::string text =
-        withDatabaseError(counted(changes, " changed") + (changes == 1 ? " is not saved" : " are not saved"));
-    return rfAskUser(m_window, toUtf16(text + ".\n\nClose the window all the same?").c_str(),
-                     u"Close &Without Saving") != 0;
-}
-
-// A text that is no value of its item, and that the user has closed the window with once more.
-bool Report::mayLoseText() const {
-    const auto editor = RFWindow(rfSendMessage(m_window, RFM_GETEDITORWINDOW, 0, 0));
-    if (!rfAskUser(m_window, u"What was typed last does not fit its item.\n\nClose the window all the same?",
-                   u"Close &Without It"))
-        return false;
-    rfSendMessage(editor, RF_EM_SETMODIFY, 0, 0);
-    return true;
-}
-
-// The window comes back when a text is refused or changes cannot be saved. Who closes it again as it is, or has nobody
-// who would save them, is asked whether to give them up.
-void Report::show(AtClosing aim) {
-    isShowing = true;
-    windowInput().leavesPreview = answerTo("rowframe.print.preview") != "yes";
-    windowInput().zoom = answerTo("rowframe.zoom");
-    std::string failure;
-    bool isTextRefused = false;
-    for (bool wasEverEdited = false;;) {
-        wasEdited = false;
-        if (rfShowWindow(m_window) < 0)
-            throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
-        wasEverEdited |= wasEdited;
-        isTold = isTextRefused && !wasEdited;
-        isTextRefused = !takesTypedText(m_window);
-        if (isTextRefused && (!std::exchange(isTold, false) || !mayLoseText()))
-            continue;
-        isTextRefused = false;
-        isTold = !failure.empty() && !wasEdited;
-        if (aim == AtClosing::save)
-            failure = saveChanges();
-        const bool isNews = !std::exchange(isTold, false) && !failure.empty();
-        const int64_t changes =
-            aim == AtClosing::save || (aim == AtClosing::ask && wasEverEdited) ? countChanges(m_window) : 0;
-        const bool isSettled = changes == 0 || (!isNews && mayLose(changes));
-        if (isSettled && windowInput().mayClose())
-            break;
-    }
-    isShowing = false;
-    rfSendMessage(m_window, RF_WM_SHOWWINDOW, 0, 0);
-    if (answerTo("rowframe.zoom") != windowInput().zoom)
-        modify("rowframe.zoom=" + windowInput().zoom);
-    if (!failure.empty())
-        throw std::runtime_error(failure);
-}
-
 std::string Report::definition() const {
     std::string text = describe("rowframe.syntax.short"), own;
     // The library leaves out what running reports set themselves.
@@ -475,21 +317,17 @@ std::string Report::definition() const {
     return text;
 }
 
-void Report::saveAs(const std::string& file, int type, std::optional<int> wantedEncoding) const {
-    constexpr int kWhole[] = {RF_SAVE_PDF, RF_SAVE_XML, RF_SAVE_XSLFO, RF_SAVE_EMF, RF_SAVE_WMF, RF_SAVE_REPORT};
-    if (std::ranges::find(kWhole, std::abs(type)) == std::end(kWhole))
+void Report::saveAs(const std::string& file, int type, std::optional<int> encoding) const {
+    const int format = std::abs(type); // below 0 it has a line of headings
+    if (!isOfWholeReport(format))
         requireRows(file);
     const ino_t before = identityOf(file);
-    // Nothing in such a file could say that it is in UTF-8.
-    constexpr int kInCodePage[] = {RF_SAVE_DBASE3, RF_SAVE_SYLK, RF_SAVE_DIF};
-    const bool isInCodePage = std::ranges::find(kInCodePage, std::abs(type)) != std::end(kInCodePage);
-    const int encoding = wantedEncoding.value_or(isInCodePage ? RF_CODE_PAGE : RF_UTF8);
-    const int result = rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding);
+    const int result = rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding.value_or(usualEncoding(format)));
     // Of a report file, 0 is a failure or the number of its rows.
-    if (result < 0 || (result == 0 && std::abs(type) == RF_SAVE_REPORT && identityOf(file) == before))
+    if (result < 0 || (result == 0 && format == RF_SAVE_REPORT && identityOf(file) == before))
         throw std::runtime_error("could not write " + file);
     const bool choosesEncoding = answerTo("rowframe.export.xml.templatecount") != "0"; // the report's template does
-    if (std::abs(type) == RF_SAVE_XSLFO || (std::abs(type) == RF_SAVE_XML && !choosesEncoding))
+    if (format == RF_SAVE_XSLFO || (format == RF_SAVE_XML && !choosesEncoding))
         turnIntoUtf8(file);
 }
 

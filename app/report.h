@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-// It brings its rows along.
+// A report file brings its rows along.
 bool isReportFile(const std::string& file);
 
 struct Definition {
@@ -31,33 +31,31 @@ public:
     RFWindow window() const { return m_window; }
     int rowCount() const { return rfRowCount(m_window, RF_PRIMARY); }
 
-    // The database: a SQLite file, or an ODBC connection string.
-    bool isComposite() const;                        // it has no select, but its nested reports come with a retrieve
-    void requireRows(const std::string& what) const; // a composite has none that could be written
+    bool isComposite() const; // it has no select, but its nested reports come with a retrieve
     bool hasNestedReports() const;
-    void requireWhole()
-        const; // a report goes on without a nested one, or a letter's text, that failed; the program does not
-    bool hasSelect() const;  // or a procedure
-    bool hasService() const; // on the web, in the place of a database
+    bool hasSelect() const;                          // or a procedure
+    bool hasService() const;                         // on the web, in the place of a database
+    void requireRows(const std::string& what) const; // a composite has none that could be written
+    // A report goes on without a nested one, or a letter's text, that failed. The program does not.
+    void requireWhole() const;
+
+    // The database: a SQLite file, or an ODBC connection string.
     void connect(const Login& login);
     // May ask for arguments when none are given. With a number, the first rows will do.
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows = 0);
+    int64_t changeCount() const; // rows that are not saved
     void update(std::optional<int> rowsBeforeImport = {});
     void writeKeysOfNewRows(); // also where the report leaves them to the database
 
     // Questions and changes
     std::string describe(const std::string& request) const;
     std::string answerTo(const std::string& request) const { return ::answerTo(m_window, request); }
-    std::string nameInDatabase(const std::string& column) const; // with its table, without quotes
     void modify(const std::string& request);
     void filter(const std::string& condition);
     void sort(const std::string& keys);
 
     // Output
     std::string definition() const; // with the rows that come from no database
-    // What becomes of changes when the window closes: the database takes them, -o does, or the user is asked.
-    enum class AtClosing { save, keep, ask };
-    void show(AtClosing aim); // until the user has closed the window, and no change gets lost unasked
     void saveAs(const std::string& file, int type, std::optional<int> encoding = {}) const;
     int savePictures(const std::string& file) const; // gives the number of pages
 
@@ -66,9 +64,6 @@ private:
         std::string name, type;
     };
     std::vector<Argument> declaredArguments() const;
-    std::string saveChanges(); // gives what kept some from being saved
-    bool mayLose(int64_t changes) const;
-    bool mayLoseText() const;
     bool showsWords(const std::string& column) const;
     std::string withWordsAsKeys(const std::string& keys) const;
 

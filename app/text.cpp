@@ -95,6 +95,10 @@ size_t terminalWidth(std::string_view text) {
     return width;
 }
 
+std::string countedRows(int64_t rows, const std::string& kind) {
+    return std::to_string(rows) + kind + (rows == 1 ? " row" : " rows");
+}
+
 std::string inQuotes(const std::string& text) {
     std::string escaped;
     for (const char c : text)

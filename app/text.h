@@ -1,6 +1,7 @@
 // The program speaks UTF-8, the library UTF-16.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,4 +14,5 @@ std::string inUtf8(const std::string& bytes); // of a file, which may be in UTF-
 size_t terminalWidth(std::string_view text);
 
 std::string inQuotes(const std::string& text);                           // as definitions and requests want it
+std::string countedRows(int64_t rows, const std::string& kind = "");     // "1 changed row"
 std::vector<std::string> split(const std::string& text, char separator); // without the blanks around each part

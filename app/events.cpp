@@ -1,0 +1,87 @@
+#include "events.h"
+
+#include "import.h"
+#include "progress.h"
+#include "text.h"
+#include "window_input.h"
+
+#include <rowframe/services.h>
+
+#include <bit>
+
+namespace {
+
+constexpr int32_t kIsDone = 1; // the answer to an event: the report does nothing more
+int64_t pagesToPrint = 0;
+
+int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFInstance* report) {
+    constexpr int32_t kNoMessageBox = 1;
+    const int64_t* arguments = rfGetNotifyArgs(window, report);
+    Events& now = events();
+    switch (event >> 16) {
+    case RF_TEXT_EDITED:
+    case RF_ITEM_CHANGING:
+    case RF_CLICKED:
+    case RF_BUTTON_CLICKED:
+        now.wasEdited = true;
+        break;
+    case RF_KEY_PRESSED:
+        if (takesKey(window, arguments[0], arguments[1]))
+            rfSetRC(window, kIsDone, report);
+        break;
+    case RF_BUTTON_CLICKING:
+        if (takesButton(window, *std::bit_cast<const RFObjectInfo*>(arguments[1])))
+            rfSetRC(window, kIsDone, report);
+        break;
+    case RF_DB_ERROR:
+        now.databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
+        now.refusedRow = arguments[4];
+        if (!now.isShowing || now.areErrorsKnown)
+            rfSetRC(window, kNoMessageBox, report);
+        break;
+    case RF_WEB_SERVICE_ERROR:
+        now.databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[5]));
+        if (!now.isShowing || now.areErrorsKnown)
+            rfSetRC(window, kNoMessageBox, report);
+        break;
+    case RF_ITEM_REFUSED:
+        if (isImporting() || now.areErrorsKnown)
+            rfSetRC(window, kNoMessageBox, report);
+        break;
+    case RF_UPDATE_START:
+        now.databaseError.clear();
+        now.refusedRow = 0;
+        break;
+    case RF_UPDATE_END:
+        now.savedRows += arguments[0] + arguments[1] + arguments[2];
+        break;
+    case RF_RETRIEVE_ROW:
+        Progress::tell(std::to_string(arguments[0]) + " rows");
+        if (now.mostRowsWanted > 0 && arguments[0] >= now.mostRowsWanted)
+            rfSetRC(window, kIsDone, report);
+        break;
+    case RF_PRINT_START:
+        pagesToPrint = arguments[0];
+        break;
+    case RF_PRINT_PAGE:
+        Progress::tell("page " + std::to_string(arguments[0]) + " of " + std::to_string(pagesToPrint));
+        break;
+    }
+    return 0;
+}
+
+} // namespace
+
+Events& events() {
+    static Events theEvents;
+    return theEvents;
+}
+
+void listenTo(RFInstance* report) {
+    DS_SetNotifyFunc(report, onEvent);
+}
+
+std::string withDatabaseError(const std::string& what) {
+    const std::string& error = events().databaseError;
+    return error.empty() ? what : what + ": " + error;
+}

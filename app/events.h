@@ -1,0 +1,23 @@
+// The events of the program's reports: what they told, for whoever asks later, and what decides about their answers.
+// One report is at work at a time.
+#pragma once
+
+#include <rowframe.h>
+
+#include <string>
+
+struct Events {
+    std::string databaseError; // the last one, until the next update
+    int64_t refusedRow = 0;    // that the last update could not write
+    int64_t savedRows = 0;
+    bool wasEdited = false; // since the user got the window
+
+    int mostRowsWanted = 0;      // of a retrieve; 0: all
+    bool isShowing = false;      // somebody looks at the window, so errors belong in boxes
+    bool areErrorsKnown = false; // the user has read them, and tries the same again
+};
+Events& events();
+void listenTo(RFInstance* report);
+
+// The database's own words behind it, if there were any.
+std::string withDatabaseError(const std::string& what);
