@@ -98,6 +98,30 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
     return {result, retrieve->discardOldRows != nullptr};
 }
 
+// False when the user gives none, or some that do not fit.
+bool askForArguments(RFRowframe& rowframe) {
+    RFInstance& instance = rowframe.instance;
+    if (const std::optional<RFRetrieveArgList> asked = instance.extensions.ask.arguments(instance))
+        return rfInstanceSetArguments(instance, *asked);
+    tellEnd(rowframe);
+    ShrNoteReason(u"The select needs arguments.");
+    return false;
+}
+
+// The report has its new rows: they are put in order and shown. False when those of a nested report are missing.
+bool showNewRows(RFRowframe& rowframe, int result) {
+    RFInstance& instance = rowframe.instance;
+    rfArrangeRows(rowframe);
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
+    if (result <= 0)
+        return false;
+    // The owner's retrieve goes down through all levels by itself.
+    const auto* nested = instance.states.find<RFNestedInfo>();
+    if (nested && nested->entry)
+        nested->entry->failure.clear();
+    return (nested && nested->uses > 0) || rfRetrieveNestedReports(instance);
+}
+
 int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
     RFInstance& instance = rowframe.instance;
     const RFTableKind kind = rowframe.table->kind;
@@ -110,15 +134,8 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     const int32_t start = instance.isNestedChild ? kReplaceRows : rowframe.FireEvent(RFEventCode::retrieveStart);
     if (start == kDoNotRetrieve)
         return ShrNoteReason(u"The host refused the retrieve."), kRefusedByHost;
-    if (!arguments && !instance.columns->arguments.empty()) {
-        const std::optional<RFRetrieveArgList> asked = instance.extensions.ask.arguments(instance);
-        if (!asked) {
-            tellEnd(rowframe);
-            ShrNoteReason(u"The select needs arguments.");
-        }
-        if (!asked || !rfInstanceSetArguments(instance, *asked))
-            return kFailed;
-    }
+    if (!arguments && !instance.columns->arguments.empty() && !askForArguments(rowframe))
+        return kFailed;
 
     const bool endsAnother = std::exchange(rowframe.table->connection.retrieve, nullptr) != nullptr;
     const RFKeptConnection kept(instance);
@@ -150,13 +167,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
         rowframe.ResetRows();
 
     instance.states.of<RFKnownRows>().beginAnew(kind == RFTableKind::select || kind == RFTableKind::procedure);
-    rfArrangeRows(rowframe);
-    rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
-    // The owner's retrieve goes down through all levels by itself.
-    const auto* nested = instance.states.find<RFNestedInfo>();
-    if (nested && nested->entry && result > 0)
-        nested->entry->failure.clear();
-    const bool hasAllRows = result > 0 && ((nested && nested->uses > 0) || rfRetrieveNestedReports(instance));
+    const bool hasAllRows = showNewRows(rowframe, result);
     if (!rowframe.table->connection.retrieve)
         tellEnd(rowframe);
     return hasAllRows ? instance.columns->primary.rowCount() : kFailed;

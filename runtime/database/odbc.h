@@ -181,6 +181,9 @@ private:
     bool read(size_t column);
     bool readKept();
     bool refuse(size_t column);
+    bool readText(size_t column, const ShrDbColumnType& type);
+    template <typename Value, typename Put>
+    bool readAs(size_t column, SQLSMALLINT type, Put put);
     template <typename Text>
     bool readLong(size_t column, SQLSMALLINT type, Text& text, bool& isNull);
 

@@ -528,71 +528,67 @@ const ShrDbColumnType& OdbcStatement::fetchedType(size_t column) {
     return m_fetchedTypes[column];
 }
 
-bool OdbcStatement::read(size_t column) {
-    const auto number = SQLUSMALLINT(column + 1);
-    const bool isTextWanted = rfIsText(m_row.wanted(column).type);
+template <typename Value, typename Put>
+bool OdbcStatement::readAs(size_t column, SQLSMALLINT type, Put put) {
+    Value value{};
     SQLLEN length = 0;
-    bool isNull = false;
+    if (!check(SQLGetData(m_handle, SQLUSMALLINT(column + 1), type, &value, sizeof value, &length)))
+        return false;
+    return length == SQL_NULL_DATA ? m_row.putNull(column) : put(value);
+}
+
+bool OdbcStatement::read(size_t column) {
+    const RFValueType wanted = m_row.wanted(column).type;
+    const bool isKey = m_row.wanted(column).isKey, isTextWanted = rfIsText(wanted);
     const ShrDbColumnType& type = fetchedType(column);
+    bool isNull = false;
     switch (type.form) {
-    case ShrDbForm::integer: {
-        SQLBIGINT value = 0;
-        if (!check(SQLGetData(m_handle, number, SQL_C_SBIGINT, &value, sizeof value, &length)))
-            return false;
-        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putInteger(column, value);
-    }
-    case ShrDbForm::single: { // as a text it may come with six digits only
+    case ShrDbForm::integer:
+        return readAs<SQLBIGINT>(column, SQL_C_SBIGINT,
+                                 [&](SQLBIGINT value) { return m_row.putInteger(column, value); });
+    case ShrDbForm::single: // as a text it may come with six digits only
         if (isTextWanted)
             break;
-        SQLREAL value = 0;
-        if (!check(SQLGetData(m_handle, number, SQL_C_FLOAT, &value, sizeof value, &length)))
-            return false;
-        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, ShrDbWiden(value));
-    }
-    case ShrDbForm::number: { // decimals and keys are sure of their digits only as texts
-        if (m_row.wanted(column).type != RFValueType::number || m_row.wanted(column).isKey)
+        return readAs<SQLREAL>(column, SQL_C_FLOAT,
+                               [&](SQLREAL value) { return m_row.putNumber(column, ShrDbWiden(value)); });
+    case ShrDbForm::number: // decimals and keys are sure of their digits only as texts
+        if (wanted != RFValueType::number || isKey)
             break;
-        SQLDOUBLE value = 0;
-        if (!check(SQLGetData(m_handle, number, SQL_C_DOUBLE, &value, sizeof value, &length)))
-            return false;
-        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putNumber(column, value);
-    }
-    case ShrDbForm::money: { // its text has a currency sign, so the driver must convert it
+        return readAs<SQLDOUBLE>(column, SQL_C_DOUBLE, [&](SQLDOUBLE value) { return m_row.putNumber(column, value); });
+    case ShrDbForm::money: // its text has a currency sign, so the driver must convert it
         if (isTextWanted)
             break;
-        SQL_NUMERIC_STRUCT value = {};
-        if (!check(SQLGetData(m_handle, number, SQL_C_NUMERIC, &value, sizeof value, &length)))
-            return false;
-        return length == SQL_NULL_DATA ? m_row.putNull(column) : m_row.putText(column, digitsOf(value));
-    }
+        return readAs<SQL_NUMERIC_STRUCT>(column, SQL_C_NUMERIC, [&](const SQL_NUMERIC_STRUCT& value) {
+            return m_row.putText(column, digitsOf(value));
+        });
     case ShrDbForm::date: // a driver may make today of a date that its record has no room for, such as infinity
         if (isTextWanted)
             break;
         return readLong(column, SQL_C_CHAR, m_bytes, isNull) &&
                (isNull ? m_row.putNull(column) : m_row.putText(column, std::string_view(m_bytes)));
-    case ShrDbForm::moment: {
-        // MariaDB's driver calls the date of no day null, which is another key.
-        if (isTextWanted || (m_row.wanted(column).isKey && m_speaksUtf8))
+    case ShrDbForm::moment: // MariaDB's driver calls the date of no day null, which is another key
+        if (isTextWanted || (isKey && m_speaksUtf8))
             break;
-        SQL_TIMESTAMP_STRUCT value = {};
-        if (!check(SQLGetData(m_handle, number, SQL_C_TYPE_TIMESTAMP, &value, sizeof value, &length)))
-            return false;
-        if (length == SQL_NULL_DATA)
-            return m_row.putNull(column);
-        if (!RFDateTime::checkedDate(value.year, value.month, value.day))
-            return false;
-        return m_row.putDateTime(column, RFDateTime::dateTime(value.year, value.month, value.day, value.hour,
-                                                              value.minute, value.second, int(value.fraction / 1000)));
-    }
+        return readAs<SQL_TIMESTAMP_STRUCT>(column, SQL_C_TYPE_TIMESTAMP, [&](const SQL_TIMESTAMP_STRUCT& value) {
+            return RFDateTime::checkedDate(value.year, value.month, value.day) &&
+                   m_row.putDateTime(column,
+                                     RFDateTime::dateTime(value.year, value.month, value.day, value.hour, value.minute,
+                                                          value.second, int(value.fraction / 1000)));
+        });
     case ShrDbForm::bytes:
         return readLong(column, SQL_C_BINARY, m_bytes, isNull) &&
                (isNull ? m_row.putNull(column) : m_row.putBytes(column, m_bytes));
     default:
         break;
     }
+    return readText(column, type);
+}
+
+bool OdbcStatement::readText(size_t column, const ShrDbColumnType& type) {
     // The blanks that fill a column of a fixed width do not count in comparisons: even a key can do without them.
     const bool losesPadding = m_row.reading.trimsTexts && m_row.wanted(column).type == RFValueType::string &&
                               type.oddity == ShrDbOddity::padded;
+    bool isNull = false;
     const auto put = [&](auto text) {
         return isNull ? m_row.putNull(column)
                       : m_row.putText(column, losesPadding ? text.substr(0, text.find_last_not_of(' ') + 1) : text);

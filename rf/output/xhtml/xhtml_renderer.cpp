@@ -372,6 +372,32 @@ void RFXHTMLRenderer::measureGrowth(const RFBand& band) {
     }
 }
 
+// What slides has been moved by the layout, as far as that knows what grows on a page.
+void RFXHTMLRenderer::makeRoomForGrown(const RFGob& object, RFWebStyle& style, int32_t& bandHeight) const {
+    const bool slides = object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove});
+    const int32_t top = style.y;
+    for (const Grown& grown : m_grown) {
+        const bool overlaps = grown.place.left < style.x + style.width && style.x < grown.place.right;
+        if (grown.object == &object)
+            style.height = grown.place.height();
+        else if (grown.place.top < top && (overlaps || object.flags.has(RFObjectFlag::slideUpAllAbove)))
+            style.y += std::max(slides ? grown.beyondLayout : grown.by, 0);
+    }
+    if (bandHeight > 0 && (style.y != top || object.kind == RFObjectKind::report))
+        bandHeight = std::max(bandHeight, style.y + style.height);
+}
+
+// The name of the object's elements, which no other object has.
+const std::u16string& RFXHTMLRenderer::keyOf(const RFGob& object) {
+    const RFGob* original = object.labelOriginal ? object.labelOriginal : &object;
+    const auto [key, isNew] = m_keys.try_emplace(original);
+    if (isNew)
+        for (key->second = rfScriptIdentifier(script.nameOf(object));
+             isNameOfRow(key->second, object) || !m_takenKeys.insert(key->second).second;)
+            key->second += u'_';
+    return key->second;
+}
+
 void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     if (!m_items.hasRow(object) || !m_items.isVisible(object))
         return;
@@ -386,19 +412,7 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     const RFWebElement element = m_elements.elementOf(object, item, m_row);
     if (element == RFWebElement::none)
         return;
-    // What slides has been moved by the layout, as far as that knows.
-    const bool slides = object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove});
-    const int32_t top = style.y;
-    for (const Grown& grown : m_grown) {
-        const bool overlaps = grown.place.left < style.x + style.width && style.x < grown.place.right;
-        if (grown.object == &object)
-            style.height = grown.place.height();
-        else if (grown.place.top < top && (overlaps || object.flags.has(RFObjectFlag::slideUpAllAbove)))
-            style.y += std::max(slides ? grown.beyondLayout : grown.by, 0);
-    }
-    if (bandHeight > 0 && (style.y != top || object.kind == RFObjectKind::report))
-        bandHeight = std::max(bandHeight, style.y + style.height);
-
+    makeRoomForGrown(object, style, bandHeight);
     if (object.kind == RFObjectKind::line)
         m_items.keepInBand(style, bandHeight);
     if (object.flags.has(RFObjectFlag::sizeToDisplay)) {
@@ -418,13 +432,7 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     else if (bandHeight == 0)
         style.height = 0;
 
-    const RFGob* original = object.labelOriginal ? object.labelOriginal : &object;
-    const auto [key, isNew] = m_keys.try_emplace(original);
-    if (isNew)
-        for (key->second = rfScriptIdentifier(script.nameOf(object));
-             isNameOfRow(key->second, object) || !m_takenKeys.insert(key->second).second;)
-            key->second += u'_';
-    beginObject(key->second, item.row, object.band->kind == RFBandKind::detail);
+    beginObject(keyOf(object), item.row, object.band->kind == RFBandKind::detail);
     m_differsByRow = differsByRow(object);
     if (object.kind == RFObjectKind::line && !args.xmlWeb)
         nameLine(object);

@@ -70,12 +70,14 @@ private:
     bool needsStacking(const RFBand&) const;
     void WriteBandAttributes(ShrXmlNode&, const RFBand&, const RFWebStyle&);
     void measureGrowth(const RFBand&);
+    void makeRoomForGrown(const RFGob&, RFWebStyle&, int32_t& bandHeight) const;
     void beginOwnControl(RFMarkup&);
     void endOwnControl(RFMarkup&);
     Grown MeasureNestedReport(RFReportGob&, const RFWebStyle&);
     void RenderObject(const RFGob&, int32_t& bandHeight);
     void nameLine(const RFGob&);
     bool differsByRow(const RFGob&);
+    const std::u16string& keyOf(const RFGob&);
     bool isNameOfRow(std::u16string_view key, const RFGob&);
     void WriteLabelOutlines();
     void WriteTreeIcons(const RFBand&, const RFXSLTBand&, int32_t height);
