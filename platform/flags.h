@@ -7,7 +7,6 @@
 template <typename Bit>
 class RFFlags {
 public:
-    using BitType = Bit;
     using Word = std::underlying_type_t<Bit>;
 
     constexpr RFFlags() = default;

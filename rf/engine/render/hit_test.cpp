@@ -165,10 +165,10 @@ std::optional<RFItemHit> shrunkItemAt(RFInstance& instance, CVPoint point) {
     return std::nullopt;
 }
 
-} // namespace
-
+// The object of a band whose corner stands at `origin`. Lines are hit beside them, too, and group boxes only where
+// nothing else is.
 RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint point, CVPoint origin, int row,
-                               CVRect* rect) {
+                               CVRect& rect) {
     const RFRowPass pass(*instance.columns);
     const CVPoint inBand{point.x - origin.x, point.y - origin.y};
     rfLayoutOf(instance).sliding.beginRow();
@@ -178,13 +178,14 @@ RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint
             if ((object->kind == RFObjectKind::groupBox) != wantsGroupBox ||
                 rfInstanceObjectDisabled(instance, *object, row) || !isHit(instance, *object, inBand, row, found))
                 continue;
-            if (rect)
-                *rect = found.moved(origin.x, origin.y);
+            rect = found.moved(origin.x, origin.y);
             return object.get();
         }
     }
     return nullptr;
 }
+
+} // namespace
 
 RFHit rfInstanceHitTest(RFInstance& instance, CVPoint point) {
     if (!isInView(instance, point))
@@ -198,7 +199,7 @@ RFHit rfInstanceHitTest(RFInstance& instance, CVPoint point) {
     const int32_t left = rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
     const auto lookInto = [&](const RFBand* band, int32_t top) {
         if (band && !hit.object)
-            hit.object = rfInstanceObjectAtPoint(instance, *band, point, {left, top}, row, &hit.rect);
+            hit.object = rfInstanceObjectAtPoint(instance, *band, point, {left, top}, row, hit.rect);
     };
     lookInto(instance.rowframe->foreground.get(), places.whole.top);
     lookInto(below.band, below.top);

@@ -35,12 +35,7 @@ RFDataGob* rfGridObjectAtPoint(RFInstance&, int row, CVPoint, const RFGob* press
 // The item that would be edited after a click.
 std::optional<RFItemHit> rfInstanceFindEditableColumnAtPoint(RFInstance&, CVPoint, const RFGob* pressed = nullptr);
 
-// The object of a band whose corner stands at `origin`. Lines are hit beside them, too, and group boxes only where
-// nothing else is.
-RFGob* rfInstanceObjectAtPoint(RFInstance&, const RFBand&, CVPoint point, CVPoint origin, int row,
-                               CVRect* rect = nullptr);
-
-// Those of a resizable object that the mouse could take at the point: one, or two at a corner.
+// Which edges of a resizable object the mouse could take at a point: one, or two at a corner.
 struct RFEdges {
     bool left = false, top = false, right = false, bottom = false;
     bool operator==(const RFEdges&) const = default;

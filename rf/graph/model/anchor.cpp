@@ -64,8 +64,6 @@ RFProperty expressionOf(const RFInstance* report, BGRText text) {
                                                          : nullptr;
 }
 
-} // namespace
-
 bool zivAnchorColumnIncluded(const BGRGRAPH& graph, BGRText text, BGRAnchorColumn column) {
     using enum BGRAnchorColumn;
     auto isAmong = [&](std::initializer_list<Column> columns) { return std::ranges::count(columns, column) > 0; };
@@ -78,6 +76,8 @@ bool zivAnchorColumnIncluded(const BGRGRAPH& graph, BGRText text, BGRAnchorColum
            (text == BGRText::categoryLabels &&
             isAmong({category, sumForCategory, categoryPercentOfGraph, categoryNumber}));
 }
+
+} // namespace
 
 BGRAnchor::~BGRAnchor() {
     DestroyExpressionAnchor();

@@ -92,5 +92,3 @@ private:
     std::vector<double> m_seriesTotals, m_categorySums; // from 1
     std::vector<double> m_wholes;                       // that the points of each series are shares of; 0: of the chart
 };
-
-bool zivAnchorColumnIncluded(const BGRGRAPH&, BGRText columnsFor, BGRAnchorColumn);

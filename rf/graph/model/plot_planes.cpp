@@ -42,8 +42,6 @@ std::optional<BGRArea> areaOf(const BGRGRAPH& graph, BGRObjectKind kind) {
     }
 }
 
-} // namespace
-
 Polygon zivGraphAreaPolygon(const BGRGRAPH& graph, const BGRDrawnParts& parts, BGRArea area) {
     const CVRect rect = parts.area(area);
     if (!graph.is3D || area == BGRArea::title || area == BGRArea::legend)
@@ -71,6 +69,8 @@ Polygon zivGraphAreaPolygon(const BGRGRAPH& graph, const BGRDrawnParts& parts, B
     const CVPoint corner = {isFromRight ? rect.left : rect.right, isFromAbove ? rect.bottom : rect.top};
     return swept(parts.project(corner, depth), parts.project(corner, 0), isFromRight ? rect.width() : -rect.width(), 0);
 }
+
+} // namespace
 
 Polygon zivPainterOutline(const BGRGRAPH& graph, const BGRDrawnParts& parts, BGRObjectKind kind) {
     const std::optional<BGRArea> area = areaOf(graph, kind);

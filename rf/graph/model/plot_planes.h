@@ -35,7 +35,6 @@ public:
 };
 
 // Four corners; none when the chart has no such part.
-std::vector<CVPoint> zivGraphAreaPolygon(const BGRGRAPH&, const BGRDrawnParts&, BGRArea);
 std::vector<CVPoint> zivPainterOutline(const BGRGRAPH&, const BGRDrawnParts&, BGRObjectKind);
 // The axis whose wall or floor lies under a point that hit nothing else; `graph` for none.
 BGRObjectKind zivHitTestPlotArea(const BGRGRAPH&, const BGRDrawnParts&, CVPoint);

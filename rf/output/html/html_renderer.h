@@ -117,7 +117,7 @@ private:
     };
     std::array<KeptEvents, 127> m_keptEvents;
     std::unordered_map<const RFDataGob*, std::u16string> m_words;
-    RFMarkup m_name, m_id, m_events, m_marks, m_guard, m_bandId, m_bandEvents, m_scratch;
+    RFMarkup m_name, m_id, m_events, m_marks, m_bandId, m_bandEvents, m_scratch;
     std::u16string m_frames; // of lists and the calendar: they follow the page
     RFMarkup m_frameScript;  // it stands in them
     std::set<std::u16string> m_listsWritten;

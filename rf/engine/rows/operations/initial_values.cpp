@@ -47,8 +47,6 @@ const RFRetrievalArgument* argumentNamed(const RFColumnTable& table, std::u16str
     return found == table.arguments.end() ? nullptr : &*found;
 }
 
-} // namespace
-
 RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInitial empty) {
     const RFColumnDef& column = table.columns[number];
     RFValue null = RFValueView(column.type);
@@ -79,6 +77,8 @@ RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInit
         literal = RFValueView::ofDecimal(literal->view().decimal.rounded(column.scale));
     return literal.value_or(null);
 }
+
+} // namespace
 
 RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind kind, RFEmptyInitial empty) {
     RFDataBuffer& buffer = table.buffer(kind);

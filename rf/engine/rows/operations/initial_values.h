@@ -6,8 +6,6 @@
 // Of a row that a person adds, an empty text is null when the column is edited that way. Imported rows keep it.
 enum class RFEmptyInitial { isText, isNullWhenEditedSo };
 
-RFValue rfColumnInitialValue(const RFColumnTable& table, int column, RFEmptyInitial empty);
-
 // A new row at the end of a buffer, with the initial value of every column that is not calculated.
 RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind buffer,
                                RFEmptyInitial empty = RFEmptyInitial::isNullWhenEditedSo);

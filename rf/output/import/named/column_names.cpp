@@ -9,7 +9,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
-#include "rf/output/saveas/data_renderer.h"
+#include "rf/output/saveas/stored_data.h"
 #include "runtime/export/dbase_format.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"

@@ -1,4 +1,4 @@
-#include "rf/engine/objects/columns/text_mask.h"
+#include "rf/engine/objects/columns/column_text.h"
 
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
@@ -17,6 +17,25 @@ constexpr std::u16string_view kNull = u"null!";
 
 bool isGeneral(std::u16string_view format) {
     return format.empty() || ShrEqualsIgnoringCase(format, u"[general]");
+}
+
+// Fills the places of a mask with the characters of a text: # takes a digit, a a letter or digit, x anything, ! and ^
+// anything in upper and in lower case. Everything else stands as it is.
+void rfApplyTextMask(std::u16string_view mask, std::u16string& text) {
+    std::u16string shown;
+    size_t next = 0;
+    for (char16_t place : mask) {
+        const bool isPlace = std::u16string_view(u"#ax!^").find(place) != std::u16string_view::npos;
+        if (!isPlace) {
+            shown += place;
+        } else if (next < text.size()) {
+            const char16_t character = text[next++];
+            shown += place == u'!' ? ShrUpper(character) : place == u'^' ? ShrLower(character) : character;
+        } else {
+            shown += u' ';
+        }
+    }
+    text = std::move(shown);
 }
 
 // A mask shows numbers and dates as a display format of the same text does.
@@ -51,23 +70,6 @@ std::u16string criterionText(RFInstance& instance, const RFColumnGob& column, in
 }
 
 } // namespace
-
-void rfApplyTextMask(std::u16string_view mask, std::u16string& text) {
-    std::u16string shown;
-    size_t next = 0;
-    for (char16_t place : mask) {
-        const bool isPlace = std::u16string_view(u"#ax!^").find(place) != std::u16string_view::npos;
-        if (!isPlace) {
-            shown += place;
-        } else if (next < text.size()) {
-            const char16_t character = text[next++];
-            shown += place == u'!' ? ShrUpper(character) : place == u'^' ? ShrLower(character) : character;
-        } else {
-            shown += u' ';
-        }
-    }
-    text = std::move(shown);
-}
 
 const RFCodeTable& RFColumnGob::codeTable(const RFInstance& instance) const {
     const std::u16string& values = instance.columns->columns[size_t(column)].values;

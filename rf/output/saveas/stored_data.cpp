@@ -1,4 +1,4 @@
-#include "rf/output/saveas/data_renderer.h"
+#include "rf/output/saveas/stored_data.h"
 
 #include "include/rowframe.h"
 #include "rf/engine/definition/rowframe.h"
