@@ -10,7 +10,7 @@ class QTimer;
 // Runs after what is being done now, before users are heard again.
 void cvPost(std::function<void()> work);
 
-// Its work may destroy it.
+// Its work may destroy the timer.
 class CVTimer {
 public:
     explicit CVTimer(std::function<void()> work) : m_work(std::move(work)) {}

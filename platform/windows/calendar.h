@@ -22,7 +22,8 @@ struct CVCalendarColors {
 
 class CVCalendar {
 public:
-    // It must go before its window. `picked` comes when it has closed, and may destroy it.
+    // The calendar must go before its window. `picked` is called once the sheet has closed, and may destroy the
+    // calendar.
     CVCalendar(CVWindow& window, const CVCalendarColors& colors, std::function<void(CVDay)> picked);
     ~CVCalendar();
     CVCalendar(const CVCalendar&) = delete;

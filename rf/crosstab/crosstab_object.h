@@ -5,7 +5,7 @@
 #include "rf/engine/render/paint/added_object.h"
 #include "rf/storage/image/places.h"
 
-// They name the columns of the source, so they stay texts until there is one.
+// The lists name columns of the source, so they stay texts until there is one.
 struct RFCrosstabTexts {
     std::u16string columns, rows, values;
     bool operator==(const RFCrosstabTexts&) const = default;
@@ -31,7 +31,7 @@ protected:
 
 // The first one of the foreground band; null when there is none.
 RFCrosstabGob* rfFindCrosstabObject(const RFInstance&);
-// Its source names. None when one of them is no name, or comes twice.
+// The names of the source's columns. None when one of them is no name, or comes twice.
 std::vector<std::u16string> rfInstanceGetCrosstabDef(const RFInstance&);
 
 void rfImageCrosstab(RFImageRecord, RFCrosstabGob&);

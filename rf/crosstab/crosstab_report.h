@@ -33,7 +33,7 @@ public:
     bool foundNoKeys() const override { return m_source && m_source->columns->primary.rowCount() == 0; }
     bool IsDerivedColumn(int column, int value) const override;
     bool MatchDerivedColumn(int column, int value, int level, std::u16string_view key) const override;
-    // It is a dynamic crosstab of these lists afterwards. False, and nothing has changed, when they do not compile.
+    // Makes the report a dynamic crosstab of these lists. False, and nothing has changed, when they do not compile.
     bool redefine(const RFCrosstabTexts& lists);
     void tellOfNewColumns(); // whoever works columns out for a report of its own lets the host know as well
 

@@ -88,8 +88,8 @@ private:
     double m_extra;          // after every character
     bool m_isUnderlined, m_isStruckOut;
     std::array<std::unique_ptr<Page>, kPlainEnd / kPageSize> m_pages;
-    std::unordered_map<std::u16string, CVShapedText> m_shaped,
-        m_shapedBefore;             // the older half goes when the newer is full
+    // Of the shaped texts the older half goes when the newer is full.
+    std::unordered_map<std::u16string, CVShapedText> m_shaped, m_shapedBefore;
     std::vector<quint32> m_indexes; // of the text being placed
     std::vector<QPointF> m_positions;
 };

@@ -10,5 +10,5 @@ struct RFReportLists {
     IRF_DataTemplateList* exports;
     IRF_DataTemplateList* imports;
 };
-// They show what the definition says now, and stay the report's.
+// The lists of a report. They show what its definition says now, and belong to it.
 RFReportLists rfReportTemplateLists(RFInstance&);

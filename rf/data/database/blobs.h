@@ -15,10 +15,11 @@ public:
 
     // Rows count from 0. A row that the clause does not find has no blob.
     bool SelectBlobs(RFDataBuffer& rows, int row);
-    // Those that were changed; all of a row that has just been inserted. With `checks` it is a conflict when somebody
-    // else changed one meanwhile.
+    // Writes the blobs that were changed, or all of a row that has just been inserted. With `checks` it is a conflict
+    // when somebody else changed one meanwhile.
     bool UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted, bool checks);
-    // Before a row is deleted and inserted again: the others are read, as somebody may have changed them.
+    // Before a row is deleted and inserted again: reads the blobs that were not changed here, since somebody else may
+    // have changed them.
     bool PrepareMove(RFDataBuffer& rows, int row, bool checks);
     bool isBlobOf(std::u16string_view table, std::u16string_view storedColumn) const;
     std::u16string failedStatement; // with the values in it

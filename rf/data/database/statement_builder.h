@@ -45,7 +45,7 @@ public:
 
     // A row whose key was set to the value that it had has no other key.
     bool hasOtherKey(const RFUpdatedRow& row) const;
-    // It is deleted and inserted again, so that rows can trade keys.
+    // A row with another key is deleted and inserted again, unless the table changes keys in place.
     bool isMoved(const RFUpdatedRow& row) const;
     // A key with a new value that no statement would write; 0 when there is none.
     int lostKey(const RFUpdatedRow& row) const;

@@ -19,9 +19,9 @@ struct RFUpdateError {
 
     static RFUpdateError of(const ShrDbOutcome& outcome) { return {outcome.status, outcome.errorText}; }
     static RFUpdateError refused(std::u16string text) { return {-1, std::move(text)}; }
-    static RFUpdateError conflict(RFMessage message); // with what others did
+    static RFUpdateError conflict(RFMessage message); // somebody else changed the row, or its key is not unique
     static RFUpdateError stoppedByHost() { return {0, u"The update was stopped before this statement."}; }
-    // Whoever knows first which row and statement it was has said it.
+    // The same error, said of this row unless it names one already.
     RFUpdateError at(const RFUpdatedRow& updated) const;
 };
 using RFUpdateFailure = std::optional<RFUpdateError>; // nothing: all went well

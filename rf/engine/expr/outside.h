@@ -3,5 +3,5 @@
 
 #include "rf/engine/expr/property.h"
 
-// It asks for more than the rows: settings, files, the definition or functions of the host.
+// Whether the expression asks for more than the rows: settings, files, the definition or functions of the host.
 bool rfExprReachesOutside(const RFProperty&);

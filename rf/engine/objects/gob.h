@@ -74,7 +74,7 @@ public:
     virtual void Join(RFCompileContext&);
     // Everything that its expressions may name is known now.
     virtual void Bind(RFCompileContext&);
-    // It is about to lose its place.
+    // The object is about to lose its place.
     virtual void Release(RFInstance&);
     // What hosts know of the object goes now; the object itself may still be worked on.
     virtual void reportEnded() {}
@@ -218,7 +218,7 @@ int32_t rfMeasureWidestText(RFInstance&, const RFDataGob&, int firstRow, int las
 
 // Everybody counts as visible who does not say otherwise.
 bool rfIsVisible(RFInstance&, const RFGob& object, int row);
-// Its `visible` is a plain 0.
+// The object's `visible` is a plain 0.
 bool rfIsHiddenByDesign(const RFGob& object);
 
 // The constant part of a position, size or style; 0 for none.

@@ -1,14 +1,14 @@
-// Who is read from the right: a text, and a whole report.
+// Which texts, and which whole reports, are read from the right.
 #pragma once
 
 #include <string_view>
 
 struct RFInstance;
 
-// Its columns, or the labels before them, begin at the right, and there are letters of such a script. Then sheets and
-// windows begin there, too.
+// The columns of the report, or the labels before them, begin at the right, and it has letters of such a script. Its
+// sheets and windows begin there, too, then.
 bool rfRunsFromRight(const RFInstance&);
 
 bool rfHasLettersFromRight(std::u16string_view text); // of Hebrew, Arabic or their kin; digits are none
-// As its letters run. In a report that runs from the right, a text in both directions does as well.
+// A text is read as its letters run. In a report that runs from the right, a text in both directions does as well.
 bool rfReadsFromRight(const RFInstance&, std::u16string_view text);

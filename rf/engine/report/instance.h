@@ -65,8 +65,8 @@ struct RFInstance : CVOwnAddress {
 
     // Measures
     RFUnits units;
-    uint32_t metricsGeneration =
-        1;                // grows with every change of units, zoom or resolution: cached pixels are stale then
+    // Grows with every change of units, zoom or resolution: cached pixels are stale then.
+    uint32_t metricsGeneration = 1;
     int contentWidth = 0; // right edge of the widest object, in report units
     RFPages pages;
     RFView view;

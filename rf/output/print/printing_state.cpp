@@ -45,8 +45,8 @@ void RFPrintingState::restoreMeasures() {
     units.printerY = m_units.printerY;
     ++m_instance.metricsGeneration;
     m_instance.printStart = {};
-    m_view.hasFocus =
-        m_instance.view.hasFocus; // that comes and goes meanwhile, as with the dialog that asked for a file
+    // The focus comes and goes meanwhile, as with the dialog that asked for a file.
+    m_view.hasFocus = m_instance.view.hasFocus;
     m_instance.view = m_view;
     m_instance.pages.pageHeight = m_pageHeight;
     m_instance.totals->pageChanged();

@@ -15,5 +15,5 @@ int rfGetBorderStyle(RFRowframe&, int column);
 int rfSetBorderStyle(RFRowframe&, int column, int style);
 // 0 takes the column out of the way of the tab key. Gives the place it had, 0 for none.
 int rfSetTabOrder(RFRowframe&, int column, int order);
-// Its number, or the address of its name; 0 when there is none.
+// The number of the current column, or the address of its name; 0 when there is none.
 int64_t rfCurrentColumnForHost(const RFRowframe&, bool asName);

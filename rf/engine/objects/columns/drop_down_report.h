@@ -59,7 +59,8 @@ private:
     std::optional<std::pair<uint32_t, int>> m_readAt; // the child's count of changes and of hidden rows
 };
 
-// Those that ask for it and have no rows get theirs, over the connection of the report. Throws when the report ended.
+// The drop-down reports that are to retrieve by themselves, and have no rows yet, get theirs over the connection of
+// their parent. Throws when that ended.
 void rfDropDownAutoRetrieve(RFInstance& parent);
 // The report that this one drops down from, or null.
 RFInstance* rfDropDownOwner(const RFInstance& child);

@@ -11,5 +11,5 @@ bool rfEmptyTextIsNull(const RFColumnGob& column);
 bool rfColumnIsRequired(const RFColumnGob& column, std::u16string_view codeTable);
 // The same for what is typed, imported or posted: rich texts count then, too.
 bool rfRefusesNull(const RFColumnGob& column, std::u16string_view codeTable);
-// Its editor shows the item, and takes no input.
+// The column's editor shows the item, and takes no input.
 bool rfIsDisplayOnly(const RFColumnGob& column);

@@ -12,9 +12,10 @@
 class RFColumnGob;
 struct RFInstance;
 
-// The state of a report whose window has the habits of forms.
+// Among the states of a report: whether its window has the habits of forms, by RF_EX_FORM_HABITS. Without them keys,
+// texts and updates go on as hosts have always known them.
 struct RFFormHabits {
-    bool areOn = false; // dates are edited as their items show them, and refusals say what could be typed
+    bool areOn = false;
 };
 
 // A value in its plain form: numbers without groups, dates as 2024-01-31. Empty for null.

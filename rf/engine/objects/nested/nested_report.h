@@ -133,13 +133,13 @@ const RFInstance& rfCallbackHolder(const RFInstance& instance, Callback Settings
     const RFInstance* parent = own && own->*callback ? nullptr : rfNestedParent(instance);
     return parent ? rfCallbackHolder(*parent, callback) : instance;
 }
-// Those that are loaded, however deep.
+// Calls for each nested report that is loaded, however deep.
 void rfForEachNestedChild(const RFInstance& parent, const std::function<void(RFInstance&)>& visit);
-// Those that a host gave this transaction go back to their parent's.
+// Nested reports that a host gave this transaction go back to that of their parent.
 void rfResetNestedTransactions(const RFInstance& parent, const void* transaction);
-// Null, and the user has been told, when it is missing, unfit, or would stand inside itself.
+// Null, and the user has been told, when the nested report is missing, unfit, or would stand inside itself.
 std::unique_ptr<RFInstance> rfNestedCreateChildInstance(RFReportGob&);
-// The owner shows it, once. Throws when it ends meanwhile.
+// The owner shows the message, once. Throws when it ends meanwhile.
 void rfShowNestedMessage(const RFInstance& member, const std::u16string& text, std::u16string_view reason = {});
 // Rows or definition of any report changed: when it is a child in a host's hands, its owner must be laid out again.
 void rfNestedChildChanged(const RFInstance&);
