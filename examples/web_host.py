@@ -95,7 +95,7 @@ class Tab:
     """One report, and what its user is to be told."""
 
     def __init__(self, address):
-        self.address, self.report, self.message, self.lock = address, None, "", threading.Lock()
+        self.address, self.report, self.message, self.told, self.lock = address, None, "", "", threading.Lock()
 
     def __del__(self):
         self.take(None)
@@ -113,6 +113,8 @@ class Tab:
         self.is_new = False
         result = self.report.SetHTMLAction(action, context)
         done = ("Saved." if has_changes else "There was nothing to save.") if action == "Update" else ""
+        if not action:  # the page only goes on to the row in which somebody types
+            done = self.told
         self.message = "That did not work: " + rf.rfGetFailure() if result < 0 else done
         if result < 0 and action == "Update":
             self.let_others_pass(context, browser)
@@ -132,7 +134,8 @@ class Tab:
             rf.rfFree(report)
 
     def page(self):
-        message, self.message, self.is_new = self.message, "", False
+        self.told = message = self.message
+        self.message, self.is_new = "", False
         name = self.report.Describe("rowframe.print.documentname")
         title = name if name != "?" else pathlib.Path(definition).stem
         return FRAME % (*map(html.escape, (message, title, message)), self.report.Describe("rowframe.data.html"))

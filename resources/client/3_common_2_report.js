@@ -7,6 +7,7 @@ function HTRF_RowframeClass(name) {
         typed: null, // the field whose text is not accepted yet
         context: "", newSort: null, bSubmitted: false, isChanged: false,
         sent: null, // the changes that the last post took along
+        away: null, // what was typed into rows that stand on other pages now
         toldRow: -1, // that a screen reader has heard of
         xmlRenderer: null
     });
@@ -121,6 +122,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var info = this.rows[row][0], before = new Map();
         for (var field of this.peers.flatMap(peer => peer.computedFrom(column)))
             before.set(field.element, JSON.stringify(field.value));
+        info.known = Object.assign({[column]: [RF_PlainText(this.rows[row][column])]}, info.known);
         this.rows[row][column] = value;
         if (info.status % 2 == 0 && !this.bQueryMode)
             this.modifiedCount++;
@@ -324,7 +326,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (row >= 0)
             entries += "(Row " + row + (key == "()" ? "" : " (" + key + ")") + ")";
         // The next page shows that record, unless somebody sorts from a heading to see what comes first.
-        if (this.currentRow >= 0 && (action != "Sort" || RF_Page.rowOf(document.activeElement) >= 0))
+        if (this.away) // the last of them is shown
+            this.away.items.forEach(each => entries += "(CurrentKey " + each.row + " " + (each.row < this.rowCount ? "()" : each.key) + ")");
+        else if (this.currentRow >= 0 && (action != "Sort" || RF_Page.rowOf(document.activeElement) >= 0))
             entries += "(CurrentRow " + this.currentRow + ")" + (this.bQueryMode || !this.rows[this.currentRow] ? "" :
                 "(CurrentKey " + this.currentRow + " " + this.rows[this.currentRow][0].key + ")");
         if (this.currentColumn > 0)
@@ -343,7 +347,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return -1;
         var context = this.GetFullContext(row, action);
         this.submittedAt = Date.now();
-        this.sent = this.unsent().changes.map(each => JSON.stringify(each));
+        this.changedItems().forEach(({row, column, known}) => this.rows[row][0].known[column] = known);
+        this.sent = this.changedItems().map(each => JSON.stringify(each));
         if (this.callback) { // it may give a promise; else only a double click is caught
             this.bSubmitted = true;
             this.lastAction = action;
@@ -383,6 +388,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
             (0, eval)(script.text);
         this.sent = null;
         isHere ? RF_Page.standAt(place, this) : this.takeUnsent(place.late);
+        if (this.away)
+            this.seek(place);
     },
 
     // For the page's own script

@@ -8,12 +8,14 @@ Object.assign(HTRF_RowframeClass.prototype, {
     },
     // The next page stands where this one does, also behind a redirect. A place is a record and a column.
     placeIn(action) {
-        var focus = document.activeElement || document.body, late = this.typedLate();
+        var focus = document.activeElement || document.body, late = Object.assign(this.typedLate(), {isSought: action == ""});
+        var isTyping = late.items.some(each => each.object);
         var focused = focus.getAttribute("rf") == this.name ? RF_Page.rowOf(focus) : -1;
         var row = focused >= 0 ? focused : this.isChosen ? this.currentRow : -1;
-        return {at: Date.now(), x: scrollX, y: scrollY, rf: this.name, late, page: RF_Page.numberOfPage(), address: location.href,
-            action, rowCount: this.rowCount, answers: this.page, isQuery: this.bQueryMode, isNewRow: /^(Insert|Append)Row/.test(action) && !late.typed,
-            field: focus.name, object: focus.getAttribute("gobname"), isInRow: focused >= 0, row, key: this.rows[row] ? this.rows[row][0].key : ""};
+        return Object.assign({at: Date.now(), x: scrollX, y: scrollY, rf: this.name, late, page: RF_Page.numberOfPage(), address: location.href,
+            action, rowCount: this.rowCount, answers: this.page, isQuery: this.bQueryMode, isNewRow: /^(Insert|Append)Row/.test(action) && !isTyping,
+            field: focus.name, object: focus.getAttribute("gobname"), isInRow: focused >= 0, isTyping, row, key: this.rows[row] ? this.rows[row][0].key : ""},
+            this.away && this.away.place);
     },
     // Where the record stands now, or the one that takes its place; -1 when there is none.
     rowAt(place) {
@@ -24,7 +26,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         if (/^Page/.test(place.action))
             return this.firstRow;
         var row = this.placeOf(place.row, place.key, place);
-        return row < 0 && place.action == "DeleteRow" && !place.late.typed ? this.currentRow : row;
+        return row < 0 && place.action == "DeleteRow" && !place.isTyping ? this.currentRow : row;
     },
     canTake(field) { return field.tabIndex >= 0 && !field.readOnly && !field.disabled; },
     // What is missing comes first.
@@ -75,16 +77,28 @@ Object.assign(HTRF_RowframeClass.prototype, {
         return true;
     },
     HasChanges() {
-        return !this.bQueryMode && (!!this.typed || this.isChanged || this.rows.some(cells => cells[0].status % 2 == 1));
+        return !this.bQueryMode && (!!this.typed || !!this.away || this.isChanged || this.rows.some(cells => cells[0].status % 2 == 1));
     },
 
-    // What was changed here, for whoever comes back. Objects, which are dates and times, go as texts.
+    // What was changed here, for whoever comes back. Objects, which are dates and times, go as texts. The last one may be a
+    // text that is not accepted yet: that of an `object`.
     unsent() {
-        var changes = [], typed = this.typed, typedRow = typed ? RF_Page.number(typed, "rowno") : -1;
-        this.rows.forEach((cells, row) => Object.entries(cells[0].changed || {}).forEach(
-            ([column, text]) => changes.push([row, cells[0].key, +column, ...this.keptValue(cells[column]), text])));
-        var typedText = this.rows[typedRow] && [typedRow, this.rows[typedRow][0].key, typed.getAttribute("gobname"), typed.value];
-        return {rowCount: this.rowCount, answers: this.page, changes: changes, typed: typedText};
+        var items = [...(this.away ? this.away.items : []), ...this.changedItems()];
+        var field = this.typed, row = field ? RF_Page.number(field, "rowno") : -1, object = field && field.getAttribute("gobname");
+        if (this.rows[row])
+            items.push(this.itemAt(row, this.gobs[object].column, {object, text: field.value}));
+        return {rowCount: this.rowCount, answers: this.page, items};
+    },
+    changedItems() {
+        return this.rows.flatMap((cells, row) => Object.entries(cells[0].changed || {}).map(([column, text]) => {
+            var [value, isObject] = this.keptValue(cells[column]);
+            return this.itemAt(row, +column, {value, isObject, text});
+        }));
+    },
+    // `known` is what the page has shown there, and sent. When the next one has something else, somebody else saved that.
+    itemAt(row, column, more) {
+        var cells = this.rows[row], known = (cells[0].known || {})[column] || [];
+        return {row, key: cells[0].key, column, known: [...known, RF_PlainText(cells[column])], ...more};
     },
     keptValue(value) {
         var isObject = value != null && typeof value == "object";
@@ -92,8 +106,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
     },
     // What was typed since the last post, whose answer does not know of it.
     typedLate() {
-        var unsent = this.sent && !this.bQueryMode ? this.unsent() : {changes: []}, sent = new Set(this.sent);
-        unsent.changes = unsent.changes.filter(each => !sent.has(JSON.stringify(each)));
+        var unsent = this.sent && !this.bQueryMode ? this.unsent() : {items: []}, sent = new Set(this.sent);
+        unsent.items = unsent.items.filter(each => !sent.has(JSON.stringify(each)));
         return unsent;
     },
     // Rows may have moved. New ones have no key to know them by: where they went, the server tells the page that answers.
@@ -106,27 +120,54 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return same[0];
         return same.includes(row) && before.rowCount == this.rowCount ? row : -1;
     },
+    // By which the server finds a record that is not on this page: its number here, or one beyond all rows, to go with its
+    // key. -1 when it has gone.
+    numberAway(item, before) {
+        var found = this.found && this.answered == before.answers ? this.found.get(item.row) : null;
+        if (found != null)
+            return found;
+        var hasKey = /^\(\(\d+ 0 /.test(item.key) && !this.rows.some(cells => cells[0].key == item.key);
+        return hasKey && !before.isSought && this.lastRow - this.firstRow + 1 < this.rowCount ? this.rowCount + item.row : -1;
+    },
     takeUnsent(kept) {
-        var dropped = [];
-        for (var [formerRow, key, column, value, isObject, text] of kept.changes) {
-            var row = this.placeOf(formerRow, key, kept), cells = this.rows[row < 0 ? formerRow : row];
-            if (cells && this.keptValue(cells[column])[0] === value)
+        var dropped = [], away = [];
+        for (var item of kept.items) {
+            var row = this.placeOf(item.row, item.key, kept), number = row < 0 ? this.numberAway(item, kept) : -1;
+            var cells = this.rows[row < 0 ? item.row : row], column = this.cols[item.column];
+            var field = row >= 0 && item.object && this.gobs[item.object] ? this.elementsOf(this.gobs[item.object], row)[0] : null;
+            if (number >= 0)
+                away.push(Object.assign(item, {row: number}));
+            else if (!item.object && cells && this.keptValue(cells[item.column])[0] === item.value)
                 continue; // it was saved after all
-            if (row >= 0 && this.cols[column])
-                this.store(row, column, isObject ? this.cols[column].parse(value) : value, text);
+            else if (row < 0 || !column || (item.object && !field) || !item.known.includes(RF_PlainText(cells[item.column])))
+                dropped.push(item.text);
+            else if (field)
+                (this.typed = field).value = item.text;
             else
-                dropped.push(text);
+                this.store(row, item.column, item.isObject ? column.parse(item.value) : item.value, item.text);
         }
-        var [typedRow, typedKey, name, typedText] = kept.typed || [];
-        var field = this.gobs[name] && this.elementsOf(this.gobs[name], this.placeOf(typedRow, typedKey, kept))[0];
-        if (field) {
-            field.value = typedText;
-            this.typed = field;
-        } else if (kept.typed) {
-            dropped.push(typedText);
-        }
+        if (kept.isSought && away.length == kept.items.length) // the host shows them to nobody
+            dropped.push(...away.splice(0).map(each => each.text));
+        this.away = away.length > 0 ? {items: away, place: null} : null;
         if (dropped.length > 0)
             alert("The row in which you typed this has changed or gone: " + dropped.join(", "));
+    },
+    // What was typed into a row that stands on another page now is taken there: that page is asked for, a post without an
+    // action. Whoever types on until it comes does so in a field that nobody sees.
+    seek(place) {
+        var {items} = this.away, typed = items.find(each => each.object), worked = items.find(each => place.isInRow && each.key == place.key);
+        var last = typed || worked || items[items.length - 1];
+        this.away.items = [...items.filter(each => each != last), last];
+        this.away.place = {row: last.row, object: last == worked ? place.object : last.object || this.cols[last.column].objects[0].name, isInRow: true};
+        if (typed) {
+            var field = document.createElement("textarea");
+            field.style = "position:fixed; top:0; clip-path:inset(50%)";
+            field.value = typed.text;
+            field.oninput = () => typed.text = field.value;
+            document.body.append(field);
+            field.focus({preventScroll: true});
+        }
+        this.post("");
     }
 });
 Object.assign(RF_Page, {
@@ -184,7 +225,7 @@ Object.assign(RF_Page, {
         else if (posted && place.address == location.href)
             unsent = posted;
         if (unsent && place)
-            place.late = {changes: []}; // is among them
+            place.late = {items: []}; // is among them
         this.posting = null;
         for (var rf of this.reports.values()) {
             rf.bSubmitted = false;
@@ -195,6 +236,9 @@ Object.assign(RF_Page, {
             this.showHeld(field);
         if (place && Date.now() - place.at < 60000 && this.reports.has(place.rf))
             this.standAt(place, this.reports.get(place.rf));
+        var seeking = Array.from(this.reports.values()).find(rf => rf.away);
+        if (seeking)
+            seeking.seek(place || {});
     },
     showHeld(field) {
         var rf = this.reports.get(field.getAttribute("rf")), gob = rf && rf.gobs[field.getAttribute("gobname")], row = this.number(field, "rowno");
@@ -206,6 +250,8 @@ Object.assign(RF_Page, {
     standAt(place, rf) {
         rf.takeUnsent(place.late);
         scrollTo(place.x, place.y);
+        if (rf.away)
+            return;
         var row = rf.rowAt(place), field = rf.fieldAt(place, row), band = rf.bandOf(row), box = band && band.getBoundingClientRect();
         if (field)
             field.focus({preventScroll: true});

@@ -61,6 +61,16 @@ htmlgen(pageSize="3")"""
 HOSTILE = "</script><img src=x onerror=alert(1)>'\"\\ ~n --> ]]> \u2028 &lt; é"
 
 
+def type_after(button, texts):
+    """Before the answer comes. The last text is still being typed then."""
+    chromium.execute_script("""arguments[0].click();
+        for (var [field, text] of arguments[1]) {
+            field.focus();
+            field.value = text;
+            field.dispatchEvent(new Event('input', {bubbles: true}));
+        }""", button, texts)
+
+
 class WithOrders(BrowserTest):
     def setUp(self):
         super().setUp()
@@ -74,13 +84,7 @@ class WithOrders(BrowserTest):
         return self.js("return [...document.querySelectorAll('[gobname=id]')].map(each => each.value ?? each.textContent)")
 
     def type_after(self, button, **texts):
-        """Before the answer comes. The last text is still being typed then."""
-        self.js("""arguments[0].click();
-            for (var [field, text] of arguments[1]) {
-                field.focus();
-                field.value = text;
-                field.dispatchEvent(new Event('input', {bubbles: true}));
-            }""", self.field(button), [[self.field(name), text] for name, text in texts.items()])
+        type_after(self.field(button), [[self.field(name), text] for name, text in texts.items()])
 
 
 class Editing(WithOrders):
@@ -847,8 +851,8 @@ class Application(unittest.TestCase):
         self.addCleanup(self.database.close)
         chromium.get(self.address)
 
-    def start(self, *port):
-        self.host, self.address = start_host(SOURCES / "examples/orders.srf", self.file, *port)
+    def start(self, *port, definition=SOURCES / "examples/orders.srf"):
+        self.host, self.address = start_host(definition, self.file, *port)
         self.addCleanup(self.host.communicate)
         self.addCleanup(self.host.kill)
 
@@ -892,6 +896,23 @@ class Application(unittest.TestCase):
         self.act(chromium.back)
         self.press("save")
         self.assertEqual(self.database.execute("select quantity from orders where id < 503").fetchall(), [(20,), (21,)])
+
+    def test_what_is_typed_while_a_post_runs_finds_its_row(self):
+        """On whatever page that stands now, but not where somebody else has saved something meanwhile."""
+        shutil.copy(SOURCES / "examples/customers.srf", FOLDER)
+        (FOLDER / "queue.srf").write_text((SOURCES / "examples/orders.srf").read_text().replace("ORDER BY id", "ORDER BY quantity") + ' htmlgen(pageSize="5")')
+        self.database.execute("update orders set quantity = id - 500")
+        self.start(definition=FOLDER / "queue.srf")
+        chromium.get(self.address)
+        self.type("quantity_0", "50")  # it goes to the last page
+        self.database.execute("update orders set price = 55 where id = 504")
+        with self.assertRaisesRegex(UnexpectedAlertPresentException, "The row in which you typed this has changed or gone: 4\n"):
+            save, *fields = (chromium.find_element(By.NAME, name) for name in ("save", "price_3", "price_1", "price_2"))
+            self.act(lambda: type_after(save, list(map(list, zip(fields, "423")))))
+        self.assertEqual(chromium.execute_script("""return [document.activeElement.name, document.querySelector('[role=alert]').textContent,
+            ...[0, 1, 2].map(row => parseFloat(document.getElementsByName('price_' + row)[0].value))]"""), ["price_1", "Saved.", 2, 3, 55])
+        self.press("save")
+        self.assertEqual(self.database.execute("select price from orders where id in (502, 503, 504)").fetchall(), [(2,), (3,), (55,)])
 
     def test_tabs_do_not_save_for_each_other(self):
         self.type("quantity_0", "11")
