@@ -122,7 +122,11 @@ std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
     if (m_context.isOwn())
         ShrDbRollback(*m_context);
     else if (!ShrDbRollbackToSavepoint(*m_context)) {
-        error.text += u"\r\nThe whole transaction was taken back, with all that was done in it before.";
+        constexpr std::u16string_view kGone =
+            u"\r\nThe whole transaction was taken back, with all that was done in it before.";
+        error.text += kGone;
+        if (refused)
+            refused->reason += kGone;
         error.code = -1; // to be told, whoever cancelled the work
     }
     if (keepsAllChanges()) {

@@ -1,4 +1,5 @@
 // An update that answers "done" has written exactly what the rows hold, and into no other row.
+#include "rf/api/entry.h"
 #include "rf/data/database/arguments.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/store/items.h"
@@ -295,7 +296,8 @@ TEST_P(Exactness, TheLossOfAHostsWorkIsTold) {
     report().SetTransaction(transaction.get());
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1, 'host')"));
     add(u"1", u"twice");
-    EXPECT_EQ(report().Update(), -1);
+    EXPECT_EQ(rfUpdate(rfHandleOf(*instance)), -1);
+    EXPECT_THAT(ShrToUtf8(rfGetFailure()), HasSubstr("whole transaction was taken back"));
     EXPECT_THAT(messages.back(), HasSubstr("whole transaction was taken back"));
     ASSERT_TRUE(ShrDbCommit(*transaction));
     EXPECT_EQ(stored(), "");
