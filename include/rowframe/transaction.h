@@ -43,7 +43,8 @@ RF_API int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* 
 RF_API int32_t rfTransactionCommit(RFTransaction* transaction);
 RF_API int32_t rfTransactionRollback(RFTransaction* transaction);
 /* From another thread: ends those four, as rfDBCancel ends what a report does. 1, or -3 when none of them runs; a
- * commit or rollback that has begun is not ended. */
+ * commit or rollback that has begun is not ended. A statement that was done by then is taken back with all that was not
+ * committed; each commit fails then until you have rolled back. */
 RF_API int32_t rfTransactionCancel(RFTransaction* transaction);
 /* Why the database refused last. The text stays the transaction's, until its next use by any thread: where several
  * share it, ask rfGetFailure. */

@@ -344,6 +344,10 @@ bool OdbcConnection::answers() {
     return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS));
 }
 
+bool OdbcConnection::keepsWork(int32_t failure) const {
+    return std::ranges::find(m_dialect.deadlocks, failure) == m_dialect.deadlocks.end();
+}
+
 std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql) {
     clear();
     auto statement = std::make_unique<OdbcStatement>(std::static_pointer_cast<OdbcConnection>(shared_from_this()));

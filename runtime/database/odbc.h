@@ -72,6 +72,7 @@ public:
     bool commit() override { return end(SQL_COMMIT); }
     bool rollback() override { return end(SQL_ROLLBACK); }
     bool isAlive() override;
+    bool keepsWork(int32_t failure) const override;
     bool command(std::u16string_view sql) override;
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;

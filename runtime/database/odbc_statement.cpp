@@ -395,7 +395,10 @@ bool OdbcStatement::run(size_t first, size_t count) {
 
 SQLRETURN OdbcStatement::execute() {
     const Cursors cursors(*m_connection, m_hasCursor);
-    return m_connection->wait(m_handle, [&] { return SQLExecute(m_handle); });
+    SQLRETURN told = SQL_ERROR;
+    const SQLRETURN result = m_connection->wait(m_handle, [&] { return told = SQLExecute(m_handle); });
+    ranInVain = SQL_SUCCEEDED(told) && result == SQL_ERROR;
+    return result;
 }
 
 // The driver has begun a transaction for it, and would commit that in silence with the next statement. The server
@@ -433,8 +436,10 @@ bool OdbcStatement::finish() {
     if (isCounted && m_connection->writer().dialect().endsWithCount)
         return true;
     for (SQLRETURN result = moreResults(); result != SQL_NO_DATA; result = moreResults()) {
-        if (!checkWork(result))
+        if (!checkWork(result)) {
+            ranInVain = ShrDbWaiting::isGivenUp();
             return false;
+        }
         SQLLEN rows = -1;
         if (isCounted || hasColumns() || !SQL_SUCCEEDED(SQLRowCount(m_handle, &rows)) || rows < 0)
             continue;

@@ -63,7 +63,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .hasLimit = true,
         .endsWithCount = true,
         .warnsOfErrors = true,
-        .deadlockEndsAll = 1213,
+        .deadlocks = {1213, 1467}, // the second one over the counter of a table
         // A server that is not strict cuts texts and numbers to fit.
         .firstStatement =
             u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "

@@ -58,6 +58,7 @@ public:
     bool commit() override { return !isWorking() || run("commit"); }
     bool rollback() override { return !isWorking() || run("rollback"); }
     bool isAlive() override { return true; }
+    bool keepsWork(int32_t) const override { return isWorking(); }
     bool command(std::u16string_view sql) override { return run(ShrToUtf8(sql).c_str()); }
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;

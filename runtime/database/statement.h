@@ -134,6 +134,7 @@ public:
     // For a statement whose rows nobody reads. A procedure may still have work to do behind the first of them, and
     // fail.
     bool executeFully(std::span<const ShrDbBind> values) { return execute(values) && finish(); }
+    bool ranInVain = false; // in the database, but it counts as failed: somebody has given the work up meanwhile
     // Rows that the last execute changed; nothing when the database does not say.
     std::optional<int64_t> affectedRows;
 
@@ -185,6 +186,8 @@ public:
     virtual bool commit() = 0;
     virtual bool rollback() = 0;
     virtual bool isAlive() = 0;
+    // After a failure: whether the work from before it is still there. Databases may take back all of it.
+    virtual bool keepsWork(int32_t failure) const = 0;
     virtual bool command(std::u16string_view sql) = 0; // of our own, without values or rows
 
     // Nothing when the database refuses the statement. The statement keeps the connection open.

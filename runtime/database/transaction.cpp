@@ -148,8 +148,19 @@ bool ShrDbRollback(CVTransaction& transaction) {
     return isDone;
 }
 
+bool ShrDbTakeBack(CVTransaction& transaction, bool hadWork) {
+    const ShrDbTurn turn(transaction.turns);
+    const bool hasLostWork = transaction.hasLostWork || hadWork;
+    const bool isDone = undo(transaction);
+    transaction.hasLostWork = hasLostWork;
+    return isDone;
+}
+
 void ShrDbDisconnect(CVTransaction& transaction) {
     const ShrDbTurn turn(transaction.turns);
+    const ShrDbParting parting;
+    if (transaction.connection && transaction.connection->isWorking()) // statements of reports may keep it open
+        transaction.connection->rollback();
     transaction.connection = nullptr;
 }
 
@@ -177,10 +188,9 @@ bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) 
     const ShrDbTurn turn(transaction.turns);
     const bool wasWorking = transaction.connection && transaction.connection->isWorking();
     const auto statement = ShrDbPrepare(transaction, sql);
-    if (!statement || statement->executeFully({}))
+    if (!statement || statement->executeFully({}) || statement->ranInVain)
         return statement != nullptr;
-    const int32_t deadlock = transaction.connection->writer().dialect().deadlockEndsAll;
-    transaction.hasLostWork |= wasWorking && deadlock != 0 && statement->status == deadlock;
+    transaction.hasLostWork |= wasWorking && !transaction.connection->keepsWork(statement->status);
     return transaction.fail(statement->status, statement->errorText);
 }
 
@@ -201,12 +211,8 @@ bool ShrDbReleaseSavepoint(CVTransaction& transaction) {
 bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
     if (!ShrDbCheckState(transaction) || !transaction.connection->writer().dialect().hasSavepoints)
         return true;
-    if (transaction.beganWithSavepoint) { // nothing but our part can be lost
-        const bool hadLostWork = transaction.hasLostWork;
-        const bool isDone = undo(transaction);
-        transaction.hasLostWork = hadLostWork;
-        return isDone;
-    }
+    if (transaction.beganWithSavepoint) // nothing but our part can be lost
+        return ShrDbTakeBack(transaction, false);
     if (command(transaction, u"rollback to savepoint rf_update"))
         return ShrDbReleaseSavepoint(transaction);
     // A driver may take the whole transaction back when its very first statement fails. What is left takes no more

@@ -62,7 +62,11 @@ bool ShrDbConnect(CVTransaction&);
 bool ShrDbBegin(CVTransaction&);
 bool ShrDbCommit(CVTransaction&);
 bool ShrDbRollback(CVTransaction&);
+// The same without a word from the host: what was done before is missed then, if there was anything.
+bool ShrDbTakeBack(CVTransaction&, bool hadWork);
+// Undoes what was not committed.
 void ShrDbDisconnect(CVTransaction&);
+// True when it has run, also for somebody who has given it up meanwhile.
 bool ShrDbExecuteImmediate(CVTransaction&, std::u16string_view sql);
 
 // Whether it can take work now. Its status says why not.

@@ -9,6 +9,7 @@
 #include <memory>
 #include <mutex>
 #include <sys/types.h>
+#include <utility>
 
 class ShrDbConnection;
 
@@ -73,6 +74,24 @@ private:
     std::unique_ptr<Caller> m_caller;
     std::once_flag m_ends;
     std::unique_ptr<Ending> m_ending;
+};
+
+// While it lives, this thread leaves a server: it closes what was open there. One that does not answer is not waited
+// for.
+class ShrDbParting {
+public:
+    ShrDbParting() { m_waiting.giveUp(); }
+
+private:
+    // Whoever waits further out for other work goes on doing so.
+    struct Alone {
+        ShrDbWaiting* const outer = std::exchange(ShrDbWaiting::place.load()(), nullptr);
+        Alone() = default;
+        ~Alone() { ShrDbWaiting::place.load()() = outer; }
+        Alone(const Alone&) = delete;
+    };
+    const Alone m_alone;
+    ShrDbWaiting m_waiting;
 };
 
 // While it lives, this thread is in code that talks to a server and to nobody else. Whoever gives the work up need not

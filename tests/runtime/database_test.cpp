@@ -492,6 +492,40 @@ TEST(DatabaseSavepoint, KeepsWhatWasBefore) {
     EXPECT_EQ(database.query(u"select * from t order by a"), "1\n3\n");
 }
 
+// A database may take back more than the statement that fails. The next commit must not say that all is saved.
+TEST(DatabaseSavepoint, WorkThatTheDatabaseTookBackIsMissed) {
+    for (const auto kind : {TestDatabaseKind::sqlite, TestDatabaseKind::mariaDb}) {
+        TestDatabase database(kind);
+        const bool isServer = kind == TestDatabaseKind::mariaDb;
+        database.run(isServer ? u"create table t (id integer primary key auto_increment, a integer); "
+                                u"create table s (a integer primary key); insert into s select seq from seq_1_to_100"
+                              : u"create table t (id integer primary key on conflict rollback, a integer)");
+        const auto transaction = database.connect(), other = database.connect();
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1, 1)"));
+        std::thread inTheWay;
+        if (isServer) { // it holds the counter of t, and waits for a row that we hold
+            ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from s where a = 100"));
+            inTheWay = std::thread([&] {
+                EXPECT_TRUE(ShrDbExecuteImmediate(*other, u"insert into t (a) select a from s"))
+                    << ShrToUtf8(other->errorText);
+            });
+            while (
+                database.query(u"select count(*) from information_schema.innodb_trx where trx_state = 'LOCK WAIT'") !=
+                "1\n") // who asks more often gets an old answer
+                std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        }
+        EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, isServer ? u"insert into t (a) values (2)"
+                                                                  : u"insert into t values (1, 2)"));
+        if (isServer)
+            inTheWay.join();
+        ASSERT_TRUE(ShrDbRollback(*other));
+        EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (3, 3)"));
+        EXPECT_FALSE(ShrDbCommit(*transaction)) << "the first row is gone";
+        EXPECT_TRUE(ShrDbRollback(*transaction));
+        EXPECT_EQ(database.query(u"select a from t"), "");
+    }
+}
+
 struct BadLogin {
     ShrDbLogin login;
     std::string_view said;

@@ -190,17 +190,20 @@ RFRetrieveDbi::~RFRetrieveDbi() {
     if (!m_statement)
         return;
     const ShrDbTurn turn(m_turns);
+    leave();
+}
+
+void RFRetrieveDbi::leave() {
+    const ShrDbParting parting;
     m_blobs.reset();
     m_statement = nullptr;
+    m_context = {};
 }
 
 void RFRetrieveDbi::close() {
     const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
-    if (!turn) // another thread is at work with the transaction
-        return;
-    m_blobs.reset();
-    m_statement = nullptr;
-    m_context = {};
+    if (turn) // else another thread is at work with the transaction
+        leave();
 }
 
 bool RFRetrieveDbi::isOver() const {

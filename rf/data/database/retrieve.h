@@ -51,6 +51,7 @@ private:
     bool learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql);
     bool bindColumns(const std::vector<ShrDbColumn>& result);
     std::u16string misreadArgument() const;
+    void leave();
     void storeRow();
     bool fetchBlobs(); // of the row just stored
     // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.

@@ -29,8 +29,8 @@ protected:
                              : u"with recursive n(i) as (select 1 union all select i + 1 from n where i < 1000000000) "
                                u"select max(i) from n";
     }
-    RFTransaction* share() const {
-        const ShrDbLogin login = database.login();
+    RFTransaction* share() const { return share(database.login()); }
+    static RFTransaction* share(const ShrDbLogin& login) {
         const auto text = [](const std::optional<std::u16string>& given) { return given ? given->c_str() : u""; };
         const RFLogin texts = {
             text(login.dbms),        text(login.database), text(login.server),           text(login.logId),
@@ -38,6 +38,12 @@ protected:
         RFTransaction* const transaction = rfCreateTransaction(&texts);
         EXPECT_EQ(rfTransactionConnect(transaction), 0) << ShrToUtf8(rfGetFailure());
         return transaction;
+    }
+    static ShrDbLogin through(const CutConnection& line, ShrDbLogin login) {
+        std::u16string& settings = *login.parameters;
+        const size_t port = settings.rfind(u"Port=");
+        settings.replace(port, settings.find(u';', port) - port, u"Port=" + ShrIntegerText(line.port()));
+        return login;
     }
     // What the work answers when another thread ends it, as soon as there is something to end after the pause.
     int ended(std::chrono::milliseconds pause, const std::function<int(RFWindow)>& work) {
@@ -94,9 +100,7 @@ TEST_P(OtherThreads, NeedNoAnswerFromTheServer) {
         GTEST_SKIP() << "it has no server";
     CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
     compile(kOneText, u"Timeout=2");
-    std::u16string& settings = *report().table->connection.login.parameters;
-    const size_t port = settings.rfind(u"Port=");
-    settings.replace(port, settings.find(u';', port) - port, u"Port=" + ShrIntegerText(line.port()));
+    report().table->connection.login = through(line, report().table->connection.login);
     report().SetSQLSelect(slowSelect());
     std::thread hangs([&] {
         std::this_thread::sleep_for(500ms);
@@ -112,6 +116,39 @@ TEST_P(OtherThreads, NeedNoAnswerFromTheServer) {
     line.isSilent = false;
     report().SetSQLSelect(u"select 'x'");
     EXPECT_EQ(report().Retrieve(), 1) << messages.back();
+}
+
+// The same when nothing runs: whoever has finished only wants to go.
+TEST_P(OtherThreads, LeaveAServerThatHangs) {
+    if (isSqlite())
+        GTEST_SKIP() << "it has no server";
+    CutConnection line(isPostgres() ? PostgresServer::instance().port() : MariaDbServer::instance().port());
+    database.run(u"create table t (a integer)");
+    RFTransaction* const idle = share(through(line, database.login()));
+    RFTransaction* const working = share(through(line, database.login()));
+    EXPECT_EQ(rfTransactionExecute(working, u"insert into t values (1)"), 0) << ShrToUtf8(rfGetFailure());
+    compile(
+        u"column=(type=long name=n dbname=\"n\") retrieve=\"with recursive n(i) as (select 1 union all select i + 1 "
+        u"from n where i < 500) select i from n\" retrieve.asneeded=yes",
+        u"Fetch=10");
+    report().table->connection.login = through(line, report().table->connection.login);
+    report().detail->height = report().settings.viewHeight = 100;
+    ASSERT_EQ(report().Retrieve(), 2);
+
+    line.isSilent = true;
+    const auto begin = std::chrono::steady_clock::now();
+    std::thread patience([&] { // or a failure would last for ever
+        while (line.isSilent && std::chrono::steady_clock::now() - begin < 20s)
+            std::this_thread::sleep_for(50ms);
+        line.isSilent = false;
+    });
+    EXPECT_EQ(rfDBCancel(rfHandleOf(*instance)), 1);
+    EXPECT_EQ(rfFreeTransaction(idle), 1);
+    EXPECT_EQ(rfFreeTransaction(working), 1);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 10s);
+    line.isSilent = false;
+    patience.join();
+    EXPECT_EQ(database.query(u"select a from t"), "");
 }
 
 // The rows that have come by then stay, as when the host stops them in an event.
@@ -188,6 +225,33 @@ TEST_P(OtherThreads, HearWhetherAStatementWasEnded) {
         other.join();
     }
     EXPECT_EQ(rfTransactionRollback(transaction), 0) << ShrToUtf8(rfGetFailure());
+    rfFreeTransaction(transaction);
+}
+
+// Nor does the next commit save it. What was done before may go with it, but not in silence.
+TEST_P(OtherThreads, LeaveNothingOfAStatementThatTheyEnd) {
+    database.run(u"create table t (a integer)");
+    RFTransaction* const transaction = share();
+    int saved = 0;
+    for (int round = 0; round < 100; ++round) {
+        const int most = round % 2 == 0 ? 1 : 50; // statements of one commit
+        std::thread other([&] {
+            while (rfTransactionCancel(transaction) != 1)
+                std::this_thread::sleep_for(round % 30 * 10us);
+        });
+        for (int result = 0; result == 0;) {
+            int written = 0;
+            while (written < most && (result = rfTransactionExecute(transaction, u"insert into t values (1)")) == 0)
+                ++written;
+            if (rfTransactionCommit(transaction) == 0)
+                saved += written;
+            else
+                result = rfTransactionRollback(transaction) == 0 ? RF_FAILED : 0;
+        }
+        other.join();
+        EXPECT_EQ(rfTransactionRollback(transaction), 0) << ShrToUtf8(rfGetFailure());
+        ASSERT_EQ(database.query(u"select count(*) from t"), std::to_string(saved) + "\n") << round;
+    }
     rfFreeTransaction(transaction);
 }
 

@@ -6,6 +6,7 @@
 #include "rf/api/entry.h"
 #include "rf/data/database/connection.h"
 #include "rf/engine/definition/table/table.h"
+#include "runtime/database/sql_text.h"
 
 #include <mutex>
 
@@ -37,9 +38,11 @@ Result refuseUnknown(Result result) {
 // What another thread can end at any moment, or only before it begins.
 enum class Ends { always, before };
 
-// Whoever ended the work was told so. It says the same, also when it was done by then.
-template <typename Operation>
-int32_t withTransaction(RFTransaction* handle, Ends ends, Operation operation) {
+void leaveAsItIs(CVTransaction&) {}
+
+// Whoever ended the work was told so. It says the same, and is undone, also when it was done by then.
+template <typename Operation, typename Undo = void (*)(CVTransaction&)>
+int32_t withTransaction(RFTransaction* handle, Ends ends, Operation operation, Undo undo = leaveAsItIs) {
     CVTransaction* transaction = rfLiveTransaction(handle);
     const auto step = [&]() -> int32_t {
         ShrDbWork work(transaction->turns);
@@ -53,6 +56,8 @@ int32_t withTransaction(RFTransaction* handle, Ends ends, Operation operation) {
                    transaction->fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
         };
         const bool isDone = (ends == Ends::always || isWanted()) && operation(*transaction);
+        if (isDone && !work.settle())
+            undo(*transaction);
         return isWanted() && isDone ? 0 : RF_FAILED;
     };
     return transaction ? rfCaught<int32_t>(step) : refuseUnknown(RF_UNKNOWN);
@@ -114,8 +119,6 @@ int32_t rfFreeTransaction(RFTransaction* handle) {
             rfResetTrans(rfHandleOf(*instance));
     return rfCaught<int32_t>([&] {
         transaction->hasRowsPending = false;
-        if (transaction->connection)
-            ShrDbRollback(*transaction);
         ShrDbDisconnect(*transaction);
         return 1;
     });
@@ -130,8 +133,16 @@ int32_t rfTransactionConnect(RFTransaction* transaction) {
 int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement) {
     if (!statement)
         return rfRefuse(RF_UNKNOWN, u"There is no statement.");
-    return withTransaction(transaction, Ends::always,
-                           [&](CVTransaction& alive) { return ShrDbExecuteImmediate(alive, statement); });
+    bool hadWork = false;
+    const auto execute = [&](CVTransaction& alive) {
+        hadWork = alive.connection && alive.connection->isWorking();
+        return ShrDbExecuteImmediate(alive, statement);
+    };
+    const auto undo = [&](CVTransaction& alive) {
+        if (!ShrSqlOnlyReads(statement))
+            ShrDbTakeBack(alive, hadWork);
+    };
+    return withTransaction(transaction, Ends::always, execute, undo);
 }
 
 int32_t rfTransactionCommit(RFTransaction* transaction) {
