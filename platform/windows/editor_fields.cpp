@@ -309,8 +309,10 @@ bool CVEditor::Fields::takeMouse(QWidget& receiver, QEvent& event) {
             deselect();
     } else if (isTaken && std::exchange(m_isPressed, false))
         letGo(receiver, static_cast<QMouseEvent&>(event));
+    // A field selects with every move of a held button, also when it never got the press.
+    const bool isOthersDrag = mouse->action == CVMouseAction::moved && mouse->isLeftDown && !m_isPressed;
     m_isPressed &= mouse->action != CVMouseAction::released;
-    return isTaken;
+    return isTaken || isOthersDrag;
 }
 
 // Or the field would take the press for the beginning of a drag with its selected text.

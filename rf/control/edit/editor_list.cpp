@@ -3,6 +3,7 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/edit/list_box.h"
 #include "rf/control/edit/report_list.h"
+#include "rf/control/mouse/mouse.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/query/query_mode.h"
@@ -134,7 +135,7 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
     follow();
     if (!hasItem())
         return;
-    m_clicks = Clicks::one;
+    m_clicks = Clicks::coming;
     const CVRect button = rfLayOutDropDown(m_instance, m_rect, false, m_plan.isButtonAtLeft).button;
     const bool isOnButton = m_plan.hasButton && point.x >= button.left && point.x < button.right;
     if (m_list && (isOnButton || m_plan.look.kind == CVEditorLook::Kind::choice))
@@ -145,6 +146,8 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
         openCalendar();
     else if (hasArrived && !m_plan.selectsAll && !isNumberMasked()) // digits among the old ones make another number
         m_field.placeCaret(point);
+    else if (hasFormHabits())
+        m_control.mouse().sweepText(point);
 }
 
 void RFInPlaceEditor::stepList(int direction) {

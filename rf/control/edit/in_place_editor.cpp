@@ -375,6 +375,21 @@ void RFInPlaceEditor::commanded(CVEditCommand command) {
     rfWithoutExceptions([&] { run(command); });
 }
 
+// Who clicks on the item that a key has led to comes to it, too, and so does who clicks there twice or three times: its
+// text is selected. Nor is a part of a number ever a word to be corrected.
+bool RFInPlaceEditor::isComingBy(const CVMouseEvent& press) {
+    constexpr std::chrono::milliseconds kNextOfSeveral{400};
+    const auto now = std::chrono::steady_clock::now();
+    const bool isSecond = press.action == CVMouseAction::doubleClicked;
+    const bool isThird = !isSecond && now - std::exchange(m_doubleClickedAt, {}) < kNextOfSeveral;
+    const bool isFirst = m_clicks == Clicks::none && isAllSelected() && !m_instance.columns->typed;
+    const bool isComing = isSecond ? m_mask || m_clicks == Clicks::coming : isFirst || isThird;
+    m_clicks = isComing ? Clicks::coming : Clicks::correcting;
+    if (isComing && isSecond)
+        m_doubleClickedAt = now;
+    return isComing;
+}
+
 // The report hears of everything but the press that belongs to a list.
 bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
     bool isTaken = true;
@@ -393,16 +408,10 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         }
         const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
         isTaken = isRefused || !staysAt(item);
-        if (event.isLeft(CVMouseAction::pressed)) {
-            // Who clicks on the item that a key has led to comes to it, too: its text stays selected.
-            const bool isComing = m_clicks == Clicks::none;
-            m_clicks = isComing ? Clicks::one : Clicks::more;
-            isTaken |= isComing && hasFormHabits() && isAllSelected() && !m_instance.columns->typed;
-        }
-        // The second click of who has only just come, and a part of a number, are no part of a text to be corrected.
-        if (!isTaken && event.isLeft(CVMouseAction::doubleClicked) && hasFormHabits() &&
-            (m_mask || m_clicks == Clicks::one)) {
-            m_field.select({0, m_field.plainText().size()});
+        if (!isTaken && event.isLeftPress() && hasFormHabits() && isComingBy(event)) {
+            if (!isAllSelected())
+                m_field.select({0, m_field.plainText().size()});
+            m_control.mouse().sweepText(event.point);
             isTaken = true;
         }
     });

@@ -89,6 +89,7 @@ private:
 
     bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
     bool takePastedCells(std::u16string_view text);
+    bool isComingBy(const CVMouseEvent& press);
     bool isAllSelected() const;
     bool isUsedAsWhole() const;
     bool isInsideNote() const;
@@ -134,7 +135,8 @@ private:
     std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
     bool m_isTypedAnew = false; // by keys alone, in the place of the old text
-    enum class Clicks : uint8_t { none, one, more } m_clicks = Clicks::none; // since somebody came to the item
+    enum class Clicks : uint8_t { none, coming, correcting } m_clicks = Clicks::none; // since the item is edited
+    std::chrono::steady_clock::time_point m_doubleClickedAt;                          // to come to the item
 
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed;              // the code table that a plain list was filled from

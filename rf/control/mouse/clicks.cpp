@@ -381,6 +381,12 @@ void RFMouse::beginDrag(std::unique_ptr<RFDrag> drag, CVPoint point) {
     m_control.EditorChanged();
 }
 
+// In a grid dragging marks cells.
+void RFMouse::sweepText(CVPoint from) {
+    if (!marksCells())
+        beginDrag(rfTextSweep(m_control, from), from);
+}
+
 std::shared_ptr<RFDrag> RFMouse::endDrag() {
     if (m_drag) {
         m_drag->stop();

@@ -2,6 +2,7 @@
 
 #include "platform/timer.h"
 #include "rf/control/control_window.h"
+#include "rf/control/edit/in_place_editor.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/output/preview/preview.h"
@@ -47,6 +48,37 @@ private:
     RFRowframeCtrl& m_control;
     CVTimer m_timer;
     int m_y = 0;
+};
+
+// Whoever has come to an item by a click finds all of its text selected, and may drag on for a part of it.
+class TextSweep final : public RFDrag {
+public:
+    TextSweep(RFRowframeCtrl& control, CVPoint start) : m_control(control), m_start(start) {}
+
+    void track(CVPoint point) override {
+        constexpr int kStillClicking = 8; // no hand is quite still
+        CVEditor& field = m_control.editor().field();
+        if (!m_control.editor().hasItem() || (!m_from && std::abs(point.x - m_start.x) < kStillClicking &&
+                                              std::abs(point.y - m_start.y) < kStillClicking))
+            return;
+        if (!m_from)
+            m_from = caretAt(m_start);
+        const size_t to = caretAt(point);
+        field.select(to != *m_from ? CVSelection{*m_from, to} : CVSelection{0, field.plainText().size()});
+    }
+    void finish(CVPoint) override {}
+    bool coversEditor() const override { return false; }
+
+private:
+    size_t caretAt(CVPoint point) const {
+        CVEditor& field = m_control.editor().field();
+        field.placeCaret(point);
+        return field.selection().caret;
+    }
+
+    RFRowframeCtrl& m_control;
+    const CVPoint m_start;
+    std::optional<size_t> m_from; // nothing while it may still be a click
 };
 
 class SplitDrag final : public RFDrag {
@@ -127,6 +159,10 @@ std::unique_ptr<RFDrag> rfDragOf(RFRowframeCtrl& control, const RFGrip& grip, CV
 
 std::unique_ptr<RFDrag> rfRowTracking(RFRowframeCtrl& control) {
     return std::make_unique<RowTracking>(control);
+}
+
+std::unique_ptr<RFDrag> rfTextSweep(RFRowframeCtrl& control, CVPoint start) {
+    return std::make_unique<TextSweep>(control, start);
 }
 
 CVPoint rfWindowToView(RFInstance& instance, CVPoint point) {

@@ -39,6 +39,9 @@ std::unique_ptr<RFDrag> rfDragOf(RFRowframeCtrl&, const RFGrip&, CVPoint start, 
 // The current row follows the pointer, as in a list.
 std::unique_ptr<RFDrag> rfRowTracking(RFRowframeCtrl&);
 
+// Selects a part of the text that is edited.
+std::unique_ptr<RFDrag> rfTextSweep(RFRowframeCtrl&, CVPoint start);
+
 // What dragging its heading does to the current column of a grid: Alt and an arrow size it, with Shift they move it.
 // False for other keys.
 bool rfArrangeColumnByKey(RFRowframeCtrl&, CVKey, CVHeldKeys);

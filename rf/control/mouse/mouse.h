@@ -29,6 +29,7 @@ public:
     void hideTooltip(); // until the pointer comes to another object
     void cancel();      // whatever is being dragged stays as it was
     bool isDragging() const;
+    void sweepText(CVPoint from); // of the current item, where the button was pressed
 
     // What the event that is running is about
     struct Clicked {

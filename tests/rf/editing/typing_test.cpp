@@ -384,6 +384,22 @@ TEST(Typing, KeysStayWithTheItemThatIsSeen) {
         {20, [](Form& form) { form.click(cell(1, 1)), form.type(u"Cy\n"); }, "Cy\tKiel\t7\r\nBen\tUlm\t8"},
         {20, [](Form& form) { form.press("Tab"), form.click(cell(1, 3)), form.type(u"45\n"); },
          "Anna\tKiel\t45\r\nBen\tUlm\t8"},
+        {20, [](Form& form) { form.drag(cell(1, 1, 9), cell(1, 1, 11)), form.type(u"Cy\n"); },
+         "Cy\tKiel\t7\r\nBen\tUlm\t8"},
+        {20, [](Form& form) { form.drag(cell(2, 1, 9), cell(2, 1, 11)), form.type(u"Cy\n"); },
+         "Anna\tKiel\t7\r\nCy\tUlm\t8"},
+        {20,
+         [](Form& form) {
+             form.doubleClick(Form::kWindow, cell(2, 1)), form.click(cell(2, 1)); // three times
+             form.type(u"Cy\n");
+         },
+         "Anna\tKiel\t7\r\nCy\tUlm\t8"},
+        {20,
+         [](Form& form) {
+             form.type(u"Cy Ulm"), form.doubleClick(Form::kWindow, cell(1, 1, 6));
+             form.type(u"Di\n");
+         },
+         "Di Ulm\tKiel\t7\r\nBen\tUlm\t8"},
         {20, [](Form& form) { form.press("F2"), form.type(u" (new)\n"); }, "Anna (new)\tKiel\t7\r\nBen\tUlm\t8"},
         {20, [](Form& form) { form.type(u"Cy"), form.press("Right"), form.type(u"9\n"); },
          "Cy\tKiel\t9\r\nBen\tUlm\t8"},
@@ -401,6 +417,21 @@ TEST(Typing, KeysStayWithTheItemThatIsSeen) {
         EXPECT_EQ(form.describe(u"rowframe.data"), rows);
         EXPECT_THAT(form.messages, testing::IsEmpty());
     }
+}
+
+// The item is the one with the cursor, or another one.
+TEST(Typing, WhoSweepsOverAWordReplacesThatAlone) {
+    for (const int row : {1, 2})
+        for (const char* look : {"height=\"18\"", "height=\"58\""}) { // of one line and of several
+            Form form(formOf({{"name", "char(20)", look}}, R"(data("Anna Berg", "Anna Berg",))", "", 60), 0,
+                      RF_EX_FORM_HABITS);
+            const int y = 60 * row - 32;
+            form.drag({4, y}, {24, y});
+            form.type(u"Ida\t");
+            const std::string name = form.item(row, 1);
+            EXPECT_THAT(name, testing::AllOf(testing::StartsWith("Ida"), testing::EndsWith("Berg"))) << row << look;
+            EXPECT_LT(name.size(), 12u);
+        }
 }
 
 TEST(Typing, ANoteKeepsAllKeysOfWhoHasGoneIntoIt) {
