@@ -174,7 +174,7 @@ int insertRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
     const bool isOfCurrentRow = !IsAtEnd && in.ownRow == 0;
-    if (isOfCurrentRow && !in.control.scrolling().isReadyForChange())
+    if ((isOfCurrentRow || in.instance.units.isPreview) && !in.control.scrolling().isReadyForChange())
         return 0;
     if (!rfAcceptTypedTexts(in.instance))
         return RF_FAILED;

@@ -91,7 +91,8 @@ bool RFRowframeCtrl::isPressedBlindly(const CVKeyStroke& stroke) {
                          (!stroke.held.control && !stroke.held.alt &&
                           std::ranges::find(kOnlyLooking, stroke.key) == std::end(kOnlyLooking));
     const bool goesOn = isTyped && before && now - *before < kPause;
-    const bool isBlind = goesOn || (changes && m_scrolling.currentObject() && !m_scrolling.isReadyForChange());
+    const bool mayChange = changes && m_scrolling.currentObject() && !m_instance.units.isPreview;
+    const bool isBlind = goesOn || (mayChange && !m_scrolling.isReadyForChange());
     if (isBlind && isTyped)
         m_typedBlindlyAt = now;
     return isBlind;
@@ -140,7 +141,7 @@ RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
 
 bool RFRowframeCtrl::takeBackChange(CVKey key, CVHeldKeys held) {
     const bool isUndo = held.control && !held.shift && !held.alt && key == CVKey('Z');
-    if (!isUndo || !(m_extendedStyle & RF_EX_FORM_HABITS) || m_instance.isQueryMode)
+    if (!isUndo || !(m_extendedStyle & RF_EX_FORM_HABITS) || m_instance.isQueryMode || m_instance.units.isPreview)
         return false;
     return !rfAcceptTypedTexts(m_instance) || m_instance.states.of<RFUserChanges>().takeBackLast(m_instance);
 }

@@ -37,7 +37,11 @@ bool RFScrollService::isPlaceSeen() const {
 
 bool RFScrollService::isReadyForChange() {
     UpdateScrollBars();
-    if (!m_instance.states.of<RFFormHabits>().areOn || isPlaceSeen())
+    if (!m_instance.states.of<RFFormHabits>().areOn)
+        return true;
+    if (m_instance.units.isPreview) // its pages are only looked at
+        return false;
+    if (isPlaceSeen())
         return true;
     showCurrentItem(RFNavigation::stay);
     m_instance.display->EditorChanged();

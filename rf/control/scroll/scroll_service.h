@@ -71,8 +71,8 @@ public:
 
     // The place (place.cpp)
     bool isPlaceSeen() const;
-    // Before a key, a button or a paste changes anything there. False when it had to come back into view: then nothing
-    // else happens.
+    // Before a key, a button or a paste changes anything there. False when it had to come back into view, and behind a
+    // preview: then nothing else happens.
     bool isReadyForChange();
     // A card fills the window: keys go through its items, and only pages, the wheel and the bar lead to another one.
     bool showsOneRecord() const;

@@ -434,6 +434,19 @@ TEST(Typing, WhoSweepsOverAWordReplacesThatAlone) {
         }
 }
 
+TEST(Typing, NothingChangesBehindAPreview) {
+    for (const char* keys : {"Ctrl+Z", "Alt+D", "Alt+A", "Alt+I", "Delete", "Space"}) {
+        Form form(formOf({{"name"}}, R"(data("Anna", "Ben",))" + button("drop", 10, "header", 10) +
+                                         button("add", 11, "header", 70) + button("insert", 12, "header", 130)),
+                  0, RF_EX_FORM_HABITS);
+        form.type(u"Cy\t");
+        form.modify(u"rowframe.print.preview=yes");
+        form.press(keys);
+        form.modify(u"rowframe.print.preview=no");
+        EXPECT_EQ(form.describe(u"rowframe.data"), "Cy\r\nBen") << keys;
+    }
+}
+
 TEST(Typing, ANoteKeepsAllKeysOfWhoHasGoneIntoIt) {
     for (const char* key : {"Ctrl+Home", "Ctrl+End", "PgDown", "PgUp", "Up, Up, Up", "Down, Down, Down"}) {
         Form form(formOf({{"note", "char(99)"}}, R"(data("a", "b~nc", "d",))", "", 60), 0, RF_EX_FORM_HABITS);
