@@ -79,8 +79,9 @@ function(add_room name)
 endfunction()
 
 # What a test needs around it, also when it is started without ctest (tests/support/main.cpp): no display, the same fonts,
-# drivers, language and settings on every machine, no words but of failures, and no blame for the leaks of other libraries. gcc's leak checker does not follow the memory that later
-# libraries keep for each thread: where that begins 16 bytes into a page, it would fall over it.
+# drivers, language and settings on every machine, no words but of failures, and no blame for the leaks of other
+# libraries. gcc's leak checker does not follow the memory that later libraries keep for each thread: where that begins 16
+# bytes into a page, it would fall over it.
 set(testEnvironment ROWFRAME_SOURCES=${CMAKE_SOURCE_DIR}
                     QT_QPA_PLATFORM=offscreen
                     FONTCONFIG_FILE=${CMAKE_SOURCE_DIR}/tests/machine/fonts.conf
