@@ -13,5 +13,8 @@ file(GLOB parts CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/resources/client/*.js)
 set(joined ${CMAKE_BINARY_DIR}/client_template_text.cpp)
 add_custom_command(OUTPUT ${joined} DEPENDS ${parts} ${CMAKE_CURRENT_LIST_FILE} VERBATIM
   COMMAND ${CMAKE_COMMAND} -DOUTPUT=${joined} "-DPARTS=${parts}" -P ${CMAKE_CURRENT_LIST_FILE})
-target_sources(rf_output PRIVATE ${joined})
+# A library of its own: the sources of a target that makes one of them wait for every library below it.
+add_library(client_template OBJECT ${joined})
+target_link_libraries(client_template PRIVATE house)
+target_sources(rf_output PRIVATE $<TARGET_OBJECTS:client_template>)
 install(DIRECTORY resources/web/ DESTINATION ${CMAKE_INSTALL_DATADIR}/rowframe/web)

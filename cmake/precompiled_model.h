@@ -3,6 +3,5 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/rows/operations/row_changes.h"

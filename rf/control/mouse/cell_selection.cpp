@@ -4,6 +4,7 @@
 #include "rf/control/control_window.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"

@@ -3,6 +3,7 @@
 #include "rf/control/mouse/drag.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/geometry.h"

@@ -1,4 +1,5 @@
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/objects/columns/column.h"
 
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/rowframe.h"

@@ -1,4 +1,5 @@
 #include "include/rowframe/files.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/query/merge_clauses.h"
 #include "runtime/database/sql_text.h"
 #include "tests/rf/dialogs/people.h"

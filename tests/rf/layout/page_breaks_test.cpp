@@ -1,5 +1,6 @@
 // Which bands stand on which page.
 #include "rf/engine/definition/requests/requests.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/layout/strip.h"
 #include "tests/rf/layout/painted_report.h"
 

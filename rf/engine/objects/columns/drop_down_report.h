@@ -1,6 +1,7 @@
 // The report that a column drops down: a rowframe of its own, whose rows say what people see for each stored value.
 #pragma once
 
+#include "rf/engine/objects/columns/edit_styles.h"
 #include "rf/engine/report/instance.h"
 
 #include <optional>
