@@ -27,7 +27,7 @@ std::shared_ptr<BGRGRAPH> chartOf(BGRGraphType type, int seriesCount, int pointC
     graph->categories.SetSort(BGRSort::unsorted);
     graph->categoryAxis.labelEveryN = int16_t(pointCount / 10);
     for (int number = 1; number <= seriesCount; number++) {
-        BGRSERIES& series = *graph->GetSeries(graph->AppendSeries(u"s" + ShrIntegerText(number)));
+        BGRSERIES& series = *graph->GetSeries(graph->appendSeries(u"s" + ShrIntegerText(number)));
         series.SetBitmapEnum(symbol);
         for (int point = 1; point <= pointCount; point++)
             series.SetItem(point, ShrIntegerText(point), valueOf(number, point));

@@ -60,7 +60,7 @@ void paintScreen(benchmark::State& state) {
         RFShownText shown;
         texts.emplace_back(instance->columns->columns[size_t(i % kColumns + 1)].object->GetText(*instance, row, shown));
     }
-    const CVFont font = instance->columns->columns[1].object->GetFont(*instance, 0);
+    const CVFont font = instance->columns->columns[1].object->fontAt(*instance, 0);
     const CVRect screen{0, 0, kColumns * kWidth, kRows * kHeight};
     CVPictureDevice ours({screen.right, screen.bottom}), bare({screen.right, screen.bottom});
     compareWithYardstick(

@@ -9,7 +9,7 @@ class Driver final : public DBDriver::IDBDriver {
 public:
     Driver(ShrDbOpener open, std::u16string_view settings) : m_open(open), m_settings(settings) {}
 
-    ShrDbRules GetRules() const override {
+    ShrDbRules rules() const override {
         const bool quotes = m_settings.isOn(u"DelimitIdentifier");
         return {
             .bindsValues = m_settings.text(u"DisableBind") && !m_settings.isOn(u"DisableBind"),
@@ -30,8 +30,8 @@ public:
 
     std::shared_ptr<ShrDbConnection> Connect(CVTransaction& transaction) override { return m_open(transaction); }
 
-    std::vector<std::u16string> GetKeyColumns(ShrDbConnection& connection, std::u16string_view owner,
-                                              std::u16string_view table) override {
+    std::vector<std::u16string> keyColumns(ShrDbConnection& connection, std::u16string_view owner,
+                                           std::u16string_view table) override {
         const std::vector<std::u16string> key = connection.primaryKey(owner, table);
         return key.empty() ? connection.uniqueColumns(owner, table) : key;
     }

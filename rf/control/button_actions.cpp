@@ -35,7 +35,7 @@ struct Push {
     }
     int send(uint32_t message, int64_t second = 0) const { return int(alive(control.WindowProc(message, 0, second))); }
     bool hasColumns() const { return send(RFM_GETCOLUMNCOUNT) > 0; }
-    CVTransaction* transaction() const { return report.RowOwner().table->connection.transaction; }
+    CVTransaction* transaction() const { return report.rowOwner().table->connection.transaction; }
 
     // What buttons switch is no change of the definition.
     void ModifyKeepingSyntaxFlag(std::u16string_view property, bool isOn) const {
@@ -64,7 +64,7 @@ int retrieve(In in) {
         return 0;
     const int rows = in.alive(in.report.Retrieve(TellsEveryRow));
     // A commit would take away the rows that are still to come.
-    if (in.transaction() && in.report.RowCount() != 0 && !in.report.RowOwner().table->connection.retrieve)
+    if (in.transaction() && in.report.RowCount() != 0 && !in.report.rowOwner().table->connection.retrieve)
         in.alive(ShrDbCommit(*in.transaction()));
     return rows;
 }
@@ -194,10 +194,10 @@ int insertRow(In in) {
 int writeChanges(In in) {
     if (!in.hasColumns())
         return kNoColumns;
-    const RFTable& table = *in.report.RowOwner().table;
+    const RFTable& table = *in.report.rowOwner().table;
     if ((!in.transaction() && !table.connection.login.isComplete()) || in.instance.isQueryMode)
         return 0;
-    if (rfInstanceDescribe(in.report.RowOwner().instance, u"rowframe.table.updatetable").starts_with(u'?')) {
+    if (rfInstanceDescribe(in.report.rowOwner().instance, u"rowframe.table.updatetable").starts_with(u'?')) {
         rfShowMessage(in.instance, rfLoadMessage(RFMessage::notUpdatable));
         return in.alive(0);
     }
@@ -211,7 +211,7 @@ int writeChanges(In in) {
     if (!transaction)
         return RF_FAILED;
     if (isWritten && in.alive(ShrDbCommit(*transaction))) {
-        in.report.RowOwner().ResetUpdate();
+        in.report.rowOwner().ResetUpdate();
         return in.alive(1);
     }
     const std::u16string reason = isWritten ? transaction->errorText : u"";

@@ -300,19 +300,19 @@ void RFRowframeCtrl::zoomBy(int percent) {
         m_scrolling.Navigate(RFNavigation::row, firstRow + 1);
         return;
     }
-    BringUpToDate();
+    bringUpToDate();
     preview->turnTo(sheet);
     preview->scrollDownTo(preview->sheetTop() + int32_t(down * preview->canvas().size.height));
     m_scrolling.UpdateScrollBars();
-    InvalidateAll(true);
+    invalidateAll(true);
 }
 
-void RFRowframeCtrl::OnWheel(int angle, CVHeldKeys held) {
+void RFRowframeCtrl::onWheel(int angle, CVHeldKeys held) {
     if (angle == 0 || m_instance.presentation == RFPresentation::graph ||
         m_instance.presentation == RFPresentation::ole)
         return;
-    m_mouse->OnMouseLeave(); // other objects come to lie under it
-    BringUpToDate();
+    m_mouse->onMouseLeave(); // other objects come to lie under it
+    bringUpToDate();
     if (held.control)
         return zoomBy(angle > 0 ? kZoomStep : -kZoomStep);
 
@@ -320,5 +320,5 @@ void RFRowframeCtrl::OnWheel(int angle, CVHeldKeys held) {
     const int notches = m_wheelAngle / kWheelNotch;
     m_wheelAngle %= kWheelNotch;
     for (int notch = 0; notch < std::abs(notches); ++notch)
-        m_scrolling.TurnWheel(notches > 0, CVWindow::linesPerWheelNotch());
+        m_scrolling.turnWheel(notches > 0, CVWindow::linesPerWheelNotch());
 }

@@ -92,10 +92,10 @@ void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
                            kUnseen - m_transparency);
 }
 
-bool RFRowframeCtrl::PaintForHost(const RFCanvas* canvas, std::optional<CVRect> area) {
+bool RFRowframeCtrl::paintForHost(const RFCanvas* canvas, std::optional<CVRect> area) {
     if (!rfIsCanvas(canvas))
         return false;
-    BringUpToDate();
+    bringUpToDate();
     CVPictureDevice device(canvas->pixels, {canvas->width, canvas->height}, canvas->bytes_per_line);
     Paint(device, area ? area->intersected(wholeOf(device)) : wholeOf(device));
     return true;
@@ -112,7 +112,7 @@ void RFRowframeCtrl::OnSetRedraw(bool isOn) {
         return;
     // Changes that came meanwhile have neither laid anything out nor said what to paint.
     m_instance.isLayoutStale = true;
-    BringUpToDate();
+    bringUpToDate();
 }
 
 void RFRowframeCtrl::ShowCurrentRow() {

@@ -106,7 +106,7 @@ Answer activate(In in) {
 Answer activateByMouse(In in) {
     if (const Answer refusal = activate(in))
         return refusal;
-    in.control.OnMouseActivate(CVParent::withFocus());
+    in.control.onMouseActivate(CVParent::withFocus());
     in.control.takeFocus();
     return 1;
 }
@@ -146,7 +146,7 @@ template <auto Operation>
 Answer repaintPages(In in) {
     if (RF3DPageView* pages = in.control.pageView())
         std::invoke(Operation, *pages);
-    rfRendererOf(in.report.instance).InvalidateAll();
+    rfRendererOf(in.report.instance).invalidateAll();
     return 0;
 }
 
@@ -167,7 +167,7 @@ Answer tick(In in) {
 
 Answer turnWheel(In in) {
     constexpr int kControlHeld = 8;
-    in.control.OnWheel(in.first.high(), {.control = (in.first.low() & kControlHeld) != 0});
+    in.control.onWheel(in.first.high(), {.control = (in.first.low() & kControlHeld) != 0});
     return 0;
 }
 
@@ -178,11 +178,11 @@ Answer scroll(In in, CVBar bar) {
     const bool followsThumb = (in.control.style() & RF_LIVE_SCROLLING) || in.report.instance.units.isPreview;
     RFScrollService& scrolling = in.control.scrolling();
     if (code == RF_SCROLL_TO_PIXEL) {
-        scrolling.ScrollToPixel(bar, in.first.wideHigh());
+        scrolling.scrollToPixel(bar, in.first.wideHigh());
     } else if (code < std::size(kSteps) && (code != RF_SCROLL_THUMB_DRAGGED || followsThumb)) {
-        in.control.BringUpToDate();
-        scrolling.ThumbHeld(bar, code == RF_SCROLL_THUMB_DRAGGED);
-        scrolling.Scroll(bar, kSteps[code], scrolling.positionOfThumb(bar, in.first.high()));
+        in.control.bringUpToDate();
+        scrolling.thumbHeld(bar, code == RF_SCROLL_THUMB_DRAGGED);
+        scrolling.scroll(bar, kSteps[code], scrolling.positionOfThumb(bar, in.first.high()));
     }
     return 0;
 }
@@ -207,7 +207,7 @@ Answer useMouse(In in) {
 
 Answer takeFocus(In in) {
     in.control.takeFocus();
-    in.control.OnFocus(true);
+    in.control.onFocus(true);
     in.control.editor().followIfDue();
     return 0;
 }
@@ -319,7 +319,7 @@ Answer loadTypedRows(In in) {
 
 Answer layOutAnew(In in) {
     in.report.instance.isLayoutStale = true;
-    in.control.BringUpToDate();
+    in.control.bringUpToDate();
     return 0;
 }
 
@@ -371,7 +371,7 @@ Answer setRowIndicator(In in) {
                                             .picture = picture ? std::make_shared<CVPicture>(picture) : nullptr,
                                             .x = offset.low(),
                                             .y = offset.high()};
-    rfRendererOf(in.report.instance).InvalidateAll();
+    rfRendererOf(in.report.instance).invalidateAll();
     return 1;
 }
 
@@ -412,7 +412,7 @@ constexpr Message kMessages[] = {
     {RF_WM_SIZE, resize},
     {RF_WM_ACTIVATE, activateWindow},
     {RF_WM_SETFOCUS, takeFocus},
-    {RF_WM_KILLFOCUS, [](In in) -> Answer { return in.control.OnFocus(false), 0; }},
+    {RF_WM_KILLFOCUS, [](In in) -> Answer { return in.control.onFocus(false), 0; }},
     {RF_WM_ENABLE, [](In in) -> Answer { return in.control.window()->setEnabled(bool(in.first)), 0; }},
     {RF_WM_SETREDRAW, [](In in) -> Answer { return in.control.OnSetRedraw(bool(in.first)), 0; }},
     {RF_WM_PAINT, [](In in) -> Answer { return in.control.Update(), 0; }},
@@ -448,9 +448,9 @@ constexpr Message kMessages[] = {
     {RF_WM_RBUTTONUP, useMouse<RF_WM_RBUTTONUP>},
     {RF_WM_RBUTTONDBLCLK, useMouse<RF_WM_RBUTTONDBLCLK>},
     {RF_WM_MOUSEWHEEL, turnWheel},
-    {RF_WM_MOUSELEAVE, [](In in) -> Answer { return in.control.mouse().OnMouseLeave(), 0; }},
-    {RF_WM_PRINTCLIENT, [](In in) -> Answer { return in.control.PaintForHost(in.first.address<RFCanvas>()), 0; }},
-    {RF_WM_THEMECHANGED, [](In in) -> Answer { return rfRendererOf(in.report.instance).ReopenTheme(), 0; }},
+    {RF_WM_MOUSELEAVE, [](In in) -> Answer { return in.control.mouse().onMouseLeave(), 0; }},
+    {RF_WM_PRINTCLIENT, [](In in) -> Answer { return in.control.paintForHost(in.first.address<RFCanvas>()), 0; }},
+    {RF_WM_THEMECHANGED, [](In in) -> Answer { return rfRendererOf(in.report.instance).reopenTheme(), 0; }},
 
     {RFM_REINITIALIZE, layOutAnew},
     {RFM_RESETEDITTEXT, [](In in) -> Answer { return rfForgetTypedText(in.report), 0; }},
@@ -480,7 +480,7 @@ constexpr Message kMessages[] = {
     {RFM_NAVIGATE3, navigate<RFNavigation::lastItem>},
     {RFM_NAVIGATE4, navigate<RFNavigation::lastColumn>},
     {RFM_IMPORTFILE, [](In in) -> Answer { return in.report.Import(in.second.address<RFImportRequest>()); }},
-    {RFM_RESET, [](In in) -> Answer { return in.report.ResetRows(), 1; }},
+    {RFM_RESET, [](In in) -> Answer { return in.report.resetRows(), 1; }},
     {RFM_SETTABORDER, [](In in) -> Answer { return rfSetTabOrder(in.report, in.first.low(), in.second.low()); }},
     {RFM_SELECTROW, [](In in) -> Answer { return rfSelectRow(in.report, in.second.number(), bool(in.first)); }},
     {RFM_GETSELECTEDROW, callsWithRow<rfNextSelectedRow>},

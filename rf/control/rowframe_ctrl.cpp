@@ -65,13 +65,13 @@ RFRowframeCtrl::RFRowframeCtrl(RFInstance& instance, uint32_t style, std::u16str
     m_editor = std::make_unique<RFInPlaceEditor>(*this);
     m_mouse = std::make_unique<RFMouse>(*this);
     m_hosted = std::make_unique<RFHostedItems>(*this);
-    rfRendererOf(instance).AttachView(this);
+    rfRendererOf(instance).attachView(this);
 }
 
 RFRowframeCtrl::~RFRowframeCtrl() {
     end();
     if (m_window)
-        rfRendererOf(m_instance).AttachView(nullptr);
+        rfRendererOf(m_instance).attachView(nullptr);
 }
 
 void RFRowframeCtrl::end() {
@@ -91,7 +91,7 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
     if (extendedStyle & RF_EX_FLAT_CONTROLS)
         m_instance.states.of<RFDocumentColors>().areCalm = true;
     if (m_window && (extendedStyle & RF_EX_FLAT_CONTROLS))
-        rfRendererOf(m_instance).PreferFlatControls();
+        rfRendererOf(m_instance).preferFlatControls();
     m_instance.states.of<RFFormHabits>().areOn = m_window && (extendedStyle & RF_EX_FORM_HABITS);
     if (m_style & RF_DROP_DOWN)
         m_style |= RF_SELECTS_CURRENT_ROW;
@@ -164,7 +164,7 @@ void RFRowframeCtrl::SetControlStyle(uint32_t style) {
         return;
     if (!(m_style & RF_SPLIT_PANES) || !(m_style & RF_HORIZONTAL_BAR))
         m_scrolling.SetSplitPosition(0);
-    BringUpToDate();
+    bringUpToDate();
     m_window->invalidateAll();
 }
 
@@ -172,7 +172,7 @@ void RFRowframeCtrl::Invalidate(const CVRect& area, bool) {
     m_window->invalidate(area);
 }
 
-void RFRowframeCtrl::InvalidateAll(bool) {
+void RFRowframeCtrl::invalidateAll(bool) {
     m_window->invalidateAll();
 }
 
@@ -180,11 +180,11 @@ void RFRowframeCtrl::Update() {
     m_window->update();
 }
 
-void RFRowframeCtrl::InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) {
+void RFRowframeCtrl::invalidateLater(const CVRect& area, std::chrono::milliseconds delay) {
     m_window->invalidateLater(area, delay);
 }
 
-void RFRowframeCtrl::ScrollToCurrentItem() {
+void RFRowframeCtrl::scrollToCurrentItem() {
     if (!isBusy() && !m_instance.units.isPreview)
         m_scrolling.showCurrentItem(RFNavigation::stay);
     // What is typed next takes the place of what the message is about.
@@ -192,7 +192,7 @@ void RFRowframeCtrl::ScrollToCurrentItem() {
         m_editor->field().select({0, m_editor->field().text().size()});
 }
 
-void RFRowframeCtrl::EditorChanged() {
+void RFRowframeCtrl::editorChanged() {
     const RFColumnTable& columns = *m_instance.columns;
     if (m_heldChoice && (m_heldChoice->row != columns.currentRow || m_heldChoice->column != columns.currentColumn))
         m_heldChoice.reset();
@@ -218,7 +218,7 @@ bool RFRowframeCtrl::canShow() const {
     return !m_instance.isRetrieving || (arriving && arriving->canBeShown);
 }
 
-void RFRowframeCtrl::BringUpToDate() {
+void RFRowframeCtrl::bringUpToDate() {
     if (!canShow())
         return;
     // Rows may have moved anywhere.
@@ -227,11 +227,11 @@ void RFRowframeCtrl::BringUpToDate() {
     m_scrolling.UpdateScrollBars();
 }
 
-void RFRowframeCtrl::SetViewPosition(RFViewPosition which, int32_t pixels) {
+void RFRowframeCtrl::setViewPosition(RFViewPosition which, int32_t pixels) {
     if (which == RFViewPosition::split)
         m_scrolling.SetSplitPosition(pixels);
     else if (which == RFViewPosition::down)
-        m_scrolling.ScrollToPixel(CVBar::vertical, pixels);
+        m_scrolling.scrollToPixel(CVBar::vertical, pixels);
     else
         m_scrolling.HScroll(which == RFViewPosition::secondAcross, CVScrollStep::position, pixels);
 }
@@ -244,7 +244,7 @@ void RFRowframeCtrl::OnSize(CVSize size, int kind) {
         m_window->resize(size);
     if (!isBusy()) {
         if (m_window) {
-            BringUpToDate();
+            bringUpToDate();
             // A view that has grown may need rows that are not fetched yet.
             if (!m_instance.units.isPreview && m_instance.view.scrollY >= m_instance.view.limits.bottom)
                 report.RetrieveMore(false);
@@ -262,7 +262,7 @@ void RFRowframeCtrl::OnSize(CVSize size, int kind) {
 void RFRowframeCtrl::widenToForm() {
     if (!std::exchange(m_hasUsualSize, false) || m_instance.units.isPreview)
         return;
-    BringUpToDate();
+    bringUpToDate();
     const CVSize size = m_window->size();
     const int32_t wanted = size.width + m_instance.view.limits.x;
     if (wanted > size.width)
@@ -275,7 +275,7 @@ void RFRowframeCtrl::OnMove() {
     m_instance.rowframe->FireEvent(RFEventCode::moved);
 }
 
-void RFRowframeCtrl::OnFocus(bool hasFocus) {
+void RFRowframeCtrl::onFocus(bool hasFocus) {
     if (std::exchange(m_instance.view.hasFocus, hasFocus) == hasFocus)
         return;
     if (!hasFocus) {
@@ -288,7 +288,7 @@ void RFRowframeCtrl::OnFocus(bool hasFocus) {
     if (isBusy())
         m_window->invalidateAll();
     else
-        m_instance.display->RefreshCurrentItem();
+        m_instance.display->refreshCurrentItem();
     m_editor->noticeChange();
     if (!hasFocus)
         m_editor->announceRichLeaving(true);
@@ -296,7 +296,7 @@ void RFRowframeCtrl::OnFocus(bool hasFocus) {
         m_instance.rowframe->FireEvent(hasFocus ? RFEventCode::focusGot : RFEventCode::focusLost);
 }
 
-void RFRowframeCtrl::OnMouseActivate(const CVParent& hadFocus) const {
+void RFRowframeCtrl::onMouseActivate(const CVParent& hadFocus) const {
     if (const uint32_t host = asParent().depthOf(hadFocus) < 0 ? rfHostWindowAround(hadFocus) : 0)
         rfPostMessage(host, RFM_FOCUSLEAVING);
 }
@@ -322,6 +322,6 @@ void RFRowframeCtrl::OnTimer() {
     if (m_waited < interval || isBusy())
         return;
     m_waited = {};
-    BringUpToDate();
+    bringUpToDate();
     rfInstanceRefreshDependentObjects(m_instance, RFDependency::time);
 }

@@ -61,20 +61,20 @@ public:
     bool isBusy() const;
     bool canShow() const; // also while a retrieve lets the view follow its rows
     // For who looks: the layout, the rows in view and the limits of scrolling are right afterwards.
-    void BringUpToDate();
+    void bringUpToDate();
     void widenToForm(); // a window that got no size from the host, before it is shown first
-    void SetViewPosition(RFViewPosition which, int32_t pixels);
+    void setViewPosition(RFViewPosition which, int32_t pixels);
     // After what is being done now, if the report is still there then.
     void post(std::function<void(RFRowframeCtrl&)> work) const;
 
     // For the engine
     void Invalidate(const CVRect& area, bool erases) override;
-    void InvalidateAll(bool erases) override;
+    void invalidateAll(bool erases) override;
     void Update() override;
-    void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) override;
+    void invalidateLater(const CVRect& area, std::chrono::milliseconds delay) override;
     void ShowCurrentRow() override;
-    void ScrollToCurrentItem() override;
-    void EditorChanged() override;
+    void scrollToCurrentItem() override;
+    void editorChanged() override;
 
     // For other windows
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override;
@@ -82,7 +82,7 @@ public:
     void tellParent(uint32_t message, int64_t first, int64_t second = 0) const;
 
     // Painting (control_painting.cpp). False when the canvas is none.
-    bool PaintForHost(const RFCanvas* canvas, std::optional<CVRect> area = {});
+    bool paintForHost(const RFCanvas* canvas, std::optional<CVRect> area = {});
     CVPicture parentBackground() const; // as the parent paints it; none without a parent
     void SetTransparency(int percent);
     void OnSetRedraw(bool isOn);
@@ -91,8 +91,8 @@ public:
     void OnSize(CVSize size, int kind);
     void OnMove();
     void OnTimer();
-    void OnFocus(bool hasFocus);
-    void OnMouseActivate(const CVParent& hadFocus) const;
+    void onFocus(bool hasFocus);
+    void onMouseActivate(const CVParent& hadFocus) const;
     void takeFocus();
 
     // Keys and wheel (control_input.cpp)
@@ -107,7 +107,7 @@ public:
     bool pressShortcut(const CVKeyStroke& stroke); // the same for an editor, whose report may end
     char16_t systemKey() const { return m_systemKey; }
     bool takeBackChange(CVKey key, CVHeldKeys held);
-    void OnWheel(int angle, CVHeldKeys held);
+    void onWheel(int angle, CVHeldKeys held);
 
     // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.
     bool choose(int choice);
@@ -128,7 +128,7 @@ private:
     void displaced() override;
     void parentEnded() override;
     void focusChanged(bool hasFocus) override;
-    void activatedByMouse(const CVParent& hadFocus) override { OnMouseActivate(hadFocus); }
+    void activatedByMouse(const CVParent& hadFocus) override { onMouseActivate(hadFocus); }
     void prepareForInput() override;
     bool keyPressed(const CVKeyStroke& stroke) override;
     bool mouseUsed(const CVMouseEvent& event) override;

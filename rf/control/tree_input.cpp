@@ -23,7 +23,7 @@ void showNode(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode
             continue;
         const int32_t y = std::min(band.top, std::max(instance.view.scrollY, band.bottom - instance.pages.pageHeight));
         if (y != instance.view.scrollY)
-            scrolling.ScrollToPixel(CVBar::vertical, y);
+            scrolling.scrollToPixel(CVBar::vertical, y);
         return;
     }
 }

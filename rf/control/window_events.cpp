@@ -14,7 +14,7 @@ bool RFRowframeCtrl::prepareToPaint() {
     if (m_parent)
         rfPostMessage(m_parent, RFM_CHILDNOTIFY, handle());
     rfWithoutExceptions([&] {
-        BringUpToDate();
+        bringUpToDate();
         startTimer();
     });
     return true;
@@ -45,7 +45,7 @@ void RFRowframeCtrl::displaced() {
     if (m_isEnding || !hasReport())
         return;
     m_editor->closeList();
-    m_mouse->OnMouseLeave();
+    m_mouse->onMouseLeave();
 }
 
 void RFRowframeCtrl::parentEnded() {
@@ -57,7 +57,7 @@ void RFRowframeCtrl::focusChanged(bool hasFocus) {
     if (!hasFocus)
         m_accessible->focusLeft();
     if (!m_isEnding && hasReport())
-        rfWithoutExceptions([&] { OnFocus(hasFocus); });
+        rfWithoutExceptions([&] { onFocus(hasFocus); });
 }
 
 void RFRowframeCtrl::prepareForInput() {
@@ -100,14 +100,14 @@ void RFRowframeCtrl::pointerLeft() {
         rfWithoutExceptions([&] {
             if (RF3DPageView* pages = pageView())
                 pages->TrackPointer({});
-            m_mouse->OnMouseLeave();
+            m_mouse->onMouseLeave();
         });
 }
 
 void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {
     if (!isBusy())
         rfWithoutExceptions([&] {
-            m_scrolling.Scroll(bar, step, position);
+            m_scrolling.scroll(bar, step, position);
             post([](RFRowframeCtrl& control) { control.followView(); });
         });
 }
@@ -116,7 +116,7 @@ void RFRowframeCtrl::scrolled(CVBar bar, CVScrollStep step, int32_t position) {
 void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
     if (isHeld)
         applyStyle();
-    m_scrolling.ThumbHeld(bar, isHeld);
+    m_scrolling.thumbHeld(bar, isHeld);
     m_isThumbHeld = isHeld;
     post([](RFRowframeCtrl& control) { control.followView(); });
 }
@@ -126,7 +126,7 @@ void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
         rfWithoutExceptions([&] {
             if (m_editor->turnListWheel(angle))
                 return;
-            OnWheel(angle, held);
+            onWheel(angle, held);
             followView();
         });
 }

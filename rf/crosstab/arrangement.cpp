@@ -27,10 +27,10 @@ void RFCrosstabArrangement::repeatChangesTo(const RFCrosstabArrangement& earlier
         const int before = earlier.placeOf(m_names[place]), now = fresh.placeOf(m_names[place]);
         if (before >= 0 && now >= 0 && m_widths[place] != earlier.m_widths[size_t(before)] &&
             fresh.m_widths[size_t(now)] == earlier.m_widths[size_t(before)])
-            grid->Resize(now, m_widths[place]);
+            grid->resize(now, m_widths[place]);
     }
     if (fresh.m_names != earlier.m_names || m_names == earlier.m_names)
         return;
     for (size_t place = 0; place < m_names.size(); ++place)
-        grid->Move(RFCrosstabArrangement(report).placeOf(m_names[place]), int(place));
+        grid->move(RFCrosstabArrangement(report).placeOf(m_names[place]), int(place));
 }

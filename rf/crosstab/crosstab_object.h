@@ -17,7 +17,7 @@ public:
 
     const RFAttributeTable& attributes() const override;
     void WriteSyntax(RFSyntaxWriter&) const override;
-    void Join(RFCompileContext&) override {}
+    void join(RFCompileContext&) override {}
     void Paint(RFInstance&, int, CVDevice&, const CVRect&) override {}
 
     RFCrosstabTexts lists;

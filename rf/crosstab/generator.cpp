@@ -337,7 +337,7 @@ private:
         for (size_t level = 0; level < size_t(m_levels); ++level) {
             const std::u16string& name = m_lists.columns[level]->source;
             PlaceHeaderText(context, 0, level + 1, 1,
-                            rfCrosstabIsPlainName(name) ? ShrNameNormalize(name) : report.MakeUniqueName());
+                            rfCrosstabIsPlainName(name) ? ShrNameNormalize(name) : report.makeUniqueName());
         }
         for (size_t level = 0; level + 2 < report.headers.size(); ++level) {
             for (size_t index = 0, span = 1; index < m_entries.size(); index += span) {

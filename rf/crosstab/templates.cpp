@@ -28,7 +28,7 @@ void CleanupDynamic(RFInstance& instance) {
     report.computedFields.clear();
     rfLayoutOf(instance).gridColumns.reset();
     report.forEachObject([&](RFGob& object) {
-        report.ForgetObjectName(object);
+        report.forgetObjectName(object);
         object.Release(instance);
     });
     report.forEachBand([&](RFBand& band) { std::erase_if(band.objects, goes); });

@@ -244,7 +244,7 @@ bool rfRetrieveNestedReports(RFInstance& parent) {
 }
 
 void rfRetrieveNestedReportsToKeep(RFInstance& parent) {
-    if (parent.rowframe->nestedReports.empty() || !isConnected(parent.rowframe->RowOwner()))
+    if (parent.rowframe->nestedReports.empty() || !isConnected(parent.rowframe->rowOwner()))
         return;
     const RFRowPass pass(*parent.columns);
     const RFKeptConnection connection(parent);

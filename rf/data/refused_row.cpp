@@ -27,7 +27,7 @@ bool readAnew(RFRowframe& report, RFDataBuffer& rows, int32_t id) {
     if (now == RFRowNow::unknown)
         return false;
     restoreItems(*report.instance.columns, rows, row - 1, now == RFRowNow::unreadable);
-    rows.SetRowStatus(row - 1, RFRowStatus::notModified);
+    rows.setRowStatus(row - 1, RFRowStatus::notModified);
     if (isShown)
         rfInstanceRowsChanged(report.instance, {RFRowsChange::itemChanged, row - 1});
     return true;

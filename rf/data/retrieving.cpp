@@ -87,7 +87,7 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
     if (!retrieve)
         return {0, replacesRows};
     if (replacesRows)
-        retrieve->discardOldRows = [&rowframe] { rowframe.ResetRows(); };
+        retrieve->discardOldRows = [&rowframe] { rowframe.resetRows(); };
     const RFPatience patience(rowframe.instance, u"Retrieving");
     Running running(rowframe, retrieve);
     const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
@@ -147,7 +147,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     const bool replacesLate =
         start == kReplaceRows && kind != RFTableKind::unbound && !instance.isNestedChild && !instance.isDropDownChild;
     if (start == kReplaceRows && !replacesLate)
-        rowframe.ResetRows();
+        rowframe.resetRows();
     if (endsAnother && replacesLate)
         rowframe.FireEvent(RFEventCode::retrieveEnd, {0}); // its rows do not count any more
     else if (endsAnother)
@@ -164,7 +164,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
         return kFailed;
     }
     if (hasOldRows) // the host answered for the source
-        rowframe.ResetRows();
+        rowframe.resetRows();
 
     instance.states.of<RFKnownRows>().beginAnew(kind == RFTableKind::select || kind == RFTableKind::procedure);
     const bool hasAllRows = showNewRows(rowframe, result);
@@ -176,7 +176,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
 } // namespace
 
 int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
-    RFRowframe& owner = report.RowOwner();
+    RFRowframe& owner = report.rowOwner();
     // An update that goes through the rows would find others beside them.
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return ShrNoteReason(u"The rows are being retrieved or saved just now."), kBusy;
@@ -199,7 +199,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
 }
 
 int rfRetrieveMoreRows(RFRowframe& report, bool all) {
-    RFRowframe& owner = report.RowOwner();
+    RFRowframe& owner = report.rowOwner();
     const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
     if (!retrieve || owner.instance.isRetrieving || owner.instance.columns->rows().isInPass())
         return 0;
@@ -210,7 +210,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
         const bool isDone =
             retrieve->FetchRows(all ? RFRetrieveBase::kAllRows : rfInstanceRowsToFillView(owner.instance));
         owner.instance.totals->rowsChanged({RFRowsChange::inserted}); // the filter may ask for them
-        owner.FilterRows();
+        owner.filterRows();
         rfInstanceRowsChanged(owner.instance, {RFRowsChange::replaced});
         if (!retrieve->hasMoreRows()) {
             owner.table->connection.retrieve = nullptr;
@@ -225,12 +225,12 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
 }
 
 int rfCancelRetrieve(RFRowframe& report) {
-    RFRowframe& owner = report.RowOwner();
+    RFRowframe& owner = report.rowOwner();
     const std::shared_ptr<RFRetrieveBase> retrieve = owner.table->connection.retrieve;
     if (!retrieve)
         return kNoStatement;
     // One that is fetching right now sees it before its next row and ends like any other.
-    retrieve->Cancel();
+    retrieve->cancel();
     if (owner.instance.isRetrieving)
         return 1;
     owner.table->connection.retrieve = nullptr;

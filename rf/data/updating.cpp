@@ -82,7 +82,7 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
 } // namespace
 
 int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
-    RFRowframe& owner = report.RowOwner();
+    RFRowframe& owner = report.rowOwner();
     bool& isUpdating = owner.instance.states.of<RunningUpdate>().isOn;
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || isUpdating)
         return kFailed;

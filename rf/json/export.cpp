@@ -33,10 +33,10 @@ public:
         for (int number = m_first; number < m_end; ++number) {
             const RFColumnDef& column = m_table.columns[size_t(number)];
             out.StartObject();
-            out.WriteMember(u"name", rfJsonColumnName(column));
-            out.WriteMember(u"index", number - 1);
-            out.WriteMember(u"datatype", rfJsonTypeName(column.type));
-            out.WriteMember(u"nullable", !(column.object && rfColumnIsRequired(*column.object, column.values)));
+            out.writeMember(u"name", rfJsonColumnName(column));
+            out.writeMember(u"index", number - 1);
+            out.writeMember(u"datatype", rfJsonTypeName(column.type));
+            out.writeMember(u"nullable", !(column.object && rfColumnIsRequired(*column.object, column.values)));
             out.EndObject();
         }
         out.EndArray();
@@ -54,7 +54,7 @@ public:
     void writeStatusRow(CJsonSaxGenerator& out, const RFDataBuffer& buffer, int index) const {
         const RFRow& row = buffer.row(index);
         out.StartObject();
-        out.WriteMember(u"row-status", int(row.status()));
+        out.writeMember(u"row-status", int(row.status()));
         out.WriteKey(u"columns");
         out.StartObject();
         for (const Cell& cell : m_cells) {
@@ -161,13 +161,13 @@ struct Document {
 
     void writeWithHeader(CJsonSaxGenerator& out) const {
         out.StartObject();
-        out.WriteMember(u"identity", kJsonDataObjectIdentity);
-        out.WriteMember(u"version", 1);
-        out.WriteMember(u"platform", u"Corvane");
-        out.WriteMember(u"mapping-method", 0);
+        out.writeMember(u"identity", kJsonDataObjectIdentity);
+        out.writeMember(u"version", 1);
+        out.writeMember(u"platform", u"Corvane");
+        out.writeMember(u"mapping-method", 0);
         out.WriteKey(u"dataobject");
         out.StartObject();
-        out.WriteMember(u"name", dataObjectName(instance));
+        out.writeMember(u"name", dataObjectName(instance));
         out.WriteKey(u"meta-columns");
         columns.writeMetaColumns(out);
         for (const Rows& rows : parts)

@@ -47,7 +47,7 @@ public:
         rfInstanceHiddenRowsChanged(m_instance);
         rfInstanceRowsChanged(m_instance, {RFRowsChange::inserted});
         RFRowframe& report = *m_instance.rowframe;
-        if (!report.groups.empty() || !report.RowOwner().groups.empty())
+        if (!report.groups.empty() || !report.rowOwner().groups.empty())
             report.Sort(); // new rows go to their groups
     }
 
@@ -151,7 +151,7 @@ private:
         for (const RFBufferKind kind : {RFBufferKind::primary, RFBufferKind::deleted, RFBufferKind::filtered}) {
             if (namesBuffer() && kind != buffer())
                 continue;
-            const int added = loader.LoadStatusRows(body.FindMember(rfJsonBufferKey(kind)), kind, m_request.rows);
+            const int added = loader.loadStatusRows(body.FindMember(rfJsonBufferKey(kind)), kind, m_request.rows);
             if (added >= 0)
                 result = std::max(result, 0) + added;
         }

@@ -67,7 +67,7 @@ int RFJsonRowLoader::LoadRows(const JsonNode* rows, RFBufferKind kind, const RFJ
     return loadRange(rows, range, [&](const JsonNode& row, int number) { return loadPlainRow(row, number, buffer); });
 }
 
-int RFJsonRowLoader::LoadStatusRows(const JsonNode* rows, RFBufferKind kind, const RFJsonRowRange& range) {
+int RFJsonRowLoader::loadStatusRows(const JsonNode* rows, RFBufferKind kind, const RFJsonRowRange& range) {
     return loadRange(rows, range, [&](const JsonNode& node, int number) {
         const std::optional<RFJsonStatusRow> row = RFJsonStatusRow::of(node);
         return row && loadStatusRow(*row, number, rfJsonBufferKey(kind), m_table.buffer(kind));

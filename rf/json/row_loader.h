@@ -27,7 +27,7 @@ public:
 
     // These give the number of rows that were added, or RF_JSON_BEYOND_ROWS. No rows at all are an empty array.
     int LoadRows(const JsonNode* rows, RFBufferKind, const RFJsonRowRange& = {});
-    int LoadStatusRows(const JsonNode* rows, RFBufferKind, const RFJsonRowRange&);
+    int loadStatusRows(const JsonNode* rows, RFBufferKind, const RFJsonRowRange&);
     // Deleted rows go to their buffer; naming one leaves out the rows that do not belong there.
     int LoadModelRows(const JsonNode& rows, int buffer, const RFJsonRowRange&);
 

@@ -24,8 +24,8 @@ public:
         m_end = std::copy(json.begin(), json.end(), m_end);
     }
 
-    void WriteMember(std::u16string_view name, std::u16string_view text) { WriteKey(name), WriteString(text); }
-    void WriteMember(std::u16string_view name, int32_t value) { WriteKey(name), WriteInt(value); }
+    void writeMember(std::u16string_view name, std::u16string_view text) { WriteKey(name), WriteString(text); }
+    void writeMember(std::u16string_view name, int32_t value) { WriteKey(name), WriteInt(value); }
 
     // It ends with a zero, and lasts until something else is written.
     const char16_t* GetText();

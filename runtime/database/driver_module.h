@@ -11,13 +11,13 @@ public:
     virtual ~IDBDriver() = default;
 
     // First of all: its statements end when the library's threads have given up.
-    virtual void WaitLike(ShrDbWaiting::Place library) { ShrDbWaiting::place = library; }
-    virtual ShrDbRules GetRules() const = 0;
+    virtual void waitLike(ShrDbWaiting::Place library) { ShrDbWaiting::place = library; }
+    virtual ShrDbRules rules() const = 0;
     // Nothing when the database cannot be opened; the transaction's status and error text say why.
     virtual std::shared_ptr<ShrDbConnection> Connect(CVTransaction&) = 0;
     // The primary key, or else the columns of all unique indexes.
-    virtual std::vector<std::u16string> GetKeyColumns(ShrDbConnection&, std::u16string_view owner,
-                                                      std::u16string_view table) = 0;
+    virtual std::vector<std::u16string> keyColumns(ShrDbConnection&, std::u16string_view owner,
+                                                   std::u16string_view table) = 0;
 };
 
 } // namespace DBDriver

@@ -69,8 +69,8 @@ bool connectByDriver(CVTransaction& transaction) {
     transaction.driver.reset(create(login.dbms->c_str(), login.parameters.value_or(u"").c_str()));
     if (!transaction.driver)
         return failUnknown(transaction);
-    transaction.driver->WaitLike(ShrDbWaiting::ofThread);
-    transaction.rules = transaction.driver->GetRules();
+    transaction.driver->waitLike(ShrDbWaiting::ofThread);
+    transaction.rules = transaction.driver->rules();
     transaction.connection = transaction.driver->Connect(transaction);
     return transaction.connection != nullptr;
 }

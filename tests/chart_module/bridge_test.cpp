@@ -71,7 +71,7 @@ protected:
 TEST_F(Bridge, ColumnsAreHandedOverOnceAndAgainAfterAChange) {
     ZIV_SetAxisLabelEveryN(graph, ZIV_CATEGORY_AXIS, 2);
     ZIV_SetItemTransparency(graph, 1, 2, 50);
-    graph.chart().GetSeries(1)->SetLabelling(1);
+    graph.chart().GetSeries(1)->setLabelling(1);
     const std::string shown = "SetView -0.349 0.349 2\nSetBkColor 16777215\nShowChart 100 50 200 100\n";
     EXPECT_EQ(show(ZIV_COLUMN_3D),
               "ColumnChart 1 -50 50 50 40 20 78 158 -140 100 2 4\n"

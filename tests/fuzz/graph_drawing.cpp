@@ -81,7 +81,7 @@ void chooseAxis(Choices& choices, BGRAXIS& axis) {
 void chooseData(Choices& choices, BGRGRAPH& graph) {
     const int seriesCount = choices.below(5), pointCount = choices.oneOf({4, 1, 0, 2, 9, 40});
     for (int number = 1; number <= seriesCount; number++) {
-        BGRSERIES& series = *graph.GetSeries(graph.AppendSeries(choices.text() + ShrIntegerText(number)));
+        BGRSERIES& series = *graph.GetSeries(graph.appendSeries(choices.text() + ShrIntegerText(number)));
         series.SetOverlay(choices.below(4) == 1, number);
         series.SetBitmapEnum(choices.below(16));
         series.colors.fill = int16_t(choices.oneOf({0, 0, 3, 6, 7, -1}));

@@ -71,7 +71,7 @@ void storeCodeTable(RFRowframe& report, RFColumnDef& column, const std::vector<R
     for (const RFCodeTableEntry& entry : entries)
         text += ShrDoubled(entry.display + u'\t' + entry.value, u"/") + u'/';
     column.values = std::move(text);
-    report.RowsChanged({RFRowsChange::itemChanged}); // other words may need other room
+    report.rowsChanged({RFRowsChange::itemChanged}); // other words may need other room
 }
 
 // The widest of the headings and totals that stand over or under a column of a grid, in pixels.
@@ -91,7 +91,7 @@ int widestInGridColumn(RFRowframe& report, const RFColumnGob& object) {
             const auto& heading = *static_cast<const RFTextualGob*>(other);
             RFShownText buffer;
             const std::u16string_view text = heading.GetText(instance, 0, buffer);
-            widest = std::max(widest, cvMeasureText(text, 0, heading.GetFont(instance, kFirstRow), {}).width);
+            widest = std::max(widest, cvMeasureText(text, 0, heading.fontAt(instance, kFirstRow), {}).width);
         }
     }
     return widest;
@@ -227,7 +227,7 @@ int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_t, cons
         const int values = shown > 0 ? rfMeasureWidestText(instance, *definition.object, 0, shown - 1) : 0;
         int width = std::max({kNarrowest, values, widestInGridColumn(report, *definition.object)});
         if (extra && *extra)
-            width += definition.object->GetFont(instance, kFirstRow).textExtent(extra).width;
+            width += definition.object->fontAt(instance, kFirstRow).textExtent(extra).width;
         return rfModifyColumn(report, column, u"width", ShrIntegerText(instance.units.coveringPixelsX(width)));
     });
 }

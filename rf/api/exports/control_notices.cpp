@@ -52,7 +52,7 @@ struct Notice {
 
 int32_t repaint(const Notice& notice) {
     if (!notice.control.isBusy)
-        notice.instance.display->InvalidateAll();
+        notice.instance.display->invalidateAll();
     return 0;
 }
 

@@ -134,7 +134,7 @@ int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     int32_t code = 0;
     const auto missing = rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
-        const RFTableConnection& connection = rowframe.RowOwner().table->connection;
+        const RFTableConnection& connection = rowframe.rowOwner().table->connection;
         rfCopyToHost(connection.errorText, buffer, capacity);
         code = connection.errorCode;
         return 0;
@@ -145,7 +145,7 @@ int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity) {
 int16_t rfGetDBErrorLength(RFWindow window) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [](RFRowframe& rowframe) {
-        return rowframe.RowOwner().table->connection.errorText.size();
+        return rowframe.rowOwner().table->connection.errorText.size();
     });
 }
 

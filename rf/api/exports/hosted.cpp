@@ -61,7 +61,7 @@ int16_t rfOleEmbed(RFWindow window, const char16_t* name, const char16_t* classN
         const std::vector<RFOleGob*> all = rfOleObjects(report);
         for (int32_t number = 1; object.binaryIndex == 0; ++number)
             object.binaryIndex = std::ranges::count(all, number, &RFOleGob::binaryIndex) ? 0 : number;
-        report.instance.display->InvalidateAll();
+        report.instance.display->invalidateAll();
         object.releaseControl(report.instance);
         return 0;
     });

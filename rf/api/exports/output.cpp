@@ -39,7 +39,7 @@ int64_t rfPrintObject(RFInstance* report, int32_t showsProgress, const RFHostPri
 
 char16_t* rfGetExceedPageMessage(RFWindow window, void*, void*) {
     return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) {
-        rfWindowGetRowframeCtrl(window)->BringUpToDate();
+        rfWindowGetRowframeCtrl(window)->bringUpToDate();
         return rfLayoutOf(rowframe.instance).bandsExceedPage ? rfNewHostText(rfLoadMessage(RFMessage::bandsExceedPage))
                                                              : nullptr;
     });
@@ -50,7 +50,7 @@ int32_t rfPrtAbortProc(void*, int32_t) {
     const bool goesOn = cvProcessMessages();
     RFPrintJob* job = RFPrintJob::running();
     if (job && !goesOn)
-        job->Cancel();
+        job->cancel();
     return goesOn && !(job && job->isCancelled());
 }
 
@@ -58,6 +58,6 @@ int64_t rfPrtAbortDlg(RFWindow, uint32_t message, int64_t, int64_t) {
     const RFExportedCall call;
     constexpr uint32_t kDialogOpens = 272, kButtonPressed = 273;
     if (RFPrintJob* job = RFPrintJob::running(); job && message == kButtonPressed)
-        job->Cancel();
+        job->cancel();
     return message == kDialogOpens || message == kButtonPressed;
 }

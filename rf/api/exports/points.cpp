@@ -28,7 +28,7 @@ RFViewPoint pointAt(RFInstance& instance, int32_t x, int32_t y) {
 template <typename Operation>
 int16_t withView(RFWindow window, int16_t unknown, Operation operation) {
     return rfWithWindow<int16_t>(window, unknown, [&](RFRowframe& report) -> int {
-        rfWindowGetRowframeCtrl(window)->BringUpToDate();
+        rfWindowGetRowframeCtrl(window)->bringUpToDate();
         return operation(report.instance);
     });
 }

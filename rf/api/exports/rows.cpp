@@ -95,7 +95,7 @@ int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer,
             return rfNoteNoReport(), RF_UNKNOWN;
         if (mode < 0 || mode > RF_COPY)
             return rfRefuse(RF_UNKNOWN, u"Rows are moved or copied: there is no other way.");
-        return mode == RF_COPY ? rowframe.CopyRows(first, last, buffer, *other, before, targetBuffer)
+        return mode == RF_COPY ? rowframe.copyRows(first, last, buffer, *other, before, targetBuffer)
                                : rowframe.MoveRows(first, last, buffer, *other, before, targetBuffer);
     });
 }

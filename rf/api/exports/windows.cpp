@@ -176,7 +176,7 @@ int64_t rfSendMessage(RFWindow window, uint32_t message, int64_t first, int64_t 
 int64_t rfPaintDC(RFWindow window, const RFCanvas* canvas, const int32_t area[4]) {
     return withControl<int64_t>(window, 0, [&](RFRowframeCtrl& control) {
         const auto part = area ? std::optional(CVRect{area[0], area[1], area[2], area[3]}) : std::nullopt;
-        return control.PaintForHost(canvas, part) ? 0 : rfRefuse(RF_UNKNOWN, u"There is nothing to paint on.");
+        return control.paintForHost(canvas, part) ? 0 : rfRefuse(RF_UNKNOWN, u"There is nothing to paint on.");
     });
 }
 

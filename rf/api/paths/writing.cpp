@@ -194,7 +194,7 @@ void Assignment::announce(const std::vector<int>& rows, bool hasNewRows) {
 }
 
 void Assignment::tellDataTable(const std::vector<int>& rows) {
-    RFInstance& owner = m_path.report().RowOwner().instance;
+    RFInstance& owner = m_path.report().rowOwner().instance;
     const auto* link = owner.states.find<RFDataTableLink>();
     if (!link || !link->isBound || m_path.buffer() != RFBufferKind::primary || m_path.has(RFPathFlag::original))
         return;
@@ -214,7 +214,7 @@ RFPathResult Assignment::store() {
         return failed;
     const std::vector<int> rows = targetRows();
     if (m_replacesRows)
-        m_rows.DestroyRows(0, m_rows.rowCount());
+        m_rows.destroyRows(0, m_rows.rowCount());
     makeRows(int(needed));
     for (size_t i = 0; i < rows.size(); ++i) {
         const RFValue* value = &m_values[m_isArray ? i * size_t(m_range.width()) : 0];

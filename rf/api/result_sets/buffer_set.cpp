@@ -140,5 +140,5 @@ RFResultSetImpl::RFResultSetImpl(RFInstance& instance, int buffer)
 } // namespace
 
 ICV_ResultSet* rfCreateResultSet(RFRowframe& report, int buffer) {
-    return &(new RFResultSetImpl(report.RowOwner().instance, buffer))->facet;
+    return &(new RFResultSetImpl(report.rowOwner().instance, buffer))->facet;
 }

@@ -185,5 +185,5 @@ int rfSendRowsToComponentServer(RFRowframe& report, int buffer) {
     if (!server->TolInTolvane())
         return RF_NO_SERVER;
     report.instance.stopIfEnded();
-    return Sending(*server, report.RowOwner().instance, buffer).run();
+    return Sending(*server, report.rowOwner().instance, buffer).run();
 }

@@ -97,7 +97,7 @@ int rfResultSetCopyRows(ICV_ResultSet& set, const std::vector<SetColumn>& column
         return RF_UNKNOWN;
     for (int row = 1; row <= count; ++row) {
         table.primary.NewRow();
-        table.primary.SetRowStatus(row - 1, RFRowStatus::newModified);
+        table.primary.setRowStatus(row - 1, RFRowStatus::newModified);
         for (size_t index = 0; index < columns.size(); ++index)
             if (const int result = rfResultSetCopyItem(set, *columns[index].type, table, row, int(index) + 1))
                 return result;

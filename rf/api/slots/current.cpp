@@ -20,7 +20,7 @@ int setRowIndicator(RFInstance& instance, int32_t kind, bool namesPicture, CVPic
         return RF_FAILED;
     instance.view.rowIndicator = {.kind = isPicture ? Kind::picture : Kind(kind),
                                   .picture = isPicture ? std::make_shared<CVPicture>(std::move(picture)) : nullptr};
-    instance.display->InvalidateAll();
+    instance.display->invalidateAll();
     return 1;
 }
 

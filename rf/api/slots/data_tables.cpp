@@ -58,7 +58,7 @@ void rowFocusChanging(RFInstance& instance, int newRow, int oldRow) {
 }
 
 int retrieve(RFRowframe& report, auto slot, int32_t table, bool RFDataTableLink::*flag) {
-    RFInstance& owner = report.RowOwner().instance;
+    RFInstance& owner = report.rowOwner().instance;
     if (!dataTables)
         return RF_FAILED;
     if (std::exchange(owner.isRetrieving, true))

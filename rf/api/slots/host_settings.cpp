@@ -46,7 +46,7 @@ int32_t SetHostText(RFInstance* instance, RFText dataLocale) {
         };
         set(report.instance);
         rfForEachNestedChild(report.instance, set);
-        report.instance.display->InvalidateAll();
+        report.instance.display->invalidateAll();
     });
 }
 

@@ -215,7 +215,7 @@ int32_t rfrte_compute(RFInstance* instance, const void* field, void* out) {
 }
 
 int32_t rfrte_delete_row(RFInstance* instance, int32_t row, int32_t* result) {
-    return answers(instance, result, [&](RFRowframe& report) { return report.RowOwner().DeleteRow(row), 1; });
+    return answers(instance, result, [&](RFRowframe& report) { return report.rowOwner().DeleteRow(row), 1; });
 }
 
 int32_t rfrte_expr_compute(RFInstance* instance, const void* field, int32_t row, int32_t marksPages, void* text) {
@@ -248,7 +248,7 @@ int32_t rfrte_get_initial_value(RFInstance* instance, int16_t column, void* text
 }
 
 int32_t rfrte_insert_row(RFInstance* instance, int32_t row, int32_t* result) {
-    return answers(instance, result, [&](RFRowframe& report) { return report.RowOwner().InsertRow(row); });
+    return answers(instance, result, [&](RFRowframe& report) { return report.rowOwner().InsertRow(row); });
 }
 
 int32_t rfrte_next_column(const void* position, void** next) {

@@ -71,7 +71,7 @@ int32_t MoveRows(RFInstance* instance, int32_t first, int32_t last, int16_t rows
 }
 
 int32_t Reset(RFInstance* instance, int32_t* result) {
-    return rfSlotAnswers(instance, result, [&](RFRowframe& report) { return report.ResetRows(), 1; });
+    return rfSlotAnswers(instance, result, [&](RFRowframe& report) { return report.resetRows(), 1; });
 }
 
 int32_t ResetForWindow(RFWindow window, int32_t* result) {
@@ -191,7 +191,7 @@ int32_t GetChangeBlob(RFInstance* instance, void** blob, int32_t, int32_t* lengt
 int32_t SetChangeBlob(RFInstance* instance, const void* blob, int32_t length, int16_t, int32_t* result) {
     return rfSlotAnswers(instance, result, [&](RFRowframe& report) {
         const std::span bytes(static_cast<const std::byte*>(blob), blob ? size_t(std::max(length, 0)) : 0);
-        return blob ? report.RowOwner().SetChangeBlob(bytes) : RF_UNKNOWN;
+        return blob ? report.rowOwner().SetChangeBlob(bytes) : RF_UNKNOWN;
     });
 }
 
@@ -201,7 +201,7 @@ namespace RFExternalFunctions {
 
 int32_t GetShareSource(RFInstance* instance, RFInstance** owner) {
     return rfSlotGives(instance, owner, [&](RFRowframe& report) {
-        return report.instance.columns->ownsRows() ? nullptr : &report.RowOwner().instance;
+        return report.instance.columns->ownsRows() ? nullptr : &report.rowOwner().instance;
     });
 }
 

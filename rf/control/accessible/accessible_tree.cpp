@@ -43,7 +43,7 @@ bool RFRowframeAccessible::isReady() {
         return !instance.isLayoutStale;
     m_control->editor().followIfDue();
     if (instance.isLayoutStale)
-        m_control->BringUpToDate();
+        m_control->bringUpToDate();
     return true;
 }
 

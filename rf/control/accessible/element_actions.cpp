@@ -45,7 +45,7 @@ bool goTo(RFRowframeCtrl& control, const RFElement& element, bool clicks) {
     if (isThere() && !rfElementIsCurrent(control, element)) {
         // What is protected may depend on the text that is accepted here.
         if (!scrolling.acceptText() || !isThere() || !rfElementTakesFocus(control, element) ||
-            !scrolling.GoToObject(*element.object, element.row >= 0 ? element.row : instance.columns->currentRow))
+            !scrolling.goToObject(*element.object, element.row >= 0 ? element.row : instance.columns->currentRow))
             return false;
         scrolling.enterPane(place.isSecondPane);
     }

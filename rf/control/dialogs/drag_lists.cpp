@@ -147,7 +147,7 @@ RFDragLists::Spot RFDragLists::track(CVPoint inDraggedList) {
         std::optional<int> line;
         if (CVRect::at(corner.x, corner.y, window.pictureSize().width, window.pictureSize().height)
                 .contains(onScreen)) {
-            list.report->control().BringUpToDate();
+            list.report->control().bringUpToDate();
             const RFInstance& instance = list.report->instance();
             const int first = std::max(instance.view.firstRow, 0),
                       pixels = std::max(instance.units.toPixelsY(m_rowHeight), 1);

@@ -81,7 +81,7 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
         rfSetCurrentItem(*instance.rowframe, index + 1,
                          refused.column > 0 ? refused.column : columnToMend(table, rows.row(index), refused.reason));
         instance.stopIfEnded();
-        instance.display->ScrollToCurrentItem();
+        instance.display->scrollToCurrentItem();
         instance.stopIfEnded();
     }
     const bool givesUp = cvShowMessageBoxWith(

@@ -109,7 +109,7 @@ void RFReportDialog::warn(std::u16string_view text, RFMessage usualTitle) {
 }
 
 RFInstance& rfColumnSource(RFInstance& instance) {
-    return instance.rowframe->RowOwner().instance;
+    return instance.rowframe->rowOwner().instance;
 }
 
 std::vector<int> rfListedColumns(const RFInstance& report) {

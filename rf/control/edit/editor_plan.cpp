@@ -133,7 +133,7 @@ void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& col
 bool holdsSeveralLines(RFInstance& instance, const RFColumnGob& column, int row) {
     return instance.columns->columns[size_t(column.column)].type == RFValueType::string &&
            (column.flags.has(RFObjectFlag::heightAutosize) ||
-            2 * column.GetLineHeight(instance, row) < column.GetHeight(instance, row));
+            2 * column.lineHeight(instance, row) < column.GetHeight(instance, row));
 }
 
 void planRichText(RFEditorPlan& plan, RFInstance& instance) {
@@ -176,7 +176,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     if (rfIsChoiceItem(instance, column, row))
         return std::nullopt;
     RFEditorPlan plan;
-    plan.look.font = column.GetFont(instance, row);
+    plan.look.font = column.fontAt(instance, row);
     plan.look.isRightToLeft = column.flags.has(RFObjectFlag::rightToLeft);
     plan.startsAtRight = rfStartsAtRight(instance, column);
     const int alignment = rfInstanceEvalInteger(instance, row, column.alignment);

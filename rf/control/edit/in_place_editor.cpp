@@ -74,7 +74,7 @@ void RFInPlaceEditor::follow() {
     if (m_isFollowing || m_control.isBusy() || m_instance.columns->rows().isInPass())
         return;
     const RFRaisedFlag following(m_isFollowing);
-    m_control.BringUpToDate();
+    m_control.bringUpToDate();
     const RFColumnTable& table = *m_instance.columns;
     const RFColumnGob* object = rfEditableObject(m_instance);
     std::optional<RFEditorPlan> plan;

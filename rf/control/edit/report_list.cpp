@@ -123,10 +123,10 @@ int RFReportList::wantedHeight() {
     if (m_plan.lines <= 0) {
         const auto& column = static_cast<const RFColumnGob&>(*m_column.get());
         return kUsualLines *
-                   (column.GetFont(m_parent.instance(), m_parent.instance().columns->currentRow).metrics().height + 1) -
+                   (column.fontAt(m_parent.instance(), m_parent.instance().columns->currentRow).metrics().height + 1) -
                1;
     }
-    child->BringUpToDate();
+    child->bringUpToDate();
     const RFInstance& instance = child->instance();
     const RFDataBuffer& rows = instance.columns->primary;
     const RFBandPlaces places = rfBandPlaces(instance);
@@ -142,5 +142,5 @@ int RFReportList::wantedHeight() {
 
 void RFReportList::turnWheel(int angle) {
     if (RFRowframeCtrl* child = control())
-        child->OnWheel(angle, {});
+        child->onWheel(angle, {});
 }

@@ -129,7 +129,7 @@ void RFHostedItems::edited() {
         m_stored = m_editor->text();
         static_cast<const RFBlobGob*>(object)->change(m_instance, row,
                                                       m_stored == m_loaded ? m_loadedBytes : ShrToUtf8(m_stored));
-        m_control.EditorChanged();
+        m_control.editorChanged();
         m_instance.rowframe->FireEvent(RFEventCode::richTextChanged, {row + 1, told.asArgument()});
     });
 }

@@ -51,7 +51,7 @@ std::optional<CVRect> RFHostedItems::rectOf(const Cell& cell) const {
 
 // Shared rows are written by their owner, who must know where the blob lies.
 bool RFHostedItems::mayEdit(const RFGob& object, int row) const {
-    if (!rfBlobObjectOf(m_instance.rowframe->RowOwner(), rfBlobSourceOf(object)->column))
+    if (!rfBlobObjectOf(m_instance.rowframe->rowOwner(), rfBlobSourceOf(object)->column))
         return false;
     const RFRowPass pass(*m_instance.columns);
     return !m_instance.rowframe->settings.isReadOnly && !m_instance.units.isOnPaper() && !m_instance.isQueryMode &&
@@ -146,14 +146,14 @@ void RFHostedItems::ShowBlobControl(const RFTableBlobGob& blob, int row, int ver
         return;
     closeEditor();
     const RFControlClosing closing = rfCloseControl(m_instance);
-    m_control.BringUpToDate();
+    m_control.bringUpToDate();
     if (closing == RFControlClosing::busy || closing == RFControlClosing::refused || !objectOf(cell))
         return;
     if (blob.fileType == RFBlobFileType::rtf)
         return openEditor(blob, row);
     if (blob.ShowControl(m_instance, row, verb, rectOf(cell).value_or(CVRect())))
-        m_control.InvalidateAll(true);
-    m_control.EditorChanged();
+        m_control.invalidateAll(true);
+    m_control.editorChanged();
 }
 
 bool rfDeactivateControl(RFRowframeCtrl& control, bool isRetry, uint32_t windowToClose) {
@@ -161,6 +161,6 @@ bool rfDeactivateControl(RFRowframeCtrl& control, bool isRetry, uint32_t windowT
     if (closing == RFControlClosing::busy && !isRetry)
         rfPostMessage(control.handle(), RFM_OLEDEACTIVATE, control.handle(), windowToClose);
     if (closing == RFControlClosing::closed && control.window())
-        control.EditorChanged();
+        control.editorChanged();
     return closing == RFControlClosing::closed || closing == RFControlClosing::refused;
 }

@@ -58,7 +58,7 @@ void RFHostedItems::liftPen() {
         return;
     auto& picture = static_cast<RFInkPicGob&>(*cell.object.get());
     picture.sketch.reset();
-    m_control.InvalidateAll(true);
+    m_control.invalidateAll(true);
     if (objectOf(cell) && m_isInkChanged)
         picture.change(m_instance, cell.row, m_ink.bytes());
 }

@@ -49,7 +49,7 @@ bool RFLetterEditor::isReady() {
     if (!mayWrite() || !m_instance.columns->primary.isRow(m_instance.columns->currentRow) ||
         !rfAcceptText(*m_instance.rowframe))
         return false;
-    m_control.BringUpToDate();
+    m_control.bringUpToDate();
     return true;
 }
 
@@ -158,6 +158,6 @@ void RFLetterEditor::edited() {
     m_band->text = m_stored = m_editor->text();
     m_instance.rowframe->settings.isModified = true;
     m_instance.isLayoutStale = true;
-    m_control.EditorChanged();
-    m_control.InvalidateAll(true);
+    m_control.editorChanged();
+    m_control.invalidateAll(true);
 }

@@ -33,7 +33,7 @@ struct Letter {
         return std::bit_cast<Answer>((conversation.answer = std::move(text)).c_str());
     }
     RFHit underMouse() const {
-        control.BringUpToDate();
+        control.bringUpToDate();
         const CVWindow* window = control.window();
         return window
                    ? rfInstanceHitTest(report.instance, RFViewPoint(report.instance, window->pointerPosition()).point())
@@ -76,8 +76,8 @@ bool withSetting(Letter& letter, RFParameter code, auto use) {
 
 Answer refresh(Letter& letter, RFParameter = {}, RFParameter = {}) {
     letter.report.instance.isLayoutStale = true;
-    letter.report.instance.display->EditorChanged(); // a data store has no editor
-    letter.report.instance.display->InvalidateAll();
+    letter.report.instance.display->editorChanged(); // a data store has no editor
+    letter.report.instance.display->invalidateAll();
     return 1;
 }
 
@@ -125,7 +125,7 @@ Answer showPreview(Letter& letter, RFParameter isOn, RFParameter) {
 
 // As the letter's own fields would count.
 Answer countPages(Letter& letter, std::u16string_view function) {
-    letter.control.BringUpToDate();
+    letter.control.bringUpToDate();
     const std::u16string request =
         u"evaluate('" + std::u16string(function) + u"()', " + ShrIntegerText(rfCurrentRow(letter.report)) + u")";
     const auto count = RFValue::parse(rfInstanceDescribe(letter.report.instance, request), RFValueType::longInteger);

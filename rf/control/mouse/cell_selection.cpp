@@ -16,8 +16,8 @@ namespace {
 
 void show(RFInstance& instance, std::vector<RFCellRange> ranges) {
     rfRendererOf(instance).marks.cells = std::move(ranges);
-    instance.display->InvalidateAll();
-    instance.display->EditorChanged();
+    instance.display->invalidateAll();
+    instance.display->editorChanged();
 }
 
 // The first later copy of each goes.

@@ -57,7 +57,7 @@ RFMouse::~RFMouse() = default;
 int64_t RFMouse::take(const CVMouseEvent& event, bool isOverEditor) {
     if (m_control.isBusy())
         return 0;
-    m_control.BringUpToDate();
+    m_control.bringUpToDate();
     if (RF3DPageView* pages = m_control.pageView())
         pages->takeMouse(event);
     if (!isOverEditor && m_control.hosted().takeMouse(event))
@@ -68,7 +68,7 @@ int64_t RFMouse::take(const CVMouseEvent& event, bool isOverEditor) {
     if (event.isLeftPress() && !isOverEditor)
         m_control.editor().finishComposing();
     if (event.button != CVButton::left)
-        return event.button == CVButton::right ? OnRButton(event) : 0;
+        return event.button == CVButton::right ? onRButton(event) : 0;
     const int64_t answer = event.action == CVMouseAction::pressed    ? OnLButtonDown(event, isOverEditor)
                            : event.action == CVMouseAction::released ? OnLButtonUp(event.point)
                                                                      : OnLButtonDblClk(event, isOverEditor);
@@ -121,7 +121,7 @@ RFMouse::Target RFMouse::bringIntoView(CVPoint point) {
     }
     const uint32_t rowChanges = m_instance.columns->rowChanges;
     m_control.scrolling().Navigate(RFNavigation::clickedRow, row + 1);
-    m_control.BringUpToDate();
+    m_control.bringUpToDate();
     const std::optional<CVRect> after = rfInstanceGetRowRect(m_instance, row);
     Target target = locate({point.x, point.y + (after ? after->top - before->top : 0)});
     // Who was refused the row once is not asked again.
@@ -148,7 +148,7 @@ int32_t RFMouse::FireMouseEvent(RFEventCode code, const Target& target) {
     const int32_t answer =
         m_instance.rowframe->FireEvent(code, {x, target.point.y, target.row + 1, object.asArgument()});
     m_clicked = outer;
-    m_control.BringUpToDate();
+    m_control.bringUpToDate();
     return answer;
 }
 
@@ -211,7 +211,7 @@ void RFMouse::markFromEditor(const CVMouseEvent& event) {
 bool RFMouse::pressTreeNode(CVPoint point) {
     if (rfShows3DView(m_instance) || !rfToggleTreeNodeAtPoint(m_instance, point))
         return false;
-    m_control.BringUpToDate();
+    m_control.bringUpToDate();
     takeFocus();
     return true;
 }
@@ -282,7 +282,7 @@ bool RFMouse::moveTo(const Target& target) {
     if (row < 0)
         return false;
     if (!isCurrent && (!scrolling.acceptText() || isStale(target) || !stop.object ||
-                       !scrolling.GoToObject(*stop.object.get(), row))) {
+                       !scrolling.goToObject(*stop.object.get(), row))) {
         showPressed(m_isButtonHeld = false);
         return false;
     }
@@ -299,7 +299,7 @@ void RFMouse::actOnItem(const Target& target, bool hasArrived) {
         return;
     if (!rfIsChoiceItem(m_instance, *column, target.item.row))
         return m_control.editor().click(target.point, hasArrived);
-    m_control.BringUpToDate();
+    m_control.bringUpToDate();
     int choice = -1;
     lookAt(target.point, [&](CVPoint seen) {
         const int itemRow = target.item.row;
@@ -338,7 +338,7 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
     showPressed(false);
     if (pushes) {
         m_control.PerformButtonAction(*asButton(pressed.object.get()), target.object.row);
-        m_control.BringUpToDate();
+        m_control.bringUpToDate();
         if (!m_instance.columns->primary.isRow(target.row))
             target.row = -1;
     }
@@ -351,7 +351,7 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
 int64_t RFMouse::OnLButtonDblClk(const CVMouseEvent& event, bool isOverEditor) {
     const bool isFlat = !rfShows3DView(m_instance);
     if (!isOverEditor && isFlat && rfToggleTreeNodeAtPoint(m_instance, event.point)) // a quick second click
-        return m_control.BringUpToDate(), 0;
+        return m_control.bringUpToDate(), 0;
     const Target target = bringIntoView(event.point);
     pressButton(target); // which people push as quickly as they can
     if (FireMouseEvent(RFEventCode::doubleClicked, target) != 0)
@@ -362,7 +362,7 @@ int64_t RFMouse::OnLButtonDblClk(const CVMouseEvent& event, bool isOverEditor) {
     return 0;
 }
 
-int64_t RFMouse::OnRButton(const CVMouseEvent& event) {
+int64_t RFMouse::onRButton(const CVMouseEvent& event) {
     const RFEventCode code = event.action == CVMouseAction::pressed    ? RFEventCode::rightPressed
                              : event.action == CVMouseAction::released ? RFEventCode::rightReleased
                                                                        : RFEventCode::rightDoubleClicked;
@@ -378,7 +378,7 @@ void RFMouse::beginDrag(std::unique_ptr<RFDrag> drag, CVPoint point) {
     if (!m_drag)
         return;
     m_drag->begin(point);
-    m_control.EditorChanged();
+    m_control.editorChanged();
 }
 
 // In a grid dragging marks cells.
@@ -391,7 +391,7 @@ std::shared_ptr<RFDrag> RFMouse::endDrag() {
     if (m_drag) {
         m_drag->stop();
         m_control.window()->setOverlay({});
-        m_control.EditorChanged();
+        m_control.editorChanged();
     }
     return std::move(m_drag);
 }

@@ -59,11 +59,11 @@ void gridChanged(RFInstance& instance) {
     instance.rowframe->settings.isModified = true;
     ++instance.changeCount;
     instance.isLayoutStale = true;
-    instance.display->InvalidateAll();
+    instance.display->invalidateAll();
 }
 
 void moveColumn(RFInstance& instance, int index, int before) {
-    if (!rfLayoutOf(instance).gridColumns->Move(index, before))
+    if (!rfLayoutOf(instance).gridColumns->move(index, before))
         return;
     gridChanged(instance);
     instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
@@ -76,9 +76,9 @@ void resizeColumn(RFRowframeCtrl& control, const std::vector<Stretch>& columns, 
     width = std::max(least, width);
     if (width == 0 && column.right == column.left)
         return;
-    rfLayoutOf(instance).gridColumns->Resize(index, instance.units.fromPixelsX(width));
+    rfLayoutOf(instance).gridColumns->resize(index, instance.units.fromPixelsX(width));
     gridChanged(instance);
-    control.BringUpToDate();
+    control.bringUpToDate();
     instance.rowframe->FireEvent(RFEventCode::gridColumnDragged);
     instance.rowframe->FireEvent(RFEventCode::gridLaidOut);
 }

@@ -65,7 +65,7 @@ int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
     return answer;
 }
 
-void RFMouse::OnMouseLeave() {
+void RFMouse::onMouseLeave() {
     showHot({}, {});
     m_tipped = {};
     // People may be on their way to its close button.
@@ -78,7 +78,7 @@ void RFMouse::hideTooltip() {
 }
 
 void RFMouse::showPointer() {
-    m_control.BringUpToDate();
+    m_control.bringUpToDate();
     const CVPoint point = m_control.window()->pointerPosition();
     const RFHit hit = hitAt(point).first;
     const RFRowPass pass(*m_instance.columns);

@@ -25,7 +25,7 @@ public:
     // Tells the host of a click on an object, which need not be in view, and does nothing else. False when it refuses.
     bool announceClick(const RFObjectInRow& object, CVPoint point);
     void showPointer(); // for what is under the mouse now
-    void OnMouseLeave();
+    void onMouseLeave();
     void hideTooltip(); // until the pointer comes to another object
     void cancel();      // whatever is being dragged stays as it was
     bool isDragging() const;
@@ -61,7 +61,7 @@ private:
     int64_t OnLButtonDown(const CVMouseEvent& event, bool isOverEditor);
     int64_t OnLButtonUp(CVPoint point);
     int64_t OnLButtonDblClk(const CVMouseEvent& event, bool isOverEditor);
-    int64_t OnRButton(const CVMouseEvent& event);
+    int64_t onRButton(const CVMouseEvent& event);
     int64_t OnMouseMove(const CVMouseEvent& event, bool isOverEditor);
 
     struct Press;

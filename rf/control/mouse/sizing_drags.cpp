@@ -24,7 +24,7 @@ void objectsChanged(RFInstance& instance) {
     instance.layout->objectsChanged();
     instance.layout->findContentWidth();
     instance.isLayoutStale = true;
-    instance.display->InvalidateAll();
+    instance.display->invalidateAll();
 }
 
 bool growsWithRow(const RFGob& object) {

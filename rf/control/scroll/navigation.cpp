@@ -196,7 +196,7 @@ bool RFScrollService::isInSecondPane() const {
 
 void RFScrollService::enterPane(bool isSecond) {
     m_isInSecondPane = isSecond;
-    m_instance.display->EditorChanged();
+    m_instance.display->editorChanged();
 }
 
 bool RFScrollService::acceptText() {
@@ -229,7 +229,7 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
     }
     if (move != RFNavigation::stay) {
         ++m_arrivals;
-        m_instance.display->EditorChanged();
+        m_instance.display->editorChanged();
     }
     if (report.RowCount() == 0)
         return true;

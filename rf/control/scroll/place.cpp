@@ -44,7 +44,7 @@ bool RFScrollService::isReadyForChange() {
     if (isPlaceSeen())
         return true;
     showCurrentItem(RFNavigation::stay);
-    m_instance.display->EditorChanged();
+    m_instance.display->editorChanged();
     return !isPlaceSeen(); // a window that has no room for it hides nothing that could be shown
 }
 

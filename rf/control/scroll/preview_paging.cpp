@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-void RFScrollService::UpdatePreviewBars(RFPreview& preview) {
+void RFScrollService::updatePreviewBars(RFPreview& preview) {
     const auto room = [&] { return m_window ? m_window->pictureSize() : preview.windowSize(); };
     preview.setWindowSize(room());
     preview.bringUpToDate();
@@ -141,7 +141,7 @@ void RFScrollService::NavigatePreview(RFPreview& preview, RFNavigation move, int
         m_window->invalidateAll();
 }
 
-void RFScrollService::ThumbHeld(CVBar bar, bool isHeld) {
+void RFScrollService::thumbHeld(CVBar bar, bool isHeld) {
     if (RFPreview* preview = rfPreviewOf(m_instance); preview && scrolls() && bar == CVBar::vertical) {
         preview->showPageNumber(isHeld);
         m_window->invalidateAll();

@@ -16,7 +16,7 @@ void bringUpToDate(RFInstance& instance) {
     if (instance.columns->rows().isInPass())
         return;
     if (RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(instance)))
-        control->BringUpToDate();
+        control->bringUpToDate();
     else if (RFPreview* preview = rfPreviewOf(instance))
         preview->bringUpToDate();
 }
@@ -78,7 +78,7 @@ bool scrollWindow(RFCompileContext& context, const RFAttribute&, void*) {
     const RFPreview* preview = rfPreviewOf(context.instance);
     const CVPoint pixels = preview ? preview->fromUnits({*position, *position})
                                    : CVPoint{units.toPixelsX(*position), units.toPixelsY(*position)};
-    window->SetViewPosition(Which, Which == RFViewPosition::down ? pixels.y : pixels.x);
+    window->setViewPosition(Which, Which == RFViewPosition::down ? pixels.y : pixels.x);
     return true;
 }
 

@@ -160,16 +160,16 @@ void RFScrollService::UpdateScrollBars() {
     if (m_isUpdating || m_instance.units.isPrinting)
         return;
     const RFRaisedFlag updating(m_isUpdating);
-    m_instance.display->EditorChanged();
+    m_instance.display->editorChanged();
     if (RFPreview* preview = rfPreviewOf(m_instance))
-        UpdatePreviewBars(*preview);
+        updatePreviewBars(*preview);
     else
-        UpdateViewBars();
+        updateViewBars();
     if (!m_instance.layout->isExact() && !m_idle.isRunning())
         m_idle.startOnce(kPause);
 }
 
-void RFScrollService::UpdateViewBars() {
+void RFScrollService::updateViewBars() {
     const RFView& view = m_instance.view;
     const auto room = [&] { return m_window ? m_window->pictureSize() : CVSize{view.width, view.height}; };
     layOut(room().width, room().height);

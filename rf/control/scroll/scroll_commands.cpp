@@ -219,7 +219,7 @@ bool RFScrollService::isNotchOver(CVScrollStep step, int32_t from, int sheet) co
     return !isInsideRow() && std::abs(targetAmongRows(step, 0) - from) > std::max(1, m_instance.pages.pageHeight);
 }
 
-void RFScrollService::TurnWheel(bool isBack, int lines) {
+void RFScrollService::turnWheel(bool isBack, int lines) {
     if (!scrolls() || m_instance.units.isPrinting)
         return;
     const CVScrollStep line = isBack ? CVScrollStep::lineBack : CVScrollStep::lineForward;
@@ -245,18 +245,18 @@ void RFScrollService::leaveRow(bool isBack) {
     ScrollView(false, m_instance.view.scrollX, isBack ? std::max(top, end) : top);
 }
 
-void RFScrollService::Scroll(CVBar bar, CVScrollStep step, int32_t position) {
+void RFScrollService::scroll(CVBar bar, CVScrollStep step, int32_t position) {
     if (bar == CVBar::vertical)
         VScroll(step, position);
     else
         HScroll(bar == CVBar::secondHorizontal, step, position);
 }
 
-void RFScrollService::ScrollToPixel(CVBar bar, int32_t position) {
+void RFScrollService::scrollToPixel(CVBar bar, int32_t position) {
     UpdateScrollBars();
     if (const RFPreview* preview = rfPreviewOf(m_instance); preview && bar == CVBar::vertical)
         position = int32_t(std::min<int64_t>(int64_t(position) + preview->sheetTop(), INT32_MAX));
-    Scroll(bar, CVScrollStep::position, position);
+    scroll(bar, CVScrollStep::position, position);
 }
 
 // Where every move of the view ends.

@@ -51,15 +51,15 @@ public:
     bool hasMoreOfRow(bool isBack);
 
     // Commands (scroll_commands.cpp). The position is in pixels from the start.
-    void Scroll(CVBar bar, CVScrollStep step, int32_t position);
+    void scroll(CVBar bar, CVScrollStep step, int32_t position);
     void HScroll(bool isSecondPane, CVScrollStep step, int32_t position = 0);
     void VScroll(CVScrollStep step, int32_t position = 0);
     void scrollBy(int32_t pixels); // down, wherever that ends
     void beginViewWith(int row);   // from 0; the current row stays
     // One notch: so many lines, or a page when they are negative. It passes nothing that was not seen.
-    void TurnWheel(bool isBack, int lines);
+    void turnWheel(bool isBack, int lines);
     // As hosts count: in print preview from the top of the sheet that is shown.
-    void ScrollToPixel(CVBar bar, int32_t position);
+    void scrollToPixel(CVBar bar, int32_t position);
 
     // Moves the current item and scrolls until it is seen (navigation.cpp). True when nothing lies that way.
     bool Navigate(RFNavigation move, int argument = 0);
@@ -85,11 +85,11 @@ public:
     // What has the focus: the column of the current item, or another object (tab_walk.cpp).
     RFGob* currentObject() const;
     void beginAtFirstStop();                       // for a new window; nobody hears of it
-    bool GoToObject(const RFGob& object, int row); // from 0; false when the host kept the current item
+    bool goToObject(const RFGob& object, int row); // from 0; false when the host kept the current item
     void findFocusObject();                        // for a report whose tab stops are no columns
 
     // While the thumb of a print preview is held, the window tells the page (preview_paging.cpp).
-    void ThumbHeld(CVBar bar, bool isHeld);
+    void thumbHeld(CVBar bar, bool isHeld);
 
 private:
     bool hasStyle(uint32_t bits) const { return (m_style & bits) != 0; }
@@ -125,8 +125,8 @@ private:
     int targetRow(RFNavigation move, int argument);
     int32_t positionShowing(int row, RFNavigation move) const;
 
-    void UpdateViewBars();
-    void UpdatePreviewBars(RFPreview& preview);
+    void updateViewBars();
+    void updatePreviewBars(RFPreview& preview);
     bool reachSheet(RFPreview& preview, int sheet); // false when the user gives it up, and stays where they are
     void scrollPreviewDown(RFPreview& preview, CVScrollStep step, int32_t position);
     void previewScrolled(RFPreview& preview, CVPoint before);

@@ -117,7 +117,7 @@ bool RFScrollService::tabOn(int direction) {
             }
         }
         if (stop) {
-            if (GoToObject(*stop, line + rfPlaceInLine(*stop)))
+            if (goToObject(*stop, line + rfPlaceInLine(*stop)))
                 showCurrentItem(RFNavigation::nextColumn);
             return true;
         }
@@ -127,7 +127,7 @@ bool RFScrollService::tabOn(int direction) {
     }
 }
 
-bool RFScrollService::GoToObject(const RFGob& object, int row) {
+bool RFScrollService::goToObject(const RFGob& object, int row) {
     RFRowframe& report = *m_instance.rowframe;
     RFMarks& marks = rfRendererOf(m_instance).marks;
     const RFObjectRef target = marks.watch(&object);
@@ -138,9 +138,9 @@ bool RFScrollService::GoToObject(const RFGob& object, int row) {
     rfGoToItem(report, item);
     if (item != rfCurrentItem(report) || !target)
         return false;
-    m_instance.display->RefreshCurrentItem();
+    m_instance.display->refreshCurrentItem();
     marks.focus = {column ? RFObjectRef() : target, row};
-    m_instance.display->RefreshCurrentItem();
+    m_instance.display->refreshCurrentItem();
     if (column == 0) {
         const RFHostObject told(target.get());
         const RFBandKind band = target.get()->band->kind;

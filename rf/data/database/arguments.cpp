@@ -134,7 +134,7 @@ int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs a
         return rowframe.Retrieve(tellsEveryRow);
     if (!arguments.values)
         return ShrNoteReason(u"The values of the arguments are missing."), RF_UNKNOWN;
-    RFInstance& owner = rowframe.RowOwner().instance;
+    RFInstance& owner = rowframe.rowOwner().instance;
     std::vector<std::optional<std::u16string>> texts;
     const size_t count = std::min(size_t(arguments.count), owner.columns->arguments.size());
     for (const char16_t* text : std::span(arguments.values, count))

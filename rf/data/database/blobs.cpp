@@ -145,7 +145,7 @@ bool RFBlobStatements::isBlobOf(std::u16string_view table, std::u16string_view s
     });
 }
 
-bool RFBlobStatements::PrepareMove(RFDataBuffer& rows, int row, bool checks) {
+bool RFBlobStatements::prepareMove(RFDataBuffer& rows, int row, bool checks) {
     for (const RFBlobSource& source : m_sources) {
         RFItem& item = rows.row(row).item(source.column);
         if (const RFBlobCell* cell = rfBlobCell(item); cell && cell->isChanged) {

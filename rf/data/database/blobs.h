@@ -20,7 +20,7 @@ public:
     bool UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted, bool checks);
     // Before a row is deleted and inserted again: reads the blobs that were not changed here, since somebody else may
     // have changed them.
-    bool PrepareMove(RFDataBuffer& rows, int row, bool checks);
+    bool prepareMove(RFDataBuffer& rows, int row, bool checks);
     bool isBlobOf(std::u16string_view table, std::u16string_view storedColumn) const;
     std::u16string failedStatement; // with the values in it
 

@@ -34,7 +34,7 @@ ShrDbLogin loginOf(const RFRowframe& rowframe) {
 } // namespace
 
 bool rfUsesNewDriver(RFRowframe& rowframe) {
-    const RFTableConnection& connection = rfConnectedReport(rowframe.RowOwner()).table->connection;
+    const RFTableConnection& connection = rfConnectedReport(rowframe.rowOwner()).table->connection;
     return (connection.transaction ? connection.transaction->login : connection.login).namesDriverModule();
 }
 

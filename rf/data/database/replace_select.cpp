@@ -48,7 +48,7 @@ bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
 } // namespace
 
 int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
-    RFTable& target = *report.RowOwner().table;
+    RFTable& target = *report.rowOwner().table;
     if (!select.data()) // an empty text is one, no text is not
         return kFailed;
     if (target.kind != RFTableKind::select || (!target.arguments.empty() && !rfUsesNewDriver(report)))
@@ -57,7 +57,7 @@ int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
     if (target.updateTable.empty())
         return target.setSource(RFTableKind::select, select) ? kDone : kFailed;
     try {
-        if (!fitsReport(report.RowOwner(), select))
+        if (!fitsReport(report.rowOwner(), select))
             return kFailed;
     } catch (const RFInvalidObjectException&) {
         return kFailed;

@@ -172,7 +172,7 @@ void Reselect::store(const std::vector<int>& numbers, std::span<const RFValueVie
         if (rfIsKey(m_table.columns[number]) && row.hasOriginal(number) && !isRead)
             keys.emplace_back(number, m_table.primary.item(m_row, number, true));
     }
-    m_table.primary.SetRowStatus(m_row, RFRowStatus::notModified);
+    m_table.primary.setRowStatus(m_row, RFRowStatus::notModified);
     for (const auto& [number, value] : keys)
         m_table.rows().setOriginal(row, number, value);
 }
@@ -187,7 +187,7 @@ struct Answer {
 };
 
 Answer reselect(RFRowframe& report, int row, bool tellsIfGone) {
-    RFRowframe& owner = report.RowOwner();
+    RFRowframe& owner = report.rowOwner();
     if (!canSelect(owner) || !owner.instance.columns->primary.isRowNumber(row))
         return {};
     try {
@@ -209,7 +209,7 @@ int rfReselectOneRow(RFRowframe& report, int row) {
 }
 
 RFRowNow rfReadRowAnew(RFRowframe& report, int row) {
-    if (!canSelect(report.RowOwner()))
+    if (!canSelect(report.rowOwner()))
         return RFRowNow::unreadable;
     const Answer answer = reselect(report, row, false);
     return answer.result == kReselected ? RFRowNow::read : answer.isGone ? RFRowNow::gone : RFRowNow::unknown;

@@ -381,7 +381,7 @@ void RFRetrieveDbi::showRows() {
         if (!shown->instance.rowframe)
             continue;
         shown->instance.totals->rowsChanged({RFRowsChange::replaced});
-        shown->instance.rowframe->RowsChanged({RFRowsChange::replaced});
+        shown->instance.rowframe->rowsChanged({RFRowsChange::replaced});
     }
 }
 
@@ -415,7 +415,7 @@ bool RFRetrieveDbi::tellRow() {
 
 // A text whose beginning was taken for a number found rows that nobody asked for.
 std::u16string RFRetrieveDbi::misreadArgument() const {
-    const std::vector<RFRetrievalArgument>& arguments = m_rowframe.RowOwner().instance.columns->arguments;
+    const std::vector<RFRetrievalArgument>& arguments = m_rowframe.rowOwner().instance.columns->arguments;
     const auto isText = [](const RFRetrievalArgument& argument) { return rfIsText(argument.type); };
     const std::u16string_view query =
         m_context->connection ? m_context->connection->writer().dialect().warningsQuery : std::u16string_view();

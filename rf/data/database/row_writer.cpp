@@ -105,7 +105,7 @@ RFUpdateFailure RFRowWriter::deleteIfMoved(const Row& row) {
     if (!m_work.table.deleteMethod.isDefined && !m_work.table.insertMethod.isDefined) {
         if (RFUpdateFailure failure = m_moved.read(row, stored))
             return failure;
-        if (m_blobs && !m_blobs->PrepareMove(row.buffer, row.index, m_work.builder.identity.comparesValues()))
+        if (m_blobs && !m_blobs->prepareMove(row.buffer, row.index, m_work.builder.identity.comparesValues()))
             return failureOf(*m_blobs);
     }
     if (RFUpdateFailure failure = write(row, Kind::remove))
@@ -113,7 +113,7 @@ RFUpdateFailure RFRowWriter::deleteIfMoved(const Row& row) {
     for (size_t i = 0; i < stored.columns.size(); ++i) {
         m_made.take(row, stored.columns[i], stored.values[i]);
         // Nobody changed it here: it counts as retrieved, also when the host takes its transaction back.
-        row.buffer.DropOriginal(row.index, stored.columns[i]);
+        row.buffer.dropOriginal(row.index, stored.columns[i]);
     }
     m_work.journal.markWritten(row);
     return std::nullopt;

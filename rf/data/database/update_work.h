@@ -22,7 +22,7 @@ public:
         const RFItem item = row.row().item(column);
         m_replaced.push_back(
             {row, column, row.now(column), item.isNull() ? rfNullKindOf(item) : RFNullKind::given, hadOriginal});
-        row.buffer.SetItemWhileSaved(row.index, column, value);
+        row.buffer.setItemWhileSaved(row.index, column, value);
     }
     bool hasReplaced() const { return !m_replaced.empty(); }
 
@@ -33,7 +33,7 @@ public:
             if (item->before.isNull())
                 item->row.row().item(item->column) = rfNullItem(item->nullKind);
             if (!item->hadOriginal)
-                item->row.buffer.DropOriginal(item->row.index, item->column);
+                item->row.buffer.dropOriginal(item->row.index, item->column);
         }
         m_replaced.clear();
         for (RFDataBuffer* rows : m_columns.buffers())

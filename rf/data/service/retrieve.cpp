@@ -52,7 +52,7 @@ public:
 private:
     bool keepsWaiting() {
         if (m_letsUsersIn && !cvProcessMessages())
-            Cancel();
+            cancel();
         m_instance.stopIfEnded();
         return !isCancelled() && m_instance.columns.get() == m_columns;
     }

@@ -33,7 +33,7 @@ public:
         for (RFDataBuffer* rows : m_columns.buffers()) {
             for (int index = rows->rowCount() - 1; index >= 0; --index)
                 if (m_settled.contains(&rows->row(index)))
-                    rows->SettleRow(index);
+                    rows->settleRow(index);
         }
     }
 

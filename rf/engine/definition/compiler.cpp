@@ -112,7 +112,7 @@ void rfCompileFinish(RFCompileContext& context) {
         for (const auto& object : band.objects)
             object->Bind(context);
     });
-    report.UseTableOrder();
+    report.useTableOrder();
     instance.hasRowProperties |= context.hasRowProperties;
     rfRunStyleStep(report, &RFStyle::finishDefinition);
 }

@@ -90,13 +90,13 @@ void RFRowframe::IndexObjectName(RFGob& object) {
     m_objectsByName.emplace(object.name, &object);
 }
 
-void RFRowframe::ForgetObjectName(const RFGob& object) {
+void RFRowframe::forgetObjectName(const RFGob& object) {
     auto found = m_objectsByName.find(object.name);
     if (found != m_objectsByName.end() && found->second == &object)
         m_objectsByName.erase(found);
 }
 
-std::u16string RFRowframe::MakeUniqueName() {
+std::u16string RFRowframe::makeUniqueName() {
     std::u16string name;
     do
         name = u"obj_" + ShrIntegerText(++m_lastMadeName);

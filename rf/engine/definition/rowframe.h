@@ -73,13 +73,13 @@ public:
     std::unique_ptr<RFOutputSettings> output;
     RFReportSettings settings;
     bool selectsByMouse() const; // what the settings and the presentation come to
-    void SettleSettings();       // numbers that stand for another one become that one
+    void settleSettings();       // numbers that stand for another one become that one
 
     // Finding things (rowframe.cpp). Names are lower case; of two objects with one name the later is found.
     RFGob* FindObjectByName(std::u16string_view name) const;
     void IndexObjectName(RFGob& object);
-    void ForgetObjectName(const RFGob& object);
-    std::u16string MakeUniqueName(); // "obj_7", for an object or column without a name
+    void forgetObjectName(const RFGob& object);
+    std::u16string makeUniqueName(); // "obj_7", for an object or column without a name
     // Background, headers, detail, summary, footer, foreground, then the bands of the groups.
     void forEachBand(const std::function<void(RFBand&)>& visit) const;
     void forEachObject(const std::function<void(RFGob&)>& visit) const;
@@ -121,34 +121,34 @@ public:
     int DeleteRow(int row, int buffer = 0); // 0: the current row. The row waits in the delete buffer for the update.
     int DiscardRows(int first, int last, int buffer = 0); // the rows are gone
     int MoveRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer);
-    int CopyRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer);
+    int copyRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer);
     int GetRowIdFromRow(int row, int buffer) const;
     int GetRowFromRowId(int id, int buffer) const;
     // The next empty item that must not stay empty, from a row and column on. Nothing when there is none.
     std::optional<RFRequiredItem> FindRequired(int buffer, int row, int column, bool onlyChanged) const;
     int SetDetailHeight(int first, int last, int height); // in report units
-    void ResetRows();
+    void resetRows();
     // After an update: what the rows hold now is what the database holds, but for those that it does not know yet.
     void ResetUpdate(const std::unordered_set<const RFRow*>& unsaved = {});
     // Rows that the condition does not keep wait in the filter buffer. A text that does not compile gives -1 and
     // changes nothing; an empty one shows all rows again.
     int SetFilter(std::u16string_view text);
     int ApplyFilter(); // gives the number of hidden rows
-    bool FilterRows(); // without telling anybody; false when all rows stay where they are
+    bool filterRows(); // without telling anybody; false when all rows stay where they are
     // Before a search narrows the rows for a while: gives the report's own filter, which ApplyPendingFilter puts back.
     const std::u16string& SetFilterPending();
     void ApplyPendingFilter();
     int SetSort(std::u16string_view text); // 1, or -1 when the text does not compile: the old order stays in force
     int Sort();
-    void UseTableOrder();             // the filter and sort of the table definition, as far as they compile
-    bool SortRows();                  // without telling anybody
+    void useTableOrder();             // the filter and sort of the table definition, as far as they compile
+    bool sortRows();                  // without telling anybody
     int ShareData(RFInstance& other); // the other report shows the rows of this one
     int ShareDataOff();
     // The changed rows, for another copy of the report with the same columns. Nothing when no row changed.
     std::vector<std::byte> GetChangeBlob(int& rowCount);
     int SetChangeBlob(std::span<const std::byte> blob); // 0; -3 for other columns, -1 when it is damaged
     // Called after every change of the rows. Whatever shows them follows from here.
-    void RowsChanged(const RFRowsEvent& event);
+    void rowsChanged(const RFRowsEvent& event);
 
     // The tree (rf/engine/rows/tree). Rows and levels count from 1. 1 when it is done, 0 when the host refused, -5
     // when there is no such node, -16 without a tree.
@@ -176,7 +176,7 @@ public:
     std::optional<std::u16string> GetSQLText() const; // the select with its arguments by name; nothing without one
     int SetSQLSelect(std::u16string_view select);     // 1, or -1 when it does not fit the columns
     void SetTransaction(CVTransaction* transaction);  // null: the table logs in itself
-    RFRowframe& RowOwner() const;
+    RFRowframe& rowOwner() const;
 
 private:
     bool m_isReady = false;

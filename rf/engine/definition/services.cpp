@@ -44,23 +44,23 @@ void RFRowframe::UpdatePrintMetrics() {
 bool RFRowframe::PrintCancel() {
     if (!instance.printJob)
         return false;
-    instance.printJob->Cancel();
+    instance.printJob->cancel();
     return true;
 }
 
-RFRowframe& RFRowframe::RowOwner() const {
+RFRowframe& RFRowframe::rowOwner() const {
     return *instance.columns->rows().reports().front()->instance.rowframe;
 }
 
 void RFRowframe::SetTransaction(CVTransaction* transaction) {
-    if (!RowOwner().instance.isRetrieving)
+    if (!rowOwner().instance.isRetrieving)
         CancelRetrieve();
     instance.stopIfEnded();
-    table->connection.transaction = RowOwner().table->connection.transaction = transaction;
+    table->connection.transaction = rowOwner().table->connection.transaction = transaction;
 }
 
 std::optional<std::u16string> RFRowframe::GetSQLText() const {
-    return rfCurrentSelect(RowOwner().instance);
+    return rfCurrentSelect(rowOwner().instance);
 }
 
 int RFRowframe::Retrieve(bool tellsEveryRow, const std::vector<RFRetrieveValue>* arguments) {
@@ -68,7 +68,7 @@ int RFRowframe::Retrieve(bool tellsEveryRow, const std::vector<RFRetrieveValue>*
         return -1;
     const RFDataRows dataRows(instance);
     const int result = instance.extensions.data.retrieve(*this, tellsEveryRow, arguments);
-    if (auto* link = result >= 0 && !instance.hasEnded() ? RowOwner().instance.states.find<RFDataTableLink>() : nullptr)
+    if (auto* link = result >= 0 && !instance.hasEnded() ? rowOwner().instance.states.find<RFDataTableLink>() : nullptr)
         link->isBound = link->isLinked = false;
     return result;
 }
@@ -87,7 +87,7 @@ int RFRowframe::CancelRetrieve() {
 
 int RFRowframe::Update(bool resetsStatus, bool acceptsText) {
     const RFDataRows dataRows(instance);
-    RFInstance& owner = RowOwner().instance;
+    RFInstance& owner = rowOwner().instance;
     if (const auto* link = owner.states.find<RFDataTableLink>(); link && link->isLinked)
         return link->update(owner);
     return instance.extensions.data.update(*this, resetsStatus, acceptsText);

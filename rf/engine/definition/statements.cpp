@@ -118,6 +118,6 @@ RFGob* rfSyntaxAddObjectToBand(RFCompileContext& context, std::unique_ptr<RFGob>
         --place;
     RFGob& added = **objects.insert(place, std::move(object));
     context.instance.rowframe->IndexObjectName(added);
-    added.Join(context);
+    added.join(context);
     return &added;
 }

@@ -58,7 +58,7 @@ private:
 
 const std::u16string& nameOf(RFRowframe& report, RFGob& object) {
     if (object.name.empty()) {
-        object.name = report.MakeUniqueName();
+        object.name = report.makeUniqueName();
         report.IndexObjectName(object);
     }
     return object.name;
@@ -84,7 +84,7 @@ void listColumns(RFRowframe& report, NameList& names) {
         if (column.isDeleted())
             continue;
         if (column.name.empty())
-            column.name = report.MakeUniqueName();
+            column.name = report.makeUniqueName();
         if (!isListedAsObject(column))
             names.add(column.name);
     }

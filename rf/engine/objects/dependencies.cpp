@@ -152,5 +152,5 @@ void rfInstanceRefreshDependentObjects(RFInstance& instance, RFDependency what, 
 }
 
 void rfInstanceRefreshObject(RFInstance& instance, const RFGob& object, int row) {
-    instance.display->RefreshObject(object, row);
+    instance.display->refreshObject(object, row);
 }

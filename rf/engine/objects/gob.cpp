@@ -67,7 +67,7 @@ void RFGob::noticePointer(RFInstance& instance) const {
     instance.tracksPointer |= pointer || flags.hasAny({RFObjectFlag::moveable, RFObjectFlag::resizeable});
 }
 
-void RFGob::Join(RFCompileContext& context) {
+void RFGob::join(RFCompileContext& context) {
     // A group box is drawn with its border inside; only a later change of it counts.
     widenContent(context.instance, kind == RFObjectKind::groupBox ? 0 : designedBorder());
 }
@@ -79,7 +79,7 @@ void RFGob::Bind(RFCompileContext& context) {
 void RFGob::Release(RFInstance& instance) {
     rfInstanceRefreshObject(instance, *this);
     instance.layout->forget(*this);
-    instance.display->Forget(*this);
+    instance.display->forget(*this);
     rfInstanceUnregisterObjectDependencies(instance, *this);
 }
 

@@ -71,7 +71,7 @@ public:
     void afterChange(RFModifyContext&, const RFAttribute&) override;
 
     // The object has got its place in its band.
-    virtual void Join(RFCompileContext&);
+    virtual void join(RFCompileContext&);
     // Everything that its expressions may name is known now.
     virtual void Bind(RFCompileContext&);
     // The object is about to lose its place.
@@ -148,7 +148,7 @@ public:
     using RFBoxGob::RFBoxGob;
 
     // In the size that the report is shown in now. Valid until the next call.
-    const CVFont& GetFont(RFInstance&, int row) const;
+    const CVFont& fontAt(RFInstance&, int row) const;
     void afterChange(RFModifyContext&, const RFAttribute&) override;
 
     RFFont font;
@@ -177,7 +177,7 @@ public:
     virtual std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const = 0;
     int32_t GetAutoHeight(RFInstance&, int row) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
-    int32_t GetLineHeight(RFInstance&, int row) const; // of the text when it is wrapped
+    int32_t lineHeight(RFInstance&, int row) const; // of the text when it is wrapped
 
     RFProperty alignment; // 0 left, 1 right, 2 centred, 3 justified
     RFHtmlLink htmlLink;

@@ -75,7 +75,7 @@ constexpr int kCheckBoxSize = 13; // of the system's own boxes, in pixels
 
 // Box and gap of a check box or radio button: half as much as the box is wide lies between the two.
 int32_t boxWidth(RFInstance& instance, int row, const RFColumnGob& column, bool isScaled) {
-    const CVTextMetrics& metrics = column.GetFont(instance, row).metrics();
+    const CVTextMetrics& metrics = column.fontAt(instance, row).metrics();
     int box = isScaled || instance.units.isOnPaper() ? metrics.height + metrics.externalLeading : kCheckBoxSize;
     return box * 3 / 2;
 }
@@ -126,7 +126,7 @@ std::optional<CVLineBreaks> rfLineBreaksOfWindow(RFInstance& instance, int row, 
     return CVLineBreaks{CVFont(spec), scale};
 }
 
-const CVFont& RFLetteredGob::GetFont(RFInstance& instance, int row) const {
+const CVFont& RFLetteredGob::fontAt(RFInstance& instance, int row) const {
     if (m_font && m_fontGeneration == instance.metricsGeneration)
         return *m_font;
     m_font.emplace(rfDescribeFont(instance, row, font));
@@ -170,7 +170,7 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
         const std::optional<CVLineBreaks> breaks = rfLineBreaksOfWindow(instance, row, font);
         CVTextFlags textFlags = wrappedFlags(instance, row, *this);
         textFlags.set(CVTextBit::kept, rfLiesInItem(instance, *this, row, text));
-        const CVFont& letters = GetFont(instance, row);
+        const CVFont& letters = fontAt(instance, row);
         const int32_t width = GetWidth(instance, row);
         if (rfFitNumber(instance, *this, letters, text, CVRect::at(0, 0, width, INT16_MAX), textFlags))
             text = u"0"; // a number that is too wide keeps to its line
@@ -184,9 +184,9 @@ int32_t RFTextualGob::GetAutoHeight(RFInstance& instance, int row) const {
     return keepsHeight ? std::max(height, GetHeight(instance, row)) : height;
 }
 
-int32_t RFTextualGob::GetLineHeight(RFInstance& instance, int row) const {
+int32_t RFTextualGob::lineHeight(RFInstance& instance, int row) const {
     const CVTextFlags textFlags = wrappedFlags(instance, row, *this);
-    return cvMeasureText(u"x", GetWidth(instance, row), GetFont(instance, row), textFlags).height;
+    return cvMeasureText(u"x", GetWidth(instance, row), fontAt(instance, row), textFlags).height;
 }
 
 int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
@@ -196,10 +196,10 @@ int32_t RFTextualGob::GetRowWidth(RFInstance& instance, int row) const {
     RFShownText buffer;
     std::u16string_view text = GetText(instance, row, buffer);
     if (kind != RFObjectKind::text)
-        return lineWidth(text, GetFont(instance, row));
+        return lineWidth(text, fontAt(instance, row));
     if (instance.units.isOnPaper())
-        return lineWidth(rfPrintedCaption(instance, text), GetFont(instance, row));
-    return cvMeasureText(text, 0, GetFont(instance, row), {}).width; // "&" marks a letter and takes no room
+        return lineWidth(rfPrintedCaption(instance, text), fontAt(instance, row));
+    return cvMeasureText(text, 0, fontAt(instance, row), {}).width; // "&" marks a letter and takes no room
 }
 
 int32_t RFColumnGob::GetRowWidth(RFInstance& instance, int row) const {
@@ -214,12 +214,12 @@ int32_t rfMeasureWidestText(RFInstance& instance, const RFDataGob& object, int f
         return 0;
     const auto* column = object.kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(&object) : nullptr;
     if (const auto* box = column ? column->editAs<RFCheckBoxSettings>() : nullptr)
-        return lineWidth(box->text, object.GetFont(instance, firstRow)) +
+        return lineWidth(box->text, object.fontAt(instance, firstRow)) +
                boxWidth(instance, firstRow, *column, column->edit.has(RFEditOption::scale));
     if (column && column->edit.control().hasButtons) {
         int32_t widest = 0;
         for (const RFCodeTableEntry& entry : column->codeTable(instance).entries)
-            widest = std::max(widest, lineWidth(entry.display, object.GetFont(instance, firstRow)));
+            widest = std::max(widest, lineWidth(entry.display, object.fontAt(instance, firstRow)));
         return widest + boxWidth(instance, firstRow, *column, column->edit.has(RFEditOption::scale));
     }
 
@@ -236,7 +236,7 @@ int32_t rfMeasureWidestText(RFInstance& instance, const RFDataGob& object, int f
     RFShownText buffer;
     for (int row = firstRow; row <= lastRow; ++row) {
         std::u16string_view text = object.GetText(instance, row, buffer);
-        widest = std::max(widest, lineWidth(text, object.GetFont(instance, row)));
+        widest = std::max(widest, lineWidth(text, object.fontAt(instance, row)));
     }
     return widest;
 }

@@ -128,7 +128,7 @@ CVRichLook rfRichLook(RFInstance& instance, const RFGob& object, int row) {
     CVRichLook look = rfRichLook(instance);
     look.width = object.GetWidth(instance, row);
     if (const auto* lettered = dynamic_cast<const RFLetteredGob*>(&object)) {
-        const CVFont font = lettered->GetFont(instance, row);
+        const CVFont font = lettered->fontAt(instance, row);
         const CVFontSpec& spec = font.spec();
         const double size = spec.exactSize > 0 ? spec.exactSize
                             : spec.height < 0  ? -spec.height

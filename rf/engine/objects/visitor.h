@@ -41,5 +41,5 @@ public:
     virtual int VisitReport(RFReportGob&) = 0;
     virtual int VisitRoundRect(RFRoundRectGob&) = 0;
     virtual int VisitText(RFTextGob&) = 0;
-    virtual int VisitAdded(RFAddedGob&) = 0; // a kind that a room above brings
+    virtual int visitAdded(RFAddedGob&) = 0; // a kind that a room above brings
 };

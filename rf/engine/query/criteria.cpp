@@ -198,7 +198,7 @@ void RFQueryMode::loadCriteriaText(std::u16string_view all) {
                 !cell.empty() && isAccepted(cell, column, row))
                 store(cell, column, row);
     }
-    m_instance.rowframe->RowsChanged({RFRowsChange::itemChanged});
+    m_instance.rowframe->rowsChanged({RFRowsChange::itemChanged});
 }
 
 bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {

@@ -142,10 +142,10 @@ void RFQueryMode::showRows() {
         m_instance.isLayoutStale |= m_instance.isQueryMode;
         if (RFRowDigests* digests = m_instance.states.find<RFRowDigests>())
             digests->rowsChanged(event);
-        m_instance.display->EditorChanged();
-        m_instance.display->InvalidateAll();
+        m_instance.display->editorChanged();
+        m_instance.display->invalidateAll();
     } else {
-        m_instance.rowframe->RowsChanged(event);
+        m_instance.rowframe->rowsChanged(event);
     }
     rfAnnounceCurrentItem(*m_instance.rowframe, {});
 }
@@ -223,8 +223,8 @@ RFDataRows::~RFDataRows() {
         return;
     query.exchangeRows();
     if (m_suspended->changeCount != m_changeCount) {
-        m_suspended->display->EditorChanged();
-        m_suspended->display->InvalidateAll();
+        m_suspended->display->editorChanged();
+        m_suspended->display->invalidateAll();
     }
 }
 

@@ -102,7 +102,7 @@ CVRect paintedRect(RFInstance& instance, const RFGob& object, int row, const CVR
 
 } // namespace
 
-void RFRenderingEngine::RefreshObject(const RFGob& object, int row) {
+void RFRenderingEngine::refreshObject(const RFGob& object, int row) {
     refresh(object, row, 0);
 }
 
@@ -111,11 +111,11 @@ void RFRenderingEngine::refresh(const RFGob& object, int row, int margin) {
         return;
     if (m_instance.presentation == RFPresentation::richText) { // the text around a field moves with it
         m_instance.isLayoutStale = true;
-        return InvalidateAll();
+        return invalidateAll();
     }
     std::optional<Rows> rows = rowsShowing(m_instance, object, showsTotal(object) ? kAllRows : row);
     if (!rows || isTurned(object))
-        return InvalidateAll();
+        return invalidateAll();
 
     const int rowCount = m_instance.columns->primary.rowCount();
     for (int shown = std::max(rows->first, 0); shown <= rows->last && shown < std::max(rowCount, 1); ++shown) {
@@ -134,17 +134,17 @@ void RFRenderingEngine::refresh(const RFGob& object, int row, int margin) {
     }
 }
 
-void RFRenderingEngine::RefreshCurrentItem() {
+void RFRenderingEngine::refreshCurrentItem() {
     if (!m_view)
         return;
-    m_view->EditorChanged();
+    m_view->editorChanged();
     const RFColumnTable& table = *m_instance.columns;
     const RFGob* object =
         table.isColumn(table.currentColumn) ? rfCurrentObject(*m_instance.rowframe) : marks.focus.object.get();
     if (!object || !object->band || !table.primary.isRow(table.currentRow))
         return;
     if (m_instance.isLayoutStale || m_instance.rowsPerDetail > 1)
-        InvalidateAll();
+        invalidateAll();
     else
         refresh(*object, table.currentRow, 1); // the focus stands around it
 }

@@ -23,21 +23,21 @@ CVPoint rfTextRotationOrigin(const CVRect& rect, CVTextFlags flags) {
     return {rect.left, rect.bottom};
 }
 
-void RFRenderingEngine::AttachView(RFReportView* view) {
+void RFRenderingEngine::attachView(RFReportView* view) {
     m_view = view;
     m_theme = view ? ShrTheme::load() : std::nullopt;
     if (view && !m_theme && m_prefersFlatControls)
         m_theme = ShrTheme::flatControls();
 }
 
-void RFRenderingEngine::PreferFlatControls() {
+void RFRenderingEngine::preferFlatControls() {
     m_prefersFlatControls = true;
-    ReopenTheme();
+    reopenTheme();
 }
 
-void RFRenderingEngine::ReopenTheme() {
-    AttachView(m_view);
-    InvalidateAll();
+void RFRenderingEngine::reopenTheme() {
+    attachView(m_view);
+    invalidateAll();
 }
 
 CVSize RFRenderingEngine::DrawText(CVDevice& device, const Text& text) {
@@ -66,14 +66,14 @@ bool RFRenderingEngine::hasWindow() const {
 
 void RFRenderingEngine::Invalidate(const CVRect& area, bool erases) {
     if (m_instance.units.isOnPaper()) // the area is one of the sheet
-        InvalidateAll(erases);
+        invalidateAll(erases);
     else if (hasWindow())
         m_view->Invalidate(area, erases);
 }
 
-void RFRenderingEngine::InvalidateAll(bool erases) {
+void RFRenderingEngine::invalidateAll(bool erases) {
     if (hasWindow())
-        m_view->InvalidateAll(erases);
+        m_view->invalidateAll(erases);
 }
 
 void RFRenderingEngine::ShowCurrentRow() {
@@ -81,14 +81,14 @@ void RFRenderingEngine::ShowCurrentRow() {
         m_view->ShowCurrentRow();
 }
 
-void RFRenderingEngine::ScrollToCurrentItem() {
+void RFRenderingEngine::scrollToCurrentItem() {
     if (m_view)
-        m_view->ScrollToCurrentItem();
+        m_view->scrollToCurrentItem();
 }
 
-void RFRenderingEngine::EditorChanged() {
+void RFRenderingEngine::editorChanged() {
     if (m_view)
-        m_view->EditorChanged();
+        m_view->editorChanged();
 }
 
 void RFRenderingEngine::Update() {
@@ -96,7 +96,7 @@ void RFRenderingEngine::Update() {
         m_view->Update();
 }
 
-void RFRenderingEngine::InvalidateLater(const CVRect& area, std::chrono::milliseconds delay) {
+void RFRenderingEngine::invalidateLater(const CVRect& area, std::chrono::milliseconds delay) {
     if (hasWindow() && !m_instance.units.isOnPaper())
-        m_view->InvalidateLater(area, delay);
+        m_view->invalidateLater(area, delay);
 }

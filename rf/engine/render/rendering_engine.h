@@ -15,30 +15,30 @@ class RFReportView {
 public:
     virtual ~RFReportView() = default;
     virtual void Invalidate(const CVRect& area, bool erases) = 0;
-    virtual void InvalidateAll(bool erases) = 0;
+    virtual void invalidateAll(bool erases) = 0;
     virtual void Update() = 0; // paints at once what is invalid
     // An animated picture goes on then.
-    virtual void InvalidateLater(const CVRect& /*area*/, std::chrono::milliseconds) {}
+    virtual void invalidateLater(const CVRect& /*area*/, std::chrono::milliseconds) {}
 
     // Draws the mark of the current row again.
     virtual void ShowCurrentRow() {}
-    virtual void ScrollToCurrentItem() {}
-    virtual void EditorChanged() {}
+    virtual void scrollToCurrentItem() {}
+    virtual void editorChanged() {}
 };
 
 class RFRenderingEngine : public RFDisplay {
 public:
     explicit RFRenderingEngine(RFInstance& instance) : m_instance(instance) {}
 
-    void AttachView(RFReportView* view);
+    void attachView(RFReportView* view);
     RFReportView* view() const { return m_view; }
     bool isInWindow() const override { return m_view != nullptr; }
 
     // Only a report in a window has a theme. It is read when the window comes, and again when told that it changed.
     const ShrTheme* theme() const { return m_theme ? &*m_theme : nullptr; }
-    void ReopenTheme();
+    void reopenTheme();
     // For users who have named no theme.
-    void PreferFlatControls();
+    void preferFlatControls();
 
     // Text in a cell. The transparency runs from 0 to 100. All give the size that the text takes.
     struct Text {
@@ -55,15 +55,15 @@ public:
     CVSize DrawEscapedText(CVDevice& device, const Text& text);
 
     void Invalidate(const CVRect& area, bool erases = true);
-    void InvalidateAll(bool erases = true) override;
-    void RefreshObject(const RFGob&, int row) override;
-    void RefreshCurrentItem() override;
-    void EditorChanged() override;
-    void Forget(const RFGob& object) override { marks.forget(object); }
+    void invalidateAll(bool erases = true) override;
+    void refreshObject(const RFGob&, int row) override;
+    void refreshCurrentItem() override;
+    void editorChanged() override;
+    void forget(const RFGob& object) override { marks.forget(object); }
     void ShowCurrentRow() override;
-    void ScrollToCurrentItem() override;
+    void scrollToCurrentItem() override;
     void Update();
-    void InvalidateLater(const CVRect& area, std::chrono::milliseconds delay);
+    void invalidateLater(const CVRect& area, std::chrono::milliseconds delay);
 
     RFPictures pictures;
     RFMarks marks;

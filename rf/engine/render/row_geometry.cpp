@@ -104,8 +104,8 @@ void rfInstanceComputeVisibleRows(RFInstance& instance) {
     instance.view.firstRow = rows.first;
     instance.view.lastRow = rows.last;
     instance.totals->pageChanged();
-    if (RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get(); grid && grid->SizeToShownRows())
-        rfRendererOf(instance).InvalidateAll();
+    if (RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get(); grid && grid->sizeToShownRows())
+        rfRendererOf(instance).invalidateAll();
 }
 
 void rfInstanceKeepRowsInView(RFInstance& instance, int deletedRow) {

@@ -93,11 +93,11 @@ private:
         for (int position = 1; m_graph.GetSeries(number) && position <= m_graph.GetSeries(number)->GetItemCount();
              position++) {
             const BGRSERIES& series = *m_graph.GetSeries(number);
-            if (series.GetTerm(position) <= 0)
+            if (series.termAt(position) <= 0)
                 continue;
             const BGRITEM& point = *series.GetItem(position);
             const bool isLabelled = m_graph.GetSeriesCount() == 1 || share == 0;
-            share += series.GetTerm(position) / sum;
+            share += series.termAt(position) / sum;
             const double end = share * kFullTurn + kQuarterTurn, middle = (start + end) / 2;
             const double distance = point.explodePercent / 100. * radius;
             const uint32_t color = series.shownColorsOf(point, position).color & kRgb;

@@ -26,7 +26,7 @@ public:
 
     void refresh() override {
         dialog.setText(kLabel, m_axis.title);
-        offer(kDataType, zivDataTypeChoices(m_graph->AcceptsDataType(m_axis.kind, RFValueType::string)),
+        offer(kDataType, zivDataTypeChoices(m_graph->acceptsDataType(m_axis.kind, RFValueType::string)),
               int(m_axis.dataType()));
         offer(kScale, zivScaleChoices(isOf(BGRBaseType::pie)), int(m_axis.scale));
         for (const auto& [list, tick] : kTicks)
@@ -99,7 +99,7 @@ private:
             m_axis.shadeBackEdge = dialog.value(id);
         else if (notice == CVNotice::selected && chosen(id))
             takeChoice(id, *chosen(id));
-        m_graph->MarkChanged();
+        m_graph->markChanged();
         m_holder.changed();
     }
 
@@ -139,7 +139,7 @@ private:
     }
 
     bool takeEntry(int id) override {
-        m_graph->MarkChanged();
+        m_graph->markChanged();
         switch (id) {
         case kLabel:
             return m_graph->SetAxisLabel(m_axis.kind, dialog.text(id)) == kGraphDone;

@@ -79,10 +79,10 @@ public:
             QMCPPDISPLAYDEF& look = *target.GetDisplayDef(text);
             const RFValueType type = look.dataType();
             look = *m_graph->GetDisplayDef(text);
-            look.KeepDisplayFormat(look.displayFormat(), type);
+            look.keepDisplayFormat(look.displayFormat(), type);
         }
         target.anchor().DestroyExpressionAnchor();
-        target.MarkChanged();
+        target.markChanged();
     }
 
 private:
@@ -144,7 +144,7 @@ private:
             entries.push_back({format});
         dialog.setEntries(kFormat, entries);
         const bool stays = keepsAny || std::ranges::count(formats, look().displayFormat()) > 0;
-        look().KeepDisplayFormat(stays ? look().displayFormat() : u"", type);
+        look().keepDisplayFormat(stays ? look().displayFormat() : u"", type);
         dialog.setText(kFormat, look().displayFormat());
     }
 
@@ -179,7 +179,7 @@ private:
             look().SetDisplayFormat(dialog.text(kFormat), m_type);
         else
             takeLook(id);
-        m_graph->MarkChanged();
+        m_graph->markChanged();
         dialog.repaint(kSample);
         m_holder.changed();
     }

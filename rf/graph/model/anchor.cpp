@@ -195,7 +195,7 @@ void BGRAnchor::addUp() {
         const bool isRing = m_graph.baseType() == BGRBaseType::pie; // values below 0 take nothing of it
         m_wholes[0] += m_wholes.emplace_back(isRing ? zivSeriesPositiveSum(*series) : m_seriesTotals.back());
         for (int point = 1; point <= series->GetItemCount(); point++)
-            m_categorySums[size_t(point)] += series->GetTerm(point);
+            m_categorySums[size_t(point)] += series->termAt(point);
     }
 }
 
@@ -203,7 +203,7 @@ double BGRAnchor::categorySum(int category) const {
     return size_t(category) < m_categorySums.size() ? m_categorySums[size_t(category)] : 0;
 }
 
-void BGRAnchor::RefreshTitles() {
+void BGRAnchor::refreshTitles() {
     if (!report())
         return;
     WriteAnchorValue(Column::title, RFValueView::ofText(m_graph.title));
@@ -216,7 +216,7 @@ int BGRAnchor::LoadAnchorGraph() {
     if (!GetExpressionAnchor())
         return zivRefuse(u"The chart has no report that could work out its expressions.");
     addUp();
-    RefreshTitles();
+    refreshTitles();
     write(Column::sumForGraph, m_total);
     write(Column::seriesCount, m_graph.GetSeriesCount());
     write(Column::categoryCount, m_graph.categories.GetCount());
@@ -269,7 +269,7 @@ int BGRAnchor::LoadAnchorDataPoint(int series, int position) {
     return kGraphDone;
 }
 
-RFValue BGRAnchor::Evaluate(BGRText text) {
+RFValue BGRAnchor::evaluate(BGRText text) {
     RFInstance* anchor = GetExpressionAnchor();
     const RFProperty expression = expressionOf(anchor, text);
     if (!expression)
@@ -286,7 +286,7 @@ RFValue BGRAnchor::Evaluate(BGRText text) {
 }
 
 BGRShownText BGRAnchor::Text(BGRText text) {
-    const RFValue value = Evaluate(text);
+    const RFValue value = evaluate(text);
     return m_graph.GetDisplayDef(text)->Format(value);
 }
 

@@ -63,9 +63,9 @@ public:
     int LoadAnchorCategory(int category); // 1 when the chart has none
     int LoadAnchorDataPoint(int series, int point);
     void WriteAnchorValue(BGRAnchorColumn, const RFValueView&); // a tick of an axis is no point
-    void RefreshTitles();                                       // of an anchor that exists
+    void refreshTitles();                                       // of an anchor that exists
 
-    RFValue Evaluate(BGRText);                           // null for a title that nobody has set
+    RFValue evaluate(BGRText);                           // null for a title that nobody has set
     BGRShownText Text(BGRText);                          // in the display format of that text
     int GetExpressionComputeColumnNumber(BGRText) const; // 0 without an anchor
     RFValueType GetExpressionComputeColumnType(BGRText);

@@ -18,15 +18,15 @@ BGRAXIS::BGRAXIS(BGRAxisKind kind, const QMCPPDRAWCONTEXT& colors, const QMCPPDI
     maximum = 100;
     originLine = BGRLineStyle::solid;
     m_dataType = RFValueType::number;
-    labelText.KeepDisplayFormat(labelText.displayFormat(), m_dataType);
+    labelText.keepDisplayFormat(labelText.displayFormat(), m_dataType);
 }
 
-void BGRAXIS::TakeDataType(RFValueType type) {
+void BGRAXIS::takeDataType(RFValueType type) {
     m_dataType = type;
     m_roundToUnit = type == RFValueType::string   ? BGRUnit::texts
                     : type == RFValueType::number ? BGRUnit::numbers
                                                   : BGRUnit::automatic;
-    labelText.KeepDisplayFormat(labelText.displayFormat(), type);
+    labelText.keepDisplayFormat(labelText.displayFormat(), type);
 }
 
 static constexpr std::u16string_view kNoLimit = u"This is no value that the axis could end at.",
@@ -46,7 +46,7 @@ void BGRAXIS::ApplyTypeDefaults(BGRBaseType base) {
     if (kind != BGRAxisKind::category || base != BGRBaseType::scatter)
         return;
     if (m_dataType == RFValueType::string)
-        TakeDataType(RFValueType::number);
+        takeDataType(RFValueType::number);
     majorDivisions = 0;
     maximum = minimum < 100 ? 100 : maximum;
     originLine = BGRLineStyle::solid;

@@ -33,7 +33,7 @@ public:
 
     RFValueType dataType() const { return m_dataType; }
     // Unit and format follow. The data are the chart's business: see BGRGRAPH::SetDataType.
-    void TakeDataType(RFValueType);
+    void takeDataType(RFValueType);
     BGRUnit roundToUnit() const { return m_roundToUnit; }
     int SetRoundToUnit(BGRUnit);
     // The title of an upright axis is turned.

@@ -25,7 +25,7 @@ const RFValue* BGRCATEGORY::GetAt(int position) const {
     return position >= 1 && position <= GetCount() ? &m_entries[size_t(position - 1)]->value : nullptr;
 }
 
-const std::u16string* BGRCATEGORY::GetLabel(int position) const {
+const std::u16string* BGRCATEGORY::label(int position) const {
     if (!GetAt(position))
         return nullptr;
     const Entry& entry = *m_entries[size_t(position - 1)];
@@ -34,7 +34,7 @@ const std::u16string* BGRCATEGORY::GetLabel(int position) const {
     } else if (entry.label.empty()) {
         QMCPPDISPLAYDEF text = m_graph.defaultText;
         if (!entry.format.empty())
-            text.KeepDisplayFormat(entry.format);
+            text.keepDisplayFormat(entry.format);
         entry.label = text.Format(entry.value).text;
     }
     return &entry.label;
@@ -98,7 +98,7 @@ int BGRCATEGORY::Insert(const RFValue& value, int position, std::u16string_view 
         for (const auto& series : m_graph.allSeries())
             series->InsertEmptyItem(position);
     }
-    m_graph.MarkChanged();
+    m_graph.markChanged();
     return position;
 }
 
@@ -111,7 +111,7 @@ int BGRCATEGORY::SetAt(int position, const RFValue& value) {
     m_isInOrder = false;
     m_entries.resize(size_t(std::max(position, GetCount())));
     m_entries[size_t(position - 1)] = std::make_unique<Entry>(Entry{value});
-    m_graph.MarkChanged();
+    m_graph.markChanged();
     return position;
 }
 
@@ -122,8 +122,8 @@ int BGRCATEGORY::Delete(const RFValueView& value) {
     forgetPositions();
     m_entries.erase(m_entries.begin() + (position - 1));
     for (const auto& series : m_graph.allSeries())
-        series->RemoveEntry(position);
-    m_graph.MarkChanged();
+        series->removeEntry(position);
+    m_graph.markChanged();
     return kGraphDone;
 }
 
@@ -138,7 +138,7 @@ int BGRCATEGORY::SetSort(BGRSort sort) {
     if (sort == m_sort)
         return kGraphDone;
     m_sort = sort;
-    m_graph.MarkChanged();
+    m_graph.markChanged();
     if (!m_graph.RefreshSampleData() && isSorted())
         sortEntries();
     return kGraphDone;
@@ -165,7 +165,7 @@ void BGRCATEGORY::sortEntries() {
     // The points of a scatter graph have places of their own.
     if (m_graph.baseType() != BGRBaseType::scatter)
         for (const auto& series : m_graph.allSeries())
-            series->Reorder(order);
+            series->reorder(order);
 }
 
 void BGRCATEGORY::noteType(RFValueType type) {

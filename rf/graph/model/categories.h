@@ -19,7 +19,7 @@ public:
     int GetCount() const { return int(m_entries.size()); }
     const RFValue* GetAt(int position) const; // null outside the list
     // As a text for hosts, which stays where it is until the category changes.
-    const std::u16string* GetLabel(int position) const;
+    const std::u16string* label(int position) const;
     int Find(const RFValueView&) const; // -1: none
 
     // Gives the position, also of an equal category that is there already. In a sorted list the order decides; else 0
@@ -31,7 +31,7 @@ public:
 
     // Which colour of the palette a category has as the slice of a pie: that of its position, until it is told another.
     int colorTurnOf(int position) const;
-    void SetColorTurn(int position, int turn) { m_entries[size_t(position) - 1]->colorTurn = turn; }
+    void setColorTurn(int position, int turn) { m_entries[size_t(position) - 1]->colorTurn = turn; }
 
     BGRSort GetSort() const { return m_sort; }
     int SetSort(BGRSort);

@@ -37,11 +37,11 @@ bool QMCPPDISPLAYDEF::IsValidFormat(std::u16string_view text, RFValueType type) 
 
 bool QMCPPDISPLAYDEF::SetDisplayFormat(std::u16string_view text, RFValueType type) {
     const bool isValid = IsValidFormat(text, type);
-    KeepDisplayFormat(isValid ? text : m_format, type);
+    keepDisplayFormat(isValid ? text : m_format, type);
     return isValid;
 }
 
-void QMCPPDISPLAYDEF::KeepDisplayFormat(std::u16string_view text, RFValueType type) {
+void QMCPPDISPLAYDEF::keepDisplayFormat(std::u16string_view text, RFValueType type) {
     if (type != RFValueType::none && type <= RFValueType::time)
         m_dataType = type;
     m_format = formatFor(text, m_dataType);

@@ -33,7 +33,7 @@ public:
     // The type none keeps the present one. False when the text is no format for the type: the old text stays then.
     bool SetDisplayFormat(std::u16string_view text, RFValueType type = RFValueType::none);
     // For texts whose expression decides about the type only later.
-    void KeepDisplayFormat(std::u16string_view text, RFValueType type = RFValueType::none);
+    void keepDisplayFormat(std::u16string_view text, RFValueType type = RFValueType::none);
     bool IsValidFormat(std::u16string_view text, RFValueType type = RFValueType::none) const;
 
     // A value of any type, in the general format when the display format does not fit it.

@@ -99,21 +99,21 @@ void BGRGRAPH::MarkDirty() {
     isDirty = true;
     ++m_version;
     if (home.report && !home.report->columns->rows().isInPass()) // else it is being made, or painted
-        home.report->display->InvalidateAll(false);
+        home.report->display->invalidateAll(false);
 }
 
 int BGRGRAPH::SetGraphType(BGRGraphType type, bool withTestData) {
     if (type == m_type)
         return kGraphUnchanged;
-    MarkChanged();
+    markChanged();
     if (m_anchor)
         m_anchor->DestroyExpressionAnchor();
     if (m_type == BGRGraphType::scatter) // its axis may have held numbers only because it had to
-        categoryAxis.TakeDataType(categories.GetAt(1) ? categories.GetAt(1)->type() : RFValueType::string);
+        categoryAxis.takeDataType(categories.GetAt(1) ? categories.GetAt(1)->type() : RFValueType::string);
     if (const RFValue* x = type == BGRGraphType::scatter ? extremeX().largest : nullptr; x && !categories.GetAt(1))
-        categoryAxis.TakeDataType(x->type()); // of the points that it had as a scatter graph before
+        categoryAxis.takeDataType(x->type()); // of the points that it had as a scatter graph before
     if (m_type == BGRGraphType::scatter || type == BGRGraphType::scatter)
-        categoryAxis.labelText.KeepDisplayFormat(zivGetDefaultNumberFormat());
+        categoryAxis.labelText.keepDisplayFormat(zivGetDefaultNumberFormat());
     m_type = type;
     if (const TypeFacts* facts = factsOf(type)) {
         m_baseType = facts->base;
@@ -130,13 +130,13 @@ int BGRGRAPH::SetGraphType(BGRGraphType type, bool withTestData) {
         for (BGRAXIS* axis : {&seriesAxis, &categoryAxis, &valueAxis})
             axis->ApplyTypeDefaults(m_baseType);
         const bool hasRealValues = m_sampleData == BGRSampleData::none && extremeValues().largest;
-        if (!AcceptsDataType(BGRAxisKind::value, valueAxis.dataType()) && !hasRealValues)
-            valueAxis.TakeDataType(RFValueType::number);
+        if (!acceptsDataType(BGRAxisKind::value, valueAxis.dataType()) && !hasRealValues)
+            valueAxis.takeDataType(RFValueType::number);
     }
     for (int number = 1; number <= GetSeriesCount(); number++)
         GetSeries(number)->ApplyGraphTypeDefaults(number);
     if (withTestData)
-        CreateSampleData(BGRSampleData::test);
+        createSampleData(BGRSampleData::test);
     else
         RefreshSampleData();
     return kGraphDone;
@@ -219,8 +219,8 @@ int BGRGRAPH::SetAxisLabel(BGRAxisKind kind, std::u16string_view text) {
     if (!GetAxis(kind))
         return zivRefuse(u"The chart has no such axis.");
     GetAxis(kind)->title = std::u16string(text);
-    anchor().RefreshTitles();
-    MarkChanged();
+    anchor().refreshTitles();
+    markChanged();
     return kGraphDone;
 }
 
@@ -250,7 +250,7 @@ BGRAnchor& BGRGRAPH::anchor() {
     return *m_anchor;
 }
 
-bool BGRGRAPH::AcceptsDataType(BGRAxisKind kind, RFValueType type) const {
+bool BGRGRAPH::acceptsDataType(BGRAxisKind kind, RFValueType type) const {
     if (type < RFValueType::string || type > RFValueType::time)
         return false;
     switch (kind) {
@@ -268,16 +268,16 @@ void BGRGRAPH::takeDataType(BGRAXIS& axis, RFValueType type) {
     if (type == axis.dataType())
         return;
     Reset(axis.kind == BGRAxisKind::category ? BGRReset::categories : BGRReset::points);
-    axis.TakeDataType(type);
+    axis.takeDataType(type);
 }
 
 int BGRGRAPH::SetDataType(BGRAxisKind kind, RFValueType type) {
     BGRAXIS* axis = GetAxis(kind);
     if (type == RFValueType::none)
-        type = AcceptsDataType(kind, RFValueType::string) ? RFValueType::string : RFValueType::number;
+        type = acceptsDataType(kind, RFValueType::string) ? RFValueType::string : RFValueType::number;
     if (axis && type == axis->dataType())
         return kGraphUnchanged;
-    if (!AcceptsDataType(kind, type))
+    if (!acceptsDataType(kind, type))
         return zivRefuse(u"The axis takes no values of this type.");
     takeDataType(*axis, type);
     RefreshSampleData();
@@ -285,7 +285,7 @@ int BGRGRAPH::SetDataType(BGRAxisKind kind, RFValueType type) {
 }
 
 bool BGRGRAPH::ValidItemDataType(BGRAxisKind kind, RFValueType type) {
-    if (!AcceptsDataType(kind, type))
+    if (!acceptsDataType(kind, type))
         return false;
     takeDataType(*GetAxis(kind), type);
     return true;
@@ -294,6 +294,6 @@ bool BGRGRAPH::ValidItemDataType(BGRAxisKind kind, RFValueType type) {
 bool BGRGRAPH::CheckItemDataTypes(RFValueType category, RFValueType value) {
     if (category == categoryAxis.dataType() && value == valueAxis.dataType())
         return true;
-    return AcceptsDataType(BGRAxisKind::value, value) && ValidItemDataType(BGRAxisKind::category, category) &&
+    return acceptsDataType(BGRAxisKind::value, value) && ValidItemDataType(BGRAxisKind::category, category) &&
            ValidItemDataType(BGRAxisKind::value, value);
 }

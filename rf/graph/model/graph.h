@@ -1,6 +1,6 @@
 // One chart: its type and looks, three axes, categories, and series of points. Reports build charts from their rows
 // (../report), hosts fill and style them through handles, people in the property sheet (../dialogs), and ../render
-// draws them. Plain settings are members: whoever changes one calls MarkDirty or MarkChanged.
+// draws them. Plain settings are members: whoever changes one calls MarkDirty or markChanged.
 #pragma once
 
 #include "platform/draw/geometry.h"
@@ -79,7 +79,7 @@ public:
 
     // Changes
     void MarkDirty();                                            // a window that shows it paints it anew
-    void MarkChanged() { MarkDirty(), ReleaseDirectXSession(); } // also what the 3-D module was given
+    void markChanged() { MarkDirty(), ReleaseDirectXSession(); } // also what the 3-D module was given
     uint64_t version() const { return m_version; }
     bool isDirty = true;       // the picture must be made again
     bool isTitleDirty = false; // at least its title
@@ -114,7 +114,7 @@ public:
 
     // Data types. A new one clears the data that it concerns; the type none is the usual one of the axis.
     int SetDataType(BGRAxisKind, RFValueType);
-    bool AcceptsDataType(BGRAxisKind, RFValueType) const;
+    bool acceptsDataType(BGRAxisKind, RFValueType) const;
     bool ValidItemDataType(BGRAxisKind, RFValueType);                 // takes it, when it can
     bool CheckItemDataTypes(RFValueType category, RFValueType value); // takes both or none
 
@@ -125,9 +125,9 @@ public:
     BGRSERIES* GetSeries(int number) const;
     int FindSeries(std::u16string_view name) const;            // -1: none
     int AddSeries(std::u16string_view name, int position = 0); // gives its number, or that of its namesake
-    int AppendSeries(std::u16string_view name);                // likewise, whatever the order says
+    int appendSeries(std::u16string_view name);                // likewise, whatever the order says
     int DeleteSeries(int number);
-    void RenameSeries(BGRSERIES&, std::u16string_view name);
+    void renameSeries(BGRSERIES&, std::u16string_view name);
     uint32_t colorOfSlice(int position) const { // without one of its own
         return palette.zivDefaultSeriesColor(categories.colorTurnOf(position));
     }
@@ -140,12 +140,12 @@ public:
     // Statistics (graph_statistics.cpp)
     int GetPointCount() const;
     BGRExtremes extremeValues() const;
-    bool hasWholeValues() const;                                  // numbers, none of them with a fraction
-    BGRExtremes extremeX() const;                                 // of the points of a scatter graph
-    const RFValue* GetXValue(const BGRITEM&, int position) const; // its own, or else its category
+    bool hasWholeValues() const;                               // numbers, none of them with a fraction
+    BGRExtremes extremeX() const;                              // of the points of a scatter graph
+    const RFValue* xValue(const BGRITEM&, int position) const; // its own, or else its category
 
     // Made-up data (sample_data.cpp), which follow the settings until the chart is reset
-    void CreateSampleData(BGRSampleData);
+    void createSampleData(BGRSampleData);
     bool RefreshSampleData(); // false when the data are real
 
     // Drawing (../render/drawing.cpp). Points are counted from the corner of the chart.
@@ -155,7 +155,7 @@ public:
     int CopyToClipboard();
     BGRClickedObject GetClickedObject(CVPoint);
     // What InvertPainterObject inverts, from the last drawing; empty when the chart has no such part.
-    std::vector<CVPoint> GetPainterOutline(BGRObjectKind);
+    std::vector<CVPoint> painterOutline(BGRObjectKind);
     std::shared_ptr<QMCPPDRAWROOT> drawRoot; // what drawing keeps from one call to the next
     double dotsPerPixel = 1;                 // of the device that it is drawn on; a screen has one
     int plotSize = 0;                        // as laid out last; 0 before the first time

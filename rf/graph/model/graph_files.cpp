@@ -30,7 +30,7 @@ std::optional<ShrValueTable> tableOf(const BGRGRAPH& graph) {
             const BGRITEM* point = series->GetItem(position);
             if (!point || point->isNull())
                 continue;
-            const RFValue* x = graph.GetXValue(*point, position);
+            const RFValue* x = graph.xValue(*point, position);
             const RFValueType xType = graph.categoryAxis.dataType();
             const auto category = !x ? std::nullopt
                                   : xType == RFValueType::string

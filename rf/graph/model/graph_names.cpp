@@ -18,6 +18,6 @@ int BGRGRAPH::SetLegendByName(std::u16string_view name) {
     if (place == kUnknownCode)
         return zivRefuse(u"Legends have no such place.");
     legend.position = BGRLegendPlace(place);
-    MarkChanged();
+    markChanged();
     return kGraphDone;
 }

@@ -35,7 +35,7 @@ int BGRGRAPH::AddSeries(std::u16string_view name, int position) {
     return insertSeries(name, position == 0 ? GetSeriesCount() + 1 : std::min(position, GetSeriesCount() + 1));
 }
 
-int BGRGRAPH::AppendSeries(std::u16string_view name) {
+int BGRGRAPH::appendSeries(std::u16string_view name) {
     return insertSeries(name, GetSeriesCount() + 1);
 }
 
@@ -51,7 +51,7 @@ int BGRGRAPH::insertSeries(std::u16string_view given, int position) {
     } else {
         RecolorSeries();
     }
-    MarkChanged();
+    markChanged();
     return position;
 }
 
@@ -63,7 +63,7 @@ int BGRGRAPH::DeleteSeries(int number) {
     return kGraphDone;
 }
 
-void BGRGRAPH::RenameSeries(BGRSERIES& series, std::u16string_view name) {
+void BGRGRAPH::renameSeries(BGRSERIES& series, std::u16string_view name) {
     series.m_name = std::u16string(name);
     indexSeries();
     MarkDirty();
@@ -82,7 +82,7 @@ void BGRGRAPH::RecolorSeries() {
     indexSeries();
     for (int number = 1; number <= GetSeriesCount(); number++)
         colorSeries(number, colors.color);
-    MarkChanged();
+    markChanged();
 }
 
 int BGRGRAPH::CountLeadingOverlaySeries() const {
@@ -94,7 +94,7 @@ int BGRGRAPH::SetSeriesSort(BGRSort sort) {
     if (sort == m_seriesSort)
         return kGraphDone;
     m_seriesSort = sort;
-    MarkChanged();
+    markChanged();
     if (RefreshSampleData() || (sort != BGRSort::ascending && sort != BGRSort::descending))
         return kGraphDone;
     std::ranges::stable_sort(m_series, [&](const auto& a, const auto& b) {
@@ -120,6 +120,6 @@ int BGRGRAPH::Reset(BGRReset what) {
     if (what == BGRReset::all)
         m_sampleData = BGRSampleData::none;
     lentDateTimes.clear();
-    MarkChanged();
+    markChanged();
     return kGraphDone;
 }

@@ -43,7 +43,7 @@ double highestStack(const BGRGRAPH& graph, Term term) {
     std::vector<double> sums(size_t(graph.GetPointCount()) + 1);
     for (const auto& series : graph.allSeries())
         for (int position = 1; position <= series->GetItemCount(); position++)
-            sums[size_t(position)] += term(series->GetTerm(position));
+            sums[size_t(position)] += term(series->termAt(position));
     return std::ranges::max(sums);
 }
 
@@ -73,7 +73,7 @@ bool BGRGRAPH::hasWholeValues() const {
            });
 }
 
-const RFValue* BGRGRAPH::GetXValue(const BGRITEM& point, int position) const {
+const RFValue* BGRGRAPH::xValue(const BGRITEM& point, int position) const {
     return point.x.isNull() ? categories.GetAt(position) : &point.x;
 }
 

@@ -125,7 +125,7 @@ void zivApplySettings(QMCPPDISPLAYDEF& text, const RFGraphText& record) {
     if (const char16_t* expression = record.expression; expression && text.expression != expression)
         text.expression = std::u16string(expression);
     if (const char16_t* format = record.format)
-        text.KeepDisplayFormat(format);
+        text.keepDisplayFormat(format);
 }
 
 RFGraphAxisSettings zivSaveSettings(const BGRAXIS& axis) {
@@ -194,7 +194,7 @@ void zivApplySettings(BGRGRAPH& graph, BGRAXIS& axis, const RFGraphAxisSettings&
     axis.minorTick = BGRTick(record.minor_tic);
     axis.shadeBackEdge = record.shade_back_edge;
     graph.EnsureDefaultExpressions();
-    graph.MarkChanged();
+    graph.markChanged();
 }
 
 std::shared_ptr<BGRGRAPH> zivMakeGraph(const BGRHome& home, const BGRGRAPHSETTINGS& record) {

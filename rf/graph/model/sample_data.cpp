@@ -24,7 +24,7 @@ RFValue sampleValue(RFValueType type, const double (&numbers)[kSeries][kPoints],
 
 } // namespace
 
-void BGRGRAPH::CreateSampleData(BGRSampleData kind) {
+void BGRGRAPH::createSampleData(BGRSampleData kind) {
     Reset(BGRReset::all);
     const bool isTest = kind == BGRSampleData::test;
     const int count = kind == BGRSampleData::oneSeries || (isTest && m_baseType == BGRBaseType::pie) ? 1 : kSeries;
@@ -42,6 +42,6 @@ void BGRGRAPH::CreateSampleData(BGRSampleData kind) {
 
 bool BGRGRAPH::RefreshSampleData() {
     if (m_sampleData != BGRSampleData::none)
-        CreateSampleData(m_sampleData);
+        createSampleData(m_sampleData);
     return m_sampleData != BGRSampleData::none;
 }

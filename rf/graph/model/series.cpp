@@ -63,7 +63,7 @@ int BGRSERIES::SetOverlay(bool wanted, int position) {
         lineType = int(BGRLineStyle::solid);
         SetBitmapEnum(zivCheckFillPattern(position));
     }
-    m_graph.MarkChanged();
+    m_graph.markChanged();
     return kGraphDone;
 }
 
@@ -72,15 +72,15 @@ void BGRSERIES::SetTransparency(int percent) {
         if (point && point->transparency != transparency)
             point->transparency = -1;
     transparency = percent;
-    m_graph.MarkChanged();
+    m_graph.markChanged();
 }
 
-void BGRSERIES::SetLabelling(int isOn) {
+void BGRSERIES::setLabelling(int isOn) {
     for (const auto& point : m_items)
         if (point)
             point->labelling = -1;
     labelling = isOn;
-    m_graph.MarkChanged();
+    m_graph.markChanged();
 }
 
 void BGRSERIES::ApplyGraphTypeDefaults(int position) {

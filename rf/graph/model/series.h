@@ -45,7 +45,7 @@ public:
     int SetBitmapEnum(int symbol);
     int SetOverlay(bool isOverlay, int position);
     void SetTransparency(int percent);
-    void SetLabelling(int isOn);
+    void setLabelling(int isOn);
     void ApplyGraphTypeDefaults(int position);
 
     // What counts for a point
@@ -82,11 +82,11 @@ public:
 
     // For the list of categories
     void InsertEmptyItem(int position);
-    void RemoveEntry(int position);
-    void Reorder(std::span<const int> order); // where each point stood before, from 0
+    void removeEntry(int position);
+    void reorder(std::span<const int> order); // where each point stood before, from 0
 
     // What a point adds to totals: its number, its position for a date or time, 0 for none.
-    double GetTerm(int position) const;
+    double termAt(int position) const;
     double GetTotal() const;
 
 private:

@@ -16,7 +16,7 @@ template <typename Term>
 double sumOf(const BGRSERIES& series, Term term) {
     double sum = 0;
     for (int position = 1; position <= series.GetItemCount(); position++)
-        sum += term(series.GetTerm(position));
+        sum += term(series.termAt(position));
     return sum;
 }
 
@@ -48,7 +48,7 @@ int BGRSERIES::store(int position, const RFValue* x, RFValue y) {
     if (x)
         point.x = *x;
     point.y = std::move(y);
-    m_graph.MarkChanged();
+    m_graph.markChanged();
     return position;
 }
 
@@ -140,8 +140,8 @@ int BGRSERIES::SetItemNull(int position) {
 int BGRSERIES::DeleteItem(int position) {
     if (!GetItem(position))
         return zivRefuse(u"The series has no such point.");
-    RemoveEntry(position);
-    m_graph.MarkChanged();
+    removeEntry(position);
+    m_graph.markChanged();
     return kGraphDone;
 }
 
@@ -151,12 +151,12 @@ void BGRSERIES::InsertEmptyItem(int position) {
     makeItem(position);
 }
 
-void BGRSERIES::RemoveEntry(int position) {
+void BGRSERIES::removeEntry(int position) {
     if (position <= GetItemCount())
         m_items.erase(m_items.begin() + (position - 1));
 }
 
-void BGRSERIES::Reorder(std::span<const int> order) {
+void BGRSERIES::reorder(std::span<const int> order) {
     const size_t count = m_items.size();
     m_items.resize(std::max(count, order.size()));
     std::vector<std::unique_ptr<BGRITEM>> moved;
@@ -167,7 +167,7 @@ void BGRSERIES::Reorder(std::span<const int> order) {
         m_items.pop_back();
 }
 
-double BGRSERIES::GetTerm(int position) const {
+double BGRSERIES::termAt(int position) const {
     const BGRITEM* point = GetItem(position);
     if (!point || point->isNull())
         return 0;

@@ -130,6 +130,6 @@ BGRClickedObject BGRGRAPH::GetClickedObject(CVPoint point) {
     return {.kind = kind, .part = kind};
 }
 
-std::vector<CVPoint> BGRGRAPH::GetPainterOutline(BGRObjectKind kind) {
+std::vector<CVPoint> BGRGRAPH::painterOutline(BGRObjectKind kind) {
     return zivPainterOutline(*this, rootOf(*this), kind);
 }

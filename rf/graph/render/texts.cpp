@@ -24,7 +24,7 @@ public:
     // Only what is said of categories and points may hold escapes: titles, names of series and formats are as written.
     BGRShownText read(BGRText text, bool isOfData, const QMCPPDISPLAYDEF& look) const {
         constexpr size_t kLongest = 2047;
-        RFValue value = m_anchor.Evaluate(text);
+        RFValue value = m_anchor.evaluate(text);
         if (isOfData && value.type() == RFValueType::string && value.view().text.find(u'~') != std::u16string::npos)
             value = RFValueView::ofText(zivExpandTildeEscapes(value.view().text));
         BGRShownText shown = look.Format(value);
@@ -72,7 +72,7 @@ public:
         std::vector<BGRShownText> texts;
         for (const BGRTickValue& tick : scale.ticks) {
             if (isPlain)
-                look.KeepDisplayFormat(zivFormatOfTick(scale, tick, kind));
+                look.keepDisplayFormat(zivFormatOfTick(scale, tick, kind));
             m_anchor.WriteAnchorValue(column, tick.value);
             texts.push_back(read(text, false, look));
         }

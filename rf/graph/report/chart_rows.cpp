@@ -244,7 +244,7 @@ private:
             if (m_graph.GetSeriesCount() >= most)
                 m_problem = u"it has too many series";
             else
-                appends ? m_graph.AppendSeries(name) : m_graph.AddSeries(name);
+                appends ? m_graph.appendSeries(name) : m_graph.AddSeries(name);
         }
         std::vector<BGRSERIES*> series;
         for (const std::u16string& name : group.names)

@@ -89,7 +89,7 @@ public:
         if (m_graph.graphType() == BGRGraphType::pie3D && m_object.pieText.displayExpression)
             m_graph.pieText.expression = text(m_object.pieText.displayExpression);
         m_graph.EnsureDefaultExpressions();
-        m_graph.MarkChanged();
+        m_graph.markChanged();
     }
 
 private:
@@ -201,7 +201,7 @@ private:
         if (!block.font.escapement)
             look.font.escapement = own.escapement;
         take(look.fontOrientation, block.font.orientation);
-        look.KeepDisplayFormat(text(block.format));
+        look.keepDisplayFormat(text(block.format));
         if (block.displayExpression)
             look.expression = text(block.displayExpression);
     }
@@ -226,7 +226,7 @@ void rfGraphGobApplySettings(RFInstance& instance, int row, const RFGraphGob& ob
 void rfGraphGobApplyFontHeights(RFInstance& instance, int row, const RFGraphGob& object, BGRGRAPH& graph) {
     for (const auto& [text, block] : blocksOf(object, graph))
         graph.GetDisplayDef(text)->font.height = rfDescribeFont(instance, row, block->font).height;
-    graph.MarkChanged();
+    graph.markChanged();
 }
 
 RFChartColors RFChartColors::ofSystem() {
@@ -239,5 +239,5 @@ void rfGraphGobExchangeColors(const RFChartColors& before, const RFChartColors& 
     for (const BGRText text : kGraphTexts)
         if (uint32_t& color = graph.GetDisplayDef(text)->colors.color; color == before.letters)
             color = now.letters;
-    graph.MarkChanged();
+    graph.markChanged();
 }

@@ -39,7 +39,7 @@ uint32_t shownColor(const BGRGRAPH& chart, int number) {
 
 void paint(BGRGRAPH& chart, int number, int turn) {
     if (isPie(chart))
-        return chart.categories.SetColorTurn(number, turn);
+        return chart.categories.setColorTurn(number, turn);
     BGRSERIES& series = *chart.GetSeries(number);
     series.colors.color = chart.palette.zivDefaultSeriesColor(turn);
     series.colors.shade = zivShadeOf(series.colors.color);
@@ -79,7 +79,7 @@ void RFDocumentColors::give(BGRGRAPH& chart, const std::u16string& expression) {
     for (size_t i = 0; i < names.size(); ++i)
         if (const int number = int(i) + 1; turns[i] != number) // else it is coloured already
             paint(chart, number, turns[i]);
-    chart.MarkChanged();
+    chart.markChanged();
 }
 
 void RFDocumentColors::giveThoseOfHost(BGRGRAPH& chart, const std::u16string& expression) {

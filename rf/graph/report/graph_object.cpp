@@ -137,7 +137,7 @@ void RFGraphGob::reportEnded() {
 
 void RFGraphGob::Bind(RFCompileContext& context) {
     RFAddedGob::Bind(context);
-    DestroyGraphs();
+    destroyGraphs();
     if (m_chart)
         return;
     m_chart = std::make_shared<Chart>(context.instance, *this);
@@ -145,11 +145,11 @@ void RFGraphGob::Bind(RFCompileContext& context) {
 }
 
 void RFGraphGob::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
-    DestroyGraphs();
+    destroyGraphs();
     RFAddedGob::afterChange(context, attribute);
 }
 
-void RFGraphGob::DestroyGraphs() {
+void RFGraphGob::destroyGraphs() {
     if (m_chart)
         m_chart->drop();
 }
@@ -198,7 +198,7 @@ void RFGraphGob::build(RFInstance& instance, int row, CVSize size, bool reuses) 
     const bool showsSamples = wantsSamples(instance);
     fill(instance, row, *graph, showsSamples ? RFRowRange() : chart.rows);
     if (showsSamples)
-        graph->CreateSampleData(series ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
+        graph->createSampleData(series ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
     else
         giveColors(instance, row, *graph);
     RFDocumentColors& ofDocument = rfNestedOwner(instance).states.of<RFDocumentColors>();
@@ -238,7 +238,7 @@ bool RFGraphGob::hasGraph() const {
     return m_chart && zivFindGraph(m_chart->handle);
 }
 
-BGRHandle RFGraphGob::EnsureGraph(RFInstance& instance) {
+BGRHandle RFGraphGob::ensureGraph(RFInstance& instance) {
     if (hasGraph() && m_chart->fieldsAreUnchanged())
         return m_chart->handle;
     if (range < 0 && instance.isLayoutStale)
@@ -290,19 +290,19 @@ BGRHandle rfGetGraphByName(RFRowframe& report, std::u16string_view name) {
     if (!wanted)
         return BGRHandle::none;
     const BGRHandle last = zivLastGraph();
-    const BGRHandle handle = wanted->EnsureGraph(report.instance);
+    const BGRHandle handle = wanted->ensureGraph(report.instance);
     if (handle > last) {
         const RFRowPass pass(*report.instance.columns);
         forEachGraph(report, [&](RFGraphGob& object) {
             if (&object != wanted)
-                object.EnsureGraph(report.instance);
+                object.ensureGraph(report.instance);
         });
     }
     return handle;
 }
 
 void rfDestroyAllGraphs(RFRowframe& report) {
-    forEachGraph(report, &RFGraphGob::DestroyGraphs);
+    forEachGraph(report, &RFGraphGob::destroyGraphs);
 }
 
 void rfSetGraphSampleData(RFRowframe& report, bool isOn) {

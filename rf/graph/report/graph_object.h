@@ -36,9 +36,9 @@ public:
     // The chart of the rows that the range means for a row counted from 0. The host hears of a new one (event 2328) and
     // may destroy it there: the handle finds nothing then.
     BGRHandle BuildGraph(RFInstance&, int row, CVSize);
-    BGRHandle EnsureGraph(RFInstance&); // the one that it has, of whatever rows; else a new one
+    BGRHandle ensureGraph(RFInstance&); // the one that it has, of whatever rows; else a new one
     bool hasGraph() const;
-    void DestroyGraphs();
+    void destroyGraphs();
 
     RFProperty graphType, title, color, backColor, shadeColor, legend;
     RFProperty perspective, rotation, elevation, depth, spacing, overlapPercent, plotNullData, render3D;

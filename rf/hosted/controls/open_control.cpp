@@ -34,7 +34,7 @@ RFControlClosing rfCloseControl(RFInstance& instance) {
     if (mayRefuse && answer != 1)
         return answer == RF_CONTROL_BUSY ? RFControlClosing::busy : RFControlClosing::refused;
     open->forget();
-    instance.display->InvalidateAll();
+    instance.display->invalidateAll();
     return RFControlClosing::closed;
 }
 

@@ -51,10 +51,10 @@ void RFBlobGob::change(RFInstance& instance, int row, std::string_view bytes) co
     if (instance.isQueryMode || !columns.primary.isRow(row) || !columns.isColumn(column) ||
         !columns.columns[size_t(column)].isBlob())
         return;
-    columns.primary.ChangeBlob(row, column, bytes);
+    columns.primary.changeBlob(row, column, bytes);
     for (const RFColumnTable* shown : columns.rows().reports()) {
         shown->instance.isLayoutStale |= shown->instance.rowframe->detail->heightAutosize;
-        shown->instance.display->InvalidateAll();
+        shown->instance.display->invalidateAll();
     }
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged, row, column});
 }

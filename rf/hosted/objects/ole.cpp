@@ -44,7 +44,7 @@ struct RFOleGob::Watch : RFRowDigest {
                                 &RFDependentObject::object))
             return;
         object.needsRows = true;
-        instance.display->InvalidateAll(); // it may stand in other rows than the one that changed
+        instance.display->invalidateAll(); // it may stand in other rows than the one that changed
     }
 
     RFInstance& instance;
@@ -198,7 +198,7 @@ void RFOleGob::Activate(RFInstance& instance) {
         rfControlNotifier.load()(&activated, control.get());
     }
     RFControlContainer::VmOleRelease(control);
-    instance.display->InvalidateAll();
+    instance.display->invalidateAll();
 }
 
 std::vector<RFOleGob*> rfOleObjects(const RFRowframe& report) {

@@ -98,7 +98,7 @@ int32_t RFItemPreparer::fromLayout(int32_t pixels) const {
 }
 
 int32_t RFItemPreparer::textWidth(const RFLetteredGob& object, std::u16string_view text) const {
-    return fromLayout(object.GetFont(m_instance, rowOf(object)).textExtent(text).width);
+    return fromLayout(object.fontAt(m_instance, rowOf(object)).textExtent(text).width);
 }
 
 const RFWebFont* RFItemPreparer::font(RFWebFont font) {

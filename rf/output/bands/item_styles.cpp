@@ -143,7 +143,7 @@ void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) con
     if (!isStop && m_rules.hasDocumentModel)
         style.tabIndex = kNotInTabOrder;
 
-    const int32_t lineHeight = std::max(fromLayout(column.GetFont(m_instance, rowOf(column)).metrics().height), 1);
+    const int32_t lineHeight = std::max(fromLayout(column.fontAt(m_instance, rowOf(column)).metrics().height), 1);
     style.isMultiLine = style.height >= 2 * lineHeight;
     if (style.isMultiLine)
         style.lineCount = int16_t(std::min(style.height / lineHeight, int32_t(INT16_MAX)) -

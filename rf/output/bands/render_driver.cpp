@@ -91,7 +91,7 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
             if (rfIsGroupBandShown(report.groups[level]->trailer))
                 trailers[level]->Render(row, false, INT_MAX);
         if (ending < trailers.size() && report.groups[ending]->startsPage && end < range.end)
-            m_renderer.BreakPage(row);
+            m_renderer.breakPage(row);
         m_renderer.EndBlock(row, false);
     }
     return last;

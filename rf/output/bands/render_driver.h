@@ -38,7 +38,7 @@ public:
     virtual void BeginRow() {}
     virtual void EndBlock(int /*row*/, bool /*isOuter*/) {}
     // A group asks for a new page behind the line that begins with the row.
-    virtual void BreakPage(int /*row*/) {}
+    virtual void breakPage(int /*row*/) {}
     virtual void EndDocument(std::u16string& output) = 0;
 
     virtual bool WantsBackground() const { return false; }

@@ -133,7 +133,7 @@ public:
     void BeginBlock(int, bool) override {}
     void EndDocument(std::u16string&) override {}
     // The texts of the detail band stand there once more, without a row.
-    void BreakPage(int row) override { Region(*this, *m_instance.rowframe->detail).write(row, false, true, INT_MAX); }
+    void breakPage(int row) override { Region(*this, *m_instance.rowframe->detail).write(row, false, true, INT_MAX); }
 
     std::unique_ptr<RFTextRegion> CreateRegion(const RFBand& band) override {
         return std::make_unique<Region>(*this, band);

@@ -101,14 +101,14 @@ void RFHTMLRenderer::writeChoice(RFControlTag tag, const RFWebStyle& item, const
 
     const std::u16string id = rfJoined(tag.id, u"_t"), caption = rfCaptionText(text);
     const auto writeLabel = [&] {
-        m_writer->WriteElement(u"SPAN", {.style = m_placesObjects && !text.empty() ? &label : nullptr, .id = id});
+        m_writer->writeElement(u"SPAN", {.style = m_placesObjects && !text.empty() ? &label : nullptr, .id = id});
         m_out << RFElementText{caption, RFElementText::Blanks::neverBreak} << u"</SPAN>";
     };
     const bool isLabelled = args.isSpoken && !caption.empty(); // a click on the words counts
     m_out << (isLabelled ? u"<LABEL>" : u"");
     if (isTextLeft)
         writeLabel();
-    m_writer->WriteChoiceBox(tag, isRadioButton, item.tabIndex == kNotInTabOrder ? kUnset : item.tabIndex);
+    m_writer->writeChoiceBox(tag, isRadioButton, item.tabIndex == kNotInTabOrder ? kUnset : item.tabIndex);
     if (!isTextLeft)
         writeLabel();
     m_out << (isLabelled ? u"</LABEL>\r\n" : u"\r\n");

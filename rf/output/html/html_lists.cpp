@@ -23,7 +23,7 @@ bool RFHTMLRenderer::UsesDynamicDropDowns() const {
            args.hasEvents() && m_placesObjects;
 }
 
-void RFHTMLRenderer::WriteListColumn(const RFColumnGob& column, RFWebItem& item) {
+void RFHTMLRenderer::writeListColumn(const RFColumnGob& column, RFWebItem& item) {
     const std::vector<ListEntry> entries = rfWebListEntries(m_instance, column);
     const ListEntry* const selected = rfWebChosenEntry(m_instance, column, item, entries);
     const bool isListed = selected != nullptr;

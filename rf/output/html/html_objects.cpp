@@ -86,7 +86,7 @@ RFWebElement RFHTMLRenderer::elementOf(const RFGob& object, const RFWebItem& ite
 }
 
 void RFHTMLRenderer::WriteRectangle(const RFGob&, RFWebItem& item) {
-    m_writer->WriteElement(u"DIV", {&item.style});
+    m_writer->writeElement(u"DIV", {&item.style});
     m_out << u"\r\n</DIV>\r\n";
 }
 
@@ -120,7 +120,7 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
             style.overflow = RFWebOverflow::hidden;
             style.breaksAnywhere = isOneLine && !rfShowsRichText(m_instance, object);
         }
-        m_writer->WriteElement(u"SPAN", staticCellTag(object, item));
+        m_writer->writeElement(u"SPAN", staticCellTag(object, item));
     }
     const auto address = textual && textual->htmlLink.link ? addressOf(textual->htmlLink, object) : std::nullopt;
     if (address)
@@ -153,7 +153,7 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
         m_out << u"</SPAN>";
 }
 
-void RFHTMLRenderer::WriteCalculated(const RFComputeGob& field, RFWebItem& item) {
+void RFHTMLRenderer::writeCalculated(const RFComputeGob& field, RFWebItem& item) {
     RFWebStyle& style = item.style;
     style.isReadOnly = true;
     style.tabIndex = kNotInTabOrder - 1;
@@ -182,7 +182,7 @@ void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source,
     const bool hasSpan = args.browser.isNetscape() && m_placesObjects;
     m_marks.clear();
     if (hasSpan) { // where it would stand as a letter of a line does, a small one at the line's foot
-        m_writer->WriteElement(u"SPAN", {&style});
+        m_writer->writeElement(u"SPAN", {&style});
         m_marks << u" STYLE=\"display:block\"";
     }
     if (args.isSpoken)
@@ -272,14 +272,14 @@ void RFHTMLRenderer::WriteGroupBox(const RFGroupBoxGob& box, RFWebItem& item) {
     auto [frame, caption] = m_items.groupBoxStyles(box, item.style, text, isFieldSet);
     const RFElementText words{text, RFElementText::Blanks::neverBreak};
     if (isFieldSet) {
-        m_writer->WriteElement(u"FIELDSET", {&frame});
-        m_writer->WriteElement(u"LEGEND", {&caption});
+        m_writer->writeElement(u"FIELDSET", {&frame});
+        m_writer->writeElement(u"LEGEND", {&caption});
         m_out << words << u"</LEGEND>\r\n</FIELDSET>\r\n";
         return;
     }
-    m_writer->WriteElement(u"DIV", {&frame});
+    m_writer->writeElement(u"DIV", {&frame});
     m_out << u"</DIV>\r\n";
-    m_writer->WriteElement(u"DIV", {&caption});
+    m_writer->writeElement(u"DIV", {&caption});
     m_out << words << u"</DIV>\r\n";
 }
 

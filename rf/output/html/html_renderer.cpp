@@ -100,25 +100,25 @@ void RFHTMLRenderer::WriteClientControl() {
     RFMarkup script, context;
     rfAppendPageContext(context, args);
     if (args.pageCallbackRendering) {
-        m_script.WriteControlState(script, args.isLevel4, u"RF_PAGING_CALLBACK");
-        m_script.WriteContext(script, context.view());
+        m_script.writeControlState(script, args.isLevel4, u"RF_PAGING_CALLBACK");
+        m_script.writeContext(script, context.view());
         RFMarkup known; // which fields its script computes: they stay fields
         if (args.inputForm)
-            m_script.WriteClientColumns(known);
+            m_script.writeClientColumns(known);
         return addScript(script);
     }
     if (const std::u16string& own = args.scriptFiles[size_t(RFScriptFile::user)]; !own.empty())
         m_writer->includeScript(own);
     m_script.WriteScriptFunction(script, u"CommonClass");
     m_script.sections.ExpandSection(script, u"ControlCreation");
-    m_script.WriteControlState(script, args.isLevel4, u"RF_PAGING_POSTBACK");
+    m_script.writeControlState(script, args.isLevel4, u"RF_PAGING_POSTBACK");
     if (args.hasResourceCallback)
         script << args.objectName << u".oCVNETData = null;" << args.objectName << u".bSubmitted = false;\r\n";
-    m_script.WriteControlInfo(script, 0);
-    m_script.WriteContext(script, context.view());
+    m_script.writeControlInfo(script, 0);
+    m_script.writeContext(script, context.view());
     m_script.WriteScriptFunction(script, u"RF_RightTrim");
     if (args.inputForm)
-        m_script.WriteClientColumns(script);
+        m_script.writeClientColumns(script);
     addScript(script);
     if (!args.fourGLWeb)
         writeSubmitForm();
@@ -136,7 +136,7 @@ void RFHTMLRenderer::writeRowFocusIndicator() {
     const RFRowIndicator& indicator = m_instance.view.rowIndicator;
     const std::u16string id = args.objectName + u"_rowfocusindicator";
     const auto writeBox = [&](std::u16string_view part, std::u16string_view style) {
-        m_writer->WriteElement(u"DIV", {.attributes = rfJoined(u" style=\"POSITION:absolute;", style,
+        m_writer->writeElement(u"DIV", {.attributes = rfJoined(u" style=\"POSITION:absolute;", style,
                                                                u" OVERFLOW: hidden; VISIBILITY: hidden;\""),
                                         .id = rfJoined(id, u'_', part)});
     };
@@ -284,7 +284,7 @@ RFHTMLRenderer::LayeredForm::LayeredForm(RFHTMLRenderer& renderer, const RFWebSt
     : m_renderer(renderer), m_hasForm(renderer.m_placesObjects && renderer.args.browser.isOldNetscape()),
       m_hasSpan(m_hasForm || (hasSpanAnyway && renderer.m_placesObjects)) {
     if (m_hasSpan)
-        renderer.m_writer->WriteElement(u"SPAN", {&style, ofSpan});
+        renderer.m_writer->writeElement(u"SPAN", {&style, ofSpan});
     if (m_hasForm)
         renderer.m_writer->WriteForm(renderer.args.objectName + u"_dataForm", u"", u"");
 }

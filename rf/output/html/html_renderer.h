@@ -77,7 +77,7 @@ private:
     std::optional<std::u16string> addressOf(const RFHtmlLink&, const RFGob&);
 
     void WriteText(const RFGob&, RFWebItem&) override;
-    void WriteCalculated(const RFComputeGob&, RFWebItem&) override;
+    void writeCalculated(const RFComputeGob&, RFWebItem&) override;
     void WritePicture(const RFGob&, RFWebItem&) override;
     void writeImage(const RFGob&, std::u16string_view source, const RFWebStyle&, RFTag);
     void WriteGraph(const RFAddedGob&, RFWebItem&) override;
@@ -102,7 +102,7 @@ private:
 
     // Lists (html_lists.cpp)
     bool UsesDynamicDropDowns() const;
-    void WriteListColumn(const RFColumnGob&, RFWebItem&) override;
+    void writeListColumn(const RFColumnGob&, RFWebItem&) override;
     void writeDynamicList(const RFColumnGob&, RFWebItem&, std::span<const ListEntry>);
     void writeOptionArray(const RFColumnGob&, std::span<const ListEntry>);
     void writeDropDownFrame(const RFColumnGob&, const RFWebStyle& field, std::span<const ListEntry>);

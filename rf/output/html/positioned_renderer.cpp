@@ -58,7 +58,7 @@ void RFHTMLAbsPositionRenderer::writeBox(RFWebStyle style, uint32_t color) {
     style.width = std::max(style.width - m_items.fromPixels(1), 0);
     style.height = std::max(style.height - m_items.fromPixels(1), 0);
     m_contentWidth = std::max(m_contentWidth, style.x + style.width + m_items.fromPixels(3));
-    m_writer->WriteElement(u"DIV", {&style});
+    m_writer->writeElement(u"DIV", {&style});
     m_out << u"</DIV>\r\n";
 }
 
@@ -114,7 +114,7 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
     if (rfIsLayerBand(*object.band))
         m_layerHeight = std::max(m_layerHeight, style.y + style.height + border);
     m_out << u"     ";
-    WriteElement(element, object, item);
+    writeElement(element, object, item);
     m_out << u"\r\n";
 }
 
@@ -133,7 +133,7 @@ void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& 
                                           std::span<const RFGob* const> objects, bool isHeading) {
     if (!std::exchange(m_isInTable, true))
         m_out << u"<TABLE CLASS=rfrows>\r\n";
-    m_writer->WriteElement(u"TR", bandTag(band, style));
+    m_writer->writeElement(u"TR", bandTag(band, style));
     const std::u16string_view end = isHeading ? u"</TH>" : u"</TD>";
     std::vector<const RFGob*> waiting;
     int column = 0;
@@ -203,7 +203,7 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
         objects = others;
     }
     endTable();
-    m_writer->WriteElement(u"SPAN", bandTag(band, style));
+    m_writer->writeElement(u"SPAN", bandTag(band, style));
     if (height > 0 && band.kind != RFBandKind::footer)
         writeGridLines(band, height);
     if (m_instance.presentation == RFPresentation::label && band.kind == RFBandKind::detail)

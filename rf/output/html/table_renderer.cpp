@@ -118,7 +118,7 @@ void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int perc
         m_writer->WriteCell(tag);
         if (isText && isNested && item.text.empty())
             item.text = u"&nbsp;";
-        WriteElement(element, *object, item);
+        writeElement(element, *object, item);
     }
     m_writer->WriteCellEnd(tag.isHeading);
     m_out << u"\r\n";
@@ -131,7 +131,7 @@ void RFHTMLTableRenderer::RenderLine(const RFBand& band, int row, bool isHeading
     const RFSGMLBandGrid& grid = gridOf(band);
     const RFTag tag = bandTag(band, style);
     for (int line = 0; line < grid.rowCount(); ++line) {
-        m_writer->WriteElement(u"TR", tag);
+        m_writer->writeElement(u"TR", tag);
         m_out << u"\r\n";
         for (int column = 0; const RFSGMLBandGrid::Entry& entry : grid.row(line)) {
             const int end = entry.cell ? entry.cell->endColumn : column + 1;
@@ -210,7 +210,7 @@ void RFHTMLGridRenderer::RenderLine(const RFBand& band, int row, bool isHeading,
     m_isHeading = isHeading;
     if (grid.rowCount() == 0)
         return;
-    m_writer->WriteElement(u"TR", bandTag(band, style));
+    m_writer->writeElement(u"TR", bandTag(band, style));
     for (size_t first = 0, end = 0; first < m_spans.size(); first = end) {
         end = endOfCell(grid, first);
         m_out << u"\r\n    <TD HEIGHT=100%";

@@ -83,7 +83,7 @@ void RFHTML32::writeEnd(const RFTag& tag) {
     body << u'>';
 }
 
-void RFHTML32::WriteElement(std::u16string_view name, const RFTag& tag) {
+void RFHTML32::writeElement(std::u16string_view name, const RFTag& tag) {
     body << u'<' << name;
     if (!tag.id.empty())
         WriteId(tag.id);
@@ -215,7 +215,7 @@ void RFHTML32::WriteTextArea(const RFControlTag& tag, int rows, bool wraps) {
     body << RFElementText{.text = tag.value, .keepsLineEnds = true} << u"</TEXTAREA>";
 }
 
-void RFHTML32::WriteChoiceBox(const RFControlTag& tag, bool isRadioButton, int tabIndex) {
+void RFHTML32::writeChoiceBox(const RFControlTag& tag, bool isRadioButton, int tabIndex) {
     writeControlHead(isRadioButton ? u"<INPUT TYPE=\"radio\"" : u"<INPUT TYPE=\"checkbox\"", tag);
     if (tag.isChecked)
         body << u" CHECKED";
@@ -283,7 +283,7 @@ void RFHTML32::WriteDropDownArrow(std::u16string_view name, std::u16string_view 
     arrow.border = 0;
     arrow.overflow = RFWebOverflow::hidden;
     arrow.backgroundColor = m_args.controlsAsCvStyle ? cvRgb(0xD1, 0xE0, 0xFD) : cvRgb(0xD4, 0xD0, 0xC8);
-    WriteElement(u"DIV", {&arrow});
+    writeElement(u"DIV", {&arrow});
     WriteImage(m_args.controlsAsCvStyle ? u"images/scr_down_xp.png" : u"images/scr_down.png",
                {.attributes = u" style=\"position:absolute;left:0;top:0;right:0;bottom:0;margin:auto\""});
     body << u"</DIV>\r\n";

@@ -55,7 +55,7 @@ public:
     virtual void Finish(std::u16string& output);
 
     // Elements; whoever opens one with content closes it.
-    void WriteElement(std::u16string_view name, const RFTag&); // one that takes nothing more: SPAN, DIV, TR
+    void writeElement(std::u16string_view name, const RFTag&); // one that takes nothing more: SPAN, DIV, TR
     void WriteAnchor(std::u16string_view name, std::u16string_view address, std::u16string_view target, const RFTag&);
     void WriteImage(std::u16string_view source, const RFTag&, int width = kUnset, int height = kUnset,
                     bool isPlaceOnly = false);
@@ -70,7 +70,7 @@ public:
     void WriteHidden(std::u16string_view name, std::u16string_view value);
     void WriteTextInput(const RFControlTag&, bool isPassword = false);
     void WriteTextArea(const RFControlTag&, int rows, bool wraps);
-    void WriteChoiceBox(const RFControlTag&, bool isRadioButton, int tabIndex);
+    void writeChoiceBox(const RFControlTag&, bool isRadioButton, int tabIndex);
     void WriteSelect(const RFControlTag&);
     // The script tells a screen reader of a quiet one later.
     void WriteOption(std::u16string_view value, std::u16string_view text, bool isSelected, bool isQuiet = false);

@@ -61,7 +61,7 @@ private:
 
     static bool isPlain(char type) { return std::string_view("CLNF").find(type) != std::string_view::npos; }
 
-    int OpenSource() override {
+    int openSource() override {
         std::optional<std::string> bytes = cvReadFile(settings.text);
         if (!bytes)
             return RF_IMPORT_NO_DBASE_FILE;

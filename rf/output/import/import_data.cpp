@@ -21,7 +21,7 @@ RFImportSettings::RFImportSettings(const RFImportRequest& request)
 int RFImportData::Open() {
     if (settings.endColumn < settings.startColumn || settings.endRow < settings.startRow)
         return RF_IMPORT_BAD_REQUEST;
-    const int result = OpenSource();
+    const int result = openSource();
     return result != 0 ? result : SkipToStartRow();
 }
 

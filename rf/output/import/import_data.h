@@ -60,7 +60,7 @@ public:
     RFImportSettings settings;
 
 protected:
-    virtual int OpenSource() = 0; // and goes to its first row
+    virtual int openSource() = 0; // and goes to its first row
     virtual int SkipToStartRow();
 };
 

@@ -52,7 +52,7 @@ private:
         return {0, m_unquoted};
     }
 
-    int OpenSource() override {
+    int openSource() override {
         if (settings.source == RFImportSettings::Source::none)
             return RF_IMPORT_BAD_REQUEST;
         if (settings.source == RFImportSettings::Source::file) {

@@ -103,7 +103,7 @@ int rfLoadTypedRows(RFRowframe& report, const RFTypedRows& rows) {
         return RF_FAILED;
     const bool replaces = (rows.flags & RF_TYPED_REPLACE) != 0;
     if (replaces)
-        report.ResetRows();
+        report.resetRows();
     RFColumnTable& table = report.instance.columns->owner();
     if (replaces && rows.column_count + 1 != table.count())
         return RF_TYPED_OTHER_COLUMNS;

@@ -49,7 +49,7 @@ public:
     int Open() override {
         if (settings.endRow < settings.startRow)
             return RF_IMPORT_BAD_REQUEST;
-        const int result = OpenSource();
+        const int result = openSource();
         return result != 0 ? result : SkipToStartRow();
     }
 
@@ -83,7 +83,7 @@ private:
     const std::vector<RFColumnDef>& columns() const { return settings.instance->columns->owner().columns; }
     const RFXMLImport& importSettings() const { return *settings.instance->rowframe->output->xmlImport; }
 
-    int OpenSource() override {
+    int openSource() override {
         std::u16string name;
         if (settings.instance) {
             openTrace();

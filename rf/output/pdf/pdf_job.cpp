@@ -193,8 +193,8 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
         showError(instance, module);
         return false;
     }
-    module.SetPaper(sheets.trueSize);
-    module.SetDocInfo(request, titleOf(instance, request.fileName),
+    module.setPaper(sheets.trueSize);
+    module.setDocInfo(request, titleOf(instance, request.fileName),
                       settingOf(u"Application property", u"NativePDFAppName"), ShrFromUtf8(rfFileLanguage(instance)));
 
     PdfTarget target(module, sheets, rfPdfStandardName(request.standard).ends_with(u'a'));
@@ -205,7 +205,7 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
         return false;
     }
     if (request.keepsInMemory)
-        request.bytes = module.TakeBuffer();
+        request.bytes = module.takeBuffer();
     return !request.keepsInMemory || !request.bytes.empty();
 }
 

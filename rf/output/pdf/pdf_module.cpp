@@ -63,12 +63,12 @@ bool CHalcyraPDFDllManageEx::Begin(const RFNativePdfRequest& request, std::u16st
            begin(&m_id, u"", std::u16string(file).c_str(), page.width, page.height, includesFonts, orientation) == 1;
 }
 
-void CHalcyraPDFDllManageEx::SetPaper(CVSize hundredthsOfPoint) {
+void CHalcyraPDFDllManageEx::setPaper(CVSize hundredthsOfPoint) {
     SetProperty(u"paperwidth", ShrIntegerText(hundredthsOfPoint.width));
     SetProperty(u"paperheight", ShrIntegerText(hundredthsOfPoint.height));
 }
 
-void CHalcyraPDFDllManageEx::SetDocInfo(const RFNativePdfRequest& request, std::u16string_view title,
+void CHalcyraPDFDllManageEx::setDocInfo(const RFNativePdfRequest& request, std::u16string_view title,
                                         std::u16string_view creator, std::u16string_view language) {
     constexpr std::u16string_view formats[] = {u"bmp", u"jpg", u"png"};
     const bool isKnown = request.imageFormat > 0 && request.imageFormat < int(std::size(formats));
@@ -91,7 +91,7 @@ bool CHalcyraPDFDllManageEx::Finish() {
     return finish && finish(m_id) == 1;
 }
 
-std::vector<std::byte> CHalcyraPDFDllManageEx::TakeBuffer() {
+std::vector<std::byte> CHalcyraPDFDllManageEx::takeBuffer() {
     auto* get = m_module.entry<GetData>("GetData");
     int length = 0;
     const std::byte* bytes = get ? get(&length, m_id, u"getpdfbuffer") : nullptr;

@@ -37,12 +37,12 @@ public:
 
     // False when the document cannot be had as it was asked for: protection and standards are never left out.
     bool Begin(const RFNativePdfRequest& request, std::u16string_view file, CVSize page, bool includesFonts);
-    void SetPaper(CVSize hundredthsOfPoint); // without it a page is as large as its pixels
-    void SetDocInfo(const RFNativePdfRequest& request, std::u16string_view title, std::u16string_view creator,
+    void setPaper(CVSize hundredthsOfPoint); // without it a page is as large as its pixels
+    void setDocInfo(const RFNativePdfRequest& request, std::u16string_view title, std::u16string_view creator,
                     std::u16string_view language);
     bool SavePageEx(const CVRecording& page);
     bool Finish();
-    std::vector<std::byte> TakeBuffer();
+    std::vector<std::byte> takeBuffer();
     std::u16string GetError() const; // "caption:message"
 
 private:

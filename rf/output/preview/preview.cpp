@@ -47,7 +47,7 @@ void RFPreview::leave() {
     RFView& view = m_instance.view;
     view.marginLeft = view.marginTop = view.marginRight = view.marginBottom = 0;
     if (RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get())
-        grid->BreakAtSheets(0);
+        grid->breakAtSheets(0);
     m_instance.rowframe->SetViewSize(m_window.width, m_window.height);
 }
 
@@ -105,7 +105,7 @@ void RFPreview::bringUpToDate() {
     } else {
         m_instance.rowframe->Relayout(true);
     }
-    rfRendererOf(m_instance).InvalidateAll();
+    rfRendererOf(m_instance).invalidateAll();
 }
 
 template <typename IsThere>

@@ -104,7 +104,7 @@ void RFPrintJob::printAll() {
                    u" has none of the " + ShrIntegerText(int64_t(pages.size())) + u" pages.");
     report.FireEvent(RFEventCode::printEnd, {m_sheetsDone});
     if (mayGoOn() && !RFDataWork::settle(m_instance)) // what is finished now is not called cancelled
-        Cancel();
+        cancel();
 }
 
 std::vector<RFPrintJob::Page> RFPrintJob::findPages() const {
@@ -228,7 +228,7 @@ void RFPrintJob::catchUpWithChanges() {
 
 bool RFPrintJob::mayGoOn() {
     if (!cvProcessMessages() || RFDataWork::isGivenUp())
-        Cancel();
+        cancel();
     m_instance.stopIfEnded();
     m_lastMessages = std::chrono::steady_clock::now();
     return !m_isCancelled;

@@ -85,7 +85,7 @@ public:
                 m_caption,
                 [report = &m_instance] {
                     if (rfInstanceIsAlive(report) && report->printJob)
-                        report->printJob->Cancel();
+                        report->printJob->cancel();
                 },
                 true);
         m_dialog->show(m_hasCopies ? rfLoadMessage(RFMessage::preparingPageOfCopy, page, pages, copy)

@@ -52,7 +52,7 @@ void RFPrintingState::restoreMeasures() {
     m_instance.totals->pageChanged();
     m_instance.isLayoutStale = true;
     if (RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get())
-        grid->BreakAtSheets(0);
+        grid->breakAtSheets(0);
 }
 
 void RFPrintingState::restore() {
@@ -63,6 +63,6 @@ void RFPrintingState::restore() {
         m_instance.rowframe->Relayout(true);
         rfInstanceComputeVisibleRows(m_instance);
     }
-    rfRendererOf(m_instance).InvalidateAll();
+    rfRendererOf(m_instance).invalidateAll();
     rfRendererOf(m_instance).Update();
 }

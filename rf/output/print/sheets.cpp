@@ -44,7 +44,7 @@ void RFSheets::use(const CVDeviceMetrics& sheet) {
 
     RFGridColumns* grid = rfLayoutOf(m_instance).gridColumns.get();
     if (grid)
-        grid->BreakAtSheets(0);
+        grid->breakAtSheets(0);
     else if (m_instance.rowframe)
         rfInstanceComputeContentWidth(m_instance); // Modify only ever widens it
     rfInstanceFitNestedReportWidth(m_instance, 0);
@@ -52,7 +52,7 @@ void RFSheets::use(const CVDeviceMetrics& sheet) {
         return;
     makeRoomForRounding();
     if (grid)
-        grid->BreakAtSheets(usableWidth());
+        grid->breakAtSheets(usableWidth());
     fitNestedReports();
 }
 
@@ -113,7 +113,7 @@ void RFSheets::turnTo(int down, int across) {
     RFView& view = m_instance.view;
     view.sheetAcross = across;
     if (RFGridColumns* const grid = rfLayoutOf(m_instance).gridColumns.get())
-        grid->TurnToSheet(across);
+        grid->turnToSheet(across);
     view.scrollX = leftOf(across);
     view.scrollY = int32_t(std::min<int64_t>(int64_t(down) * stripPerSheet(), INT32_MAX));
     rfInstanceComputeVisibleRows(m_instance);

@@ -104,7 +104,7 @@ std::optional<RFMetafile> rfBuildMetafile(RFRowframe& report, int format, CVSize
     std::optional<RFMetafile> picture = paintWhole(report, format, size);
     report.Relayout(true);
     rfInstanceComputeVisibleRows(instance);
-    rfRendererOf(instance).InvalidateAll();
+    rfRendererOf(instance).invalidateAll();
     return picture;
 }
 

@@ -128,7 +128,7 @@ std::u16string_view RFWebElements::eventsOfChoice(bool isRadioButton, bool isRea
     return isRadioButton ? u"InputEventsRadio" : u"InputEventsCheckbox";
 }
 
-void RFWebPage::WriteElement(RFWebElement element, const RFGob& object, RFWebItem& item) {
+void RFWebPage::writeElement(RFWebElement element, const RFGob& object, RFWebItem& item) {
     switch (element) {
     case RFWebElement::none:
         return;
@@ -137,7 +137,7 @@ void RFWebPage::WriteElement(RFWebElement element, const RFGob& object, RFWebIte
     case RFWebElement::picture:
         return WritePicture(object, item);
     case RFWebElement::calculated:
-        return WriteCalculated(static_cast<const RFComputeGob&>(object), item);
+        return writeCalculated(static_cast<const RFComputeGob&>(object), item);
     case RFWebElement::field:
         return WriteEditColumn(static_cast<const RFColumnGob&>(object), item);
     case RFWebElement::checkBox:
@@ -145,7 +145,7 @@ void RFWebPage::WriteElement(RFWebElement element, const RFGob& object, RFWebIte
     case RFWebElement::radioButtons:
         return WriteRadioButtonsColumn(static_cast<const RFColumnGob&>(object), item);
     case RFWebElement::list:
-        return WriteListColumn(static_cast<const RFColumnGob&>(object), item);
+        return writeListColumn(static_cast<const RFColumnGob&>(object), item);
     case RFWebElement::querySort:
         return WriteQuerySortColumn(static_cast<const RFColumnGob&>(object), item);
     case RFWebElement::line:

@@ -70,16 +70,16 @@ private:
 // Spells the elements in a markup.
 class RFWebPage : public RFTextRenderer {
 protected:
-    void WriteElement(RFWebElement, const RFGob&, RFWebItem&);
+    void writeElement(RFWebElement, const RFGob&, RFWebItem&);
 
 private:
     virtual void WriteText(const RFGob&, RFWebItem&) = 0;
     virtual void WritePicture(const RFGob&, RFWebItem&) = 0;
-    virtual void WriteCalculated(const RFComputeGob&, RFWebItem&) = 0;
+    virtual void writeCalculated(const RFComputeGob&, RFWebItem&) = 0;
     virtual void WriteEditColumn(const RFColumnGob&, RFWebItem&) = 0;
     virtual void WriteCheckBoxColumn(const RFColumnGob&, RFWebItem&) = 0;
     virtual void WriteRadioButtonsColumn(const RFColumnGob&, RFWebItem&) = 0;
-    virtual void WriteListColumn(const RFColumnGob&, RFWebItem&) = 0;
+    virtual void writeListColumn(const RFColumnGob&, RFWebItem&) = 0;
     virtual void WriteQuerySortColumn(const RFColumnGob&, RFWebItem&) = 0;
     virtual void WriteLine(RFWebStyle) = 0;
     virtual void WriteRectangle(const RFGob&, RFWebItem&) = 0;

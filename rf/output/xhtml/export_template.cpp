@@ -199,7 +199,7 @@ bool RFXHTMLTemplateParser::IsElementIdentified(std::u16string_view key) const {
                        (!valueOf(*element, u"name").empty() && !valueOf(*element, u"class").empty()));
 }
 
-void RFXHTMLTemplateParser::MergeAttributes(ShrXmlNode& generated, std::u16string_view key) const {
+void RFXHTMLTemplateParser::mergeAttributes(ShrXmlNode& generated, std::u16string_view key) const {
     if (const ShrXmlNode* designed = FindElement(m_byAnything, key))
         copyAttributes(generated, *designed, key);
 }

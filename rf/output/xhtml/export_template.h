@@ -20,7 +20,7 @@ public:
     bool IsElementIdentified(std::u16string_view key) const;
     // Attributes, and changes of the kind of input. A band leaves its children alone.
     void MergeTree(ShrXmlNode& generated, std::u16string_view key) const;
-    void MergeAttributes(ShrXmlNode& generated, std::u16string_view key) const;
+    void mergeAttributes(ShrXmlNode& generated, std::u16string_view key) const;
 
 private:
     using Index = std::map<std::u16string, const ShrXmlNode*, std::less<>>;

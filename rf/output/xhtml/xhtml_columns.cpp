@@ -78,7 +78,7 @@ void RFXHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item
                   {.numbers = {options.letterCase}, .autoSelect = options.selectsAll});
 }
 
-void RFXHTMLRenderer::WriteListColumn(const RFColumnGob& column, RFWebItem& item) {
+void RFXHTMLRenderer::writeListColumn(const RFColumnGob& column, RFWebItem& item) {
     writeList(column, item, false);
 }
 

@@ -209,7 +209,7 @@ void RFXHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
         holder->setAttribute(kMarkup, u"1");
 }
 
-void RFXHTMLRenderer::WriteCalculated(const RFComputeGob& field, RFWebItem& item) {
+void RFXHTMLRenderer::writeCalculated(const RFComputeGob& field, RFWebItem& item) {
     const bool isArea = item.style.height > 2 * item.style.fontHeight;
     ShrXmlNode& input = addField(isArea ? u"textarea" : u"input").setAttribute(u"name", GetElementName());
     if (isArea) {

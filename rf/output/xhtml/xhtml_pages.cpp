@@ -168,7 +168,7 @@ private:
             m_control << m_args.objectName << u".oCVNETData = null;\r\n";
         script().WriteScriptFunction(m_control, u"RF_RightTrim");
         if (m_args.inputForm)
-            script().WriteClientColumns(m_control);
+            script().writeClientColumns(m_control);
     }
 
     // New memory is most of what a long page costs, so it gets all of it at once. But one long text among the first
@@ -228,12 +228,12 @@ private:
             : (m_args.xmlWeb ? callsBack && !m_args.regenerateStyleSheets : callsBack || m_args.pageCallbackRendering)
                 ? u"RF_PAGING_CALLBACK"
                 : u"RF_PAGING_POSTBACK";
-        script().WriteControlState(m_rows, true, paging);
+        script().writeControlState(m_rows, true, paging);
         m_rows << m_args.objectName << u".pageRows = " << m_args.pageRows << u";\r\n";
         if (const RFTree* tree = m_instance.rowframe->tree.get(); tree && tree->selectsNodeByMouse)
             m_rows << m_args.objectName << u".bSelectNodeByMouse = true;\r\n";
-        script().WriteControlInfo(m_rows, m_args.xmlWeb ? 2 : 1);
-        script().WriteContext(m_rows, BuildContext());
+        script().writeControlInfo(m_rows, m_args.xmlWeb ? 2 : 1);
+        script().writeContext(m_rows, BuildContext());
         script().sections.ExpandSection(m_rows, u"FormFieldAssign");
         script().sections.ExpandSection(m_rows, u"ControlCompletion",
                                         {.numbers = {m_args.rows.first, m_args.rows.end}});

@@ -284,7 +284,7 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
     if (const auto own = element.attribute(u"style"); own && !order.empty()) // it reverts the rules
         element.setAttribute(u"style", rfJoined(*own, order));
     if (m_template)
-        m_template->MergeAttributes(element, key);
+        m_template->mergeAttributes(element, key);
     if (isDetail && isInTemplate)
         element.setAttribute(u"__cvband", u"detail");
     if (args.buildingTemplate)
@@ -343,11 +343,11 @@ void RFXHTMLRenderer::beginOwnControl(RFMarkup& control) {
 }
 
 void RFXHTMLRenderer::endOwnControl(RFMarkup& control) {
-    script.WriteControlState(control, true, u"RF_PAGING_POSTBACK");
-    script.WriteControlInfo(control, 1, false); // the page's are shared
+    script.writeControlState(control, true, u"RF_PAGING_POSTBACK");
+    script.writeControlInfo(control, 1, false); // the page's are shared
     RFMarkup state;
     rfAppendRowChanges(state << u'(' << args.objectName << u" 0)(xsl 0 0 ", args);
-    script.WriteContext(control, (state << u')').view());
+    script.writeContext(control, (state << u')').view());
     script.sections.ExpandSection(control, u"NestedFormFieldAssign", {.a = args.pageName});
     script.sections.ExpandSection(control, u"ControlCompletion", {.numbers = {0, args.rows.end}});
 }
@@ -437,7 +437,7 @@ void RFXHTMLRenderer::RenderObject(const RFGob& object, int32_t& bandHeight) {
     if (object.kind == RFObjectKind::line && !args.xmlWeb)
         nameLine(object);
     const size_t before = m_band->children.size();
-    WriteElement(element, object, item);
+    writeElement(element, object, item);
     if (m_template && m_band->children.size() > before && object.kind != RFObjectKind::report)
         m_template->MergeTree(m_band->children.back(), m_key);
 }
@@ -490,7 +490,7 @@ void RFXHTMLRenderer::WriteLabelOutlines() {
 }
 
 // A node has two of each icon; the style sheet shows the one for its state.
-void RFXHTMLRenderer::WriteTreeIcons(const RFBand& band, const RFXSLTBand& about, int32_t height) {
+void RFXHTMLRenderer::writeTreeIcons(const RFBand& band, const RFXSLTBand& about, int32_t height) {
     constexpr int kToggleSize = 9, kStateSize = 16, kToggleLeft = 10, kStateLeft = 30, kToggleMargin = 4;
     const RFTree* tree = m_instance.rowframe->tree.get();
     if (!tree || (!about.node && band.kind != RFBandKind::detail))
@@ -565,7 +565,7 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     if (m_instance.presentation == RFPresentation::label && isDetail)
         WriteLabelOutlines();
     if (args.treeView && args.xmlWeb)
-        WriteTreeIcons(band, about, height);
+        writeTreeIcons(band, about, height);
     const bool isStacked = needsStacking(band);
     for (size_t index = 0; index < band.objects.size(); ++index) {
         m_stacking = isStacked ? rfJoined(u"z-index:", int(index) + 1, u';') : u"";

@@ -80,7 +80,7 @@ private:
     const std::u16string& keyOf(const RFGob&);
     bool isNameOfRow(std::u16string_view key, const RFGob&);
     void WriteLabelOutlines();
-    void WriteTreeIcons(const RFBand&, const RFXSLTBand&, int32_t height);
+    void writeTreeIcons(const RFBand&, const RFXSLTBand&, int32_t height);
     int32_t gridEdge(const RFDataGob&) const;
     void findGridGaps(const RFBand&, int32_t height);
     int32_t height() const { return std::max(m_contentHeight, m_layerHeight); }
@@ -99,7 +99,7 @@ private:
 
     void WriteText(const RFGob&, RFWebItem&) override;
     bool addSortEvents(ShrXmlNode&, const RFGob&, RFWebStyle&);
-    void WriteCalculated(const RFComputeGob&, RFWebItem&) override;
+    void writeCalculated(const RFComputeGob&, RFWebItem&) override;
     void WritePicture(const RFGob&, RFWebItem&) override;
     void WriteGraph(const RFAddedGob&, RFWebItem&) override;
     void WriteButton(const RFButtonGob&, RFWebItem&) override;
@@ -113,7 +113,7 @@ private:
     void finishControl(ShrXmlNode&, const RFColumnGob&, const RFWebStyle&, std::u16string_view section,
                        RFHTMLTemplateArgs = {});
     void WriteEditColumn(const RFColumnGob&, RFWebItem&) override;
-    void WriteListColumn(const RFColumnGob&, RFWebItem&) override;
+    void writeListColumn(const RFColumnGob&, RFWebItem&) override;
     void WriteQuerySortColumn(const RFColumnGob&, RFWebItem&) override;
     void writeList(const RFColumnGob&, const RFWebItem&, bool isQuerySort);
     ShrXmlNode& addChoice(ShrXmlNode& box, const RFColumnGob&, const RFWebStyle& item, const CVRect& cell,

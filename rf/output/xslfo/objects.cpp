@@ -94,7 +94,7 @@ int32_t RFXSLFOObjects::writeBand(const RFBand& band, int row, int rowLimit, int
     const uint32_t color = m_preparer.bandColor(),
                    reportColor = uint32_t(m_instance.rowframe->settings.background.color);
     if (!(color & kNoColor) && rfResolveColor(color) != rfResolveColor(reportColor) && height > 0)
-        m_writer.WriteBandColor(rfResolveColor(color), top, height);
+        m_writer.writeBandColor(rfResolveColor(color), top, height);
     for (size_t i = 0; i < band.objects.size(); ++i) {
         const RFGob& object = *band.objects[i];
         if (!m_preparer.hasRow(object) || (object.kind == RFObjectKind::button && band.kind == RFBandKind::footer))
@@ -176,7 +176,7 @@ void RFXSLFOObjects::write(const RFGob& object, Item& item) {
         const bool rises = (number(line.x1, item.row) < number(line.x2, item.row)) !=
                            (number(line.y1, item.row) < number(line.y2, item.row));
         item.style.isTransparent = true;
-        return m_writer.WriteDrawing(item.style, item.top,
+        return m_writer.writeDrawing(item.style, item.top,
                                      rfXslfoLine(item.style.width, item.style.height, rises && item.style.width > 0));
     }
     default:
@@ -187,7 +187,7 @@ void RFXSLFOObjects::write(const RFGob& object, Item& item) {
 void RFXSLFOObjects::writeText(const RFGob& object, Item& item, Text text) {
     item.style.needsUnicode = rfTextNeedsUnicode(text);
     item.style.keepsLines = text.find(u'\n') != text.npos && item.style.height >= 2 * fontHeightOf(item.style);
-    m_writer.WriteTextBox(item.style, item.top, text, m_memories[&object][item.style.needsUnicode]);
+    m_writer.writeTextBox(item.style, item.top, text, m_memories[&object][item.style.needsUnicode]);
 }
 
 void RFXSLFOObjects::writeCompute(const RFComputeGob& field, Item& item) {
@@ -224,7 +224,7 @@ void RFXSLFOObjects::writeCheckBox(const RFColumnGob& column, const Item& item) 
         if (const RFXSLFOStyle& style = isFirst ? item.style : second; isFirst == isLabelFirst)
             m_writer.WriteLabel(forLabel(style, box.text), item.top, rfCaptionText(box.text), false);
         else
-            m_writer.WriteDrawing(style, item.top, rfXslfoCheckBox(mark, style.points));
+            m_writer.writeDrawing(style, item.top, rfXslfoCheckBox(mark, style.points));
     m_writer.WriteRaw(u"\r\n");
 }
 
@@ -248,7 +248,7 @@ void RFXSLFOObjects::writeRadioButtons(const RFColumnGob& column, const Item& it
             if (isFirst == isLabelFirst)
                 m_writer.WriteLabel(forLabel(style, label), top, rfCaptionText(label), (i + 1) % across == 0);
             else
-                m_writer.WriteDrawing(style, top, rfXslfoRadioButton(mark, style.points));
+                m_writer.writeDrawing(style, top, rfXslfoRadioButton(mark, style.points));
         }
 }
 

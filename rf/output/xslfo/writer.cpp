@@ -60,7 +60,7 @@ RFSplicedText& RFXSLFO::beginBox(RFXSLFOBoxTag tag, int64_t top) {
     return beginBox(shared(std::move(tag.beforeTop)), top, shared(std::move(tag.behindTop)));
 }
 
-void RFXSLFO::WriteTextBox(const RFXSLFOStyle& style, int64_t top, Text text, Memory& memory) {
+void RFXSLFO::writeTextBox(const RFXSLFOStyle& style, int64_t top, Text text, Memory& memory) {
     if (memory.style != style) {
         RFXSLFOStyle inner = style;
         inner.border = kUnset;
@@ -79,7 +79,7 @@ void RFXSLFO::WriteLabel(const RFXSLFOStyle& style, int64_t top, Text text, bool
     (escape(text) << (endsLine ? u"\r\n" : u"")).splice(kEndOfTextBox);
 }
 
-void RFXSLFO::WriteDrawing(const RFXSLFOStyle& style, int64_t top, std::u16string drawing) {
+void RFXSLFO::writeDrawing(const RFXSLFOStyle& style, int64_t top, std::u16string drawing) {
     beginBox(rfXslfoBoxTag(style, m_reportColor), top).splice(shared(std::move(drawing.append(kEndOfBox))));
 }
 
@@ -110,7 +110,7 @@ void RFXSLFO::WritePicture(const RFXSLFOStyle& style, int64_t top, Text source, 
                        u"</fo:block-container>\r\n"));
 }
 
-void RFXSLFO::WriteBandColor(uint32_t color, int64_t top, int32_t height) {
+void RFXSLFO::writeBandColor(uint32_t color, int64_t top, int32_t height) {
     beginBox(
         {u"<fo:block-container background-color=\"" + rfXslfoColor(color) +
              u"\" position=\"absolute\" left=\"0in\" top=\"",

@@ -24,12 +24,12 @@ public:
 
     Target target = Target::body;
 
-    void WriteTextBox(const RFXSLFOStyle&, int64_t top, std::u16string_view text, Memory&);
+    void writeTextBox(const RFXSLFOStyle&, int64_t top, std::u16string_view text, Memory&);
     void WriteLabel(const RFXSLFOStyle&, int64_t top, std::u16string_view text, bool endsLine);
-    void WriteDrawing(const RFXSLFOStyle&, int64_t top, std::u16string drawing);
+    void writeDrawing(const RFXSLFOStyle&, int64_t top, std::u16string drawing);
     void WriteButton(const RFXSLFOStyle&, int64_t top, std::u16string_view text);
     void WritePicture(const RFXSLFOStyle&, int64_t top, std::u16string_view source, bool isButton);
-    void WriteBandColor(uint32_t color, int64_t top, int32_t height); // without it, light lettering would be lost
+    void writeBandColor(uint32_t color, int64_t top, int32_t height); // without it, light lettering would be lost
     void WriteRaw(std::u16string_view markup) { current().text << markup; }
     void WritePageBreak();
 

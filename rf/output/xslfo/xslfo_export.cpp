@@ -37,7 +37,7 @@ public:
             m_room -= std::max(m_objects.heightOf(*m_report.footer, m_rows.end - 1) - kFreeFooterRoom, 0);
     }
     void BeginBlock(int row, bool) override { m_row = row; }
-    void BreakPage(int) override { breakPage(); }
+    void breakPage(int) override { breakPage(); }
     void EndDocument(std::u16string&) override { m_writer.EndDocument(m_objects.contentWidth, m_footerExtent, m_sink); }
 
     // A row stays with its headers and trailers. The groups that go on get their headers again.

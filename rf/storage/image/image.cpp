@@ -306,7 +306,7 @@ std::unique_ptr<RFInstance> rfImageLoadReport(const RFExtensions& extensions, st
     if (!record.require(record.loadedSize() >= kReportSize))
         return nullptr;
     numbers(record, report);
-    report.SettleSettings();
+    report.settleSettings();
     ++instance->metricsGeneration;
     rfImageTable(record.at(kTable), report);
     if (!record.require(instance->columns != nullptr))

@@ -372,7 +372,7 @@ std::vector<std::u16string> ShrDbGetKeyColumns(CVTransaction& transaction, std::
     const std::vector<ShrSqlNamePart> parts = ShrSqlSplitName(table);
     const std::u16string owner = parts.size() > 1 ? writer.storedName(parts[parts.size() - 2]) : u"";
     if (transaction.driver)
-        return transaction.driver->GetKeyColumns(*transaction.connection, owner, writer.storedName(parts.back()));
+        return transaction.driver->keyColumns(*transaction.connection, owner, writer.storedName(parts.back()));
     return transaction.connection->primaryKey(owner, writer.storedName(parts.back()));
 }
 

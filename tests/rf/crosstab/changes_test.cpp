@@ -140,8 +140,8 @@ TEST_F(Crosstab, TotalsInAnyExpressionOfACopyTakeItsOwnKeys) {
 TEST_F(Crosstab, WhatUsersDraggedOutlivesAChangeOfTheTemplates) {
     const HostedReport host(sales.crosstab({}));
     sales.retrieve(host);
-    rfLayoutOf(*host.report).gridColumns->Resize(2, 333);
-    rfLayoutOf(*host.report).gridColumns->Move(2, 1);
+    rfLayoutOf(*host.report).gridColumns->resize(2, 333);
+    rfLayoutOf(*host.report).gridColumns->move(2, 1);
     for (const char16_t* change : {u"n.color=255", u"n_t.font.italic=1"}) {
         EXPECT_EQ(host.modify(change), "");
         EXPECT_EQ(host.describe(u"n_1.width n_t_1.width"), "333\n333");
@@ -278,7 +278,7 @@ TEST_F(Crosstab, TheHostMayDoAnythingWhileItHearsOfTheProgress) {
          },
          kByYear},
         {[](HostedReport& host) { host.modify(u"rowframe.crosstab.columns='q'"); }, byQuarter},
-        {[](HostedReport& host) { host.report->rowframe->ResetRows(); }, ""},
+        {[](HostedReport& host) { host.report->rowframe->resetRows(); }, ""},
         {[](HostedReport& host) { rfDestroyWindow(host.window); }, "gone"}};
     const std::string steps[] = {"Calculating crosstab columns.", "Calculating crosstab rows.", "Populating crosstab.",
                                  "Building crosstab."};

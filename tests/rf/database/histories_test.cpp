@@ -254,7 +254,7 @@ void Histories::edit(User& user, const Rules& rules) {
     const auto set = [&](int row, Column column, const std::string& text) {
         user.rows[size_t(row)].set(column, text);
         if (column == body)
-            return columns.primary.ChangeBlob(row, body, text);
+            return columns.primary.changeBlob(row, body, text);
         columns.primary.SetItemKeepOriginal(row, column,
                                             *RFValue::parse(ShrFromUtf8(text), columns.columns[column].type));
     };

@@ -120,7 +120,7 @@ TEST(Statements, AreMadeOfRowsAlone) {
         };
         rows.NewRow();
         if (test.kind == Kind::insert)
-            rows.SetRowStatus(0, RFRowStatus::isNew);
+            rows.setRowStatus(0, RFRowStatus::isNew);
         else
             for (const auto& [column, text] : {std::pair(id, u"1"), {name, u"Ann"}, {pay, u"1000.5"}, {note, u"x"}})
                 rows.SetItem(0, column, value(column, text));

@@ -167,13 +167,13 @@ TEST(ReportRequests, AttributesNameThePartsToo) {
 TEST(ReportRequests, ChangesOfTheLookPaintTheWindowAgain) {
     struct CountingView : RFReportView {
         void Invalidate(const CVRect&, bool) override {}
-        void InvalidateAll(bool) override { ++count; }
+        void invalidateAll(bool) override { ++count; }
         void Update() override {}
         int count = 0;
     } view;
     CompiledReport report("", "group(level=1 by=(1))");
     ASSERT_TRUE(report) << report.error;
-    rfRendererOf(*report.instance).AttachView(&view);
+    rfRendererOf(*report.instance).attachView(&view);
     struct {
         std::u16string_view request;
         int paintings;
@@ -188,5 +188,5 @@ TEST(ReportRequests, ChangesOfTheLookPaintTheWindowAgain) {
         EXPECT_EQ(rfInstanceModify(*report.instance, c.request), std::nullopt);
         EXPECT_EQ(view.count, c.paintings) << ShrToUtf8(c.request);
     }
-    rfRendererOf(*report.instance).AttachView(nullptr);
+    rfRendererOf(*report.instance).attachView(nullptr);
 }

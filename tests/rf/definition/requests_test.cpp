@@ -200,7 +200,7 @@ TEST_F(Requests, ASortGoesOnBehindAKeyThatLostItsColumn) {
                      u"destroy column region create tablecolumn(type=decimal(2) name=other dbname='o')"),
               "");
     EXPECT_EQ(instance->rowframe->Sort(), 1);
-    instance->rowframe->FilterRows();
+    instance->rowframe->filterRows();
     EXPECT_EQ(describe(u"rowframe.data"), "2\t\t4\r\n1\t\t2.5");
     std::u16string error;
     instance = rfCompile(rfSyntaxOf(*instance->rowframe), error);

@@ -172,7 +172,7 @@ data(1, 1, 1, 2, 2, 2, 7, 7, null))",
     EXPECT_EQ(shown(u"hidden"), "ant none zoo ");
     for (const char16_t* word : {u"ant", u"zoo"}) { // the second finds its row among those that were filtered out
         report->rowframe->SetFilter(u"lookupdisplay(radio) = '" + std::u16string(word) + u"'");
-        report->rowframe->FilterRows();
+        report->rowframe->filterRows();
         EXPECT_EQ(report->rowframe->RowCount(), 1);
     }
 }

@@ -120,7 +120,7 @@ TEST(PatienceForPages, EndsThemBeforeTheLastOne) {
         rfInsertRow(form.window, 0);
     form.inNextDialog([&] { form.press("Escape"); });
     form.modify(u"rowframe.print.preview=yes");
-    form.control().BringUpToDate();
+    form.control().bringUpToDate();
     EXPECT_FALSE(form.report->layout->isExact());
     EXPECT_GT(form.report->pages.count(), 1);
     form.press("PgDown");

@@ -11,7 +11,7 @@ namespace {
 std::string labelOf(BGRGRAPH& chart, std::u16string_view expression, int series, int point,
                     std::u16string_view format = {}) {
     chart.pieText.expression = expression;
-    chart.pieText.KeepDisplayFormat(format);
+    chart.pieText.keepDisplayFormat(format);
     BGRAnchor& anchor = chart.anchor();
     EXPECT_TRUE(anchor.BuildExpressionAnchor());
     anchor.LoadAnchorGraph();
@@ -51,7 +51,7 @@ TEST(Anchor, AllTwentyColumnsDescribeThePoint) {
 TEST(Anchor, SlicesOfAPieAreSharesOfAllSlices) {
     const auto chart = emptyChart();
     chart->SetGraphType(BGRGraphType::pie);
-    BGRSERIES& series = *chart->GetSeries(chart->AppendSeries(u"s"));
+    BGRSERIES& series = *chart->GetSeries(chart->appendSeries(u"s"));
     for (const double value : {30, -50, 10})
         series.InsertItem(0, std::u16string(1, char16_t(u'a' + series.GetItemCount())), value);
     EXPECT_EQ(labelOf(*chart, u"percentofseries", 1, 1), "0.75");
@@ -61,7 +61,7 @@ TEST(Anchor, SlicesOfAPieAreSharesOfAllSlices) {
 
 TEST(Anchor, ALabelNeverShowsThePointBefore) {
     const auto chart = emptyChart();
-    chart->CreateSampleData(BGRSampleData::oneSeries);
+    chart->createSampleData(BGRSampleData::oneSeries);
     chart->GetSeries(1)->SetItemNull(2);
     EXPECT_EQ(labelOf(*chart, u"string(value) + string(percentofcategory)", 1, 1), "2501");
     chart->anchor().LoadAnchorDataPoint(1, 2);
@@ -86,7 +86,7 @@ TEST(Anchor, FunctionsOfTheHostMayEndIt) {
         return VmValue(VmType::number, RFValueView::ofNumber(1));
     });
     chart->home.host = &host;
-    chart->CreateSampleData(BGRSampleData::oneSeries);
+    chart->createSampleData(BGRSampleData::oneSeries);
     EXPECT_EQ(labelOf(*chart, u"twice(value)", 1, 1), "500");
     EXPECT_EQ(labelOf(*chart, u"wreck() + value", 1, 1), "");
 }

@@ -9,7 +9,7 @@ namespace {
 
 BGRAXIS axisOf(RFValueType type) {
     BGRAXIS axis(BGRAxisKind::value, {}, {});
-    axis.TakeDataType(type);
+    axis.takeDataType(type);
     return axis;
 }
 
@@ -93,7 +93,7 @@ TEST(AxisScale, LinesAndPointsThatAreFarFromTheOriginLeaveItOut) {
     for (const auto& [type, first, second, ticks] : cases) {
         const auto graph = emptyChart();
         graph->SetGraphType(type);
-        BGRSERIES& series = *graph->GetSeries(graph->AppendSeries(u"s"));
+        BGRSERIES& series = *graph->GetSeries(graph->appendSeries(u"s"));
         series.InsertItem(0, u"a", first);
         series.InsertItem(0, u"b", second);
         EXPECT_EQ(ticksOf(*zivScaleAxis(*graph, BGRAxisKind::value)), ticks) << int(type) << " " << first;
@@ -127,7 +127,7 @@ TEST(AxisScale, NumbersAreWrittenWithTheDigitsOfTheirSteps) {
         std::string labels;
         for (const BGRTickValue& tick : scale->ticks) {
             QMCPPDISPLAYDEF look;
-            look.KeepDisplayFormat(zivFormatOfTick(*scale, tick, test.kind));
+            look.keepDisplayFormat(zivFormatOfTick(*scale, tick, test.kind));
             labels += (labels.empty() ? "" : " ") + ShrToUtf8(look.Format(tick.value).text);
         }
         EXPECT_EQ(labels, test.labels);
@@ -154,7 +154,7 @@ TEST(AxisScale, NumbersFindTheirPixels) {
 
 TEST(AxisScale, AZeroHidesNoFractionsOnALogarithmicAxis) {
     const auto graph = emptyChart();
-    BGRSERIES& series = *graph->GetSeries(graph->AppendSeries(u"s"));
+    BGRSERIES& series = *graph->GetSeries(graph->appendSeries(u"s"));
     for (const double value : {0.5, 0., 0.002})
         series.InsertItem(0, u"c" + ShrIntegerText(series.GetItemCount()), value);
     graph->valueAxis.scale = BGRScale::log10;

@@ -36,7 +36,7 @@ public:
         graph.title = graph.seriesAxis.title = graph.categoryAxis.title = graph.valueAxis.title = u"";
         graph.legend.position = BGRLegendPlace::none;
         for (const std::vector<double>& values : data) {
-            BGRSERIES& added = series(graph.AppendSeries(u"s" + ShrIntegerText(graph.GetSeriesCount() + 1)));
+            BGRSERIES& added = series(graph.appendSeries(u"s" + ShrIntegerText(graph.GetSeriesCount() + 1)));
             for (int i = 1; i <= int(values.size()); i++) {
                 const std::u16string name = u"c" + ShrIntegerText(1000 + i).substr(values.size() < 10 ? 3 : 1);
                 const RFValue x = type == BGRGraphType::scatter ? RFValueView::ofNumber(i) : RFValueView::ofText(name);

@@ -30,7 +30,7 @@ TEST(GraphTexts, TildesAreEscapesOnlyInCategories) {
     chart.graph.legend.position = BGRLegendPlace::bottom;
     chart.graph.title = u"C:\\~new \"~5\"";
     chart.graph.valueAxis.title = u"~t";
-    chart.graph.valueAxis.labelText.KeepDisplayFormat(u"\"~\"0");
+    chart.graph.valueAxis.labelText.keepDisplayFormat(u"\"~\"0");
     chart.series(1).label = u"~north";
     chart.graph.categories.SetAt(1, RFValueView::ofText(u"two~nlines"));
     chart.draw();
@@ -116,7 +116,7 @@ TEST(GraphTexts, TheCountOfMissingEntriesIsNeverCut) {
 TEST(GraphTexts, NamesAreCutWithAMarkAndNumbersNever) {
     DrawnChart chart(Type::column, {{5e14, 1, 1, 1}});
     chart.graph.categories.SetAt(1, RFValueView::ofText(std::u16string(40, u'm')));
-    chart.graph.valueAxis.labelText.KeepDisplayFormat(u"#,##0.00");
+    chart.graph.valueAxis.labelText.keepDisplayFormat(u"#,##0.00");
     for (const bool isAutoSized : {true, false}) {
         chart.graph.valueAxis.labelText.isAutoSized = isAutoSized;
         chart.graph.valueAxis.labelText.font.height = 15;
@@ -133,7 +133,7 @@ TEST(GraphTexts, TheEdgeOfTheChartPushesNoLabelOntoAnother) {
         chart.graph.size.width = width;
         for (int i = 1; i <= 8; i++)
             chart.graph.categories.SetAt(i, RFValueView::ofNumber(100'000'000. + i));
-        chart.graph.categoryAxis.TakeDataType(RFValueType::number);
+        chart.graph.categoryAxis.takeDataType(RFValueType::number);
         chart.draw();
         std::vector<BGRPlacedText> labels;
         for (const BGRPlacedText& text : chart.graph.drawRoot->scene().texts())
@@ -318,7 +318,7 @@ TEST(GraphTexts, NamesAreTurnedAsWantedAndDatesAreNot) {
             for (const bool areDates : {false, true}) {
                 DrawnChart chart(type, {std::vector<double>(24, 1)});
                 chart.graph.size = {600, 300};
-                chart.graph.categoryAxis.TakeDataType(areDates ? RFValueType::date : RFValueType::string);
+                chart.graph.categoryAxis.takeDataType(areDates ? RFValueType::date : RFValueType::string);
                 for (int i = 1; i <= 24; i++) {
                     const std::u16string name = u"Customer " + ShrIntegerText(100 + i);
                     const RFDateTime day = RFDateTime::date(2024, 1, i);

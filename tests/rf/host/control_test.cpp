@@ -100,7 +100,7 @@ TEST(ViewWindow, DrawingOutsideOfPaintingStays) {
     const CVColor red = cvRgb(255, 0, 0);
     list.view->window()->draw([&](CVDevice& device) { device.fillRect({50, 200, 60, 210}, red); });
     EXPECT_EQ(list.seen().pixel({55, 205}), red);
-    list.view->InvalidateAll(true);
+    list.view->invalidateAll(true);
     EXPECT_NE(list.seen().pixel({55, 205}), red);
 }
 

@@ -83,11 +83,11 @@ TEST(SharedRows, ChangesThroughAnyReportFollowTheOwnersDefinition) {
 // Takes the place of a report's window.
 struct Watcher : RFReportView {
     explicit Watcher(const HostedReport& report) : renderer(rfRendererOf(*report.report)), window(renderer.view()) {
-        renderer.AttachView(this);
+        renderer.attachView(this);
     }
-    ~Watcher() override { renderer.AttachView(window); }
+    ~Watcher() override { renderer.attachView(window); }
     void Invalidate(const CVRect&, bool) override { isAsked = true; }
-    void InvalidateAll(bool) override { isAsked = true; }
+    void invalidateAll(bool) override { isAsked = true; }
     void Update() override {}
     bool wasAskedToPaint() { return std::exchange(isAsked, false); }
 

@@ -49,7 +49,7 @@ protected:
         };
         return rfRetrieve(report->window, nullptr, 0);
     }
-    void change(int row, const std::string& bytes) { report->report->columns->primary.ChangeBlob(row - 1, 3, bytes); }
+    void change(int row, const std::string& bytes) { report->report->columns->primary.changeBlob(row - 1, 3, bytes); }
     RFRowframe& rows() { return *report->report->rowframe; }
 
     std::string retrieve = kRetrieve;
@@ -87,7 +87,7 @@ TEST_P(Blobs, GoWithCopiesAndNewKeysAndTheirFilesEndWithThem) {
     ASSERT_EQ(temporary.fileCount(), 1);
     EXPECT_EQ(std::filesystem::directory_iterator(temporary.path)->status().permissions(),
               std::filesystem::perms(0600));
-    rows().CopyRows(1, 1, 0, *report->report, 4, 0);
+    rows().copyRows(1, 1, 0, *report->report, 4, 0);
     const int32_t four = 4, nine = 9;
     rfSetItemLong(report->window, 4, 1, &four);
     rfSetItemLong(report->window, 2, 1, &nine);
@@ -237,7 +237,7 @@ TEST(BlobObjects, StatementsAreCheckedAndWrittenBack) {
 TEST(BlobObjects, TravelWithTheChangesOfTheirRows) {
     const HostedReport sender(blobReport(kPicture)), receiver(blobReport(kPicture, ")"));
     sender.report->rowframe->ResetUpdate();
-    sender.report->columns->primary.ChangeBlob(1, 3, "abc");
+    sender.report->columns->primary.changeBlob(1, 3, "abc");
     int rowCount = 0;
     const std::vector<std::byte> changes = sender.report->rowframe->GetChangeBlob(rowCount);
     const std::string_view bytes(reinterpret_cast<const char*>(changes.data()), changes.size());

@@ -199,7 +199,7 @@ TEST(GridColumns, AreMovedWithTheirPlaceInTheTabOrder) {
         grid.modify("name.tabsequence=3 city.tabsequence=4");
         const std::string before = grid.ask("rowframe.table.gridcolumns");
         const bool moves = *test.columns != 0;
-        EXPECT_EQ(rfLayoutOf(grid.report().instance).gridColumns->Move(test.column, test.before), moves);
+        EXPECT_EQ(rfLayoutOf(grid.report().instance).gridColumns->move(test.column, test.before), moves);
         EXPECT_EQ(grid.ask("rowframe.table.gridcolumns"), moves ? test.columns : before);
         const bool isCityFirst = grid.place("city") < grid.place("name") && grid.place("city")[0] == '2';
         EXPECT_EQ(grid.ask("name.tabsequence city.tabsequence"), !moves ? "3\n4" : isCityFirst ? "20\n10" : "10\n20");
@@ -246,7 +246,7 @@ TEST(GridColumns, AreNotCutByTheEdgesOfSheets) {
                           {55, {2, 112, 167}, 207}}; // the first is wider than a sheet
     Grid grid;
     for (const Case& test : cases) {
-        rfLayoutOf(grid.report().instance).gridColumns->BreakAtSheets(test.sheetWidth);
+        rfLayoutOf(grid.report().instance).gridColumns->breakAtSheets(test.sheetWidth);
         std::vector<int> lefts;
         for (const char16_t* name : {u"name", u"city", u"double"})
             lefts.push_back(rfObjectRowX(*grid.instance, *grid.report().FindObjectByName(name), 0));

@@ -20,7 +20,7 @@ TEST(Growing, RowsTakeTheHeightOfTheirTexts) {
                          {{"short"}, {"a text that needs several lines in a column as narrow as this one"}, {"short"}});
     ASSERT_TRUE(report.instance);
     report.layOut(200, 300);
-    const int line = report.instance->columns->columns[1].object->GetFont(*report.instance, 0).metrics().height;
+    const int line = report.instance->columns->columns[1].object->fontAt(*report.instance, 0).metrics().height;
     EXPECT_EQ(report.row(0).height, std::max(20, line + 6)) << "the space below stays";
     EXPECT_GE(report.row(1).height, 4 * line + 6);
     EXPECT_EQ((report.row(1).height - 6) % line, 0);

@@ -49,7 +49,7 @@ TEST_F(HostFunctions, DrawWithinTheirField) {
 
 TEST_F(HostFunctions, TakeTheRowsAwayWhileTheCurrentTextIsMade) {
     m_host.add(u"clear", VmType::text, {}, [&](std::span<const VmValue>) {
-        m_report->report().ResetRows();
+        m_report->report().resetRows();
         return VmValue(VmType::text, RFValueView::ofText(u"0"));
     });
     PaintedReport& report = m_report.emplace(
@@ -81,7 +81,7 @@ TEST_F(HostFunctions, CannotTakeAwayTheColumnWhoseTextIsRead) {
 TEST_F(HostFunctions, CannotTakeAwayWhatIsBeingPainted) {
     PaintedReport& report = open([&] {
         EXPECT_TRUE(rfInstanceModify(*m_report->instance, u"destroy field"));
-        m_report->report().ResetRows();
+        m_report->report().resetRows();
     });
     expectPixels(report.paint(50, 80), {{{9, 60}, kBlack}});
     EXPECT_FALSE(rfInstanceModify(*report.instance, u"destroy field"));
@@ -135,7 +135,7 @@ TEST_F(HostFunctions, RunUnderTheWaitCursorWhenThereIsAWindow) {
     report.report().Sort();
     EXPECT_FALSE(isWaiting);
 
-    rfRendererOf(*report.instance).AttachView(&m_view);
+    rfRendererOf(*report.instance).attachView(&m_view);
     report.report().Sort();
     EXPECT_TRUE(isWaiting);
     EXPECT_FALSE(QGuiApplication::overrideCursor());

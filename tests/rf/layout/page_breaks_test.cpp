@@ -172,7 +172,7 @@ TEST(PageBreaks, ATextMayFillABook) {
                          {{text}, {"short"}});
     report.beginPrinting();
     report.layOut(300, 100);
-    const int line = report.instance->columns->columns[1].object->GetFont(*report.instance, 0).metrics().height;
+    const int line = report.instance->columns->columns[1].object->fontAt(*report.instance, 0).metrics().height;
     EXPECT_GE(report.row(0).height, kLines * line);
 }
 

@@ -31,9 +31,9 @@ struct Sale {
 // Stands for a window, and notes what it is asked for.
 struct NotingView : RFReportView {
     void Invalidate(const CVRect&, bool) override {}
-    void InvalidateAll(bool) override { ++repaints; }
+    void invalidateAll(bool) override { ++repaints; }
     void Update() override {}
-    void InvalidateLater(const CVRect&, std::chrono::milliseconds after) override { delay = after; }
+    void invalidateLater(const CVRect&, std::chrono::milliseconds after) override { delay = after; }
 
     int repaints = 0;
     std::chrono::milliseconds delay{0};

@@ -81,7 +81,7 @@ TEST_F(Pictures, ThatMoveGoOnAlsoWithATransparentColour) {
                          "bitmap(band=detail filename=\"" +
                              m_file + R"(" x="0" y="0" width="40" height="40" transparentcolor="255"))",
                          {{"row"}});
-    rfRendererOf(*report.instance).AttachView(&view);
+    rfRendererOf(*report.instance).attachView(&view);
     const CVColor first = report.paint(100, 50).pixel({5, 5});
     bool hasChanged = false;
     for (int tries = 0; tries < 20 && !hasChanged && view.delay.count() > 0; ++tries) {

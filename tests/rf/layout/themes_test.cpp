@@ -35,7 +35,7 @@ protected:
         write(theme);
         m_settings.emplace(ShrFromUtf8("[Theme]\nFile=" + m_file + "\nStyle=" + styles));
         m_report.emplace(statements, std::vector<Sale>{{kBlock, "Y"}}, "units=1 " + settings);
-        rfRendererOf(*m_report->instance).AttachView(&m_view);
+        rfRendererOf(*m_report->instance).attachView(&m_view);
         return *m_report;
     }
     CVPicture paint() { return m_report->paint(120, 80); }
@@ -161,11 +161,11 @@ TEST_F(Themes, BelongToTheWindowAndFollowTheirFile) {
     write("[report/column]\nbackground=#0000FF");
     expectPixels(paint(), {{kInGround, kRed}}, "before it is told");
     m_view.repaints = 0;
-    rfRendererOf(instance).ReopenTheme();
+    rfRendererOf(instance).reopenTheme();
     EXPECT_EQ(m_view.repaints, 1);
     expectPixels(paint(), {{kInGround, kBlue}});
 
-    rfRendererOf(instance).AttachView(nullptr);
+    rfRendererOf(instance).attachView(nullptr);
     expectPixels(paint(), {{kInGround, kYellow}}, "without a window");
 }
 

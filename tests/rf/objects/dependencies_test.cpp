@@ -64,7 +64,7 @@ TEST(Dependencies, FollowTheExpressions) {
 // What a window is asked to paint again.
 struct View : RFReportView {
     void Invalidate(const CVRect& area, bool) override { areas.push_back(area); }
-    void InvalidateAll(bool) override { isWhole = true; }
+    void invalidateAll(bool) override { isWhole = true; }
     void Update() override {}
 
     std::vector<CVRect> areas;
@@ -87,7 +87,7 @@ data("a", 1, null, "b", 2, null, "c", 3, null))--",
         instance->view.width = instance->view.height = 200;
         instance->rowframe->Relayout(true);
         rfInstanceComputeVisibleRows(*instance);
-        rfRendererOf(*instance).AttachView(&view);
+        rfRendererOf(*instance).attachView(&view);
     }
 
     View view;

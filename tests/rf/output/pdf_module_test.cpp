@@ -38,7 +38,7 @@ protected:
     bool write(const RFNativePdfRequest& request, CHalcyraPDFDllManageEx& module) {
         if (!module.Begin(request, m_file.u16string(), {400, 300}, true))
             return false;
-        module.SetDocInfo(request, u"Sales & <more>", u"tests", u"sv");
+        module.setDocInfo(request, u"Sales & <more>", u"tests", u"sv");
         return module.SavePageEx(page(u"Number one")) && module.SavePageEx(page(u"Number two")) && module.Finish();
     }
     bool write(const RFNativePdfRequest& request) {
@@ -110,7 +110,7 @@ TEST_F(PdfModule, KeepsADocumentInMemory) {
     CHalcyraPDFDllManageEx module;
     ASSERT_TRUE(write(request, module));
     EXPECT_FALSE(std::filesystem::exists(m_file));
-    const std::vector<std::byte> bytes = module.TakeBuffer();
+    const std::vector<std::byte> bytes = module.takeBuffer();
     ASSERT_GT(bytes.size(), 1000u);
     EXPECT_EQ(std::to_integer<char>(bytes[0]), '%');
 }

@@ -151,7 +151,7 @@ TEST_F(PrintJob, StopsWhenItIsCancelled) {
     int64_t sheetsAtTheEnd = -1;
     instance().events.handler = [&](RFInstance& report, RFEventCode code) {
         if (code == RFEventCode::printPage && report.events.arguments[0].number == 2)
-            report.printJob->Cancel();
+            report.printJob->cancel();
         if (code == RFEventCode::printEnd)
             sheetsAtTheEnd = report.events.arguments[0].number;
     };

@@ -23,7 +23,7 @@ struct ReadForm : Form {
         : Form(definition, style), root(static_cast<Element*>(CreateRowframeProvider(window))) {
         listen(true);
         root->childCount();
-        control().EditorChanged();
+        control().editorChanged();
         wait();
         told().clear();
     }

@@ -121,11 +121,11 @@ TEST(Reading, PlacesFollowScrollingAndPanes) {
     EXPECT_EQ(far->rect(), QRect(form.onScreen({494, 621}), QSize(80, 18)));
     EXPECT_TRUE(far->state().offscreen && far->state().invisible);
     form.news();
-    form.control().SetViewPosition(RFViewPosition::down, 580);
+    form.control().setViewPosition(RFViewPosition::down, 580);
     EXPECT_THAT(form.news(), Contains("scrolled"));
     EXPECT_TRUE(first->state().offscreen);
-    form.control().SetViewPosition(RFViewPosition::split, 100);
-    form.control().SetViewPosition(RFViewPosition::secondAcross, 9999);
+    form.control().setViewPosition(RFViewPosition::split, 100);
+    form.control().setViewPosition(RFViewPosition::secondAcross, 9999);
     EXPECT_FALSE(far->state().offscreen);
     EXPECT_EQ(far->rect().top(), form.onScreen({0, 41}).y());
     EXPECT_EQ(form.root->childAt(far->rect().center().x(), far->rect().center().y()), far);

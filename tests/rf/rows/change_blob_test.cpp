@@ -51,14 +51,14 @@ std::string hex(std::span<const std::byte> bytes) {
 
 } // namespace
 
-TEST(ChangeBlob, ValuesAreWrittenHighestByteFirst) {
+TEST(changeBlob, ValuesAreWrittenHighestByteFirst) {
     RF_MI_DATA_BLOB stream;
     stream.WriteInt32(258);
     stream.WriteInt16(-2);
     stream.WriteText(u"abc");
     stream.WriteDouble(1);
-    stream.WriteDateTime(RFDateTime::dateTime(2024, 1, 31, 10, 20, 30, 7));
-    stream.WriteDecimal(RFDecimal::fromInteger(1));
+    stream.writeDateTime(RFDateTime::dateTime(2024, 1, 31, 10, 20, 30, 7));
+    stream.writeDecimal(RFDecimal::fromInteger(1));
     EXPECT_EQ(hex(stream.takeBytes()), "00000102"
                                        "FFFE"
                                        "000000040061006200630000"
@@ -68,7 +68,7 @@ TEST(ChangeBlob, ValuesAreWrittenHighestByteFirst) {
 }
 
 // Worked out by hand from the rules of the format.
-TEST(ChangeBlob, TheWholeBlock) {
+TEST(changeBlob, TheWholeBlock) {
     TestReport report({{u"name", RFValueType::string}, {u"price", RFValueType::number}});
     report.add({u"x", u""});
     report.add({u"untouched", u"1"});
@@ -102,7 +102,7 @@ TEST(ChangeBlob, TheWholeBlock) {
                            text(u"DELETE") + "00000000" + text(u"FILTER") + "00000000");
 }
 
-TEST(ChangeBlob, CarriesChangesToAnotherCopy) {
+TEST(changeBlob, CarriesChangesToAnotherCopy) {
     Orders client, server;
     RFRowframe& rowframe = client.rowframe();
     client.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
@@ -136,13 +136,13 @@ TEST(ChangeBlob, CarriesChangesToAnotherCopy) {
 
     // A copy without rows takes them as they come.
     Orders empty;
-    empty.rowframe().ResetRows();
+    empty.rowframe().resetRows();
     EXPECT_EQ(empty.rowframe().SetChangeBlob(client.changes()), 0);
     EXPECT_EQ(empty.column(1), u"5,1");
 }
 
 // Rows of a report that has saved before, some of which changed again.
-TEST(ChangeBlob, WhatWasSavedBeforeHidesNoChange) {
+TEST(changeBlob, WhatWasSavedBeforeHidesNoChange) {
     Orders client, server;
     for (int row = 0; row < 4; row++)
         client.table().primary.row(row).flags.set(RFRowFlag::written);
@@ -154,7 +154,7 @@ TEST(ChangeBlob, WhatWasSavedBeforeHidesNoChange) {
     EXPECT_EQ(server.table().primary.row(0).status(), RFRowStatus::dataModified);
 }
 
-TEST(ChangeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
+TEST(changeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
     Orders client, server;
     client.rename(0, u"A");
     client.rowframe().DeleteRow(2);
@@ -190,7 +190,7 @@ TEST(ChangeBlob, WhatTheSenderSavedLeavesOtherChangesUnsaved) {
 }
 
 // Two copies send their changes to a third, which has not saved yet.
-TEST(ChangeBlob, WhatOneCopySavedSaysNothingOfTheChangesOfOthers) {
+TEST(changeBlob, WhatOneCopySavedSaysNothingOfTheChangesOfOthers) {
     Orders first, second, server;
     first.rename(2, u"C");
     first.rowframe().DeleteRow(2);
@@ -205,7 +205,7 @@ TEST(ChangeBlob, WhatOneCopySavedSaysNothingOfTheChangesOfOthers) {
     EXPECT_EQ(server.unsaved(), "C1D1new3b-");
     first.rename(0, u"copy");
     first.changes();
-    first.table().primary.SetRowStatus(0, RFRowStatus::newModified);
+    first.table().primary.setRowStatus(0, RFRowStatus::newModified);
     first.rename(3, u"newer");
     EXPECT_EQ(first.rowframe().SetChangeBlob(changes), 0);
     EXPECT_EQ(first.table().primary.row(3).status(), RFRowStatus::newModified) << "nobody has inserted it";
@@ -213,7 +213,7 @@ TEST(ChangeBlob, WhatOneCopySavedSaysNothingOfTheChangesOfOthers) {
 }
 
 // Nor is it forgotten: each answer names it to whoever asked.
-TEST(ChangeBlob, ADeletionThatIsDoneIsNotDoneAgain) {
+TEST(changeBlob, ADeletionThatIsDoneIsNotDoneAgain) {
     Orders client, other, server;
     client.rowframe().DeleteRow(2);
     EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
@@ -230,7 +230,7 @@ TEST(ChangeBlob, ADeletionThatIsDoneIsNotDoneAgain) {
 }
 
 // Otherwise the next update would look for values that the database has no more.
-TEST(ChangeBlob, RowsThatChangeWhileTheyAreSavedKnowWhatWasSaved) {
+TEST(changeBlob, RowsThatChangeWhileTheyAreSavedKnowWhatWasSaved) {
     Orders client, server;
     RFDataBuffer &rows = client.table().primary, &deleted = client.table().deleted;
     client.rowframe().InsertRow(0);
@@ -255,22 +255,22 @@ TEST(ChangeBlob, RowsThatChangeWhileTheyAreSavedKnowWhatWasSaved) {
 }
 
 // Marks that are set by hand are changes too.
-TEST(ChangeBlob, RowsThatAreMarkedWhileTheyAreSavedKnowWhatWasSaved) {
+TEST(changeBlob, RowsThatAreMarkedWhileTheyAreSavedKnowWhatWasSaved) {
     Orders client, server;
     RFDataBuffer& rows = client.table().primary;
     client.rename(0, u"A");
     client.rename(1, u"B");
     EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
     server.save();
-    rows.SetRowStatus(0, RFRowStatus::dataModified);
-    rows.SetColumnModified(1, 3, true);
+    rows.setRowStatus(0, RFRowStatus::dataModified);
+    rows.setColumnModified(1, 3, true);
     EXPECT_EQ(client.rowframe().SetChangeBlob(server.changes()), 0);
     EXPECT_EQ(client.unsaved(), "A1B1");
     EXPECT_EQ(rows.item(0, 2, true).text, u"A");
     EXPECT_EQ(rows.item(1, 2, true).text, u"B");
 }
 
-TEST(ChangeBlob, ADeletionCanBeWithdrawn) {
+TEST(changeBlob, ADeletionCanBeWithdrawn) {
     for (const bool isTooLate : {false, true}) {
         Orders client, server;
         client.rowframe().DeleteRow(2);
@@ -287,7 +287,7 @@ TEST(ChangeBlob, ADeletionCanBeWithdrawn) {
 }
 
 // It could not save them, and changed them for itself. What is sent last counts.
-TEST(ChangeBlob, AServerThatChangesRowsHearsOfLaterChanges) {
+TEST(changeBlob, AServerThatChangesRowsHearsOfLaterChanges) {
     Orders client, server;
     client.rename(1, u"B");
     client.rename(2, u"C");
@@ -301,7 +301,7 @@ TEST(ChangeBlob, AServerThatChangesRowsHearsOfLaterChanges) {
 }
 
 // Answers hold no values of saved rows, and the next update has to find the row.
-TEST(ChangeBlob, NumbersFromTheDatabaseStay) {
+TEST(changeBlob, NumbersFromTheDatabaseStay) {
     Orders client, server;
     for (Orders* copy : {&client, &server})
         copy->table().columns[1].flags.set(RFColumnFlag::identity);
@@ -317,7 +317,7 @@ TEST(ChangeBlob, NumbersFromTheDatabaseStay) {
 }
 
 // Where the server could not insert it, it must not try again.
-TEST(ChangeBlob, ANewRowThatWasSentCanBeDeleted) {
+TEST(changeBlob, ANewRowThatWasSentCanBeDeleted) {
     for (const bool isInserted : {false, true}) {
         Orders client, server;
         client.rowframe().InsertRow(0);
@@ -334,7 +334,7 @@ TEST(ChangeBlob, ANewRowThatWasSentCanBeDeleted) {
     }
 }
 
-TEST(ChangeBlob, BothCopiesSpeakOfARowByTheSameId) {
+TEST(changeBlob, BothCopiesSpeakOfARowByTheSameId) {
     Orders client, server;
     client.rowframe().InsertRow(0);
     client.rowframe().DeleteRow(5);
@@ -346,7 +346,7 @@ TEST(ChangeBlob, BothCopiesSpeakOfARowByTheSameId) {
     EXPECT_EQ(server.column(2), u"a,b,c,d,E");
 
     // A server that has no rows of its own gives back what it could not save.
-    server.rowframe().ResetRows();
+    server.rowframe().resetRows();
     client.rename(2, u"C");
     EXPECT_EQ(server.rowframe().SetChangeBlob(client.changes()), 0);
     server.rename(0, u"checked");
@@ -354,7 +354,7 @@ TEST(ChangeBlob, BothCopiesSpeakOfARowByTheSameId) {
     EXPECT_EQ(client.column(2), u"a,b,checked,d,E");
 }
 
-TEST(ChangeBlob, RefusesWhatDoesNotFit) {
+TEST(changeBlob, RefusesWhatDoesNotFit) {
     Orders client;
     EXPECT_TRUE(client.changes().empty());
     client.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"A"));
@@ -374,7 +374,7 @@ TEST(ChangeBlob, RefusesWhatDoesNotFit) {
     }
 }
 
-TEST(ChangeBlob, RefusesDecimalsThatNoTextCanShow) {
+TEST(changeBlob, RefusesDecimalsThatNoTextCanShow) {
     struct Prices : TestReport {
         Prices() : TestReport({TestColumn{u"price", RFValueType::decimal}}) {}
     };
@@ -384,7 +384,7 @@ TEST(ChangeBlob, RefusesDecimalsThatNoTextCanShow) {
     int count = 0;
     const std::vector<std::byte> good = client.rowframe().GetChangeBlob(count);
     RF_MI_DATA_BLOB two;
-    two.WriteDecimal(RFDecimal::fromInteger(2));
+    two.writeDecimal(RFDecimal::fromInteger(2));
     const auto at = std::ranges::search(good, two.takeBytes()).begin() - good.begin();
     // The highest of its digits, and how many of them stand behind the point.
     for (const auto& [byte, value] : {std::pair(12, 0x80), {15, 31 << 2}, {15, 9 << 2}}) {

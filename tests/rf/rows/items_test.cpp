@@ -35,7 +35,7 @@ TEST(Items, AChangeKeepsWhatWasRetrieved) {
     rows.SetItemKeepOriginal(0, 1, RFValueView::ofLong(2));
     EXPECT_TRUE(rows.row(0).flags.has(RFRowFlag::keyChanged));
 
-    rows.SetRowStatus(0, RFRowStatus::notModified);
+    rows.setRowStatus(0, RFRowStatus::notModified);
     EXPECT_EQ(rows.item(0, 2, true).text, u"three") << "the update made it the stored value";
     EXPECT_EQ(rows.row(0).flags.word(), 0);
 }
@@ -49,7 +49,7 @@ TEST(Items, ANewRowHasNoOriginals) {
     EXPECT_EQ(rows.row(0).status(), RFRowStatus::newModified);
     EXPECT_EQ(rows.item(0, 1, true).longInteger, 7);
     EXPECT_FALSE(rows.row(0).flags.has(RFRowFlag::keyChanged));
-    rows.SetRowStatus(0, RFRowStatus::notModified);
+    rows.setRowStatus(0, RFRowStatus::notModified);
     EXPECT_EQ(rows.row(0).status(), RFRowStatus::isNew) << "it is still not in the database";
 }
 

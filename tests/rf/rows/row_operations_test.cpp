@@ -52,7 +52,7 @@ TEST(RowOperations, MovesWithinABuffer) {
         EXPECT_EQ(report.rows(), c.expected) << c.first << "-" << c.last << " before " << c.before;
     }
     Numbers report(4);
-    EXPECT_EQ(report.rowframe().CopyRows(2, 3, kPrimary, report.instance, 3, kPrimary), 0);
+    EXPECT_EQ(report.rowframe().copyRows(2, 3, kPrimary, report.instance, 3, kPrimary), 0);
     EXPECT_EQ(report.rows(), u"1,2,2,3,3,4");
 }
 
@@ -90,7 +90,7 @@ TEST(RowOperations, RowIds) {
     EXPECT_EQ(rowframe.GetRowFromRowId(1, kPrimary), 0);
     EXPECT_EQ(rowframe.GetRowFromRowId(1, kDeleted), 1);
     EXPECT_EQ(rowframe.GetRowFromRowId(4, kPrimary), -1);
-    rowframe.ResetRows();
+    rowframe.resetRows();
     report.add({u"9"});
     EXPECT_EQ(rowframe.GetRowIdFromRow(1, kPrimary), 1);
 }
@@ -141,7 +141,7 @@ TEST(RowOperations, NothingMovesDuringAPass) {
         EXPECT_EQ(report.rowframe().DeleteRow(1), -1);
         EXPECT_EQ(report.rowframe().DiscardRows(1, 1), -5);
         EXPECT_EQ(report.rowframe().ApplyFilter(), -1);
-        report.rowframe().ResetRows();
+        report.rowframe().resetRows();
     }
     EXPECT_EQ(report.rows(), u"1,2,3");
 }

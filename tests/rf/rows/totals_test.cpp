@@ -210,7 +210,7 @@ TEST(Groups, OrderedByTheirTotals) {
     EXPECT_EQ(report.value(u"sum(n for group 1)", 2), "5");
     const auto compare = [&](int row, int other) { return rfCompareRowsByGroups(report.instance, row, other); };
     EXPECT_EQ(std::vector({compare(0, 1), compare(4, 3), compare(3, 2), compare(2, 2)}), (std::vector{-1, 1, 1, 0}));
-    report.rowframe().ResetRows();
+    report.rowframe().resetRows();
     EXPECT_EQ(report.value(u"sum(n for group 1)"), "-");
 }
 

@@ -580,7 +580,7 @@ TEST_F(ReportFile, RowsOfADefinitionAreStoredWithIt) {
     running.report->rowframe->SetFilter(u"code > 1");
     running.report->rowframe->ApplyFilter();
     EXPECT_EQ(rowsOf(*libraryCopyOf(*running.report)), "-,2,-, -,3,three, -,1,one, |||");
-    running.report->rowframe->ResetRows();
+    running.report->rowframe->resetRows();
     running.report->rowframe->InsertRow(0);
     EXPECT_EQ(rowsOf(*libraryCopyOf(*running.report)), "|||") << "these came otherwise";
 

@@ -17,7 +17,7 @@ Result withAxis(RFGraph graph, int32_t kind, Operation operation) {
 template <typename Operation>
 int32_t changeAxis(RFGraph graph, int32_t kind, Operation operation) {
     return withAxis(graph, kind, [&](BGRGRAPH& chart, BGRAXIS& axis) {
-        chart.MarkChanged();
+        chart.markChanged();
         return operation(axis);
     });
 }

@@ -144,14 +144,14 @@ int32_t ZIV_SetHWND(RFGraph graph, RFWindow window) {
 
 int32_t ZIV_CreateTestData(RFGraph graph) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
-        chart.CreateSampleData(BGRSampleData::test);
+        chart.createSampleData(BGRSampleData::test);
         return kGraphDone;
     });
 }
 
 int32_t ZIV_CreateSampleData(RFGraph graph, int32_t threeSeries) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
-        chart.CreateSampleData(threeSeries ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
+        chart.createSampleData(threeSeries ? BGRSampleData::threeSeries : BGRSampleData::oneSeries);
         return kGraphDone;
     });
 }
@@ -214,7 +214,7 @@ int32_t ZIV_InvertPainterObject(RFGraph graph, RFWindow window, int32_t x, int32
     return withGraph(graph, [&](BGRGRAPH& chart) {
         if (kind == kNoPart)
             return kGraphDone;
-        const std::vector<CVPoint> outline = chart.GetPainterOutline(BGRObjectKind(kind));
+        const std::vector<CVPoint> outline = chart.painterOutline(BGRObjectKind(kind));
         RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
         if (outline.empty() || !control || !control->window())
             return zivRefuse(u"The chart has no such part, or there is no window.");

@@ -84,7 +84,7 @@ int32_t give(Answer* answer, const Value& value) {
 template <typename Setting, typename Value>
 int32_t store(BGRGRAPH& chart, Setting& setting, const Value& value) {
     setting = static_cast<Setting>(value);
-    chart.MarkChanged();
+    chart.markChanged();
     return kGraphDone;
 }
 

@@ -219,7 +219,7 @@ int16_t ZIV_GetPropertyPages(GraphPropertyRequest* request) {
         return -2;
     return int16_t(withGraph(copy, [&](BGRGRAPH& chart) {
         if (chart.GetPointCount() == 0)
-            chart.CreateSampleData(BGRSampleData::test);
+            chart.createSampleData(BGRSampleData::test);
         HostedPages& pages = allHosted().emplace_back(
             HostedPages{request, copy, BGRText(request->kind == kText ? request->object : ZIV_TITLE)});
         describePages(pages);

@@ -35,7 +35,7 @@ const RFValue* valueOf(const BGRGRAPH& chart, int series, int position, int what
     const BGRITEM* point = chart.GetSeries(series) ? chart.GetSeries(series)->GetItem(position) : nullptr;
     const RFValue* value = !point                    ? nullptr
                            : what == ZIV_OF_VALUE    ? &point->y
-                           : what == ZIV_OF_CATEGORY ? chart.GetXValue(*point, position)
+                           : what == ZIV_OF_CATEGORY ? chart.xValue(*point, position)
                                                      : nullptr;
     return value && !value->isNull() ? value : nullptr;
 }

@@ -21,7 +21,7 @@ void ScriptedChart::redraw() const {
         m_control->redraw(m_control->user);
     rfWithReport(m_report, 0, [](RFRowframe& report) {
         RFRenderingEngine& renderer = rfRendererOf(report.instance);
-        renderer.InvalidateAll(false);
+        renderer.invalidateAll(false);
         if (!report.instance.columns->rows().isInPass()) // not in the middle of painting
             renderer.Update();
         return 0;
@@ -106,7 +106,7 @@ int32_t zivGetSeriesLabelling(RFGraph graph, int32_t number, int32_t* isOn) {
 }
 
 int32_t zivSetSeriesLabelling(RFGraph graph, int32_t number, int32_t isOn) {
-    return withSeries(graph, number, [&](BGRGRAPH&, BGRSERIES& series) { return series.SetLabelling(isOn), isOn; });
+    return withSeries(graph, number, [&](BGRGRAPH&, BGRSERIES& series) { return series.setLabelling(isOn), isOn; });
 }
 
 int32_t zivGetItemLabelling(RFGraph graph, int32_t number, int32_t position, int32_t* isOn) {

@@ -63,7 +63,7 @@ const void* ZIV_GetSeriesBySequence(RFGraph graph, int32_t series) {
 int32_t ZIV_SetSeriesName(RFGraph graph, int32_t series, const char16_t* name) {
     return withSeries(graph, series, [&](BGRGRAPH& chart, BGRSERIES& found) {
         if (name)
-            chart.RenameSeries(found, name);
+            chart.renameSeries(found, name);
         return name ? kGraphDone : zivRefuse(kNoName);
     });
 }
@@ -201,7 +201,7 @@ int32_t ZIV_SetCategoryLabel(RFGraph graph, int32_t category, const char16_t* la
 
 const char16_t* ZIV_GetCategoryLabel(RFGraph graph, int32_t category) {
     return withGraph<const char16_t*>(graph, [&](BGRGRAPH& chart) {
-        const std::u16string* label = chart.categories.GetLabel(category);
+        const std::u16string* label = chart.categories.label(category);
         return label ? label->c_str() : nullptr;
     });
 }

@@ -14,7 +14,7 @@ template <auto Member>
 int32_t set(RFGraph graph, int32_t value, int32_t answer = kGraphDone) {
     return withGraph(graph, [&](BGRGRAPH& chart) {
         if (std::exchange(chart.*Member, value) != value || answer == kGraphDone)
-            chart.MarkChanged();
+            chart.markChanged();
         return answer;
     });
 }
@@ -292,7 +292,7 @@ int32_t ZIV_SetDisplayAttributes(RFGraph graph, int32_t text, const RFGraphText*
             return zivRefuse(kNoSettings);
         zivApplySettings(look, *record);
         chart.EnsureDefaultExpressions();
-        chart.MarkChanged();
+        chart.markChanged();
         return kGraphDone;
     });
 }

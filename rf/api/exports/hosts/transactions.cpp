@@ -88,7 +88,7 @@ int rfLendTransaction(RFRowframe& report, const void* address) {
         return RF_UNKNOWN;
     if (HostTransaction* hosts = ShrLive<HostTransaction>::find(address)) {
         keepFor(report.instance, *hosts);
-        keepFor(report.RowOwner().instance, *hosts);
+        keepFor(report.rowOwner().instance, *hosts);
     }
     report.SetTransaction(transaction);
     return 0;

@@ -206,7 +206,7 @@ bool applyToReportOrTemplates(RFModifyContext& context, std::u16string_view requ
 
 void rfModifyDestroyObject(RFModifyContext& context, RFGob& object) {
     RFInstance& instance = context.instance;
-    instance.rowframe->ForgetObjectName(object);
+    instance.rowframe->forgetObjectName(object);
     std::erase(context.changedObjects, &object);
     object.Release(instance);
     bool isSummary = object.band->kind == RFBandKind::summary;

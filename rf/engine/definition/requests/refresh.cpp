@@ -70,8 +70,8 @@ void rfModifyRefresh(RFModifyContext& context) {
             instance.isLayoutStale = true;
     }
     if (!instance.isRedrawOff && (context.effects.has(RFModifyEffect::repaint) || context.effects.hasAny(kMovesRows)))
-        instance.display->InvalidateAll();
-    instance.display->EditorChanged();
+        instance.display->invalidateAll();
+    instance.display->editorChanged();
     if (!context.changedObjects.empty() && !instance.columns->rows().isInPass())
         rfDropDownAutoRetrieve(instance);
 }

@@ -252,7 +252,7 @@ RFOutcome RFRowframe::ModifySetting(RFModifyContext& context, std::u16string_vie
 }
 
 void RFRowframe::afterChange(RFModifyContext& context, const RFAttribute& attribute) {
-    SettleSettings();
+    settleSettings();
     if (attribute.name == u"processing")
         placeFields(context, *this);
     instance.tracksPointer |= settings.pointer != nullptr;
@@ -262,7 +262,7 @@ void RFRowframe::afterChange(RFModifyContext& context, const RFAttribute& attrib
         settings.print.previewFitsWindow = settings.print.previewZoom < 0;
 }
 
-void RFRowframe::SettleSettings() {
+void RFRowframe::settleSettings() {
     if (settings.background.brushMode < 1 || settings.background.brushMode > 6)
         settings.background.brushMode = 0;
     settings.grid.lineColor = int16_t(settings.grid.lineColor);

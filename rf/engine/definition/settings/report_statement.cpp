@@ -34,7 +34,7 @@ bool rfSyntaxParseRowframe(RFCompileContext& context) {
     startAgain(report);
     if (!report.attributes().parse(context, report))
         return false;
-    report.SettleSettings();
+    report.settleSettings();
     report.instance.tracksPointer |= report.settings.pointer != nullptr;
     ++report.instance.metricsGeneration;
     return true;

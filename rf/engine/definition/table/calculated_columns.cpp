@@ -55,10 +55,10 @@ void replaceObjects(RFRowframe& report, const RFColumnTable& table) {
                 continue;
             if (shown.name.empty() && !report.FindObjectByName(column.name))
                 shown.name = column.name;
-            report.ForgetObjectName(shown);
+            report.forgetObjectName(shown);
             object = computedFieldLike(shown, column.compute);
             report.IndexObjectName(*object);
-            object->Join(context);
+            object->join(context);
         }
     });
 }

@@ -38,7 +38,7 @@ void describeColumns(RFDescribeContext& context, const RFAttribute&, const void*
         if (&column == &instance.columns->columns.front() || column.isDeleted())
             continue;
         if (column.name.empty())
-            column.name = instance.rowframe->MakeUniqueName();
+            column.name = instance.rowframe->makeUniqueName();
         if (!names.empty())
             names += u'\t';
         names += column.name;

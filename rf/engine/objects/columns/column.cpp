@@ -203,8 +203,8 @@ bool RFColumnGob::finishStatement(RFCompileContext& context) {
     return RFDataGob::finishStatement(context);
 }
 
-void RFColumnGob::Join(RFCompileContext& context) {
-    RFDataGob::Join(context);
+void RFColumnGob::join(RFCompileContext& context) {
+    RFDataGob::join(context);
     RFColumnDef& definition = definitionOf(context.instance, *this);
     if (definition.object)
         definition.hasSeveralObjects = true;

@@ -16,7 +16,7 @@ public:
     int Accept(IRFVisitor&) override;
     std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const override;
     int32_t GetRowWidth(RFInstance&, int row) const override;
-    void Join(RFCompileContext&) override;
+    void join(RFCompileContext&) override;
     void Release(RFInstance&) override;
     // An object without a band stands for a table column that is not shown.
     RFOutcome Describe(RFDescribeContext&, std::u16string_view name) const override;

@@ -45,7 +45,7 @@ void handOver(RFRowframe& old, RFRowframe& next) {
     next.SetTransaction(old.table->connection.transaction);
     RFColumnTable& table = *old.instance.columns;
     if (!table.ownsRows()) {
-        old.RowOwner().ShareData(next.instance);
+        old.rowOwner().ShareData(next.instance);
         return;
     }
     old.ApplyPendingFilter();
@@ -208,7 +208,7 @@ void rfDropDownAutoRetrieve(RFInstance& parent) {
         const RFColumnGob* column = parent.columns->columns[size_t(number)].object;
         if (!column || !column->edit.has(RFEditOption::autoRetrieve))
             continue;
-        const RFTableConnection& connection = rfConnectedReport(parent.rowframe->RowOwner()).table->connection;
+        const RFTableConnection& connection = rfConnectedReport(parent.rowframe->rowOwner()).table->connection;
         if (!connection.transaction && !connection.login.isComplete())
             return;
         const RFDropDownReport* report = RFDropDownReport::of(parent, *column);
@@ -233,7 +233,7 @@ bool rfDropDownMatchName(const RFInstance& instance, std::u16string_view name) {
 void rfDropDownChanged(const RFInstance& child) {
     if (RFInstance* owner = rfDropDownOwner(child)) {
         owner->layout->objectsChanged(); // other words may need more lines
-        owner->display->InvalidateAll();
-        owner->display->EditorChanged();
+        owner->display->invalidateAll();
+        owner->display->editorChanged();
     }
 }

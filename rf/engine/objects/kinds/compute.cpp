@@ -108,8 +108,8 @@ RFValueType RFComputeGob::valueType() const {
     return typeOf(expression).type;
 }
 
-void RFComputeGob::Join(RFCompileContext& context) {
-    RFDataGob::Join(context);
+void RFComputeGob::join(RFCompileContext& context) {
+    RFDataGob::join(context);
     auto& fields = context.instance.rowframe->computedFields;
     number = numberAt(fields.size());
     fields.push_back(this);

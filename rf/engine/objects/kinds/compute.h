@@ -10,7 +10,7 @@ public:
     const RFAttributeTable& attributes() const override;
     int Accept(IRFVisitor&) override;
     std::u16string_view GetText(RFInstance&, int row, RFShownText& buffer) const override;
-    void Join(RFCompileContext&) override;
+    void join(RFCompileContext&) override;
     void Bind(RFCompileContext&) override;
     void Release(RFInstance&) override;
 

@@ -135,7 +135,7 @@ RFInstance& rfNestedOwner(const RFInstance& instance) {
 RFRowframe& rfConnectedReport(RFRowframe& report) {
     const RFTableConnection& own = report.table->connection;
     const RFInstance* parent = own.transaction || own.login.isComplete() ? nullptr : rfNestedParent(report.instance);
-    return parent ? rfConnectedReport(parent->rowframe->RowOwner()) : report;
+    return parent ? rfConnectedReport(parent->rowframe->rowOwner()) : report;
 }
 
 void rfForEachNestedChild(const RFInstance& parent, const std::function<void(RFInstance&)>& visit) {
@@ -176,5 +176,5 @@ void rfNestedChildChanged(const RFInstance& child) {
     ++owner.states.of<RFNesting>().generation;
     ++owner.changeCount;
     owner.isLayoutStale = true;
-    owner.display->InvalidateAll();
+    owner.display->invalidateAll();
 }

@@ -169,8 +169,8 @@ bool RFReportGob::finishStatement(RFCompileContext& context) {
 }
 
 // A report that has others inside is shown as it will be printed.
-void RFReportGob::Join(RFCompileContext& context) {
-    RFBoxGob::Join(context);
+void RFReportGob::join(RFCompileContext& context) {
+    RFBoxGob::join(context);
     RFInstance& parent = context.instance;
     parent.rowframe->nestedReports.push_back(this);
     if (!parent.rowframe->isStarted())

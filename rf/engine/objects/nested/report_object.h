@@ -16,7 +16,7 @@ public:
 
     const RFAttributeTable& attributes() const override;
     int Accept(IRFVisitor&) override;
-    void Join(RFCompileContext&) override;
+    void join(RFCompileContext&) override;
     void Release(RFInstance&) override;
     void reportEnded() override { ResetNestedData(); }
     // None without rows; a grid that slides is as wide as its columns.

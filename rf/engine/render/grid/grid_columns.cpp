@@ -192,7 +192,7 @@ void rfBuildGridColumns(RFRowframe& report) {
         return rfLayoutOf(report.instance).gridColumns.reset();
     if (!rfLayoutOf(report.instance).gridColumns)
         rfLayoutOf(report.instance).gridColumns = std::make_unique<RFGridColumns>(report.instance);
-    rfLayoutOf(report.instance).gridColumns->Build();
+    rfLayoutOf(report.instance).gridColumns->build();
 }
 
 int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object) {
@@ -202,7 +202,7 @@ int32_t rfShiftOnPaper(const RFInstance& instance, const RFGob& object) {
     return shift + (layout.gridColumns ? layout.gridColumns->shiftOnPaper(object) : 0);
 }
 
-void RFGridColumns::Build() {
+void RFGridColumns::build() {
     const RFRowPass pass(*m_instance.columns);
     RFRowframe& report = *m_instance.rowframe;
     m_columns.clear();
@@ -218,19 +218,19 @@ void RFGridColumns::Build() {
     place(false);
 }
 
-void RFGridColumns::Place() {
+void RFGridColumns::place() {
     const RFRowPass pass(*m_instance.columns);
     sizeAll();
     place(true);
 }
 
-void RFGridColumns::SortByX() {
+void RFGridColumns::sortByX() {
     const RFRowPass pass(*m_instance.columns);
     sort();
-    Place();
+    place();
 }
 
-bool RFGridColumns::Move(int column, int before) {
+bool RFGridColumns::move(int column, int before) {
     const int count = int(shown().size());
     before = std::clamp(before, 0, count);
     if (column < 0 || column >= count || before == column || before == column + 1)
@@ -251,12 +251,12 @@ bool RFGridColumns::Move(int column, int before) {
         moveBefore(header->objects, column, before == count ? int(header->objects.size()) : before);
     moveBefore(m_columns, column, before);
     renumberTabStops();
-    Place();
-    rfRendererOf(m_instance).InvalidateAll();
+    place();
+    rfRendererOf(m_instance).invalidateAll();
     return true;
 }
 
-void RFGridColumns::Resize(int index, int32_t width) {
+void RFGridColumns::resize(int index, int32_t width) {
     const RFRowPass pass(*m_instance.columns);
     const RFGridColumn& column = m_columns[size_t(index)];
     const Span before = spanOf(m_instance, *column.object);
@@ -276,7 +276,7 @@ void RFGridColumns::Resize(int index, int32_t width) {
                 object->kind == RFObjectKind::text && span.left <= before.right() && span.right() >= before.left)
                 widen(static_cast<RFBoxGob&>(*object).width);
     column.object->width = rfConstantLength(m_instance, width, RFAxis::horizontal); // an expression has had its day
-    Place();
+    place();
 }
 
 bool rfGridLinesVisible(const RFInstance& instance) {
@@ -372,7 +372,7 @@ void RFGridColumns::place(bool movesDrawings) {
         x += int64_t(units.toPixelsX(width)) + kGridGap;
     }
     hideWithColumns();
-    BreakAtSheets(m_sheetWidth, m_origin, m_frame);
+    breakAtSheets(m_sheetWidth, m_origin, m_frame);
     rfLayoutOf(report.instance).sliding.forgetNeighbours();
     if (!report.hasTabOrder)
         renumberTabStops();
@@ -392,7 +392,7 @@ std::vector<RFGob*> RFGridColumns::objectsOf(const RFGob& head) const {
     return {};
 }
 
-void RFGridColumns::Forget(const RFGob& gone) {
+void RFGridColumns::forget(const RFGob& gone) {
     std::erase_if(m_columns, [&](const RFGridColumn& column) { return column.object == &gone; });
     for (RFGridColumn& column : m_columns)
         std::erase(column.objects, &gone);
@@ -442,7 +442,7 @@ int32_t RFGridColumns::repeatNamesOfRows() {
     return width;
 }
 
-void RFGridColumns::BreakAtSheets(int32_t sheetWidth, int32_t origin, int32_t frame) {
+void RFGridColumns::breakAtSheets(int32_t sheetWidth, int32_t origin, int32_t frame) {
     m_sheetWidth = sheetWidth;
     m_origin = origin;
     m_frame = frame;
@@ -509,7 +509,7 @@ void RFGridColumns::findKeyHeadings() {
         }
 }
 
-void RFGridColumns::TurnToSheet(int across) {
+void RFGridColumns::turnToSheet(int across) {
     for (const KeyHeading& heading : m_keyHeadings) {
         const auto isOnSheet = [&](const std::pair<int32_t, int32_t>& column) {
             return (m_isFromRight ? m_widthOnPaper - column.second : column.first) / m_sheetWidth == across;
@@ -554,9 +554,9 @@ std::span<const RFGridColumn> RFGridColumns::shown() const {
 void rfArrangeGridColumns(RFRowframe& report, RFFlags<RFModifyEffect> effects) {
     RFGridColumns* const grid = rfLayoutOf(report.instance).gridColumns.get();
     if (grid && effects.has(RFModifyEffect::gridResort))
-        grid->SortByX();
+        grid->sortByX();
     else if (grid && effects.has(RFModifyEffect::gridAutosize))
-        grid->Place();
+        grid->place();
     if (!grid || effects.has(RFModifyEffect::gridRebuild))
         rfBuildGridColumns(report);
 }

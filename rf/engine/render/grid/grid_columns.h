@@ -27,31 +27,31 @@ public:
     explicit RFGridColumns(RFInstance& instance) : m_instance(instance) {}
 
     // Finds the columns and what belongs to them by where everything stands now.
-    void Build();
+    void build();
     // After the objects of the detail band were moved: the others follow them.
-    void SortByX();
+    void sortByX();
     // Sets them side by side, as wide as defined or as their texts need.
-    void Place();
+    void place();
     // Puts a shown column before another one, counted from 0; behind the last for their count. The tab key follows.
     // False when it stands there already.
-    bool Move(int column, int before);
-    void Resize(int column, int32_t width); // in report units; what belongs to it grows as much
+    bool move(int column, int before);
+    void resize(int column, int32_t width); // in report units; what belongs to it grows as much
 
     // Widths that follow the texts (grid_widths.cpp)
-    void RowsChanged(const RFRowsEvent&);
+    void rowsChanged(const RFRowsEvent&);
     // Places them again when rows that changed since the last time make a difference.
-    void SizeToRows();
+    void sizeToRows();
     // The same after other rows came into view. True when a column has another width now.
-    bool SizeToShownRows();
+    bool sizeToShownRows();
 
-    void Forget(const RFGob&); // it is about to go
+    void forget(const RFGob&); // it is about to go
 
     // Printed on sheets of this width, in pixels: a column that the edge of a sheet would cut begins on the next one.
     // 0 puts them side by side again. The definition does not change. A nested grid begins `origin` pixels
     // from the left of the first sheet, behind its frame. The names of a crosstab's rows stand on every sheet.
-    void BreakAtSheets(int32_t sheetWidth, int32_t origin = 0, int32_t frame = 0);
+    void breakAtSheets(int32_t sheetWidth, int32_t origin = 0, int32_t frame = 0);
     // Keys over several columns of a crosstab stand over those of them that are on the sheet.
-    void TurnToSheet(int across);
+    void turnToSheet(int across);
     int32_t shiftOnPaper(const RFGob&) const;
     // How far such a nested grid has to move when its very first column would be cut.
     int32_t distanceToNextSheet(int32_t sheetWidth, int32_t origin, int32_t frame) const;

@@ -64,7 +64,7 @@ void RFGridColumns::sizeAll() {
     m_lastChanged = -1;
 }
 
-void RFGridColumns::RowsChanged(const RFRowsEvent& event) {
+void RFGridColumns::rowsChanged(const RFRowsEvent& event) {
     if (event.change != RFRowsChange::itemChanged || event.row < 0) {
         m_hasNewRows = true;
         return;
@@ -73,7 +73,7 @@ void RFGridColumns::RowsChanged(const RFRowsEvent& event) {
     m_lastChanged = std::max(m_lastChanged, event.row);
 }
 
-void RFGridColumns::SizeToRows() {
+void RFGridColumns::sizeToRows() {
     const RFRowPass pass(*m_instance.columns);
     const bool isAllNew = m_hasNewRows || m_sizedFor != m_instance.metricsGeneration;
     const int last = std::min(std::exchange(m_lastChanged, -1), m_instance.columns->primary.rowCount() - 1);
@@ -85,10 +85,10 @@ void RFGridColumns::SizeToRows() {
                rfMeasureWidestText(m_instance, object, m_firstChanged, last) > object.GetWidth(m_instance, kFirstRow);
     };
     if (std::ranges::any_of(m_columns, isOutdated))
-        Place();
+        place();
 }
 
-bool RFGridColumns::SizeToShownRows() {
+bool RFGridColumns::sizeToShownRows() {
     const RFRowPass pass(*m_instance.columns);
     if (m_instance.units.isOnPaper())
         return false;

@@ -84,7 +84,7 @@ void RFLayoutService::arrangeBands() {
     m_instance.totals->refreshGroups(RFTotals::GroupOrder::keep);
     putRowsInLines(m_instance);
     if (gridColumns)
-        gridColumns->SizeToRows();
+        gridColumns->sizeToRows();
 }
 
 void RFLayoutService::place(bool isFull, std::optional<int32_t> guess) {
@@ -139,7 +139,7 @@ void RFLayoutService::rowsChanged(const RFRowsEvent& event) {
             layout->measuredHeight = -1;
     sliding.beginRow();
     if (gridColumns)
-        gridColumns->RowsChanged(event);
+        gridColumns->rowsChanged(event);
 }
 
 // Columns show nothing but their row; computed fields may depend on any other.
@@ -170,7 +170,7 @@ bool RFLayoutService::keepsOtherHeights(const RFRowsEvent& event) const {
 
 void RFLayoutService::forget(const RFGob& object) {
     if (gridColumns)
-        gridColumns->Forget(object);
+        gridColumns->forget(object);
     shiftsOfReports.erase(&object);
 }
 

@@ -140,7 +140,7 @@ void takeUpPlace(RFInstance& child, const RFNestedPlace& place) {
             band.laidOutHeight = place.bandHeights[index++];
     });
     if (RFGridColumns* grid = rfLayoutOf(child).gridColumns.get())
-        grid->SizeToRows();
+        grid->sizeToRows();
 }
 
 } // namespace

@@ -34,7 +34,7 @@ void widenFor(RFInstance& parent, const RFReportGob& object, RFInstance& child, 
     rfLayoutOf(parent).shiftsOfReports[&object] = shift; // another report may have stood here
     x += shift;
     if (grid)
-        grid->BreakAtSheets(breaksAt, left + x, frame);
+        grid->breakAtSheets(breaksAt, left + x, frame);
     rfInstanceFitNestedReportWidth(child, breaksAt, left + x);
 
     const int32_t right = parent.units.fromPixelsX(x + std::min(child.units.toPixelsX(child.contentWidth), kFarthest));

@@ -29,7 +29,7 @@ bool rfPageEndDisturbs(RFInstance& instance, const RFBand& band, int row, int32_
             if (rect.top < room && rect.bottom > room)
                 return true;
         } else if (object->kind != RFObjectKind::tableBlob) {
-            const int32_t line = static_cast<const RFTextualGob&>(*object).GetLineHeight(instance, row);
+            const int32_t line = static_cast<const RFTextualGob&>(*object).lineHeight(instance, row);
             firstLines = std::min(firstLines, rect.top + std::min(rect.height(), kLeastLines * line));
         }
     }
@@ -53,7 +53,7 @@ std::optional<RFTextOverPages> RFTextOverPages::of(RFInstance& instance, const R
     const int32_t textHeight = rfLayoutOf(instance).sliding.autoHeight(object, row);
     if (top < 0 || textHeight <= pageHeight - top % pageHeight)
         return std::nullopt;
-    const int32_t lineHeight = static_cast<const RFTextualGob&>(object).GetLineHeight(instance, row);
+    const int32_t lineHeight = static_cast<const RFTextualGob&>(object).lineHeight(instance, row);
     if (lineHeight < 1 || lineHeight > pageHeight)
         return std::nullopt;
     return RFTextOverPages(top, textHeight, lineHeight, pageHeight);

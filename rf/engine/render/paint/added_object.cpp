@@ -2,7 +2,7 @@
 
 #include "rf/engine/render/paint/service.h"
 
-int RFPaintService::VisitAdded(RFAddedGob& object) {
+int RFPaintService::visitAdded(RFAddedGob& object) {
     if (object.flags.has(RFObjectFlag::sizeToDisplay)) {
         if (const CVRect view = rfViewFillingRect(m_instance, m_isSecondPane); needsPaint(view))
             object.Paint(m_instance, m_place.row, m_device, view);

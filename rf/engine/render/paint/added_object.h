@@ -10,7 +10,7 @@ class RFAddedGob : public RFBoxGob {
 public:
     using RFBoxGob::RFBoxGob;
 
-    int Accept(IRFVisitor& visitor) final { return visitor.VisitAdded(*this); }
+    int Accept(IRFVisitor& visitor) final { return visitor.visitAdded(*this); }
     // Into its place on the device, for a row counted from 0; of several in a line, the first. What reaches out of its
     // band is cut.
     virtual void Paint(RFInstance&, int row, CVDevice&, const CVRect& place) = 0;

@@ -43,7 +43,7 @@ GroupBoxParts layOutGroupBox(RFInstance& instance, const RFGroupBoxGob& box, int
     const int indent = rfZoomedMetric(instance, {8, 8}).width, half = indent / 2;
     GroupBoxParts parts{.caption = {rect.left, rect.top, rect.right, rect.top}};
     if (!text.empty()) {
-        const CVSize size = cvMeasureText(text, 0, box.GetFont(instance, row), CVTextBit::singleLine);
+        const CVSize size = cvMeasureText(text, 0, box.fontAt(instance, row), CVTextBit::singleLine);
         if (box.flags.has(RFObjectFlag::rightToLeft)) {
             parts.caption.right = rect.right - indent;
             parts.caption.left = std::max(rect.left, parts.caption.right - size.width - half);
@@ -90,7 +90,7 @@ int RFPaintService::VisitButton(RFButtonGob& button) {
 
     RFRenderingEngine::Text text{rfInstanceEvalStringProperty(m_instance, row, button.text),
                                  isDown ? face.moved(1, 1) : face,
-                                 button.GetFont(m_instance, row),
+                                 button.fontAt(m_instance, row),
                                  captionFlags(rfInstanceEvalInteger(m_instance, row, button.horizontalAlignment),
                                               rfInstanceEvalInteger(m_instance, row, button.verticalAlignment)),
                                  textColor(button),

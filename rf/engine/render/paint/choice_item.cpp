@@ -42,7 +42,7 @@ RFChoiceLook lookOf(const RFInstance& instance, const RFColumnGob& column) {
 
 int boxSize(RFInstance& instance, const RFColumnGob& column, int row) {
     if (lookOf(instance, column) == RFChoiceLook::plain)
-        return lineHeight(column.GetFont(instance, row));
+        return lineHeight(column.fontAt(instance, row));
     return rfZoomedMetric(instance, {kBoxSize, kBoxSize}).width;
 }
 
@@ -60,7 +60,7 @@ RFChoice layOutCheckBox(RFInstance& instance, const RFColumnGob& column, int row
     const int size = boxSize(instance, column, row);
     const int gap = size / 2;
     RFChoice choice{.label = settings.text, .cell = rect, .look = lookOf(instance, column)};
-    const int width = cvMeasureText(choice.label, 0, column.GetFont(instance, row), CVTextBit::singleLine).width;
+    const int width = cvMeasureText(choice.label, 0, column.fontAt(instance, row), CVTextBit::singleLine).width;
     const int whole = choice.label.empty() ? size : size + gap + width;
     const bool isCentered = rfInstanceEvalInteger(instance, row, column.alignment) == 2;
     const bool hasTextLeft = styleOf(instance, column).hasTextLeft;
@@ -88,7 +88,7 @@ std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob
     if (width <= 0 || height <= 0)
         return {};
 
-    const int size = boxSize(instance, column, row), line = lineHeight(column.GetFont(instance, row));
+    const int size = boxSize(instance, column, row), line = lineHeight(column.fontAt(instance, row));
     const int inset = rfZoomedMetric(instance, {3, 3}).width;
     const bool hasTextLeft = styleOf(instance, column).hasTextLeft;
     std::vector<RFChoice> choices;

@@ -90,7 +90,7 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     if (style.isAlwaysDropDown || (style.isDropDown && defined == 0))
         defined = int(m_style.controls ? RFBorderStyle::lowered : RFBorderStyle::box);
     const RFBorderLook border = borderOf(column, defined);
-    const bool isTurned = column.GetFont(m_instance, row).spec().escapement != 0;
+    const bool isTurned = column.fontAt(m_instance, row).spec().escapement != 0;
     const std::optional<CVRect> place = findPlace(column, border.border, isTurned);
     if (!place)
         return 1;
@@ -127,7 +127,7 @@ void RFPaintService::paintItem(const RFColumnGob& column, const ItemStyle& style
         lettering.alignment = rightOf(m_instance);
     else if (!style.isDropDown && !settings.showsDefinition)
         lettering.alignment = rfInstanceEvalInteger(m_instance, row, column.alignment);
-    const CVFont& font = column.GetFont(m_instance, row);
+    const CVFont& font = column.fontAt(m_instance, row);
     lettering.flags = lineFlags(font, place, !style.scrollsAcross || isRightToLeft) | CVTextBit::noPrefix;
     if (style.useEllipsis)
         lettering.flags.set(CVTextBit::endEllipsis);

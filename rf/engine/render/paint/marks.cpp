@@ -76,8 +76,7 @@ void RFPaintService::paintFocus(const RFGob& object, const CVRect& place) {
 }
 
 void RFPaintService::paintChoiceFocus(const RFColumnGob& column, const RFChoice& choice) {
-    const CVSize size =
-        cvMeasureText(choice.label, 0, column.GetFont(m_instance, rowOf(column)), CVTextBit::singleLine);
+    const CVSize size = cvMeasureText(choice.label, 0, column.fontAt(m_instance, rowOf(column)), CVTextBit::singleLine);
     const CVRect& room = choice.labelRect;
     const int left = column.flags.has(RFObjectFlag::rightToLeft) ? room.right - size.width : room.left;
     const CVRect label = CVRect::at(left, room.top + (room.height() - size.height) / 2, size.width, size.height);

@@ -17,7 +17,7 @@ void paintFailure(CVDevice& device, const RFNestedView& view) {
     CVFont font;
     view.child().rowframe->forEachObject([&](const RFGob& object) {
         if (object.kind == RFObjectKind::column)
-            font = static_cast<const RFLetteredGob&>(object).GetFont(view.child(), kFirstRow);
+            font = static_cast<const RFLetteredGob&>(object).fontAt(view.child(), kFirstRow);
     });
     ShrDrawText(device, view.failure(), view.area(), font, CVTextBit::wordBreak, kRed);
 }

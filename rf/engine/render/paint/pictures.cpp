@@ -85,7 +85,7 @@ void RFPaintService::paintPicture(const RFGob& object, std::u16string_view file,
         const RFPictures::Frame frame = pictures.frameNow(picture);
         picture = frame.picture;
         if (frame.rest.count() > 0)
-            rfRendererOf(m_instance).InvalidateLater(rect, frame.rest);
+            rfRendererOf(m_instance).invalidateLater(rect, frame.rest);
     }
 
     std::optional<CVSavedState> saved;

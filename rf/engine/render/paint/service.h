@@ -52,7 +52,7 @@ private:
     int VisitReport(RFReportGob&) override;
     int VisitRoundRect(RFRoundRectGob&) override;
     int VisitText(RFTextGob&) override;
-    int VisitAdded(RFAddedGob&) override;
+    int visitAdded(RFAddedGob&) override;
 
     // The band being painted.
     struct Place {

@@ -129,7 +129,7 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
         return std::nullopt;
     if (style && isPlain && isPlainValue(object.background.color))
         ground.color = style->background.value_or(ground.color);
-    const double turn = turnOfGround(object.GetFont(m_instance, row));
+    const double turn = turnOfGround(object.fontAt(m_instance, row));
     if (isPlain && turn == 0)
         m_device.fillRect(rect, ground.color);
     else
@@ -145,7 +145,7 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         return rfPaintRichText(m_instance, m_device, object, m_place.row, lettering.rect,
                                m_place.isHighlighted ? std::optional(textColor(object)) : std::nullopt);
     const int row = rowOf(object);
-    const CVFont& font = object.GetFont(m_instance, row);
+    const CVFont& font = object.fontAt(m_instance, row);
     const bool changesSides = (lettering.alignment == 0 || lettering.alignment == 1) && rfIsMirrored(m_instance);
     CVTextFlags flags = lettering.flags | alignmentFlags(changesSides ? 1 - lettering.alignment : lettering.alignment);
     if (lettering.isRightToLeft)
@@ -237,7 +237,7 @@ std::u16string_view RFPaintService::paintByHost(const RFComputeGob& field, const
 void RFPaintService::paintTextObject(const RFTextualGob& object, CVTextFlags flags) {
     const int row = m_place.row;
     const RFBorderLook border = borderOf(object, object.GetBorderStyle(m_instance, row));
-    const CVFont& font = object.GetFont(m_instance, row);
+    const CVFont& font = object.fontAt(m_instance, row);
     const bool isTurned = font.spec().escapement != 0;
     const std::optional<CVRect> place = findPlace(object, border.border, isTurned);
     if (!place)

@@ -34,7 +34,7 @@ public:
     virtual bool hasMoreRows() const = 0;
     // The rows that are still to come keep the database locked.
     virtual bool blocksUpdates() const { return false; }
-    void Cancel() { m_isCancelled = true; }
+    void cancel() { m_isCancelled = true; }
     // From any thread, while nobody fetches: the rows that are still to come hold nothing any more, such as locks.
     virtual void close() {}
     // By the host in an event, by the user, or by another thread.

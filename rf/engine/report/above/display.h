@@ -8,14 +8,14 @@ public:
     virtual ~RFDisplay() = default;
 
     virtual bool isInWindow() const = 0; // also in that of a data store, which nobody sees
-    virtual void InvalidateAll(bool erases = true) = 0;
+    virtual void invalidateAll(bool erases = true) = 0;
     // One object in a row counted from 0, or wherever it can be seen.
-    virtual void RefreshObject(const RFGob&, int row) = 0;
+    virtual void refreshObject(const RFGob&, int row) = 0;
     // It shows the focus, and a drop-down its arrow.
-    virtual void RefreshCurrentItem() = 0;
+    virtual void refreshCurrentItem() = 0;
     // The current item, its text or its place may be another one now.
-    virtual void EditorChanged() = 0;
-    virtual void Forget(const RFGob&) = 0;  // it is about to go
+    virtual void editorChanged() = 0;
+    virtual void forget(const RFGob&) = 0;  // it is about to go
     virtual void ShowCurrentRow() = 0;      // draws its mark again
-    virtual void ScrollToCurrentItem() = 0; // for a message about it
+    virtual void scrollToCurrentItem() = 0; // for a message about it
 };

@@ -20,7 +20,7 @@ public:
 // The job that prints a report just now.
 class RFRunningJob {
 public:
-    void Cancel() { m_isCancelled = m_isUnwanted = true; } // by the host or a user, before the next object is painted
+    void cancel() { m_isCancelled = m_isUnwanted = true; } // by the host or a user, before the next object is painted
     bool isCancelled() const { return m_isCancelled; }
     // Painters call it between rows, so that a slow sheet does not freeze the application. Throws when the sheet cannot
     // go on: the job was cancelled, or the report changed or ended meanwhile.

@@ -22,7 +22,7 @@ std::u16string nameOf(const RFGob* object) {
     if (object->name.empty() && !columnOf(object) && object->band && object->band->instance.host) {
         RFRowframe& report = *object->band->instance.rowframe;
         RFGob& unnamed = const_cast<RFGob&>(*object);
-        unnamed.name = report.MakeUniqueName();
+        unnamed.name = report.makeUniqueName();
         report.IndexObjectName(unnamed);
     }
     return object->name.empty() && columnOf(object) ? u"#" + ShrIntegerText(columnOf(object)) : object->name;

@@ -16,7 +16,7 @@ void RF_MI_DATA_BLOB::WriteInt32(int32_t value) {
     write(uint32_t(value), 4);
 }
 
-void RF_MI_DATA_BLOB::WriteReal(float value) {
+void RF_MI_DATA_BLOB::writeReal(float value) {
     write(std::bit_cast<uint32_t>(value), 4);
 }
 
@@ -24,18 +24,18 @@ void RF_MI_DATA_BLOB::WriteDouble(double value) {
     write(std::bit_cast<uint64_t>(value), 8);
 }
 
-void RF_MI_DATA_BLOB::WriteDecimal(const RFDecimal& value) {
+void RF_MI_DATA_BLOB::writeDecimal(const RFDecimal& value) {
     uint16_t words[sizeof(value.bytes) / 2];
     std::memcpy(words, value.bytes, sizeof(words));
     for (uint16_t word : words)
         write(word, 2);
 }
 
-void RF_MI_DATA_BLOB::WriteDateTime(const RFDateTime& value) {
+void RF_MI_DATA_BLOB::writeDateTime(const RFDateTime& value) {
     WriteInt32(value.microseconds);
     WriteInt16(value.yearSince1900);
     for (uint8_t part : {value.month, value.day, value.hour, value.minute, value.second})
-        WriteByte(part);
+        writeByte(part);
 }
 
 void RF_MI_DATA_BLOB::WriteText(std::u16string_view value) {
@@ -62,7 +62,7 @@ uint64_t RF_MI_DATA_BLOB_ITER::read(int bytes) {
     return value;
 }
 
-float RF_MI_DATA_BLOB_ITER::ReadReal() {
+float RF_MI_DATA_BLOB_ITER::readReal() {
     return std::bit_cast<float>(uint32_t(read(4)));
 }
 

@@ -10,13 +10,13 @@
 
 class RF_MI_DATA_BLOB {
 public:
-    void WriteByte(uint8_t value) { m_bytes.push_back(std::byte(value)); }
+    void writeByte(uint8_t value) { m_bytes.push_back(std::byte(value)); }
     void WriteInt16(int16_t value);
     void WriteInt32(int32_t value);
-    void WriteReal(float value);
+    void writeReal(float value);
     void WriteDouble(double value);
-    void WriteDecimal(const RFDecimal& value);
-    void WriteDateTime(const RFDateTime& value);
+    void writeDecimal(const RFDecimal& value);
+    void writeDateTime(const RFDateTime& value);
     // With the number of its characters before it and a zero behind it, both counted.
     void WriteText(std::u16string_view value);
     void WriteBytes(std::span<const std::byte> bytes) { m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end()); }
@@ -38,7 +38,7 @@ public:
     uint8_t ReadByte() { return uint8_t(read(1)); }
     int16_t ReadInt16() { return int16_t(read(2)); }
     int32_t ReadInt32() { return int32_t(read(4)); }
-    float ReadReal();
+    float readReal();
     double ReadDouble();
     RFDecimal ReadDecimal();
     RFDateTime ReadDateTime();

@@ -60,7 +60,7 @@ public:
             return leave(place, record);
         noteAnswer(record);
         takeFilledIn(place, record, *saved);
-        place.buffer->SetOriginals(place.index, *saved);
+        place.buffer->setOriginals(place.index, *saved);
         if (row.changes == record.changes && saved->exists())
             row.flags.set(RFRowFlag::modified, false);
     }
@@ -108,7 +108,7 @@ public:
                 else
                     m_target.AppendRow(&move.place.row());
             }
-            buffer->ForgetRows(isTaken);
+            buffer->forgetRows(isTaken);
             std::ranges::for_each(leaving, [&](RFRow* row) { m_rows.destroyRow(row); });
         }
     }
@@ -162,7 +162,7 @@ private:
         row.changes = record.changes;
         m_ledger.note(row, RFRowStanding::taken);
         if (isBack)
-            place.buffer->SetOriginals(place.index, {});
+            place.buffer->setOriginals(place.index, {});
         if (place.buffer != &m_target)
             m_moves.push_back({place});
     }
@@ -277,7 +277,7 @@ private:
         if (isChanged)
             m_rows.setOriginal(place.row(), column, stored);
         else
-            place.buffer->DropOriginal(place.index, column);
+            place.buffer->dropOriginal(place.index, column);
     }
 
     // Both copies speak of it by the same id from now on.
@@ -340,7 +340,7 @@ void rfTableUndoGivenUp(RFColumnTable& table) {
                 buffer->DestroyRow(row);
                 continue;
             }
-            buffer->RestoreRow(row);
+            buffer->restoreRow(row);
             if (buffer == &table.deleted)
                 table.primary.AppendRow(buffer->RemoveRowAt(row));
         }

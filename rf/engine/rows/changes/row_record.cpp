@@ -11,7 +11,7 @@ namespace {
 enum class Mark : uint8_t { value = 0, null = 1, original = 2, nullOriginal = 3, noOriginal = 4, savedRow = 5 };
 
 void writeMark(RF_MI_DATA_BLOB& stream, Mark mark) {
-    stream.WriteByte(uint8_t(mark));
+    stream.writeByte(uint8_t(mark));
 }
 
 void writeValue(RF_MI_DATA_BLOB& stream, const RFValueView& value) {
@@ -21,15 +21,15 @@ void writeValue(RF_MI_DATA_BLOB& stream, const RFValueView& value) {
     case RFValueType::number:
         return stream.WriteDouble(value.number);
     case RFValueType::decimal:
-        return stream.WriteDecimal(value.decimal);
+        return stream.writeDecimal(value.decimal);
     case RFValueType::real:
-        return stream.WriteReal(value.real);
+        return stream.writeReal(value.real);
     case RFValueType::longInteger:
         return stream.WriteInt32(value.longInteger);
     case RFValueType::unsignedLong:
         return stream.WriteInt32(int32_t(value.unsignedLong));
     default:
-        return stream.WriteDateTime(value.dateTime);
+        return stream.writeDateTime(value.dateTime);
     }
 }
 
@@ -48,10 +48,10 @@ void writeBlob(RF_MI_DATA_BLOB& stream, const std::optional<std::string>& bytes)
         return;
     stream.WriteInt32(int32_t(bytes->size() + 4));
     for (int shift = 0; shift < 32; shift += 8)
-        stream.WriteByte(uint8_t(bytes->size() >> shift));
+        stream.writeByte(uint8_t(bytes->size() >> shift));
     for (const char byte : *bytes)
-        stream.WriteByte(uint8_t(byte));
-    stream.WriteByte(0);
+        stream.writeByte(uint8_t(byte));
+    stream.writeByte(0);
 }
 
 std::optional<std::string> readBlob(RF_MI_DATA_BLOB_ITER& stream) {
@@ -93,7 +93,7 @@ RFValue readValue(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
         return RFValueView::ofDecimal(value);
     }
     case RFValueType::real:
-        return RFValueView::ofReal(stream.ReadReal());
+        return RFValueView::ofReal(stream.readReal());
     case RFValueType::longInteger:
         return RFValueView::ofLong(stream.ReadInt32());
     case RFValueType::unsignedLong:

@@ -61,7 +61,7 @@ void moveTo(RFRowframe& report, RFCurrentItem item) {
     const RFCurrentItem before = rfCurrentItem(report);
     if (item == before)
         return;
-    report.instance.display->RefreshCurrentItem();
+    report.instance.display->refreshCurrentItem();
     if (item.row != before.row) {
         markCurrentRow(report, false);
         table.currentRow = item.row - 1;
@@ -70,7 +70,7 @@ void moveTo(RFRowframe& report, RFCurrentItem item) {
     if (item.object || item.column != before.column)
         table.currentObject = item.object;
     table.currentColumn = item.column;
-    report.instance.display->RefreshCurrentItem();
+    report.instance.display->refreshCurrentItem();
     table.typed.reset();
     rfAnnounceCurrentItem(report, before);
 }
@@ -243,7 +243,7 @@ int rfSelectRow(RFRowframe& report, int row, bool isSelected) {
     if (!isChanged)
         return 0;
     instance.totals->markStale(); // some may count selected rows
-    instance.display->InvalidateAll(false);
+    instance.display->invalidateAll(false);
     return 0;
 }
 

@@ -250,7 +250,7 @@ private:
         const int answer = rfAskAboutRefusal(m_report, text, {m_row, m_object.asArgument(), eventText()});
         if (answer >= kRefuseQuietly && answer <= kDropText)
             return answer;
-        m_instance.display->ScrollToCurrentItem();
+        m_instance.display->scrollToCurrentItem();
         m_instance.stopIfEnded();
         rfShowMessage(m_instance, text);
         m_instance.stopIfEnded();
@@ -349,12 +349,12 @@ void rfTypeText(RFRowframe& report, std::u16string_view text, std::optional<std:
     RFColumnTable& table = *report.instance.columns;
     table.typed = RFTypedText{table.primary.row(table.currentRow).id, std::u16string(text), std::move(code)};
     if (!table.typed->code)
-        report.instance.display->EditorChanged();
+        report.instance.display->editorChanged();
 }
 
 void rfForgetTypedText(RFRowframe& report) {
     report.instance.columns->typed.reset();
-    report.instance.display->EditorChanged();
+    report.instance.display->editorChanged();
 }
 
 int rfUnsavedRowCount(const RFRowframe& report) {

@@ -57,7 +57,7 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
     instance.stopIfEnded();
     const int row = owner.primary.FindRowById(items.front().rowId) + 1;
     if (row > 0 && rfSetCurrentItem(*instance.rowframe, row, items.front().column) == 0)
-        instance.display->ScrollToCurrentItem();
+        instance.display->scrollToCurrentItem();
     instance.stopIfEnded();
     return true;
 }

@@ -113,14 +113,14 @@ public:
             const auto known = m_places.find(rows.row(row).id);
             return known != m_places.end() ? known->second : int(m_places.size());
         });
-        rows.Reorder(order);
+        rows.reorder(order);
     }
 
 private:
     std::unordered_map<int32_t, int> m_places; // by the rows' ids
 };
 
-bool filterRows(RFInstance& instance, const RFDataWork* work) {
+bool showMatchingRows(RFInstance& instance, const RFDataWork* work) {
     RFColumnTable& table = *instance.columns;
     if (table.rows().isInPass())
         return false;
@@ -133,7 +133,7 @@ bool filterRows(RFInstance& instance, const RFDataWork* work) {
         hidden.resize(size_t(table.rows().lastId()) + 1);
         for (int row = 0; row < table.filtered.rowCount(); row++)
             hidden[size_t(table.filtered.row(row).id)] = true;
-        table.primary.InsertRows(table.primary.rowCount(), table.filtered.RemoveRows(0, table.filtered.rowCount()));
+        table.primary.insertRows(table.primary.rowCount(), table.filtered.removeRows(0, table.filtered.rowCount()));
         instance.totals->rowsChanged({RFRowsChange::inserted});
         if (condition && looksAround(*condition) && rfSortRows(instance, work))
             instance.totals->rowsChanged({RFRowsChange::ordered});
@@ -143,7 +143,7 @@ bool filterRows(RFInstance& instance, const RFDataWork* work) {
         if (selection.isHidden[row])
             table.filtered.AppendRow(&table.primary.row(row)); // the last comes first
     }
-    table.primary.ForgetRows(selection.isHidden);
+    table.primary.forgetRows(selection.isHidden);
     table.filtered.isChanged = false;
     const bool wereHidden = !hidden.empty();
     if (wereHidden) // what was asked for meanwhile counts the hidden rows
@@ -160,7 +160,7 @@ bool filterRows(RFInstance& instance, const RFDataWork* work) {
 } // namespace
 
 int RFRowframe::SetFilter(std::u16string_view text) {
-    RFRowframe& owner = RowOwner();
+    RFRowframe& owner = rowOwner();
     std::u16string message;
     std::optional<Condition> condition = Condition::compile(owner.instance, text, message);
     if (!condition) {
@@ -180,12 +180,12 @@ void RFRowframe::ApplyPendingFilter() {
     SetFilter(std::u16string(m_ownFilter));
     ApplyFilter();
     instance.stopIfEnded();
-    RowOwner().instance.states.of<OrderBeforeSearch>().forget();
+    rowOwner().instance.states.of<OrderBeforeSearch>().forget();
 }
 
 const std::u16string& RFRowframe::SetFilterPending() {
     if (!std::exchange(m_isFilterPending, true)) {
-        RFRowframe& owner = RowOwner();
+        RFRowframe& owner = rowOwner();
         m_ownFilter = owner.table->filter;
         owner.instance.states.of<OrderBeforeSearch>().note(owner.instance.columns->primary);
     }
@@ -198,13 +198,13 @@ int rfApplyFilter(RFRowframe& report) {
     if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
         return kRefused;
     const RFCursor patience(instance);
-    RFInstance& owner = report.RowOwner().instance;
+    RFInstance& owner = report.rowOwner().instance;
     bool isChanged = false;
     {
         const RFDataWork work(owner, RFDataWork::Kind::leavesSource);
         if (owner.columns->filtered.condition && !rfRetrieveRemainingRows(instance))
             return kRefused;
-        isChanged = rfRearrange(owner, work, [&] { return filterRows(owner, &work); });
+        isChanged = rfRearrange(owner, work, [&] { return showMatchingRows(owner, &work); });
     }
     instance.stopIfEnded();
     if (isChanged)
@@ -220,19 +220,19 @@ int RFRowframe::ApplyFilter() {
     }
 }
 
-bool RFRowframe::FilterRows() {
-    return filterRows(instance, nullptr);
+bool RFRowframe::filterRows() {
+    return showMatchingRows(instance, nullptr);
 }
 
 void rfArrangeRows(RFRowframe& report) {
-    report.SortRows();
+    report.sortRows();
     if (!report.instance.columns->filtered.condition)
         return;
     report.instance.totals->rowsChanged({RFRowsChange::ordered});
-    report.FilterRows();
+    report.filterRows();
 }
 
-void RFRowframe::UseTableOrder() {
+void RFRowframe::useTableOrder() {
     if (!table)
         return;
     std::u16string message;

@@ -25,7 +25,7 @@ constexpr int kBadArgument = -5;
 void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     RFRowStore& rows = table.rows();
     RFRow* row = buffer.RemoveRowAt(index);
-    table.deleted.MarkDeleted(*row);
+    table.deleted.markDeleted(*row);
     const bool isKnown =
         !row->isNew() || rows.ledger.taken(*row) != RFRow::kNever || rows.ledger.account(row->id).awaitsAnswer();
     if (isKnown && table.canUpdate()) {
@@ -113,7 +113,7 @@ int RFRowframe::DeleteRow(int row, int bufferNumber) {
     return 1;
 }
 
-void RFRowframe::ResetRows() {
+void RFRowframe::resetRows() {
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     if (table.rows().isInPass())
@@ -136,7 +136,7 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
     for (RFDataBuffer* buffer : table.buffers())
         for (int index = buffer->rowCount() - 1; index >= 0; index--)
             if (!unsaved.contains(&buffer->row(index)))
-                buffer->SettleRow(index);
+                buffer->settleRow(index);
     std::unordered_set<int32_t> unsavedIds;
     for (const RFRow* row : unsaved)
         unsavedIds.insert(row->id);

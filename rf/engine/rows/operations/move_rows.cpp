@@ -59,10 +59,10 @@ void moveWithinReport(RFInstance& instance, const RowMove& move) {
     if (isOneBuffer && move.before >= from.first && move.before <= from.end)
         return;
     const int before = isOneBuffer && move.before > from.first ? move.before - from.count() : move.before;
-    const std::vector<RFRow*> rows = from.buffer.RemoveRows(from.first, from.end);
+    const std::vector<RFRow*> rows = from.buffer.removeRows(from.first, from.end);
     for (RFRow* row : rows)
-        move.target.MarkDeleted(*row);
-    move.target.InsertRows(before, rows);
+        move.target.markDeleted(*row);
+    move.target.insertRows(before, rows);
 
     const RowRange to{move.target, before, before + from.count()};
     if (from.isShown() || to.isShown())
@@ -84,10 +84,10 @@ RowRange copy(const RFColumnTable& from, const RowMove& move) {
                 rfMakeBlobCell(copy.item(column)) = *cell;
         }
         copy.flags = {RFRowFlag::isNew, RFRowFlag::modified};
-        move.target.MarkDeleted(copy);
+        move.target.markDeleted(copy);
         copies.push_back(move.target.RemoveRowAt(move.target.rowCount() - 1));
     }
-    move.target.InsertRows(move.before, copies);
+    move.target.insertRows(move.before, copies);
     return {move.target, move.before, move.before + move.rows.count()};
 }
 
@@ -99,7 +99,7 @@ void addArrival(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
 }
 
 void discard(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
-    rows.buffer.DestroyRows(rows.first, rows.end);
+    rows.buffer.destroyRows(rows.first, rows.end);
     if (rows.isShown())
         news.add(instance, {RFRowsChange::deleted}, [&](int row) { return rows.without(row); });
     else
@@ -142,7 +142,7 @@ int RFRowframe::MoveRows(int first, int last, int buffer, RFInstance& target, in
     return 0;
 }
 
-int RFRowframe::CopyRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer) {
+int RFRowframe::copyRows(int first, int last, int buffer, RFInstance& target, int before, int targetBuffer) {
     const RFDataRows dataRows(instance), targetRows(target);
     const std::optional<RowMove> move = prepare(instance, first, last, buffer, target, before, targetBuffer);
     if (!move)

@@ -5,7 +5,7 @@
 #include "rf/engine/report/instance.h"
 
 bool rfRetrieveRemainingRows(RFInstance& instance) {
-    const RFRowframe& owner = instance.rowframe->RowOwner();
+    const RFRowframe& owner = instance.rowframe->rowOwner();
     if (!owner.table || !owner.table->connection.retrieve || owner.instance.isRetrieving ||
         owner.instance.columns->rows().isInPass())
         return true;

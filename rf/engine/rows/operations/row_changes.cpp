@@ -57,7 +57,7 @@ void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event, const RFRow
             continue;
         const RFCurrentItem before{table.currentRow + 1, table.currentColumn};
         rfFollowRows(*shown.rowframe, event, follow);
-        shown.rowframe->RowsChanged(event);
+        shown.rowframe->rowsChanged(event);
         if (before != RFCurrentItem{table.currentRow + 1, table.currentColumn})
             m_moved.push_back({shown, before.row, before.column});
     }
@@ -100,7 +100,7 @@ void rfDismissPeers(RFRowStore& rows) {
 }
 
 // The layout waits for whoever looks next, so that a program may change a thousand rows for the price of one.
-void RFRowframe::RowsChanged(const RFRowsEvent& event) {
+void RFRowframe::rowsChanged(const RFRowsEvent& event) {
     const bool isOneItem = event.change == RFRowsChange::itemChanged && event.row >= 0 && event.column > 0;
     const bool staysInPlace = isOneItem && !placesRows(*this, event.row);
     if (!staysInPlace && instance.layout->keepsOtherHeights(event))
@@ -111,7 +111,7 @@ void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     ++instance.changeCount;
     if (auto* shown = instance.states.find<RFShownChanges>())
         shown->isProviderStale |= event.change != RFRowsChange::itemChanged;
-    instance.display->EditorChanged();
+    instance.display->editorChanged();
     rfDropDownChanged(instance);
     rfNestedChildChanged(instance);
     if (RFTreeNodes* nodes = instance.states.find<RFTreeNodes>())
@@ -124,7 +124,7 @@ void RFRowframe::RowsChanged(const RFRowsEvent& event) {
     if (staysInPlace && !instance.hasRowProperties && settings.sparse.empty())
         rfInstanceRefreshDependentObjects(instance, event.column, event.row);
     else
-        instance.display->InvalidateAll();
+        instance.display->invalidateAll();
 }
 
 RFRowPass::RFRowPass(RFColumnTable& table) : m_rows(table.shownRows()) {

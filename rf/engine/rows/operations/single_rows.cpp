@@ -101,6 +101,6 @@ int RFRowframe::SetDetailHeight(int first, int last, int height) {
         layout.hasOwnHeight = true;
         layout.ownHeight = std::max(height, 0);
     }
-    RowsChanged({RFRowsChange::moved});
+    rowsChanged({RFRowsChange::moved});
     return 0;
 }

@@ -91,7 +91,7 @@ std::vector<RFSortKey> rfReadSortKeys(RFInstance& instance, std::u16string_view 
 }
 
 int RFRowframe::SetSort(std::u16string_view text) {
-    RFRowframe& owner = RowOwner();
+    RFRowframe& owner = rowOwner();
     std::u16string message;
     std::vector<RFSortKey> keys = rfReadSortKeys(owner.instance, text, false, message);
     if (keys.empty() && !ShrTrim(text).empty()) {
@@ -112,11 +112,11 @@ bool rfSortRows(RFInstance& instance, const RFDataWork* work) {
     std::iota(order.begin(), order.end(), 0);
     const std::vector<RFSortKey> keys = table.sortKeys; // host functions may set others meanwhile
     rfSortRowNumbers(instance, keys, order, work);
-    table.primary.Reorder(order);
+    table.primary.reorder(order);
     return true;
 }
 
-bool RFRowframe::SortRows() {
+bool RFRowframe::sortRows() {
     return rfSortRows(instance);
 }
 
@@ -156,7 +156,7 @@ int rfSort(RFRowframe& report) {
     if (!rfAcceptTypedTexts(instance))
         return kRefused;
     const RFCursor patience(instance);
-    RFInstance& owner = report.RowOwner().instance;
+    RFInstance& owner = report.rowOwner().instance;
     {
         const RFDataWork work(owner, RFDataWork::Kind::leavesSource);
         if (!owner.columns->sortKeys.empty() && !rfRetrieveRemainingRows(instance))
@@ -178,7 +178,7 @@ int RFRowframe::Sort() {
 }
 
 RFArrangement::RFArrangement(RFRowframe& report)
-    : m_owner(report.RowOwner()), m_sortKeys(m_owner.instance.columns->sortKeys),
+    : m_owner(report.rowOwner()), m_sortKeys(m_owner.instance.columns->sortKeys),
       m_condition(m_owner.instance.columns->filtered.condition),
       m_isConditionNew(m_owner.instance.columns->filtered.isChanged),
       m_comparesTextBinary(m_owner.instance.columns->comparesTextBinary),

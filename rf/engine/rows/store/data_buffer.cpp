@@ -47,14 +47,14 @@ void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView&
     row.flags.set(RFRowFlag::modified);
 }
 
-void RFDataBuffer::SetItemWhileSaved(int index, int column, const RFValueView& value) {
+void RFDataBuffer::setItemWhileSaved(int index, int column, const RFValueView& value) {
     RFRow& row = this->row(index);
     if (!row.isNew() && !row.hasOriginal(column))
         m_store->setOriginal(row, column, item(index, column));
     SetItem(index, column, value);
 }
 
-void RFDataBuffer::ChangeBlob(int index, int column, std::string_view bytes) {
+void RFDataBuffer::changeBlob(int index, int column, std::string_view bytes) {
     RFRow& row = this->row(index);
     m_store->beginChange(row);
     RFBlobCell& cell = rfMakeBlobCell(row.item(column));
@@ -65,7 +65,7 @@ void RFDataBuffer::ChangeBlob(int index, int column, std::string_view bytes) {
     row.flags.set(RFRowFlag::modified);
 }
 
-void RFDataBuffer::DropOriginal(int index, int column) {
+void RFDataBuffer::dropOriginal(int index, int column) {
     RFRow& row = this->row(index);
     if (!row.hasOriginal(column))
         return;
@@ -73,7 +73,7 @@ void RFDataBuffer::DropOriginal(int index, int column) {
     row.originals[column - 1] = RFItem::notKept();
 }
 
-void RFDataBuffer::SetOriginals(int index, const RFRowVersion& stored) {
+void RFDataBuffer::setOriginals(int index, const RFRowVersion& stored) {
     RFRow& row = this->row(index);
     row.flags.set(RFRowFlag::isNew, !stored.exists());
     row.flags.set(RFRowFlag::keyChanged, false);
@@ -104,7 +104,7 @@ void RFDataBuffer::SetOriginals(int index, const RFRowVersion& stored) {
     }
 }
 
-void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
+void RFDataBuffer::setRowStatus(int index, RFRowStatus status) {
     RFRow& row = this->row(index);
     if (status != RFRowStatus::notModified)
         m_store->beginChange(row);
@@ -131,7 +131,7 @@ void RFDataBuffer::SetRowStatus(int index, RFRowStatus status) {
     }
 }
 
-void RFDataBuffer::RestoreRow(int index) {
+void RFDataBuffer::restoreRow(int index) {
     RFRow& row = this->row(index);
     for (int column = 1; column < m_table.count(); column++) {
         if (row.hasOriginal(column))
@@ -140,11 +140,11 @@ void RFDataBuffer::RestoreRow(int index) {
         if (cell && cell->isChanged && cell->stored)
             *cell = {.content = *cell->stored};
     }
-    SetRowStatus(index, RFRowStatus::notModified);
+    setRowStatus(index, RFRowStatus::notModified);
     row.flags = {};
 }
 
-void RFDataBuffer::SettleRow(int index) {
+void RFDataBuffer::settleRow(int index) {
     RFRow& row = this->row(index);
     if (m_kind == RFBufferKind::deleted) {
         if (row.flags.has(RFRowFlag::written))
@@ -157,10 +157,10 @@ void RFDataBuffer::SettleRow(int index) {
             if (RFBlobCell* cell = m_table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr)
                 cell->isChanged = false;
     }
-    SetRowStatus(index, RFRowStatus::notModified);
+    setRowStatus(index, RFRowStatus::notModified);
 }
 
-void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
+void RFDataBuffer::setColumnModified(int index, int column, bool isModified) {
     RFRow& row = this->row(index);
     if (isModified == row.hasOriginal(column))
         return;
@@ -173,7 +173,7 @@ void RFDataBuffer::SetColumnModified(int index, int column, bool isModified) {
             row.flags.set(RFRowFlag::keyChanged);
         return;
     }
-    DropOriginal(index, column);
+    dropOriginal(index, column);
     if (isKey)
         row.flags.set(RFRowFlag::keyChanged, false);
     if (std::none_of(row.originals, row.originals + m_table.count() - 1, [](const RFItem& i) { return i.isKept(); })) {
@@ -187,7 +187,7 @@ int RFDataBuffer::AppendRow(RFRow* row) {
     return rowCount() - 1;
 }
 
-void RFDataBuffer::MarkDeleted(RFRow& row) const {
+void RFDataBuffer::markDeleted(RFRow& row) const {
     const bool isDeleted = m_kind == RFBufferKind::deleted;
     if (isDeleted == row.flags.has(RFRowFlag::excluded))
         return;
@@ -209,7 +209,7 @@ void RFDataBuffer::DestroyRow(int index) {
     m_store->destroyRow(RemoveRowAt(index));
 }
 
-std::vector<RFRow*> RFDataBuffer::RemoveRows(int first, int end) {
+std::vector<RFRow*> RFDataBuffer::removeRows(int first, int end) {
     std::vector<RFRow*> removed;
     for (int index = first; index < end; index++)
         removed.push_back(&row(index));
@@ -217,16 +217,16 @@ std::vector<RFRow*> RFDataBuffer::RemoveRows(int first, int end) {
     return removed;
 }
 
-void RFDataBuffer::InsertRows(int before, const std::vector<RFRow*>& rows) {
+void RFDataBuffer::insertRows(int before, const std::vector<RFRow*>& rows) {
     m_rows->insert(size_t(before), rows);
 }
 
-void RFDataBuffer::DestroyRows(int first, int end) {
-    for (RFRow* row : RemoveRows(first, end))
+void RFDataBuffer::destroyRows(int first, int end) {
+    for (RFRow* row : removeRows(first, end))
         m_store->destroyRow(row);
 }
 
-void RFDataBuffer::ForgetRows(const std::vector<bool>& marked) {
+void RFDataBuffer::forgetRows(const std::vector<bool>& marked) {
     size_t kept = 0;
     for (size_t i = 0; i < m_rows->size(); i++) {
         if (!marked[i])
@@ -235,7 +235,7 @@ void RFDataBuffer::ForgetRows(const std::vector<bool>& marked) {
     m_rows->resize(kept);
 }
 
-void RFDataBuffer::Reorder(const std::vector<int>& order) {
+void RFDataBuffer::reorder(const std::vector<int>& order) {
     RFRowStore::Rows before = *m_rows;
     for (size_t i = 0; i < order.size(); i++)
         (*m_rows)[i] = before[order[i]];

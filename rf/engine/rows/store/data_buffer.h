@@ -42,31 +42,31 @@ public:
     // A change by a user or a script: keeps the retrieved value and marks the row as modified.
     void SetItemKeepOriginal(int row, int column, const RFValueView& value);
     // What the database made of an item while its row was being saved. The retrieved value stays until the save counts.
-    void SetItemWhileSaved(int row, int column, const RFValueView& value);
+    void setItemWhileSaved(int row, int column, const RFValueView& value);
     // The same for a blob. To everybody else the item stays null.
-    void ChangeBlob(int row, int column, std::string_view bytes);
+    void changeBlob(int row, int column, std::string_view bytes);
     // What the database has of the row by now. What the row is stays, and what differs counts as changed.
-    void SetOriginals(int row, const RFRowVersion& stored);
-    void SetRowStatus(int row, RFRowStatus status);
-    void RestoreRow(int row); // as it was retrieved
+    void setOriginals(int row, const RFRowVersion& stored);
+    void setRowStatus(int row, RFRowStatus status);
+    void restoreRow(int row); // as it was retrieved
     // The database has the row as it is now. A deleted one is gone.
-    void SettleRow(int row);
+    void settleRow(int row);
     // Marks one item as changed or as the retrieved one. Its value stays.
-    void SetColumnModified(int row, int column, bool isModified);
-    void DropOriginal(int row, int column); // the value that is there now counts as retrieved
+    void setColumnModified(int row, int column, bool isModified);
+    void dropOriginal(int row, int column); // the value that is there now counts as retrieved
     void GrowBy(int rows) { m_rows->reserve(m_rows->size() + rows); }
 
     // Moving rows about. Their ids, values and status go with them.
     int AppendRow(RFRow* row);
-    void MarkDeleted(RFRow& row) const; // or not, as this buffer has it
+    void markDeleted(RFRow& row) const; // or not, as this buffer has it
     void InsertRowAt(int index, RFRow* row);
     RFRow* RemoveRowAt(int index); // the row lives on
     void DestroyRow(int index);
-    std::vector<RFRow*> RemoveRows(int first, int end); // end: one past the last
-    void InsertRows(int before, const std::vector<RFRow*>& rows);
-    void DestroyRows(int first, int end);
-    void ForgetRows(const std::vector<bool>& marked); // they stand in another buffer by now
-    void Reorder(const std::vector<int>& order);      // where each row stood before
+    std::vector<RFRow*> removeRows(int first, int end); // end: one past the last
+    void insertRows(int before, const std::vector<RFRow*>& rows);
+    void destroyRows(int first, int end);
+    void forgetRows(const std::vector<bool>& marked); // they stand in another buffer by now
+    void reorder(const std::vector<int>& order);      // where each row stood before
 
     int FindRowById(int32_t id) const; // -1 when there is none
     int CountFlaggedRows() const;      // new, modified, deleted or otherwise marked

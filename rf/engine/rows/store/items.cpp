@@ -144,7 +144,7 @@ RFItemResult rfTableSetRowStatus(RFColumnTable& table, int buffer, int row, int 
         return RFItemResult::noBuffer;
     if (!rows->isRowNumber(row))
         return RFItemResult::noRow;
-    rows->SetRowStatus(row - 1, RFRowStatus(status));
+    rows->setRowStatus(row - 1, RFRowStatus(status));
     return RFItemResult::done;
 }
 
@@ -166,7 +166,7 @@ RFItemResult rfTableSetColumnStatus(RFColumnTable& table, const RFItemPlace& pla
         return problem;
     if (status != 0 && status != 1)
         return RFItemResult::noBuffer;
-    table.buffer(place.buffer)->SetColumnModified(place.row - 1, place.column, status == 1);
+    table.buffer(place.buffer)->setColumnModified(place.row - 1, place.column, status == 1);
     return RFItemResult::done;
 }
 

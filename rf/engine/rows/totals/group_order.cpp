@@ -83,7 +83,7 @@ void RFTotals::sortGroups(const RFDataWork* work) {
     std::vector<int> order = sorter.order();
     if (std::is_sorted(order.begin(), order.end()))
         return;
-    m_instance.columns->primary.Reorder(order);
+    m_instance.columns->primary.reorder(order);
     rebuildGroups(GroupOrder::keep, work);
 }
 

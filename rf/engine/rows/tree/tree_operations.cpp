@@ -46,8 +46,8 @@ int fold(RFRowframe& report, Fold way, Reach reach, int row, int level) {
         return kNoNode;
     instance.isLayoutStale = true;
     ++instance.changeCount;
-    instance.display->EditorChanged();
-    instance.display->InvalidateAll();
+    instance.display->editorChanged();
+    instance.display->invalidateAll();
     rfNestedChildChanged(instance);
     report.FireEvent(collapses ? nodeCollapsed : nodeExpanded, {row, level});
     return kDone;
@@ -117,7 +117,7 @@ int RFRowframe::TreeSelectNode(int row, int level, bool isSelected) {
         return kNoNode;
     if (isSelected || nodes->selected() == node)
         nodes->select(isSelected ? node : std::nullopt);
-    rfNestedOwner(instance).display->InvalidateAll();
+    rfNestedOwner(instance).display->invalidateAll();
     if (isSelected)
         FireEvent(RFEventCode::nodeSelected, {row, level});
     return kDone;

@@ -40,7 +40,7 @@ public:
             Stack above = {0, m_base, kDataLayer, -4}, below = {0, m_base, kDataLayer, 4};
             for (int number = 1; number <= m_graph.GetSeriesCount(); number++) {
                 const BGRSERIES& series = *m_graph.GetSeries(number);
-                const double term = series.isOverlay ? 0 : series.GetTerm(position);
+                const double term = series.isOverlay ? 0 : series.termAt(position);
                 if (term == 0 || (term < 0 && !isLinear))
                     continue;
                 Stack& stack = term > 0 ? above : below;

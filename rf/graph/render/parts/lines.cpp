@@ -236,7 +236,7 @@ void addScatteredSeries(const BGRDrawing& drawing, int number) {
     std::optional<CVPoint> before;
     for (int position = 1; position <= series.GetItemCount(); position++) {
         const BGRITEM* point = zivShownPoint(series, position);
-        const RFValue* x = point ? graph.GetXValue(*point, position) : nullptr;
+        const RFValue* x = point ? graph.xValue(*point, position) : nullptr;
         if (!x || x->isNull()) {
             before.reset();
             continue;

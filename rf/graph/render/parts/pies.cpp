@@ -45,12 +45,12 @@ private:
         const BGRSERIES& series = *m_graph.GetSeries(number);
         long double sum = 0, done = 0; // the sum of doubles may be no double
         for (int position = 1; position <= series.GetItemCount(); position++)
-            sum += std::max(series.GetTerm(position), 0.);
+            sum += std::max(series.termAt(position), 0.);
         double start = m_seam = kTop;
         for (int position = 1; position <= series.GetItemCount(); position++) {
-            if (!(series.GetTerm(position) > 0))
+            if (!(series.termAt(position) > 0))
                 continue;
-            done += series.GetTerm(position);
+            done += series.termAt(position);
             const double end = double(done / sum) * kFullTurn + kTop;
             addSlice(number, position, std::exchange(start, end), end);
         }

@@ -235,10 +235,10 @@ private:
 
     // The report knows them as texts. Only the database can tell.
     bool keepsJson(int column) {
-        const RFTable& table = *m_report.RowOwner().table;
+        const RFTable& table = *m_report.rowOwner().table;
         const bool isConnected = table.connection.transaction || table.connection.login.isComplete();
         if (!m_jsonColumns && isConnected && !table.updateTable.empty())
-            if (const RFDbContext context = RFDbContext::open(m_report.RowOwner()))
+            if (const RFDbContext context = RFDbContext::open(m_report.rowOwner()))
                 m_jsonColumns = ShrDbJsonColumns(*context, table.updateTable);
         if (!m_jsonColumns)
             m_jsonColumns.emplace();

@@ -202,7 +202,7 @@ private:
 
     void endWork(bool (*end)(CVTransaction&)) {
         m_instance.stopIfEnded();
-        const RFTable* table = m_report.RowOwner().table.get();
+        const RFTable* table = m_report.rowOwner().table.get();
         if (table && table->connection.transaction)
             end(*table->connection.transaction);
     }
@@ -217,7 +217,7 @@ private:
     int retrieveRows() {
         RFRetrieveArgList arguments;
         bool hasAll = true;
-        for (const RFRetrievalArgument& known : m_report.RowOwner().instance.columns->arguments) {
+        for (const RFRetrievalArgument& known : m_report.rowOwner().instance.columns->arguments) {
             arguments.push_back({known.type, known.isArray, known.values});
             hasAll &= !known.values.empty();
         }
@@ -269,7 +269,7 @@ private:
     }
 
     int updateRows() {
-        if (!m_report.RowOwner().instance.columns->canUpdate())
+        if (!m_report.rowOwner().instance.columns->canUpdate())
             return kNoColumns;
         if (!rfAcceptRequiredItems(m_report)) {
             m_page.isItemMissing = true;
@@ -279,9 +279,9 @@ private:
         // The rows count as saved only when the commit went through as well.
         int result = m_report.Update(false);
         m_instance.stopIfEnded();
-        CVTransaction* transaction = m_report.RowOwner().table->connection.transaction;
+        CVTransaction* transaction = m_report.rowOwner().table->connection.transaction;
         if (result >= 0 && transaction && !ShrDbCommit(*transaction)) {
-            rfReportDbError(m_report.RowOwner(), transaction, {transaction->status, transaction->errorText});
+            rfReportDbError(m_report.rowOwner(), transaction, {transaction->status, transaction->errorText});
             result = kNoRow;
         }
         if (result < 0)
@@ -299,7 +299,7 @@ private:
     }
 
     int sortRows(std::u16string text) {
-        RFInstance& owner = m_report.RowOwner().instance;
+        RFInstance& owner = m_report.rowOwner().instance;
         std::u16string message;
         const std::vector<RFSortKey> keys = rfReadSortKeys(owner, text, false, message);
         if (!message.empty() && keys.empty())

@@ -216,7 +216,7 @@ void RFClientScript::WriteClientColumn(RFMarkup& out, int number) {
     (column.initial.empty() ? out << kNull : out << RFScriptText{column.initial, u'\''}) << u");\r\n";
 }
 
-void RFClientScript::WriteClientColumns(RFMarkup& out) {
+void RFClientScript::writeClientColumns(RFMarkup& out) {
     const RFRowframe& report = *m_instance.rowframe;
     const RFColumnTable& table = *m_instance.columns;
     for (int column = 1; column < table.count(); ++column)

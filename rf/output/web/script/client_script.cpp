@@ -123,7 +123,7 @@ void RFClientScript::WriteScriptFunction(RFMarkup& out, std::u16string_view sect
     sections.ExpandSection(out, section);
 }
 
-void RFClientScript::WriteControlState(RFMarkup& out, bool isPositioned, std::u16string_view paging) {
+void RFClientScript::writeControlState(RFMarkup& out, bool isPositioned, std::u16string_view paging) {
     const RFRowframe& report = *m_instance.rowframe;
     const std::u16string sort = report.table && !report.table->sort.empty() ? report.table->sort : u"?";
     const int modifiedCount = rfTableModifiedCount(*m_instance.columns);
@@ -142,7 +142,7 @@ void RFClientScript::WriteControlState(RFMarkup& out, bool isPositioned, std::u1
          .s = rfWebColorText(GetSysColor(CVSystemColor::highlight))});
 }
 
-void RFClientScript::WriteControlInfo(RFMarkup& out, int renderFormat, bool hasFormats) {
+void RFClientScript::writeControlInfo(RFMarkup& out, int renderFormat, bool hasFormats) {
     const auto message = [](RFMessage text) { return rfJoined(RFScriptText{rfLoadMessage(text, u"%s")}); };
     sections.ExpandSection(out, u"ControlInfo",
                            {.row = m_instance.columns->currentRow,
@@ -168,7 +168,7 @@ void RFClientScript::WriteControlInfo(RFMarkup& out, int renderFormat, bool hasF
         rfWriteRegionalFormats(out, sections, m_instance.formats.region());
 }
 
-void RFClientScript::WriteContext(RFMarkup& out, std::u16string_view context) {
+void RFClientScript::writeContext(RFMarkup& out, std::u16string_view context) {
     const RFWebGenState& page = RFWebGenState::of(m_instance);
     sections.ExpandSection(out, u"AssignContext", {.numbers = {page.generation}, .a = rfScriptString(context)});
     RFMarkup found;

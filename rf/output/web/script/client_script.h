@@ -42,10 +42,10 @@ public:
     std::vector<std::u16string> dueFiles;
 
     // The client object
-    void WriteControlState(RFMarkup&, bool isPositioned, std::u16string_view paging);
-    void WriteControlInfo(RFMarkup&, int renderFormat, bool hasFormats = true);
-    void WriteContext(RFMarkup&, std::u16string_view context);
-    void WriteClientColumns(RFMarkup&); // with the objects that show them, and what is computed from them
+    void writeControlState(RFMarkup&, bool isPositioned, std::u16string_view paging);
+    void writeControlInfo(RFMarkup&, int renderFormat, bool hasFormats = true);
+    void writeContext(RFMarkup&, std::u16string_view context);
+    void writeClientColumns(RFMarkup&); // with the objects that show them, and what is computed from them
     void WriteClientRow(RFMarkup&, int row);
     void WriteClientRowInfo(RFMarkup&, int row, bool hasRow);
 

@@ -121,7 +121,7 @@ std::u16string RFExprScriptWriter::NextTempName(std::u16string_view prefix) {
     return std::u16string(prefix) + ShrUpper(ShrFromUtf8(number));
 }
 
-void RFExprScriptWriter::RequireSections(std::u16string_view names) {
+void RFExprScriptWriter::requireSections(std::u16string_view names) {
     while (!names.empty()) {
         sections.push_back(names.substr(0, names.find(u' ')));
         names.remove_prefix(std::min(sections.back().size() + 1, names.size()));
@@ -165,7 +165,7 @@ RFExprScriptWriter::Value RFExprScriptWriter::ofLeaf(const RFExprNode& node) {
     if (isOneOf(node, {kDateLiteral, kTimeLiteral, kDateTimeLiteral})) {
         const RFDateTime& at = node.literal.dateTime;
         const auto type = !at.hasDate() ? RFValueType::time : at.hasTime() ? RFValueType::datetime : RFValueType::date;
-        RequireSections(u"DatetimeManagement");
+        requireSections(u"DatetimeManagement");
         return {rfJoined(u'(', RFScriptValue{RFValueView::ofDateTime(at, type)}, u')')};
     }
     if (isOneOf(node, {kNumberField, kTextField, kDateField, kTimeField, kDecimalField})) {
@@ -210,8 +210,8 @@ RFExprScriptWriter::Value RFExprScriptWriter::asText(const RFExprNode& node, Val
                                          : rfIsNumeric(node.type) ? u"RF_FormatNumber"
                                                                   : u"RF_FormatString";
     if (isDateOrTime(node))
-        RequireSections(u"DatetimeManagement");
-    RequireSections(function);
+        requireSections(u"DatetimeManagement");
+    requireSections(function);
     return {rfJoined(function, u'(', format, u", ", value.text, u')'), std::move(value.nullWhen)};
 }
 
@@ -233,7 +233,7 @@ RFExprScriptWriter::Value RFExprScriptWriter::ofForm(const RFExprNode& node, con
     const bool isAboutOtherRow = node.operation->operands == "|n" && !node.operands.empty();
     if (((form.traits & RFScriptForm::needsLevel4) && !m_hasLevel4) || isAboutOtherRow)
         return fail();
-    RequireSections(form.sections);
+    requireSections(form.sections);
     const bool isList = form.script.find(u"%*") != form.script.npos;
     Value result;
     std::vector<std::u16string> texts;
@@ -293,7 +293,7 @@ std::optional<std::u16string> RFExprScriptWriter::Translate(const RFPropertyExpr
                                                             std::u16string_view target) {
     WriteSourceComment(line(), expression);
     if (rfIsDateTime(expression.fallback.type()))
-        RequireSections(u"DatetimeManagement");
+        requireSections(u"DatetimeManagement");
     Value value = expression.tree ? valueOf(*expression.tree) : Value{rfJoined(RFScriptValue{expression.fallback})};
     guarded(value, u"null", std::u16string(target));
     if (m_hasFailed || expression.deferred)

@@ -56,7 +56,7 @@ private:
     std::u16string guarded(const Value&, std::u16string_view whenNull, std::u16string target = {});
     std::u16string NextTempName(std::u16string_view prefix);
     RFMarkup& line(int deeper = 0);
-    void RequireSections(std::u16string_view names);
+    void requireSections(std::u16string_view names);
     Value fail();
 
     const bool m_hasLevel4;
