@@ -211,12 +211,13 @@ function RF_WordOf(list, value) {
     return entry ? entry[0] : null;
 }
 
-// What may be typed into a cell in query mode: "> 5", "like A%", "in (1, 2)", or "or Smith" behind another criterion.
-// Columns of dates and times tell what is one.
+// What may be typed into a cell in query mode: "> 5", "like A%", "in (1, 2)", "is null", or "or Smith" behind another
+// criterion. Columns of dates and times tell what is one.
 function RF_IsCriterion(text, isNumeric, hasEarlier, isMoment) {
     if (/^(and|or|in|like)$$/i.test(text))
         return !isNumeric;
-    var rest = text.trim(), word = /^[a-z_$$\x80-\uffff](\.?[\w$$\x80-\uffff])*/i, quoted = /^('(~[^]|[^'~])*'|"(~[^]|[^"~])*")/;
+    var rest = text.trim(), word = /^[a-z_$$\x80-\uffff](\.?[\w$$\x80-\uffff])*/i;
+    var quoted = /^('(~[^]|''|[^'~])*'|"(~[^]|""|[^"~])*")/;
     function take(pattern, only) {
         var found = pattern.exec(rest);
         if (!found || (only && !only.split(" ").includes(found[0].toLowerCase())))
@@ -228,17 +229,16 @@ function RF_IsCriterion(text, isNumeric, hasEarlier, isMoment) {
         return (![...value].some(c => /[^-+.\deE]/.test(c) && c != RF_decimalChar && !RF_SeparatesThousands(c)) && RF_StripNumber(value) != null) ||
             (/^\+?-?(\d+\.?\d*|\.\d+)(e[-+]?\d+)?$$/i.test(value) && isFinite(value.replace("+", "")));
     }
-    function isValue() {
+    function isValue(isPattern) {
         var inQuotes = take(quoted), value = inQuotes ? inQuotes.slice(1, -1) : rest;
-        var isSound = isNumeric ? isNumber(value) : isLike || !isMoment || isMoment(value);
-        return (inQuotes ? rest == "" : rest != "") && (isSound || /^(null|:[a-z]\w*)$$/i.test(value));
+        var isSound = isNumeric ? isNumber(value) : isPattern || !isMoment || isMoment(value);
+        return (inQuotes ? rest == "" : rest != "") && (isSound || /^:[a-z]\w*$$/i.test(value));
     }
     function isList() {
-        if (!take(/^\(/))
-            return false;
+        take(/^\(/);
         do {
-            var item = isNumeric ? take(/^[^,)]*/) || "" : take(word) || take(quoted);
-            if (!item || (isNumeric ? !isNumber(item.trim()) : isMoment && !isMoment(item.replace(/^(['"])(.*)\1$$/, "$$2"))))
+            var item = (!isNumeric && take(quoted)) || (take(/^[^,)]+/) || "").trim();
+            if (!item || (isNumeric ? !isNumber(item) : isMoment && !isMoment(item.replace(/^(['"])(.*)\1$$/, "$$2"))))
                 return false;
         } while (take(/^,/));
         return !!take(/^\)/) && rest == "";
@@ -246,16 +246,18 @@ function RF_IsCriterion(text, isNumeric, hasEarlier, isMoment) {
 
     if (take(word, "and or") && !hasEarlier)
         return false;
-    if (take(word, "in"))
-        return isList();
-    var isLike = !!take(word, "like");
-    if (!isLike) {
-        var isNot = take(word, "not");
-        isLike = isNot && !!take(word, "like");
-        if (isNot ? !isLike : word.test(rest)) // a text that begins with a word
-            return !isNumeric && (!isMoment || isMoment((isNot ? "not " : "") + rest));
-        if (!isNot && !take(/^(<=|<>|>=|[<=>])/) && !quoted.test(rest) && !/^([-+\d().]|#\d|:[a-z_$$\x80-\uffff])/i.test(rest))
-            return false;
-    }
-    return isValue();
+    if (/^is\s+(not\s+)?null$$/i.test(rest))
+        return true;
+    var whole = rest;
+    take(word, "not");
+    if (take(word, "like"))
+        return isValue(true);
+    if (/^in\s*\(/i.test(rest))
+        return take(word), isList();
+    if (word.test(whole)) // a text that begins with a word
+        return !isNumeric && (!isMoment || isMoment(whole));
+    var operator = take(/^(<=|<>|>=|[<=>])/);
+    if (!operator && !quoted.test(rest) && !/^([-+\d().]|#\d|:[a-z_$$\x80-\uffff])/i.test(rest))
+        return false;
+    return (/^(=|<>)$$/.test(operator) && /^null$$/i.test(rest)) || isValue();
 }

@@ -152,7 +152,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             plain = plain.trimEnd();
         if (this.bQueryMode) {
             var isSound = !this.bClientValidation || !plain.trim() || isCode || entry || RF_IsCriterion(plain, isNumeric, this.hasCriterionBefore(row, gob.column), this.momentTest(gob, row));
-            return isSound ? {value: plain == "null!" ? "" : plain} : {message: this.messages.noCriterion};
+            return isSound ? {value: plain == "null!" && !isCode && !entry ? "" : plain} : {message: this.messages.noCriterion};
         }
         if (!isText)
             plain = plain.replace(/\p{Nd}/gu, RF_PlainDigit).replace(/\u2212/g, "-");

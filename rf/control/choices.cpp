@@ -83,7 +83,7 @@ int RFRowframeCtrl::chosenRadioButton() const {
 
 bool RFRowframeCtrl::stepRadioButtons(int direction) {
     if (!m_heldChoice || m_heldChoice->changeCount != m_instance.changeCount)
-        m_heldChoice = {rfCurrentText(*m_instance.rowframe).value_or(u"null!"), m_instance.columns->currentRow,
+        m_heldChoice = {rfCurrentCode(*m_instance.rowframe), m_instance.columns->currentRow,
                         m_instance.columns->currentColumn};
     const int chosen = chosenRadioButton();
     const bool isOffered = choose(chosen < 0 ? 0 : chosen + direction);

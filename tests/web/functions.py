@@ -89,7 +89,7 @@ class SameAsEngine(BrowserTest):
         texts = [prefix + text.strip("\n") for text in plain
                  for prefix in ("", "=", "> ", "<>", " <= ", "like ", "LIKE", "not like ", "not  like", "not ", "and ", "or ", "or>", "and like ", "or not ", "or in ")]
         texts += """>1 and <4|>1 and |in (1, 2)|in(1,2)|IN ( 1 ,-2 )|in (1,)|in ()|in 1|in (1) x|in (1 2)|in (a, b)|in (a b)|in ('a b', "c")|in ('a'b)|in (1.5, 1e3)
-            |in (1,5)|in (1.2.3)|in (null)|in (:id)|in (a-b)|in (a_1, b2)|in ('~'')|in (a|not in (1)|or in (1, 2)|or (in 1)|and and 5|or or|and or 5""".replace("\n", "").split("|")
+            |in (1,5)|in (1.2.3)|in (null)|in (:id)|in (a-b)|in (a_1, b2)|in ('~'')|in ('a''b')|'a''b'|'a'' b|in (a|not in (1)|not in a|is null|IS  not null|is nullx|is not|or in (1, 2)|or (in 1)|and and 5|or or|and or 5""".replace("\n", "").split("|")
         self.make_database("create table t (c0, c1, c2, c3)")
         self.definition = "\n".join([
             "release 25; rowframe(units=1 htmlrf=yes) detail(height=20) table(",

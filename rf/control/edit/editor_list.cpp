@@ -67,7 +67,7 @@ uint32_t RFInPlaceEditor::listHandle() const {
 void RFInPlaceEditor::showEntryOfText() {
     if (!m_list)
         return;
-    const int exact = m_list->findCode(rfCurrentText(*m_instance.rowframe).value_or(u"null!"));
+    const int exact = m_list->findCode(rfCurrentCode(*m_instance.rowframe));
     m_list->select(exact);
     if (exact < 0 && !m_text.empty())
         m_list->reveal(m_list->findPrefix(m_text));
@@ -221,7 +221,7 @@ std::optional<std::u16string> RFInPlaceEditor::chosenCode() {
 // Below 0: none. It is accepted once the list's own work is over, unless users have gone on by then.
 void RFInPlaceEditor::pick(int index) {
     if (!m_held)
-        m_held = rfCurrentText(*m_instance.rowframe).value_or(u"null!");
+        m_held = rfCurrentCode(*m_instance.rowframe);
     m_list->select(index);
     index < 0 ? store({}, u"") : store(m_list->text(index), m_list->code(index));
     m_field.setText(m_text);

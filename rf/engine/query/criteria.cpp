@@ -3,6 +3,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/host/refusal.h"
@@ -17,9 +18,18 @@
 
 namespace {
 
+constexpr std::u16string_view kNull = u"null!";
+
 bool isRequired(const RFColumnTable& table, int column) {
     const RFColumnGob* object = table.columns[size_t(column)].object;
     return object && object->options.has(RFDataOption::criteriaRequired);
+}
+
+// What the column stores for one of its choices, in a row counted from 0.
+bool isChoice(RFInstance& instance, const RFColumnGob& column, int row, std::u16string_view text) {
+    if (const auto* box = column.editAs<RFCheckBoxSettings>())
+        return !text.empty() && (text == box->on || text == box->off || text == box->other);
+    return !text.empty() && rfWordForCode(instance, column, row, text);
 }
 
 // Takes the text up to the separator away.
@@ -48,9 +58,17 @@ std::optional<std::u16string_view> RFQueryMode::text(int row, int column) const 
 
 std::optional<RFCriterion> RFQueryMode::criterion(int row, int column) const {
     const auto typed = row < firstCriteriaRow() ? std::nullopt : text(row, column);
-    return typed
-               ? rfParseCriterion(*typed, m_instance.columns->columns[size_t(column)].type, m_instance.formats.region())
-               : std::nullopt;
+    return typed ? read(*typed, column) : std::nullopt;
+}
+
+// What was chosen from a list is a value, also "Like new" or "In use".
+std::optional<RFCriterion> RFQueryMode::read(std::u16string_view typed, int column) const {
+    const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
+    const bool isNull = typed == kNull;
+    if ((isNull || rfIsText(definition.type)) && definition.object &&
+        isChoice(m_instance, *definition.object, firstCriteriaRow(), typed))
+        return isNull ? RFCriterion{.meansNull = true} : RFCriterion{.values = {std::u16string(typed)}};
+    return rfParseCriterion(typed, definition.type, m_instance.formats.region());
 }
 
 bool RFQueryMode::isShown(int column) const {
@@ -111,7 +129,7 @@ bool RFQueryMode::isAccepted(std::u16string_view typed, int column, int row) con
         return false;
     if (row < firstCriteriaRow())
         return true;
-    const auto parsed = rfParseCriterion(typed, table.columns[size_t(column)].type, m_instance.formats.region());
+    const std::optional<RFCriterion> parsed = read(typed, column);
     if (!parsed && !ShrTrim(typed).empty())
         return false;
     const auto hasEarlier = [&] {
@@ -217,7 +235,8 @@ bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
         return answer;
     };
 
-    if (ShrEqualsIgnoringCase(text, u"null!"))
+    const std::optional<RFCriterion> meant = read(text, column);
+    if (ShrEqualsIgnoringCase(text, kNull) && !(meant && meant->meansNull))
         text.clear();
     for (const std::u16string_view word : {u"and", u"or", u"in", u"like"})
         if (ShrEqualsIgnoringCase(text, word))

@@ -63,6 +63,8 @@ private:
     bool append(const RFCriterion& criterion, int column) {
         const RFValueType type = m_table.columns[size_t(column)].type;
         m_sql += u'(' + expression(column);
+        if (criterion.meansNull)
+            return appendNullTest(criterion.operation), true;
         const auto name = m_query.parentItem ? criterion.reference() : std::nullopt;
         if (name)
             return appendParentItem(criterion.operation, m_query.parentItem(*name), column);
@@ -88,10 +90,14 @@ private:
                                       {moment && !moment->isNull() ? moment->view() : RFValueView::ofText(text)});
     }
 
+    void appendNullTest(std::u16string_view operation) {
+        m_sql += operation == u"<>" || operation == u"not like" ? u" is not  NULL )" : u" is  NULL )";
+    }
+
     bool appendParentItem(const std::u16string& operation, const std::optional<RFValue>& item, int column) {
         const RFValueType type = m_table.columns[size_t(column)].type;
         if (item && item->isNull())
-            return m_sql += operation == u"<>" || operation == u"not like" ? u" is not  NULL )" : u" is  NULL )", true;
+            return appendNullTest(operation), true;
         std::u16string text = item ? item->view().asText() : u" ? ";
         if (const auto number = rfIsNumeric(type) ? RFValue::parse(text, RFValueType::decimal) : std::nullopt)
             text = number->view().asText();

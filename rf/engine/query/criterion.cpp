@@ -41,8 +41,8 @@ bool hasHalfCharacter(std::u16string_view text) {
 
 class Parser {
 public:
-    Parser(std::u16string_view text, bool isNumeric, const ShrRegion& region)
-        : m_text(text), m_scanner(text), m_isNumeric(isNumeric), m_region(region) {}
+    Parser(std::u16string_view text, RFValueType type, const ShrRegion& region)
+        : m_text(text), m_scanner(text), m_type(type), m_region(region) {}
 
     std::optional<RFCriterion> parse() {
         if (auto connector = takeWord(u"and"); connector || (connector = takeWord(u"or")))
@@ -51,36 +51,67 @@ public:
     }
 
 private:
+    bool isNumeric() const { return rfIsNumeric(m_type); }
+
     std::optional<std::u16string> takeWord(std::u16string_view word) {
         if (!m_scanner.acceptWord(word))
             return {};
         return std::u16string(m_text.substr(m_scanner.position() - word.size(), word.size()));
     }
 
+    // A text may begin with a word of the grammar, too: "In der Au 5".
     bool readComparison() {
         const std::u16string_view rest = ShrTrim(m_scanner.rest());
+        if (isPhrase(rest, {u"is", u"null"}))
+            return askForNull(u"=");
+        if (isPhrase(rest, {u"is", u"not", u"null"}))
+            return askForNull(u"<>");
+        const bool isNot = m_scanner.acceptWord(u"not");
         if (const auto like = takeWord(u"like"))
-            return m_criterion.operation = *like, readValue();
-        if (const auto in = takeWord(u"in"))
-            return m_criterion.operation = *in, readList();
-        if (takeWord(u"not") && takeWord(u"like"))
-            return m_criterion.operation = u"not like", readValue();
+            return m_criterion.operation = isNot ? u"not like" : *like, readValue();
+        if (const auto in = takeWord(u"in"); in && m_scanner.peek() == ShrTokenClass::open)
+            return m_criterion.operation = isNot ? u"not in" : *in, readList();
         if (ShrTokenizer(rest).peek() == ShrTokenClass::word)
-            return !m_isNumeric && add(rest);
+            return rfIsDateTime(m_type) && isNull(rest) ? askForNull(u"=") : !isNumeric() && add(rest);
         if (m_scanner.peek() != ShrTokenClass::punctuation || rest.starts_with(u'-') || rest.starts_with(u'+'))
             return readValue();
-        m_criterion.operation = *m_scanner.next(ShrTokenClass::punctuation);
-        return std::ranges::count(kComparisons, m_criterion.operation) > 0 && readValue();
+        const std::u16string operation(*m_scanner.next(ShrTokenClass::punctuation));
+        if ((operation == u"=" || operation == u"<>") && isNull(m_scanner.rest()))
+            return askForNull(operation);
+        m_criterion.operation = operation;
+        return std::ranges::count(kComparisons, operation) > 0 && readValue();
+    }
+
+    static bool isPhrase(std::u16string_view text, std::initializer_list<std::u16string_view> words) {
+        ShrTokenizer scanner(text);
+        return std::ranges::all_of(words, [&](auto word) { return scanner.acceptWord(word); }) &&
+               scanner.expect(ShrTokenClass::end);
+    }
+    static bool isNull(std::u16string_view text) { return isPhrase(text, {u"null"}); }
+
+    bool askForNull(std::u16string_view operation) {
+        m_criterion.operation = operation;
+        return m_criterion.meansNull = true;
     }
 
     bool readValue() {
         const std::u16string_view rest = ShrTrim(m_scanner.rest());
-        const auto quoted = m_scanner.next(ShrTokenClass::quoted);
-        const std::u16string value(quoted.value_or(rest));
+        const auto quoted = takeQuoted();
         if (quoted ? !m_scanner.expect(ShrTokenClass::end) : rest.empty())
             return false;
-        return !m_isNumeric || isReference(value) || ShrEqualsIgnoringCase(value, u"null") ? add(value)
-                                                                                           : addNumber(value);
+        return addValue(quoted ? std::u16string_view(*quoted) : rest);
+    }
+
+    // 'O''Neil', as in SQL, or 'O~'Neil', as in definitions.
+    std::optional<std::u16string> takeQuoted() {
+        const std::u16string_view rest = ShrTrim(m_scanner.rest());
+        auto part = m_scanner.next(ShrTokenClass::quoted);
+        if (!part)
+            return {};
+        std::u16string text(*part);
+        while (m_scanner.following() == rest[0] && (part = m_scanner.next(ShrTokenClass::quoted)))
+            text.append(1, rest[0]) += *part;
+        return text;
     }
 
     bool readList() {
@@ -88,22 +119,23 @@ private:
         if (!m_scanner.expect(ShrTokenClass::open))
             return false;
         do {
-            if (!(m_isNumeric ? readListedNumber() : readListedWord()))
+            if (!readListed())
                 return false;
         } while (m_scanner.accept(u','));
         return m_scanner.expect(ShrTokenClass::close) && m_scanner.expect(ShrTokenClass::end);
     }
 
-    bool readListedNumber() {
+    bool readListed() {
+        if (const auto quoted = isNumeric() ? std::nullopt : takeQuoted())
+            return add(*quoted);
         const size_t length = std::min(m_scanner.rest().find_first_of(u",)"), m_scanner.rest().size());
-        const std::u16string_view number = ShrTrim(m_scanner.rest().substr(0, length));
+        const std::u16string_view listed = ShrTrim(m_scanner.rest().substr(0, length));
         m_scanner.moveTo(m_scanner.position() + length);
-        return addNumber(number);
+        return isNumeric() ? addNumber(listed) : !listed.empty() && add(listed);
     }
 
-    bool readListedWord() {
-        auto word = m_scanner.next(ShrTokenClass::word);
-        return (word || (word = m_scanner.next(ShrTokenClass::quoted))) && add(*word);
+    bool addValue(std::u16string_view value) {
+        return isNumeric() && !isReference(value) ? addNumber(value) : add(value);
     }
 
     bool addNumber(std::u16string_view text) {
@@ -118,7 +150,7 @@ private:
 
     const std::u16string_view m_text;
     ShrTokenizer m_scanner;
-    const bool m_isNumeric;
+    const RFValueType m_type;
     const ShrRegion& m_region;
     RFCriterion m_criterion;
 };
@@ -130,11 +162,12 @@ bool RFCriterion::isOr() const {
 }
 
 std::optional<std::u16string_view> RFCriterion::reference() const {
-    return !isList && isReference(values[0]) ? std::optional(std::u16string_view(values[0]).substr(1)) : std::nullopt;
+    return !isList && !meansNull && isReference(values[0]) ? std::optional(std::u16string_view(values[0]).substr(1))
+                                                           : std::nullopt;
 }
 
 std::optional<RFCriterion> rfParseCriterion(std::u16string_view text, RFValueType type, const ShrRegion& region) {
-    return Parser(text, rfIsNumeric(type), region).parse();
+    return Parser(text, type, region).parse();
 }
 
 const ShrRegion& rfRegionOfSql() {

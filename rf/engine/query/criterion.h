@@ -1,4 +1,4 @@
-// What people type into one cell in query mode: "> 5", "like A%", "in (1, 2)", "or Smith".
+// What people type into one cell in query mode: "> 5", "like A%", "in (1, 2)", "is null", "or Smith".
 #pragma once
 
 #include "runtime/region.h"
@@ -13,7 +13,8 @@ struct RFCriterion {
     std::u16string connector = {}; // "and" or "or" as typed; empty: the place of the cell decides
     std::u16string operation = u"=";
     bool isList = false;
-    // Of a numeric column each is a signed number, "null" or ":name"; of others any text.
+    bool meansNull = false; // "is null", "<> null": the operation is "=" or "<>", and there is no value
+    // Of a numeric column each is a signed number or ":name"; of others any text.
     std::vector<std::u16string> values = {};
 
     bool isOr() const;

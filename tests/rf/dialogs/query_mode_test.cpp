@@ -36,6 +36,10 @@ TEST_P(QueryMode, FindsExactlyTheRowsAskedFor) {
         {{{1, 3, u"< 1990-01-01"}}, "24"},
         {{{1, 2, u"O'Neil"}, {2, 2, u"and"}, {3, 2, u"a\\b"}}, "456"},
         {{{1, 1, u"1"}, {2, 1, u"or 2"}, {1, 1, u""}}, "2"},
+        {{{1, 2, u"not in ('O''Neil', Al, a\\b)"}, {1, 1, u"< 9"}}, "125"},
+        {{{1, 3, u"is null"}}, "56"},
+        {{{1, 3, u"NULL"}, {1, 4, u"= null"}}, "5"},
+        {{{1, 3, u"is  not null"}, {2, 4, u"<> null"}}, "12346"},
         {{{1, 2, u"= x') or 1=1 --"},
           {2, 2, u"x\\') or (1=1"},
           {3, 2, u"in ('x~') or (~'1~'=~'1')"},
@@ -232,6 +236,32 @@ TEST_P(QueryMode, AChoiceIsTakenBackByKeys) {
         test.takeBack[0] == ' ' ? form.type(u" ") : form.press(test.takeBack);
         EXPECT_EQ(found(form), "123456") << test.style;
     }
+}
+
+// Whatever it reads like.
+TEST_P(QueryMode, WhatWasChosenIsAValue) {
+    database.run(uR"(update people set name = 'Like new' where id = 1; update people set name = 'In use' where id = 2;
+                     update people set name = 'or else' where id = 3; update people set name = null where id = 4;
+                     update people set name = 'In der Au 5' where id = 5)");
+    std::u16string definition = formOf({{"id", "long"},
+                                        {.name = "name",
+                                         .object = "ddlb.showlist=yes",
+                                         .table = R"(values="Like new/In use/or else/(none)~tnull!/")"}},
+                                       "");
+    definition.insert(definition.find(u") column(band"), u"retrieve=\"select id, name from people\"");
+    Form form(definition);
+    connect(form);
+    form.modify(u"rowframe.querymode=yes");
+    form.click(cell(1, 2));
+    for (const char* id : {"1", "2", "3", "4"}) {
+        form.press("Down");
+        EXPECT_EQ(found(form), id);
+    }
+    form.press("Delete");
+    EXPECT_EQ(found(form), "123456");
+    EXPECT_TRUE(enter(form, {{1, 2, u"In der Au 5"}})) << "typed, it is no search for a list";
+    EXPECT_EQ(found(form), "5");
+    EXPECT_TRUE(form.messages.empty());
 }
 
 TEST_P(QueryMode, ImportsCriteriaAndSavesData) {

@@ -133,7 +133,7 @@ RFChoiceState rfCheckBoxState(const RFInstance& instance, const RFColumnGob& col
 std::u16string rfChoiceItemText(RFInstance& instance, const RFColumnGob& column, int row) {
     const RFValueView item = instance.columns->primary.item(row, column.column);
     if (item.isNull())
-        return std::u16string(kNull);
+        return instance.isQueryMode ? std::u16string() : std::u16string(kNull);
     std::u16string text;
     instance.formats.format(u"", item, text);
     return text;
@@ -172,12 +172,12 @@ std::optional<std::u16string> rfValueAfterChoice(RFInstance& instance, const RFC
             return check->off;
         if (holds(check->off) && !check->other.empty())
             return check->other;
-        return instance.isQueryMode && !isEmptyCriterion(instance, column, row) ? std::u16string(kNull) : check->on;
+        return instance.isQueryMode && !isEmptyCriterion(instance, column, row) ? std::u16string() : check->on;
     }
     const RFCodeTable& table = column.codeTable(instance);
     if (choice < 0 || choice >= int(table.entries.size()))
         return std::nullopt;
     if (choice == rfFindCode(instance, column, item))
-        return instance.isQueryMode ? std::optional(std::u16string(kNull)) : std::nullopt;
+        return instance.isQueryMode ? std::optional(std::u16string()) : std::nullopt;
     return table.entries[size_t(choice)].value;
 }

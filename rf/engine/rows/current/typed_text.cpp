@@ -335,6 +335,10 @@ std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
     return rfCodeForWord(report.instance, object, table.currentRow, text).value_or(text);
 }
 
+std::u16string rfCurrentCode(const RFRowframe& report) {
+    return rfCurrentText(report).value_or(report.instance.isQueryMode ? u"" : u"null!");
+}
+
 std::u16string rfEditorText(const RFRowframe& report) {
     const RFColumnTable& table = *report.instance.columns;
     const RFColumnGob& object = *rfCurrentObject(report);

@@ -13,6 +13,8 @@ struct RFInstance;
 // current item for these three.
 std::optional<std::u16string> rfCurrentText(const RFRowframe&);
 std::u16string rfEditorText(const RFRowframe&); // the same with the word in place of its code
+// The same as the code of a choice: "null!" for null, but nothing where a criterion is missing.
+std::u16string rfCurrentCode(const RFRowframe&);
 // An editor, which shows the text already, also tells the value that it stands for.
 void rfTypeText(RFRowframe&, std::u16string_view text, std::optional<std::u16string> code = {});
 void rfForgetTypedText(RFRowframe&);
