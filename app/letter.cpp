@@ -1,9 +1,12 @@
 #include "letter.h"
 
+#include "file_types.h"
 #include "files.h"
 #include "text.h"
+#include "window_input.h"
 
 #include <rowframe/dialogs.h>
+#include <rowframe/files.h>
 #include <rowframe/rich_text.h>
 
 #include <bit>
@@ -21,25 +24,41 @@ std::string partOf(RFWindow window, uint32_t choosing) {
     return toUtf8(text.c_str());
 }
 
-// As the library writes a definition: by hand nobody marks the backslashes.
-std::string inQuotesOfWriter(const std::string& text) {
-    std::string escaped;
-    for (const char c : inQuotes(text))
-        escaped.append(c == '\\', '~').push_back(c);
-    return escaped;
+// A text between quotes, with its escapes undone.
+struct QuotedText {
+    std::string meaning;
+    size_t end = 0; // behind the closing quote
+};
+
+QuotedText readQuoted(std::string_view definition, size_t begin) {
+    QuotedText text;
+    size_t at = begin + 1;
+    for (; at < definition.size() && definition[at] != definition[begin]; ++at) {
+        const bool isEscape = definition[at] == '~' && at + 1 < definition.size();
+        const char c = definition[isEscape ? ++at : at];
+        text.meaning += !isEscape ? c : c == 'n' ? '\n' : c == 'r' ? '\r' : c == 't' ? '\t' : c;
+    }
+    text.end = std::min(at + 1, definition.size());
+    return text;
 }
 
-// False when the text does not stand there, or not once.
+// However it is written there. False when the text does not stand in the definition, or not once.
 bool replace(std::string& definition, const std::string& old, const std::string& text) {
-    for (const auto write : {inQuotes, inQuotesOfWriter}) {
-        const std::string written = write(old);
-        const size_t at = definition.find(written);
-        if (at == definition.npos || definition.find(written, at + 1) != definition.npos)
-            continue;
-        definition.replace(at, written.size(), write(text));
-        return true;
+    size_t begin = definition.npos, size = 0;
+    for (size_t quote = 0; (quote = definition.find_first_of("\"'", quote)) != definition.npos;) {
+        const QuotedText found = readQuoted(definition, quote);
+        if (found.meaning == old) {
+            if (begin != definition.npos)
+                return false;
+            begin = quote;
+            size = found.end - quote;
+        }
+        quote = found.end;
     }
-    return false;
+    if (begin == definition.npos)
+        return false;
+    definition.replace(begin, size, inQuotes(text));
+    return true;
 }
 
 // The RTF file that a definition names.
@@ -52,7 +71,11 @@ fs::path initialFile(const std::string& name, const std::string& definition) {
 } // namespace
 
 Letter::Letter(const Report& report, std::string definition)
-    : m_report(report), m_definition(std::move(definition)), m_kept(texts()), m_seen(m_kept) {}
+    : m_report(report), m_definition(std::move(definition)), m_kept(texts()) {}
+
+bool Letter::isKeptIn(const Output& output) {
+    return output.kind == Output::Kind::definition || output.saveAsType == RF_SAVE_REPORT;
+}
 
 Letter::Texts Letter::texts() const {
     if (m_report.answerTo("rowframe.processing") != "7")
@@ -71,30 +94,33 @@ std::optional<Letter::File> Letter::fileWith(const Texts& changed) const {
     if (isLetterAlone && fs::is_regular_file(rtf) && readFile(rtf) == m_kept[0])
         return File{rtf, changed[0]};
     for (size_t part = 0; part < kParts; ++part)
-        if (changed[part] != m_kept[part] && !replace(definition.text, inQuotes(m_kept[part]), inQuotes(changed[part])))
+        if (changed[part] != m_kept[part] && !replace(definition.text, m_kept[part], changed[part]))
             return std::nullopt;
     return definition;
 }
 
-bool Letter::asks(const std::string& text, const char16_t* button) const {
-    return rfAskUser(m_report.window(), toUtf16(text).c_str(), button) == 1;
+int Letter::ask(const std::string& text, const char16_t* buttons) const {
+    return rfAskUser(m_report.window(), toUtf16(text).c_str(), buttons);
 }
 
-// Who closes the window again as it is does not want to save the letter.
 bool Letter::mayClose() {
+    enum Answer { goBack, save, giveUp };
     const Texts now = texts();
     if (now == m_kept)
         return true;
     const std::optional<File> file = fileWith(now);
-    if (file && std::exchange(m_seen, now) != now) {
-        if (!asks("The letter has changed.\n\nSave it in " + file->name + "?", u"&Save the Letter"))
-            return false;
-        writeFile(file->name, file->text);
-        m_kept = now;
-        return true;
+    const int answer = file ? ask("The letter has changed.\n\nSave it in " + file->name + "?",
+                                  u"&Save the Letter\nClose &Without Saving")
+                            : ask("The letter is in no file yet.\n\nSave it as a definition, with the ending "
+                                  ".srf?",
+                                  u"&Save As...\nClose &Without Saving");
+    if (answer != save)
+        return answer == giveUp;
+    if (!file) {
+        const std::optional<ChosenFile> chosen = saveAs(m_report.window(), "letter.srf");
+        return chosen && isKeptIn(outputBeyondDialog(chosen->name).value_or(Output{.saveAsType = chosen->type}));
     }
-    return asks(file ? "The letter is not saved.\n\nClose the window all the same?"
-                     : "The letter has changed, and only a file of -o with the ending .srf would keep it.\n\n"
-                       "Close the window all the same?",
-                u"Close &Without Saving");
+    writeFile(file->name, file->text);
+    m_kept = now;
+    return true;
 }

@@ -101,9 +101,7 @@ void showBeforeSaving(Report& report, const Options& options) {
     std::optional<RowButtons> buttons;
     if (!options.select.empty())
         buttons.emplace(report);
-    const bool keepsLetter = std::ranges::any_of(options.outputs, [](const Output& output) {
-        return output.kind == Output::Kind::definition || output.saveAsType == RF_SAVE_REPORT;
-    });
+    const bool keepsLetter = std::ranges::any_of(options.outputs, Letter::isKeptIn);
     Letter letter(report, options.report);
     windowInput().mayClose = [&] { return keepsLetter || letter.mayClose(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();

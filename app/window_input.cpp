@@ -72,31 +72,35 @@ void print(RFWindow window, uint32_t message) {
     rfSendMessage(window, message, 0, 0);
 }
 
-void saveAs(RFWindow window) {
-    if (!takesTypedText(window))
-        return;
-    RFSaveAsRequest request{.type = RF_SAVE_ASK, .encoding = RF_UTF8 | RF_RESOLVE_ONLY};
-    const int64_t answer = rfSendMessage(window, RFM_SAVEAS, 0, std::bit_cast<int64_t>(&request));
-    if (answer == RF_NOT_CHOSEN)
-        return;
-    const OwnSize size(window);
-    try {
-        if (answer < 0)
-            throw std::runtime_error("the name of the file is too long");
-        windowInput().save({toUtf8(request.file), request.type, request.encoding});
-    } catch (const std::exception& error) {
-        std::u16string text = toUtf16(withWaitingErrors(error.what()));
-        if (text.starts_with(u"could")) // on a terminal it follows the program's name
-            text[0] = u'C';
-        rfAskUser(window, text.c_str(), nullptr);
-    }
-}
-
 } // namespace
 
 WindowInput& windowInput() {
     static WindowInput input;
     return input;
+}
+
+std::optional<ChosenFile> saveAs(RFWindow window, const std::string& suggested) {
+    if (!takesTypedText(window))
+        return {};
+    RFSaveAsRequest request{.type = RF_SAVE_ASK, .encoding = RF_UTF8 | RF_RESOLVE_ONLY};
+    toUtf16(suggested).copy(request.file, std::size(request.file) - 1);
+    const int64_t answer = rfSendMessage(window, RFM_SAVEAS, 0, std::bit_cast<int64_t>(&request));
+    if (answer == RF_NOT_CHOSEN)
+        return {};
+    const OwnSize size(window);
+    try {
+        if (answer < 0)
+            throw std::runtime_error("the name of the file is too long");
+        const ChosenFile chosen{toUtf8(request.file), request.type, request.encoding};
+        windowInput().save(chosen);
+        return chosen;
+    } catch (const std::exception& error) {
+        std::u16string text = toUtf16(withWaitingErrors(error.what()));
+        if (text.starts_with(u"could")) // on a terminal it follows the program's name
+            text[0] = u'C';
+        rfAskUser(window, text.c_str(), nullptr);
+        return {};
+    }
 }
 
 bool takesTypedText(RFWindow window) {

@@ -4,6 +4,7 @@
 #include <rowframe.h>
 
 #include <functional>
+#include <optional>
 #include <string>
 
 // What the user named in a Save As dialog. The type and encoding are the dialog's, for rfSaveAs.
@@ -26,5 +27,7 @@ WindowInput& windowInput();
 bool takesKey(RFWindow window, int64_t key, int64_t held);
 bool takesButton(RFWindow window, const RFObjectInfo& button);
 
+// Asks for a file and writes it. Nothing when none was written.
+std::optional<ChosenFile> saveAs(RFWindow window, const std::string& suggested = {});
 // What was typed last must not get lost. False while it is refused.
 bool takesTypedText(RFWindow window);

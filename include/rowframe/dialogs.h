@@ -12,7 +12,8 @@ extern "C" {
 #endif
 
 /* Asks whether to do what the button says: 1 when the user pushes it, 0 after Go Back, which Enter and Esc push, too.
- * Without a button it tells something, and gives 1. RF_NOT_AVAILABLE when nobody can be asked. */
+ * Of several buttons, each in a line, it gives the number. Without any it tells something, and gives 1.
+ * RF_NOT_AVAILABLE when nobody can be asked. */
 RF_API int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* button);
 /* 1 when rowframe.querymode can be switched, else 0. The window counts when no report is given. */
 RF_API int32_t rfCanChangeQryMode(RFWindow window, RFInstance* report);

@@ -88,16 +88,18 @@ private:
     bool m_isTyping = false;
 };
 
-// True for the other button than the usual one.
-bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u16string_view button,
-                    const CVParent& owner, QMessageBox::StandardButton usual = QMessageBox::Ok) {
+// Beside the usual button there may be others, each in a line. Gives the number of the one that was pushed; 0 for the
+// usual one.
+int showMessageBox(std::u16string_view title, std::u16string_view text, std::u16string_view others,
+                   const CVParent& owner, QMessageBox::StandardButton usual = QMessageBox::Ok) {
     QString shown = cvQtText(text.substr(0, kLongestMessage)).remove(QLatin1Char('\r'));
     if (text.size() > kLongestMessage)
         shown += QChar(u'…');
     QMessageBox box(QMessageBox::Warning, cvQtText(title), shown, usual);
     box.setTextFormat(Qt::PlainText);
-    const QAbstractButton* const other =
-        button.empty() ? nullptr : box.addButton(cvQtText(button), QMessageBox::ActionRole);
+    QList<QAbstractButton*> added;
+    for (const QString& label : cvQtText(others).split(QLatin1Char('\n'), Qt::SkipEmptyParts))
+        added += box.addButton(label, QMessageBox::ActionRole);
     box.setEscapeButton(usual);
     box.setDefaultButton(usual);
     if (usual == QMessageBox::Cancel) // of a question it would be unclear what that leaves undone
@@ -105,7 +107,7 @@ bool showMessageBox(std::u16string_view title, std::u16string_view text, std::u1
     makeRoomForTitle(box);
     const DeafToTyping deaf(box);
     cvRunModal(box, owner);
-    return other && box.clickedButton() == other;
+    return int(added.indexOf(box.clickedButton())) + 1;
 }
 
 } // namespace
@@ -153,12 +155,12 @@ bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const
 
 bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title, std::u16string_view text,
                           const CVParent& owner) {
-    return cvIsUserPresent() && showMessageBox(title, text, button, owner);
+    return cvIsUserPresent() && showMessageBox(title, text, button, owner) != 0;
 }
 
-bool cvAskBefore(std::u16string_view button, std::u16string_view title, std::u16string_view question,
-                 const CVParent& owner) {
-    return cvIsUserPresent() && showMessageBox(title, question, button, owner, QMessageBox::Cancel);
+int cvAskBefore(std::u16string_view buttons, std::u16string_view title, std::u16string_view question,
+                const CVParent& owner) {
+    return cvIsUserPresent() ? showMessageBox(title, question, buttons, owner, QMessageBox::Cancel) : 0;
 }
 
 bool cvCloseMessageBox() {

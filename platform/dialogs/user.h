@@ -15,9 +15,10 @@ bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const
 // The same with a button beside OK. True for that one.
 bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title, std::u16string_view text,
                           const CVParent& owner = {});
-// A question about what the button would do. True for that button; Enter and Esc mean the other one, Go Back.
-bool cvAskBefore(std::u16string_view button, std::u16string_view title, std::u16string_view question,
-                 const CVParent& owner = {});
+// A question about what the buttons would do, each in a line. Gives the number of the pushed one, from 1; 0 for Go
+// Back, which Enter and Esc mean.
+int cvAskBefore(std::u16string_view buttons, std::u16string_view title, std::u16string_view question,
+                const CVParent& owner = {});
 // False for No, too, and when nobody is there.
 bool cvAskYesOrNo(std::u16string_view title, std::u16string_view question, const CVParent& owner = {});
 // As OK would. False when no box is open.

@@ -90,16 +90,25 @@ until_true "it asks" is_active "Rowframe Error"
 xdotool key alt+w
 end
 
-echo "A letter that was written in the window is kept in its file"
-cp "$sources/examples/thanks."* "$work"
-start rowframe "$bin/rowframe" "$work/thanks.srf" --db "$work/sales.db" --show
-xdotool key F2 ctrl+Home type --delay 1 "Zurich: "
-sleep 1
-xdotool key alt+F4
-until_true "it asks" is_active "Rowframe Error"
-xdotool key alt+s
-end
+echo "A letter that was written in the window is kept in its file, also by who reads it over once more"
+cp "$sources/examples/"{thanks,letter}.* "$work"
+# write_letter TITLE DEFINITION OPTION...
+write_letter() {
+  start "$1" "$bin/rowframe" "$work/$2" --show "${@:3}"
+  xdotool key F2 ctrl+Home type --delay 1 "Zurich: "
+  for answer in Return alt+s; do
+    sleep 1
+    xdotool key alt+F4
+    until_true "it asks" is_active "Rowframe Error"
+    xdotool key $answer
+  done
+  end
+}
+write_letter rowframe thanks.srf --db "$work/sales.db"
+write_letter Reminders letter.srf
 grep -q "Zurich: " "$work/thanks.rtf" || { echo "the letter is as it was"; exit 1; }
+"$bin/rowframe" "$work/letter.srf" -o "$work/letter.pdf" >/dev/null
+pdftotext "$work/letter.pdf" - | grep -q "Zurich: Ann" || { echo "the letter in its definition is as it was"; exit 1; }
 
 echo "On a dense screen the whole window can be seen"
 QT_SCALE_FACTOR=2 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show
