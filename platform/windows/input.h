@@ -35,6 +35,9 @@ enum class CVKey : std::uint8_t {
 
 struct CVHeldKeys {
     bool shift = false, control = false, alt = false;
+
+    bool operator==(const CVHeldKeys&) const = default;
+    bool areNone() const { return *this == CVHeldKeys(); }
 };
 
 struct CVKeyStroke {

@@ -8,6 +8,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
@@ -146,7 +147,7 @@ DeletedRow aboutToDelete(const RFColumnTable& table, int row) {
 
 // Nobody is asked about a text that is refused: the row is to go.
 void keepTypedText(In in) {
-    if (!in.instance.columns->typed || !in.instance.states.of<RFFormHabits>().areOn)
+    if (!in.instance.columns->typed || !rfFormHabits(in.instance).changesAreTakenBack())
         return;
     const bool wasQuiet = std::exchange(in.instance.isQuiet, true);
     rfAcceptText(in.report);
@@ -179,7 +180,7 @@ int insertRow(In in) {
     if (!rfAcceptTypedTexts(in.instance))
         return RF_FAILED;
     // Who wants a new record in a form does not mean another line of criteria, which would be lost.
-    if (in.instance.isQueryMode && in.instance.states.of<RFFormHabits>().areOn)
+    if (in.instance.isQueryMode && rfFormHabits(in.instance).newRecordsEndQuery())
         in.ModifyKeepingSyntaxFlag(u"querymode", false);
     const int row = in.report.InsertRow(IsAtEnd ? 0 : in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report));
     if (in.alive(row) <= 0)

@@ -1,11 +1,10 @@
 // Keys and the wheel: the host hears of keys first; what it leaves moves the current item or the view.
 #include "include/rowframe/editing.h"
-#include "platform/clipboard.h"
 #include "platform/windows/accessible.h"
+#include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
-#include "rf/control/mouse/drag.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -14,6 +13,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -26,15 +26,7 @@
 
 namespace {
 
-constexpr int kZoomStep = 10; // percent
-
-struct KeyMove {
-    CVKey key;
-    RFNavigation alone, withControl;
-    // Where nothing shows which row is current: how the view scrolls, and how far the row of a screen reader goes
-    CVScrollStep step;
-    int rowsRead;
-};
+using KeyMove = RFRowframeCtrl::KeyMove;
 constexpr int kAll = 1 << 30;
 constexpr KeyMove kKeyMoves[] = {
     {CVKey::up, RFNavigation::priorRow, RFNavigation::priorRow, CVScrollStep::lineBack, -1},
@@ -47,6 +39,23 @@ constexpr KeyMove kKeyMoves[] = {
 
 bool isArrow(CVKey key) {
     return key >= CVKey::left && key <= CVKey::down;
+}
+
+// Of what has no text to type.
+bool changesSomething(const CVKeyStroke& stroke) {
+    constexpr CVKey kOnlyLooking[] = {CVKey::none, CVKey::escape, CVKey::pageUp, CVKey::pageDown};
+    return rfActionOfKey(stroke.key, stroke.held) == RFAction::paste ||
+           (!stroke.held.control && !stroke.held.alt &&
+            std::ranges::find(kOnlyLooking, stroke.key) == std::end(kOnlyLooking));
+}
+
+// Up and down are needed for the rows, unless there is only one. Nothing for other keys and items.
+std::optional<int> stepOfRadioButtons(RFInstance& instance, CVKey key) {
+    const RFColumnGob* column = isArrow(key) ? rfEditableObject(instance) : nullptr;
+    const bool isSideways = key == CVKey::left || key == CVKey::right;
+    if (!column || !column->edit.control().hasButtons || (!isSideways && instance.rowframe->RowCount() != 1))
+        return std::nullopt;
+    return key == CVKey::left || key == CVKey::up ? -1 : 1;
 }
 
 // What Esc does. False when there was nothing to take back.
@@ -82,16 +91,12 @@ bool RFRowframeCtrl::isKeyTakenByHost(CVKey key, CVHeldKeys held) {
 // Letters that follow quickly belong to the same word: half of it would be a wrong value.
 bool RFRowframeCtrl::isPressedBlindly(const CVKeyStroke& stroke) {
     constexpr std::chrono::milliseconds kPause{400};
-    constexpr CVKey kOnlyLooking[] = {CVKey::none, CVKey::escape, CVKey::pageUp, CVKey::pageDown};
     const auto now = std::chrono::steady_clock::now();
     const auto before = std::exchange(m_typedBlindlyAt, std::nullopt);
     const bool isTyped = !stroke.text.empty() && !stroke.held.alt;
-    const bool isPaste = rfIsPasteKey(stroke.key, stroke.held);
-    const bool changes = isTyped || isPaste ||
-                         (!stroke.held.control && !stroke.held.alt &&
-                          std::ranges::find(kOnlyLooking, stroke.key) == std::end(kOnlyLooking));
     const bool goesOn = isTyped && before && now - *before < kPause;
-    const bool mayChange = changes && m_scrolling.currentObject() && !m_instance.units.isPreview;
+    const bool mayChange =
+        (isTyped || changesSomething(stroke)) && m_scrolling.currentObject() && !m_instance.units.isPreview;
     const bool isBlind = goesOn || (mayChange && !m_scrolling.isReadyForChange());
     if (isBlind && isTyped)
         m_typedBlindlyAt = now;
@@ -108,62 +113,50 @@ RFKeyResult RFRowframeCtrl::OnKeyDown(CVKey key, CVHeldKeys held) {
 }
 
 RFKeyResult RFRowframeCtrl::steer(CVKey key, CVHeldKeys held) {
-    RFRowframe& report = *m_instance.rowframe;
     if (key == CVKey::escape)
         return giveUp(*this) ? RFKeyResult::used : RFKeyResult::unused;
-    if (rfIsPasteKey(key, held) &&
-        rfPasteCells(m_instance, cvClipboardText().value_or(u""), RFPasteTarget::cell)) // no editor has taken it
+    if (rfActByKey(*this, key, held) || stretchCells(*this, key, held))
         return RFKeyResult::used;
-    if (rfCopyCells(m_instance, key, held) || takeBackChange(key, held) || stretchCells(*this, key, held) ||
-        rfArrangeColumnByKey(*this, key, held) || (key == CVKey::f2 && m_hosted->openLetter()))
-        return RFKeyResult::used;
-    if (held.control && (key == CVKey::add || key == CVKey::subtract))
-        return zoomBy(key == CVKey::add ? kZoomStep : -kZoomStep), RFKeyResult::used;
-    const bool takesEntry = key == CVKey::enter && m_editor->isListOpen() && (m_extendedStyle & RF_EX_FORM_HABITS);
-    if (key == CVKey::tab || key == CVKey::enter) {
-        m_editor->closeList();
-        m_editor->endSearch();
-    }
-    if (key == CVKey::enter) {
-        if (report.FireEvent(RFEventCode::enterPressed) != 0)
-            return RFKeyResult::stopped;
-        if (takesEntry || pushFocusedButton())
-            return RFKeyResult::used;
-    }
-    // Up and down are needed for the rows, unless there is only one.
-    const RFColumnGob* column = rfEditableObject(m_instance);
-    const bool isSideways = key == CVKey::left || key == CVKey::right;
-    if (column && column->edit.control().hasButtons && isArrow(key) && (isSideways || report.RowCount() == 1))
-        return stepRadioButtons(key == CVKey::left || key == CVKey::up ? -1 : 1) ? RFKeyResult::stopped
-                                                                                 : RFKeyResult::used;
+    if (const std::optional<RFKeyResult> result = closeListByKey(key))
+        return *result;
+    if (const std::optional<int> step = stepOfRadioButtons(m_instance, key))
+        return stepRadioButtons(*step) ? RFKeyResult::stopped : RFKeyResult::used;
     return NavigateByKey(key, held);
 }
 
-bool RFRowframeCtrl::takeBackChange(CVKey key, CVHeldKeys held) {
-    const bool isUndo = held.control && !held.shift && !held.alt && key == CVKey('Z');
-    if (!isUndo || !(m_extendedStyle & RF_EX_FORM_HABITS) || m_instance.isQueryMode || m_instance.units.isPreview)
+// Nothing while Tab and Enter have something more to do.
+std::optional<RFKeyResult> RFRowframeCtrl::closeListByKey(CVKey key) {
+    if (key != CVKey::tab && key != CVKey::enter)
+        return std::nullopt;
+    const bool takesEntry = m_editor->isListOpen() && rfFormHabits(m_instance).enterTakesListEntry();
+    m_editor->closeList();
+    m_editor->endSearch();
+    if (key == CVKey::tab)
+        return std::nullopt;
+    if (m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0)
+        return RFKeyResult::stopped;
+    return takesEntry || pushFocusedButton() ? std::optional(RFKeyResult::used) : std::nullopt;
+}
+
+bool RFRowframeCtrl::isInsideText() const {
+    return m_hosted->editor() || m_editor->isInsideText();
+}
+
+bool RFRowframeCtrl::takeBackChange() {
+    if (!rfFormHabits(m_instance).changesAreTakenBack() || m_instance.isQueryMode || m_instance.units.isPreview)
         return false;
     return !rfAcceptTypedTexts(m_instance) || m_instance.states.of<RFUserChanges>().takeBackLast(m_instance);
 }
 
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
-    RFRowframe& report = *m_instance.rowframe;
-    const bool isBack = held.shift && !held.control && !held.alt;
-    const bool isControlAlone = held.control && !held.shift && !held.alt;
-    if (key == CVKey::tab) {
-        if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
-            return RFKeyResult::used;
-        report.FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
-        if (m_instance.view.hasFocus) // else the host has taken it
-            m_window->passFocus(!isBack);
-        m_instance.stopIfEnded();
-        return RFKeyResult::stopped;
-    }
+    const bool isBack = held == CVHeldKeys{.shift = true};
+    if (key == CVKey::tab)
+        return tabOn(isBack);
     if (isArrow(key) && held.alt)
         return m_scrolling.Navigate(RFNavigation::stay), RFKeyResult::used;
     if (isArrow(key) && rfSteerTree(m_instance, m_scrolling, key)) {
-        if ((m_style & RF_SELECTS_CURRENT_ROW) && (key == CVKey::up || key == CVKey::down))
-            report.FireEvent(RFEventCode::selectionMoved);
+        if (selectsRows() && (key == CVKey::up || key == CVKey::down))
+            m_instance.rowframe->FireEvent(RFEventCode::selectionMoved);
         return RFKeyResult::used;
     }
     if (key == CVKey::left || key == CVKey::right) {
@@ -175,34 +168,58 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     const auto move = std::ranges::find(kKeyMoves, steering, &KeyMove::key);
     if (move == std::end(kKeyMoves))
         return RFKeyResult::unused;
-    if ((steering == CVKey::up || steering == CVKey::down) && !held.control && m_scrolling.showsOneRecord() &&
-        rfCurrentObject(report))
-        return goThroughCard(steering == CVKey::down ? 1 : -1), RFKeyResult::used;
+    if (!scrollByKey(*move, key, held))
+        goByKey(*move, key, held);
+    return RFKeyResult::used;
+}
 
-    const bool turnsPage = key == CVKey::pageUp || key == CVKey::pageDown;
-    if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
-        return pages->turnBy(key == CVKey::pageUp ? -1 : 1), RFKeyResult::used;
-    const bool selects = (m_style & RF_SELECTS_CURRENT_ROW) != 0;
-    // A preview is read from line to line. Where hosts turn its pages, the keys do that, too.
-    const bool isRead = m_instance.units.isPreview && (m_extendedStyle & RF_EX_FORM_HABITS);
-    const bool isMarked = !isRead && (selects || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
-                                      (m_scrolling.currentObject() && !report.settings.isReadOnly));
-    if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter) {
-        m_scrolling.VScroll(move->step);
-        if (CVAccessible::isAnybodyListening())
-            readRow(move->rowsRead);
+// Behind the last stop is the next field of the host's window.
+RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
+    if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
         return RFKeyResult::used;
+    m_instance.rowframe->FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
+    if (m_instance.view.hasFocus) // else the host has taken it
+        m_window->passFocus(!isBack);
+    m_instance.stopIfEnded();
+    return RFKeyResult::stopped;
+}
+
+// False for a key that leads to another item or row.
+bool RFRowframeCtrl::scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
+    const RFRowframe& report = *m_instance.rowframe;
+    const bool isAcrossRows = move.key == CVKey::up || move.key == CVKey::down;
+    if (isAcrossRows && !held.control && m_scrolling.showsOneRecord() && rfCurrentObject(report))
+        return goThroughCard(move.key == CVKey::down ? 1 : -1), true;
+    const bool turnsPage = move.key == CVKey::pageUp || move.key == CVKey::pageDown;
+    if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
+        return pages->turnBy(move.key == CVKey::pageUp ? -1 : 1), true;
+    // A preview is read from line to line. Where hosts turn its pages, the keys do that, too.
+    const bool isRead = m_instance.units.isPreview && rfFormHabits(m_instance).previewsAreRead();
+    const bool isMarked =
+        !isRead && (selectsRows() || m_instance.view.rowIndicator.kind != RFRowIndicator::Kind::none ||
+                    (m_scrolling.currentObject() && !report.settings.isReadOnly));
+    if (!isMarked && !m_scrolling.isInsideRow() && key != CVKey::enter) {
+        m_scrolling.VScroll(move.step);
+        if (CVAccessible::isAnybodyListening())
+            readRow(move.rowsRead);
+        return true;
     }
-    if (turnsPage && !held.control && m_scrolling.hasMoreOfRow(key == CVKey::pageUp))
-        return m_scrolling.VScroll(move->step), RFKeyResult::used;
+    const bool isInRow = turnsPage && !held.control && m_scrolling.hasMoreOfRow(move.key == CVKey::pageUp);
+    if (isInRow)
+        m_scrolling.VScroll(move.step);
+    return isInRow;
+}
+
+void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
+    RFRowframe& report = *m_instance.rowframe;
+    const bool isControlAlone = held == CVHeldKeys{.control = true};
     const bool isToEnd = key == CVKey::home || key == CVKey::end;
     const int rowBefore = rfCurrentRow(report);
-    if (m_scrolling.Navigate(isControlAlone || (selects && isToEnd) ? move->withControl : move->alone) &&
-        isArrow(steering))
-        report.FireEvent(steering == CVKey::up ? RFEventCode::movedUpOut : RFEventCode::movedDownOut);
-    if (selects && (isArrow(key) || (isToEnd && !isControlAlone && rfCurrentRow(report) != rowBefore)))
+    if (m_scrolling.Navigate(isControlAlone || (selectsRows() && isToEnd) ? move.withControl : move.alone) &&
+        isArrow(move.key))
+        report.FireEvent(move.key == CVKey::up ? RFEventCode::movedUpOut : RFEventCode::movedDownOut);
+    if (selectsRows() && (isArrow(key) || (isToEnd && !isControlAlone && rfCurrentRow(report) != rowBefore)))
         report.FireEvent(RFEventCode::selectionMoved);
-    return RFKeyResult::used;
 }
 
 // Behind the last item is another record, which nobody has seen yet: the last one stays.
@@ -259,7 +276,7 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
     if (m_editor->hasItem())
         return m_editor->type(text), true;
     if (text != u" ") // in a form it was meant for an item, and Alt is there for buttons
-        return !(m_extendedStyle & RF_EX_FORM_HABITS) && ActivateMnemonic(text.front());
+        return !rfFormHabits(m_instance).lettersPressNothing() && ActivateMnemonic(text.front());
     pressSpace();
     return false;
 }
@@ -289,12 +306,13 @@ void RFRowframeCtrl::zoomBy(int percent) {
     const double down =
         before ? double(before->position().y - before->sheetTop()) / std::max(1, before->canvas().size.height) : 0;
     const int firstRow = m_instance.view.firstRow;
+    constexpr int kSmallest = 10;
     const int zoom =
-        std::max(kZoomStep, (units.isPreview ? m_instance.rowframe->settings.print.previewZoom : units.zoom) + percent);
+        std::max(kSmallest, (units.isPreview ? m_instance.rowframe->settings.print.previewZoom : units.zoom) + percent);
     const std::u16string property = units.isPreview ? u"rowframe.print.preview.zoom=" : u"rowframe.zoom=";
     rfInstanceModify(m_instance, property + ShrIntegerText(zoom));
     RFPreview* const preview = rfPreviewOf(m_instance);
-    if (!preview && (m_extendedStyle & RF_EX_FORM_HABITS)) // whoever looks closer has not gone anywhere
+    if (!preview && rfFormHabits(m_instance).zoomKeepsView()) // whoever looks closer has not gone anywhere
         return m_scrolling.beginViewWith(firstRow);
     if (!preview) {
         m_scrolling.Navigate(RFNavigation::row, firstRow + 1);
@@ -314,7 +332,7 @@ void RFRowframeCtrl::onWheel(int angle, CVHeldKeys held) {
     m_mouse->onMouseLeave(); // other objects come to lie under it
     bringUpToDate();
     if (held.control)
-        return zoomBy(angle > 0 ? kZoomStep : -kZoomStep);
+        return rfAct(*this, angle > 0 ? RFAction::larger : RFAction::smaller);
 
     m_wheelAngle += angle;
     const int notches = m_wheelAngle / kWheelNotch;

@@ -1,6 +1,7 @@
 #include "rf/control/host_messages.h"
 
 #include "include/rowframe/editing.h"
+#include "rf/control/actions.h"
 #include "rf/control/control_window.h"
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/profile_request.h"
@@ -284,6 +285,12 @@ Answer givePressedButton(In in) {
     return pressed.row + 1;
 }
 
+template <RFAction Action>
+Answer act(In in) {
+    rfAct(in.control, Action);
+    return 1;
+}
+
 template <RFNavigation Move>
 Answer navigate(In in) {
     in.control.scrolling().Navigate(Move, (Move == RFNavigation::column ? in.first : in.second).number());
@@ -449,6 +456,11 @@ constexpr Message kMessages[] = {
     {RF_WM_RBUTTONDBLCLK, useMouse<RF_WM_RBUTTONDBLCLK>},
     {RF_WM_MOUSEWHEEL, turnWheel},
     {RF_WM_MOUSELEAVE, [](In in) -> Answer { return in.control.mouse().onMouseLeave(), 0; }},
+    {RF_WM_CUT, act<RFAction::cut>},
+    {RF_WM_COPY, act<RFAction::copy>},
+    {RF_WM_PASTE, act<RFAction::paste>},
+    {RF_WM_CLEAR, act<RFAction::clear>},
+    {RF_WM_UNDO, act<RFAction::undo>},
     {RF_WM_PRINTCLIENT, [](In in) -> Answer { return in.control.paintForHost(in.first.address<RFCanvas>()), 0; }},
     {RF_WM_THEMECHANGED, [](In in) -> Answer { return rfRendererOf(in.report.instance).reopenTheme(), 0; }},
 

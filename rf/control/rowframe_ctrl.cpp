@@ -15,6 +15,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/operations/arriving_rows.h"
 #include "rf/graph/report/document_colors.h"
@@ -92,7 +93,7 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
         m_instance.states.of<RFDocumentColors>().areCalm = true;
     if (m_window && (extendedStyle & RF_EX_FLAT_CONTROLS))
         rfRendererOf(m_instance).preferFlatControls();
-    m_instance.states.of<RFFormHabits>().areOn = m_window && (extendedStyle & RF_EX_FORM_HABITS);
+    m_instance.states.of<RFFormHabits>().turnOn(m_window && (extendedStyle & RF_EX_FORM_HABITS));
     if (m_style & RF_DROP_DOWN)
         m_style |= RF_SELECTS_CURRENT_ROW;
     if (m_style & (RF_SELECTS_CURRENT_ROW | RF_PASSIVE))
@@ -188,7 +189,7 @@ void RFRowframeCtrl::scrollToCurrentItem() {
     if (!isBusy() && !m_instance.units.isPreview)
         m_scrolling.showCurrentItem(RFNavigation::stay);
     // What is typed next takes the place of what the message is about.
-    if (m_window && (m_extendedStyle & RF_EX_FORM_HABITS))
+    if (m_window && rfFormHabits(m_instance).arrivalSelectsText())
         m_editor->field().select({0, m_editor->field().text().size()});
 }
 

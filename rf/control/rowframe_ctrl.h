@@ -96,6 +96,13 @@ public:
     void takeFocus();
 
     // Keys and wheel (control_input.cpp)
+    struct KeyMove {
+        CVKey key;
+        RFNavigation alone, withControl;
+        // Where nothing shows which row is current: how the view scrolls, and how far the row of a screen reader goes
+        CVScrollStep step;
+        int rowsRead;
+    };
     RFKeyResult OnKeyDown(CVKey key, CVHeldKeys held);
     bool isKeyTakenByHost(CVKey key, CVHeldKeys held);
     void spareHostNextKey(bool spares) { m_sparesHostNextKey = spares; }
@@ -105,9 +112,13 @@ public:
     bool OnChar(std::u16string_view text);         // true when an editor or a mnemonic took it
     RFKeyResult OnSysChar(char16_t character);     // used when it is a mnemonic
     bool pressShortcut(const CVKeyStroke& stroke); // the same for an editor, whose report may end
+    // Whether somebody has gone into a text of several lines, be it an item, a blob or a letter: the keys that lead
+    // elsewhere belong to it then.
+    bool isInsideText() const;
     char16_t systemKey() const { return m_systemKey; }
-    bool takeBackChange(CVKey key, CVHeldKeys held);
+    bool takeBackChange(); // the last that nobody has saved yet; false when there is none
     void onWheel(int angle, CVHeldKeys held);
+    void zoomBy(int percent);
 
     // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.
     bool choose(int choice);
@@ -146,8 +157,12 @@ private:
     void Paint(CVPictureDevice& device, const CVRegion& area);
     void EraseBackground(CVDevice& device);
     void paintParentBackground(CVDevice& device) const;
-    void zoomBy(int percent);
+    std::optional<RFKeyResult> closeListByKey(CVKey key);
     RFKeyResult NavigateByKey(CVKey key, CVHeldKeys held);
+    RFKeyResult tabOn(bool isBack);
+    bool scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held);
+    void goByKey(const KeyMove& move, CVKey key, CVHeldKeys held);
+    bool selectsRows() const { return (m_style & RF_SELECTS_CURRENT_ROW) != 0; }
     void goThroughCard(int direction);
     void readRow(int distance);
     bool pushFocusedButton();

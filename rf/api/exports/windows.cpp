@@ -6,6 +6,7 @@
 #include "rf/control/host_messages.h"
 #include "rf/control/host_window.h"
 #include "rf/engine/definition/compiler.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/storage/library.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
@@ -148,7 +149,7 @@ int32_t rfShowWindow(RFWindow window) {
         if (!cvHasDisplay())
             return rfRefuse(RF_NOT_AVAILABLE, u"There is no display.");
         control.widenToForm();
-        control.window()->showUntilClosed((control.extendedStyle() & RF_EX_FORM_HABITS) != 0);
+        control.window()->showUntilClosed(rfFormHabits(control.instance()).closedWindowsWait());
         return 0;
     });
 }

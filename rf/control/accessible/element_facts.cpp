@@ -20,6 +20,7 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -138,7 +139,7 @@ private:
 
     // People know no names of objects: fields are called as on pages and in files, texts by their words.
     std::u16string name() const {
-        if (!(m_control.extendedStyle() & RF_EX_FORM_HABITS))
+        if (!rfFormHabits(m_instance).readersHearLabels())
             return (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
         if (const auto* field = dynamic_cast<const RFDataGob*>(&m_object))
             return rfSpokenName(m_instance, *field, m_row);

@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/extensions.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/output/saveas/facade.h"
@@ -126,7 +127,7 @@ bool rfSaveRowsAsDialog(RFInstance& instance, RFSaveAsInfo& info) {
             question.start.choice = int(question.choices.size());
         question.choices.emplace_back(name);
     }
-    if (instance.states.of<RFFormHabits>().areOn) // what other programs open right away
+    if (rfFormHabits(instance).filesAreForOthers()) // what other programs open right away
         question.start.choice = kEncodingForEverybody;
 
     const std::optional<CVFileAnswer> answer = cvAskForFile(question);

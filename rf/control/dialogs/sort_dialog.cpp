@@ -7,6 +7,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -64,7 +65,7 @@ private:
         const RFColumnGob* object = key.empty() || column == columns.end() ? nullptr : column->object;
         const bool showsWords = object && !object->editAs<RFCheckBoxSettings>() &&
                                 (object->edit.control().listsReport || !object->codeTable(source).entries.empty());
-        return showsWords && m_instance.states.of<RFFormHabits>().areOn ? u"lookupdisplay(" + key + u")" : key;
+        return showsWords && rfFormHabits(m_instance).columnsSortByWords() ? u"lookupdisplay(" + key + u")" : key;
     }
     std::u16string nameFor(std::u16string_view expression) const {
         for (const RFColumnDef& column : rfColumnSource(m_instance).columns->columns)

@@ -1,36 +1,27 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
-#include "include/rowframe/editing.h"
-#include "platform/clipboard.h"
+#include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
-#include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
-#include "rf/control/mouse/drag.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/form_habits.h"
 
 namespace {
 
-bool leavesText(const CVKeyStroke& stroke, bool isInsideNote) {
+bool leavesText(const CVKeyStroke& stroke, bool isInsideText) {
     switch (stroke.key) {
     case CVKey::tab:
     case CVKey::escape:
         return true;
     case CVKey::pageUp:
     case CVKey::pageDown:
-        return !isInsideNote;
+        return !isInsideText;
     case CVKey::home:
     case CVKey::end:
-        return stroke.held.control && !isInsideNote;
-    case CVKey::add:
-    case CVKey::subtract:
-        return stroke.held.control;
+        return stroke.held.control && !isInsideText;
     default:
         return false;
     }
-}
-
-bool isHeldAlone(const CVKeyStroke& stroke, CVKey key) {
-    return stroke.key == key && !stroke.held.shift && !stroke.held.control && !stroke.held.alt;
 }
 
 } // namespace
@@ -50,36 +41,24 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return true;
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.OnSysChar(stroke.text.front()) != RFKeyResult::unused;
-    if (leavesText(stroke, isInsideNote()))
+    if (leavesText(stroke, m_control.isInsideText()))
         return forward(stroke);
     if (stroke.key == CVKey::enter)
         return pressEnter(stroke.held);
     if (stroke.key == CVKey::up || stroke.key == CVKey::down)
         return pressUpOrDown(stroke);
-
     if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
-    if (rfCopyCells(m_instance, stroke.key, stroke.held) ||
-        (rfIsPasteKey(stroke.key, stroke.held) && pasteCells(cvClipboardText().value_or(u""))) ||
-        (!canUndo() && m_control.takeBackChange(stroke.key, stroke.held)) ||
-        rfArrangeColumnByKey(m_control, stroke.key, stroke.held) ||
-        (stroke.key == CVKey::f2 && m_control.hosted().openLetter()))
-        return true;
-    if (stroke.key == CVKey::f4 && m_list && !stroke.held.alt)
-        return toggleList(), true;
+    return rfActByKey(m_control, stroke.key, stroke.held) || pressInText(stroke);
+}
+
+// False when the field is to get it.
+bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
     if (stroke.key == CVKey::decimal)
         return type(std::u16string(1, m_instance.formats.region().decimalPoint)), true;
-    if (hasFormHabits() && stroke.key == CVKey::f2 && m_plan.look.kind != CVEditorLook::Kind::choice)
-        return enterText(), true;
-    if (isDoneWithTyping(stroke)) {
-        m_control.steer(CVKey::tab, {});
-        return true;
-    }
-    constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
-    if ((!stroke.text.empty() || rfIsPasteKey(stroke.key, stroke.held)) && isAllSelected())
-        m_isTypedAnew = true;
-    else if (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys))
-        m_isTypedAnew = false;
+    if (isDoneWithTyping(stroke))
+        return m_control.steer(CVKey::tab, {}), true;
+    noteUse(stroke);
     if (m_mask)
         return pressInMask(stroke);
     const bool isErasing = stroke.key == CVKey::back || stroke.key == CVKey::erase;
@@ -87,14 +66,8 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return type(stroke.text), true;
     if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && m_instance.isQueryMode)
         return pick(-1), true; // a criterion may go
-    // Of a text that is selected as a whole they mean the ends, not those of one of its lines.
-    const bool goesToEnd = stroke.key == CVKey::end;
-    if ((goesToEnd || stroke.key == CVKey::home) && !stroke.held.shift && m_field.lineCount() > 1 && isAllSelected() &&
-        hasFormHabits()) {
-        const size_t end = goesToEnd ? m_field.plainText().size() : 0;
-        m_field.select({end, end});
+    if (goToEndOfWhole(stroke))
         return true;
-    }
     if (!stroke.text.empty())
         m_typing = stroke.text == u"." ? Typing::erasing : Typing::adding; // a full stop completes nothing
     else if (isErasing)
@@ -102,13 +75,43 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     return false;
 }
 
+// Whether what follows is meant for the old text or has taken its place.
+void RFInPlaceEditor::noteUse(const CVKeyStroke& stroke) {
+    constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
+    if ((!stroke.text.empty() || rfActionOfKey(stroke.key, stroke.held) == RFAction::paste) && isUsedAsWhole())
+        m_use = Use::typedAnew;
+    else if (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys))
+        m_use = Use::corrected;
+}
+
+// Of a text that is selected as a whole Home and End mean the ends, not those of one of its lines.
+bool RFInPlaceEditor::goToEndOfWhole(const CVKeyStroke& stroke) {
+    const bool goesToEnd = stroke.key == CVKey::end;
+    if ((!goesToEnd && stroke.key != CVKey::home) || stroke.held.shift || m_field.lineCount() < 2 || !isAllSelected() ||
+        !rfFormHabits(m_instance).arrivalSelectsText())
+        return false;
+    const size_t end = goesToEnd ? m_field.plainText().size() : 0;
+    m_field.select({end, end});
+    return true;
+}
+
 bool RFInPlaceEditor::pressEnter(CVHeldKeys held) {
     const Item item = m_item;
-    const bool goesOn = hasFormHabits() && isAllSelected(); // a line break would take the place of the whole note
-    if (!m_plan.takesEnter || m_plan.look.isReadOnly || goesOn)
+    if (!beginsLine(held))
         return forward({CVKey::enter, held});
-    return m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0 ||
-           m_control.isKeyTakenByHost(CVKey::enter, held) || !staysAt(item);
+    if (m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0 ||
+        m_control.isKeyTakenByHost(CVKey::enter, held) || !staysAt(item))
+        return true;
+    if (isUsedAsWhole()) // the line comes behind the text, not in its place
+        enterText();
+    return false;
+}
+
+// Who has come to a text and not gone into it goes on with Enter, but Alt and Ctrl always begin a line.
+bool RFInPlaceEditor::beginsLine(CVHeldKeys held) const {
+    if (!m_plan.takesEnter || m_plan.look.isReadOnly)
+        return false;
+    return !rfFormHabits(m_instance).enterLeavesWholeText() || held.alt || held.control || !isSelectedAsWhole();
 }
 
 bool RFInPlaceEditor::isAllSelected() const {
@@ -116,30 +119,40 @@ bool RFInPlaceEditor::isAllSelected() const {
     return selected.start() == 0 && selected.end() == m_field.plainText().size();
 }
 
-// Who has come by keys and typed a word or nothing has not gone into the text, on however many lines it is shown.
-bool RFInPlaceEditor::isUsedAsWhole() const {
-    return hasFormHabits() && (isAllSelected() || (m_isTypedAnew && m_text.find(u'\n') == m_text.npos));
+// Of an empty text only the keys tell whether somebody has gone into it.
+bool RFInPlaceEditor::isSelectedAsWhole() const {
+    return isAllSelected() && (m_use != Use::corrected || !m_field.plainText().empty());
 }
 
-// Who has gone into a note leaves it by Tab, or by a click: the next key might replace another one.
-bool RFInPlaceEditor::isInsideNote() const {
-    const bool hasLines = m_field.lineCount() > 1 || m_rect.height() > 2 * m_plan.look.font.metrics().height;
-    return hasFormHabits() && m_plan.look.kind == CVEditorLook::Kind::lines && hasLines && !isUsedAsWhole();
+// Who has come by keys and typed a word or nothing has not gone into the text, on however many lines it is shown.
+bool RFInPlaceEditor::isUsedAsWhole() const {
+    const bool isOneLine = m_use == Use::typedAnew && m_field.plainText().find(u'\n') == std::u16string::npos;
+    return rfFormHabits(m_instance).arrivalSelectsText() && (isSelectedAsWhole() || isOneLine);
+}
+
+bool RFInPlaceEditor::isInsideText() const {
+    const bool takesLines =
+        m_plan.look.kind == CVEditorLook::Kind::lines || m_plan.look.kind == CVEditorLook::Kind::rich;
+    return hasItem() && takesLines && rfFormHabits(m_instance).arrivalSelectsText() && !isUsedAsWhole() &&
+           (m_field.lineCount() > 1 || m_rect.height() > 2 * m_plan.look.font.metrics().height);
 }
 
 // To correct the text at its end.
-void RFInPlaceEditor::enterText() {
+bool RFInPlaceEditor::enterText() {
+    if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice || !rfFormHabits(m_instance).f2EntersText())
+        return false;
     const size_t end = m_field.plainText().size();
-    m_isTypedAnew = false;
+    m_use = Use::corrected;
     m_field.select({end, end});
+    return true;
 }
 
 // Behind a value that was typed in the place of the old one there is nothing to go to but the next item.
 bool RFInPlaceEditor::isDoneWithTyping(const CVKeyStroke& stroke) const {
     const size_t end = m_field.plainText().size();
-    return hasFormHabits() && m_isTypedAnew && m_instance.columns->typed && !isInsideNote() &&
-           isHeldAlone(stroke, m_plan.look.isRightToLeft ? CVKey::left : CVKey::right) &&
-           m_field.selection() == CVSelection{end, end};
+    return m_use == Use::typedAnew && rfFormHabits(m_instance).arrowsLeaveText() && m_instance.columns->typed &&
+           !isInsideText() && stroke.key == (m_plan.look.isRightToLeft ? CVKey::left : CVKey::right) &&
+           stroke.held.areNone() && m_field.selection() == CVSelection{end, end};
 }
 
 // They leave a text of several lines only from its first or last one.
@@ -149,25 +162,34 @@ bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
     const bool selectsCells = stroke.held.shift && !stroke.held.alt && m_instance.rowframe->selectsByMouse();
     if ((m_list || m_mask) && selectsCells)
         return forward(stroke);
-    // In forms they belong to the rows, unless a list is open or Alt is held.
-    const bool isChosen = m_list && m_list->count() == 1 && m_list->text(0) == m_text;
-    const bool offersChoice = isListOpen() && ((m_list->count() > 0 && !isChosen) || !hasFormHabits());
-    const bool changesValue = stroke.held.alt || offersChoice || !hasFormHabits();
-    if (m_list && changesValue) {
-        stroke.held.alt ? toggleList() : stepList(direction);
+    if (changeValueByArrow(direction, stroke.held))
         return true;
-    }
-    if (m_mask && m_plan.mask->spins && changesValue)
-        return spin(-direction), true;
-    if (m_mask && m_plan.mask->hasCalendar && stroke.held.alt)
-        return openCalendar(), true;
     const int line = m_field.lineOf(m_field.selection().caret) + direction;
-    if (isUsedAsWhole() || (!isInsideNote() && (line < 0 || line >= m_field.lineCount())))
+    if (isUsedAsWhole() || (!isInsideText() && (line < 0 || line >= m_field.lineCount())))
         return forward(stroke);
     return m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item);
 }
 
+// In forms the arrows belong to the rows, unless a list is open or Alt is held.
+bool RFInPlaceEditor::changeValueByArrow(int direction, CVHeldKeys held) {
+    const bool isChosen = m_list && m_list->count() == 1 && m_list->text(0) == m_text;
+    const bool leavesItem = rfFormHabits(m_instance).arrowsLeaveText();
+    const bool offersChoice = isListOpen() && ((m_list->count() > 0 && !isChosen) || !leavesItem);
+    const bool changesValue = held.alt || offersChoice || !leavesItem;
+    if (m_list && changesValue)
+        held.alt ? toggleList() : stepList(direction);
+    else if (m_mask && m_plan.mask->spins && changesValue)
+        spin(-direction);
+    else if (m_mask && m_plan.mask->hasCalendar && held.alt)
+        openCalendar();
+    else
+        return false;
+    return true;
+}
+
 bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
+    if (!m_field.isShown()) // cells are marked, or the item has no text
+        return rfPasteCells(m_instance, text, RFPasteTarget::cell);
     // As in spreadsheets, lines are cells for who has only come to the cell, and a text for who has gone into it.
     const bool isCell = rfIsGrid(m_instance.presentation) && isAllSelected() && !m_instance.columns->typed;
     return rfPasteCells(m_instance, text, m_plan.takesEnter && !isCell ? RFPasteTarget::lines : RFPasteTarget::line);

@@ -9,6 +9,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/theme/lookup.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 
@@ -118,6 +119,15 @@ void RFInPlaceEditor::toggleList() {
     openList();
 }
 
+bool RFInPlaceEditor::toggleDropDown() {
+    const bool hasCalendar = m_mask && m_plan.mask->hasCalendar;
+    if (m_list)
+        toggleList();
+    else if (hasCalendar)
+        openCalendar();
+    return m_list || hasCalendar;
+}
+
 void RFInPlaceEditor::endSearch() {
     m_search.clear();
     if (m_list && m_plan.list && m_plan.list->filters)
@@ -146,7 +156,7 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
         openCalendar();
     else if (hasArrived && !m_plan.selectsAll && !isNumberMasked()) // digits among the old ones make another number
         m_field.placeCaret(point);
-    else if (hasFormHabits())
+    else if (rfFormHabits(m_instance).arrivalSelectsText())
         m_control.mouse().sweepText(point);
 }
 

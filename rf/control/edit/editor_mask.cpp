@@ -7,6 +7,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/colors.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/number_input.h"
@@ -68,8 +69,6 @@ bool RFInPlaceEditor::pressInMask(const CVKeyStroke& stroke) {
         changeMask(&ShrEditMask::eraseBack);
     else if (stroke.key == CVKey::erase && !stroke.held.shift)
         changeMask(&ShrEditMask::eraseForward);
-    else if (stroke.key == CVKey::f4 && m_plan.mask->hasCalendar && !stroke.held.alt)
-        openCalendar();
     else
         return false;
     return true;
@@ -94,7 +93,7 @@ void RFInPlaceEditor::runInMask(CVEditCommand command) {
 void RFInPlaceEditor::spin(int steps) {
     const Item item = m_item;
     changeMask([steps](ShrEditMask& mask) { return mask.spin(steps); });
-    if (hasFormHabits() && staysAt(item) && isNumberMasked())
+    if (rfFormHabits(m_instance).arrivalSelectsText() && staysAt(item) && isNumberMasked())
         m_field.select({m_text.size(), 0});
 }
 

@@ -1,6 +1,7 @@
 // The editor as hosts drive it by the messages of an edit control.
 #include "include/rowframe/editing.h"
 #include "include/rowframe/rich_text.h"
+#include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/message_table.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -25,9 +26,9 @@ struct Edit {
 };
 using Answer = int64_t;
 
-template <CVEditCommand Command>
-Answer run(Edit& edit, RFParameter, RFParameter) {
-    edit.editor.run(Command);
+template <RFAction Action>
+Answer act(Edit& edit, RFParameter, RFParameter) {
+    rfAct(edit.control, Action);
     return 1;
 }
 
@@ -138,11 +139,11 @@ constexpr RFMessageRow<Edit> kMessages[] = {
          return edit.control.OnSysChar(char16_t(character.value)) == RFKeyResult::used;
      }},
     {RF_WM_MOUSEWHEEL, turnWheel},
-    {RF_WM_CUT, run<CVEditCommand::cut>},
-    {RF_WM_COPY, run<CVEditCommand::copy>},
-    {RF_WM_PASTE, run<CVEditCommand::paste>},
-    {RF_WM_CLEAR, run<CVEditCommand::clear>},
-    {RF_WM_UNDO, run<CVEditCommand::undo>},
+    {RF_WM_CUT, act<RFAction::cut>},
+    {RF_WM_COPY, act<RFAction::copy>},
+    {RF_WM_PASTE, act<RFAction::paste>},
+    {RF_WM_CLEAR, act<RFAction::clear>},
+    {RF_WM_UNDO, act<RFAction::undo>},
     {RF_EM_GETSEL, giveSelection},
     {RF_EM_SETSEL, select},
     {RF_EM_LINESCROLL, scrollLines},
@@ -158,7 +159,7 @@ constexpr RFMessageRow<Edit> kMessages[] = {
      [](Edit& edit, RFParameter, RFParameter text) -> Answer { return edit.editor.replaceSelection(text.text()), 0; }},
     {RF_EM_GETLINE, giveLine},
     {RF_EM_CANUNDO, [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.editor.canUndo(); }},
-    {RF_EM_UNDO, run<CVEditCommand::undo>},
+    {RF_EM_UNDO, act<RFAction::undo>},
     {RF_EM_LINEFROMCHAR, [](Edit& edit, RFParameter position, RFParameter) -> Answer { return edit.lineAt(position); }},
     {RF_EM_GETFIRSTVISIBLELINE,
      [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.field.firstShownLine(); }},
@@ -167,7 +168,7 @@ constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_EM_GETLIST, [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.editor.listHandle(); }},
     {RF_RT_SELECTNOTHING, [](Edit& edit, RFParameter, RFParameter) { return select(edit, {-1}, {0}); }},
     {RF_RT_SELECTALL, [](Edit& edit, RFParameter, RFParameter) { return select(edit, {0}, {-1}); }},
-    {RF_RT_UNDO, run<CVEditCommand::undo>},
+    {RF_RT_UNDO, act<RFAction::undo>},
     {RF_RT_GETTEXT,
      [](Edit& edit, RFParameter, RFParameter buffer) { return giveText<&CVEditor::text>(edit, {INT32_MAX}, buffer); }},
     {RF_RT_GETTEXTLENGTH, giveLength<&CVEditor::text>},

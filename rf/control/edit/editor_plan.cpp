@@ -15,6 +15,7 @@
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/colors.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -201,7 +202,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
         planList(plan, allowEdit);
     else
         planForm(plan, column.edit);
-    plan.selectsAll |= instance.states.of<RFFormHabits>().areOn && plan.look.kind != CVEditorLook::Kind::choice;
+    plan.selectsAll |= rfFormHabits(instance).arrivalSelectsText() && plan.look.kind != CVEditorLook::Kind::choice;
     if (const auto* mask = column.editAs<RFEditMaskSettings>(); mask && !instance.isQueryMode)
         planMask(plan, instance, column, row, *mask);
     if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)

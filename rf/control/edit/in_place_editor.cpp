@@ -14,6 +14,7 @@
 #include "rf/engine/render/paint/window_colors.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/theme/lookup.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/raised_flag.h"
@@ -43,10 +44,6 @@ RFInPlaceEditor::~RFInPlaceEditor() {
 void RFInPlaceEditor::end() {
     dropHandle();
     m_list.reset();
-}
-
-bool RFInPlaceEditor::hasFormHabits() const {
-    return (m_control.extendedStyle() & RF_EX_FORM_HABITS) != 0;
 }
 
 const RFColumnGob& RFInPlaceEditor::column() const {
@@ -85,9 +82,10 @@ void RFInPlaceEditor::follow() {
     }
     if (plan) {
         const Item item{m_control.marks().watch(object), table.primary.row(table.currentRow).id};
-        const bool isArriving = item != m_item || plan->list != m_plan.list || plan->mask != m_plan.mask ||
-                                plan->look.kind != m_plan.look.kind ||
-                                (hasFormHabits() && m_arrivals != m_control.scrolling().arrivals());
+        const bool isArriving =
+            item != m_item || plan->list != m_plan.list || plan->mask != m_plan.mask ||
+            plan->look.kind != m_plan.look.kind ||
+            (rfFormHabits(m_instance).arrivalSelectsText() && m_arrivals != m_control.scrolling().arrivals());
         m_arrivals = m_control.scrolling().arrivals();
         if (item != m_item)
             announceRichLeaving();
@@ -120,7 +118,7 @@ void RFInPlaceEditor::leave() {
     m_mask.reset();
     m_calendar.reset();
     m_item = {};
-    m_isTypedAnew = false;
+    m_use = Use::arrived;
     m_clicks = Clicks::none;
     m_field.dropComposing(); // it would end up in the next item
 }
@@ -152,7 +150,7 @@ void RFInPlaceEditor::load(bool isArriving) {
         m_mask = ShrEditMask::create(m_plan.mask->settings, m_instance.formats.region());
     if (isArriving)
         m_held.reset();
-    else if (hasFormHabits())
+    else if (rfFormHabits(m_instance).changesAreTakenBack())
         forgetSavedTyping();
     applyLook();
     std::u16string text = rfEditorText(*m_instance.rowframe);
@@ -163,7 +161,8 @@ void RFInPlaceEditor::load(bool isArriving) {
             return loadMask();
         m_field.setText(m_text);
         m_field.select({0, m_plan.selectsAll ? m_text.size() : 0});
-        if (m_plan.takesEnter && hasFormHabits()) // a long text is read from its beginning
+        if (m_plan.takesEnter &&
+            rfFormHabits(m_instance).arrivalSelectsText()) // a long text is read from its beginning
             m_field.select({m_field.selection().end(), 0});
         m_selected = m_field.selection(); // it may be where it was in another item
     } else if (!hasNewList) {
@@ -225,7 +224,7 @@ void RFInPlaceEditor::place() {
                              : CVRect();
     if (std::exchange(m_rect, rect) != m_rect || !m_instance.view.hasFocus)
         closeList();
-    if (rect.isEmpty() || (hasFormHabits() && !m_control.scrolling().isPlaceSeen()))
+    if (rect.isEmpty() || (rfFormHabits(m_instance).keysBringPlaceBack() && !m_control.scrolling().isPlaceSeen()))
         return m_field.hide();
     CVRect text = rect;
     const bool isTyped = m_plan.look.kind != CVEditorLook::Kind::choice;
@@ -336,7 +335,7 @@ void RFInPlaceEditor::edited() {
 bool RFInPlaceEditor::takePastedCells(std::u16string_view text) {
     const CVSelection selected = m_selected;
     const size_t kept = selected.start() + m_text.size() - std::min(selected.end(), m_text.size());
-    if (text.size() <= kept || !hasFormHabits() || m_instance.isQueryMode)
+    if (text.size() <= kept || !rfFormHabits(m_instance).cellsArePasted() || m_instance.isQueryMode)
         return false;
     std::u16string pasted(text.substr(selected.start(), text.size() - kept));
     if (pasted.find_first_of(u"\t\n") >= pasted.size() - 1) // one cell has a line break behind it
@@ -399,7 +398,8 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         const Item item = m_item;
         if (!staysAt(item))
             return;
-        m_isTypedAnew &= event.action == CVMouseAction::moved;
+        if (event.action != CVMouseAction::moved && m_use == Use::typedAnew)
+            m_use = Use::arrived;
         if (m_list && event.isLeft(CVMouseAction::pressed)) {
             if (m_plan.look.kind == CVEditorLook::Kind::choice)
                 toggleList();
@@ -408,7 +408,7 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         }
         const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
         isTaken = isRefused || !staysAt(item);
-        if (!isTaken && event.isLeftPress() && hasFormHabits() && isComingBy(event)) {
+        if (!isTaken && event.isLeftPress() && rfFormHabits(m_instance).arrivalSelectsText() && isComingBy(event)) {
             if (!isAllSelected())
                 m_field.select({0, m_field.plainText().size()});
             m_control.mouse().sweepText(event.point);

@@ -40,11 +40,15 @@ public:
     void replace(CVSelection range, std::u16string_view text); // what cannot be typed is picked by its whole text
     void run(CVEditCommand command);
     bool canUndo() const;
+    bool isInsideText() const;                 // see the control
+    bool enterText();                          // behind its end
+    bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override; // editor_messages.cpp
 
     // Lists (editor_list.cpp)
     void click(CVPoint point, bool hasArrived); // on the current item
     bool isListOpen() const { return m_list && m_list->isOpen(); }
+    bool toggleDropDown(); // a list or a calendar; false when there is none
     void openList();
     void closeList();
     void endSearch(); // the list shows all its entries again
@@ -72,7 +76,6 @@ private:
     void scrolled() override;
     void commanded(CVEditCommand command) override;
 
-    bool hasFormHabits() const;
     const RFColumnGob& column() const;
     bool staysAt(const Item& item); // after an event
     void leave();
@@ -87,16 +90,19 @@ private:
     bool announceEdit();
     void announceRichEdit(size_t sizeBefore);
 
-    bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
     bool takePastedCells(std::u16string_view text);
     bool isComingBy(const CVMouseEvent& press);
     bool isAllSelected() const;
+    bool isSelectedAsWhole() const;
     bool isUsedAsWhole() const;
-    bool isInsideNote() const;
     bool isDoneWithTyping(const CVKeyStroke& stroke) const;
-    void enterText();
+    void noteUse(const CVKeyStroke& stroke);
+    bool pressInText(const CVKeyStroke& stroke);
+    bool goToEndOfWhole(const CVKeyStroke& stroke);
     bool pressEnter(CVHeldKeys held);
+    bool beginsLine(CVHeldKeys held) const;
     bool pressUpOrDown(const CVKeyStroke& stroke);
+    bool changeValueByArrow(int direction, CVHeldKeys held);
     bool forward(const CVKeyStroke& stroke);
 
     const RFCodeTable& listedCodes() const;
@@ -134,7 +140,7 @@ private:
     CVRect m_rect;               // of the item, as last placed: what is in view of it
     std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
-    bool m_isTypedAnew = false; // by keys alone, in the place of the old text
+    enum class Use : uint8_t { arrived, typedAnew, corrected } m_use = Use::arrived;  // of the text
     enum class Clicks : uint8_t { none, coming, correcting } m_clicks = Clicks::none; // since the item is edited
     std::chrono::steady_clock::time_point m_doubleClickedAt;                          // to come to the item
 

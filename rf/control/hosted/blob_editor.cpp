@@ -1,5 +1,6 @@
 // The editor of a blob of rich text. Every change goes into the row at once, so nothing is lost however it is left.
 #include "platform/richtext/rtf.h"
+#include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
@@ -13,6 +14,20 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/hosted/objects/table_blob.h"
 #include "runtime/text/text.h"
+
+namespace {
+
+CVEditorLook lookOf(RFInstance& instance, const RFTableBlobGob& blob, int row) {
+    const double pixelsPerInch = rfRichLook(instance).pixelsPerInch;
+    return {.kind = CVEditorLook::Kind::rich,
+            .font = CVFont({.height = cvFontHeightFromPoints(12, int(pixelsPerInch))}),
+            .ground = rfDetailBandColor(instance, row),
+            .isReadOnly = blob.editOptions.has(RFBlobEditOption::displayOnly),
+            .hasVerticalBar = blob.editOptions.has(RFBlobEditOption::vScrollBar),
+            .pixelsPerInch = pixelsPerInch};
+}
+
+} // namespace
 
 CVEditor* RFHostedItems::editor() {
     return objectOf(m_written) ? m_editor.get() : m_letter.editor();
@@ -32,13 +47,7 @@ void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
         return;
     if (!m_editor)
         m_editor = std::make_unique<CVEditor>(static_cast<CVEditorOwner&>(*this), *m_control.window());
-    const double pixelsPerInch = rfRichLook(m_instance).pixelsPerInch;
-    m_editor->setLook({.kind = CVEditorLook::Kind::rich,
-                       .font = CVFont({.height = cvFontHeightFromPoints(12, int(pixelsPerInch))}),
-                       .ground = rfDetailBandColor(m_instance, row),
-                       .isReadOnly = blob.editOptions.has(RFBlobEditOption::displayOnly),
-                       .hasVerticalBar = blob.editOptions.has(RFBlobEditOption::vScrollBar),
-                       .pixelsPerInch = pixelsPerInch});
+    m_editor->setLook(lookOf(m_instance, blob, row));
     m_loadedBytes = *bytes;
     m_stored = m_loaded = cvRtfOfFile(*bytes);
     m_editor->setText(m_loaded);
@@ -77,7 +86,10 @@ void RFHostedItems::follow() {
     const CVRect seen = CVRect{rect.left, rect.top, rect.right,
                                std::max(rect.bottom, rect.top + m_editor->look().font.metrics().height)}
                             .intersected(rfBandPlaces(m_instance).rows);
-    seen.isEmpty() ? m_editor->hide() : m_editor->show(seen);
+    if (seen.isEmpty())
+        return m_editor->hide();
+    m_editor->setLook(lookOf(m_instance, static_cast<const RFTableBlobGob&>(*m_written.object.get()), m_written.row));
+    m_editor->show(seen);
 }
 
 void RFHostedItems::closeEditor() {
@@ -97,7 +109,7 @@ bool RFHostedItems::keyPressed(const CVKeyStroke& stroke) {
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.pressShortcut(stroke);
     if (stroke.key != CVKey::escape && stroke.key != CVKey::tab)
-        return false;
+        return rfActByKeyOfEditor(m_control, stroke);
     rfWithoutExceptions([&] {
         closeEditor();
         if (stroke.key == CVKey::tab)

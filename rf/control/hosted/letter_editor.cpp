@@ -1,5 +1,6 @@
 #include "rf/control/hosted/letter_editor.h"
 
+#include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/handles.h"
 #include "rf/control/mouse/mouse.h"
@@ -16,6 +17,23 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/output/preview/preview.h"
+
+namespace {
+
+CVEditorLook lookOf(RFInstance& instance, const RFBand& band) {
+    const RFRichTextSettings& settings = instance.rowframe->settings.richText;
+    const double pixelsPerInch = rfRichLook(instance).pixelsPerInch;
+    return {.kind = CVEditorLook::Kind::rich,
+            .font = CVFont({.height = cvFontHeightFromPoints(12, int(pixelsPerInch))}),
+            .ground = rfResolveColor(uint32_t(settings.backColor)),
+            .wraps = settings.wrapsWords,
+            .hasVerticalBar = band.kind == RFBandKind::detail,
+            .pixelsPerInch = pixelsPerInch,
+            .hasMenu = settings.hasPopMenu,
+            .namesFields = true};
+}
+
+} // namespace
 
 RFLetterEditor::RFLetterEditor(RFRowframeCtrl& control) : m_control(control), m_instance(control.instance()) {}
 
@@ -82,18 +100,9 @@ bool RFLetterEditor::open(RFBand& band, const Place& place) {
     if (rfShowsFirstPageText(m_instance, band) || rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
         return false;
     m_control.editor().follow();
-    const RFRichTextSettings& settings = m_instance.rowframe->settings.richText;
-    const double pixelsPerInch = rfRichLook(m_instance).pixelsPerInch;
     if (!m_editor)
         m_editor = std::make_unique<CVEditor>(static_cast<CVEditorOwner&>(*this), *m_control.window());
-    m_editor->setLook({.kind = CVEditorLook::Kind::rich,
-                       .font = CVFont({.height = cvFontHeightFromPoints(12, int(pixelsPerInch))}),
-                       .ground = rfResolveColor(uint32_t(settings.backColor)),
-                       .wraps = settings.wrapsWords,
-                       .hasVerticalBar = band.kind == RFBandKind::detail,
-                       .pixelsPerInch = pixelsPerInch,
-                       .hasMenu = settings.hasPopMenu,
-                       .namesFields = true});
+    m_editor->setLook(lookOf(m_instance, band));
     m_band = &band;
     m_row = row;
     m_editor->setText(m_stored = band.text);
@@ -109,10 +118,11 @@ void RFLetterEditor::follow() {
     const RFColumnTable& columns = *m_instance.columns;
     if (!mayWrite() || columns.currentColumn != 0 || columns.currentRow != m_row || m_band->text != m_stored)
         return close();
-    if (const std::optional<Place> place = placeOf(*m_band))
-        m_editor->show(place->seen);
-    else
-        m_editor->hide();
+    const std::optional<Place> place = placeOf(*m_band);
+    if (!place)
+        return m_editor->hide();
+    m_editor->setLook(lookOf(m_instance, *m_band));
+    m_editor->show(place->seen);
 }
 
 void RFLetterEditor::close() {
@@ -132,12 +142,10 @@ bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {
         return true;
     if (stroke.key == CVKey::escape)
         close();
-    else if (stroke.key == CVKey::f2)
-        rfWithoutExceptions([&] { openNext(); });
     else if (stroke.key == CVKey::tab && !stroke.held.shift && !stroke.held.control)
         m_editor->type(u"\t");
     else
-        return false;
+        return rfActByKeyOfEditor(m_control, stroke);
     return true;
 }
 

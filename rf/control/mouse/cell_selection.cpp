@@ -8,6 +8,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -93,7 +94,7 @@ private:
 
     std::optional<Corner> cornerOfCurrentItem() const {
         const RFGob* item = rfCurrentObject(*m_instance.rowframe);
-        if (!item || !m_instance.states.of<RFFormHabits>().areOn)
+        if (!item || !rfFormHabits(m_instance).cellsAreMarkedAsText())
             return std::nullopt;
         const RFRowPass pass(*m_instance.columns);
         const int row = m_instance.columns->currentRow;

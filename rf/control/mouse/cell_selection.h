@@ -19,11 +19,10 @@ std::unique_ptr<RFDrag> rfCellRangeDrag(RFRowframeCtrl&, CVPoint start, CVHeldKe
 
 // Shift and an arrow stretch the selection, from the current item on. Gives the row that it reaches, if they did.
 std::optional<int> rfStretchCells(RFInstance&, CVKey, CVHeldKeys);
-// Puts the selected cells into the clipboard when the keys say so. False when no cell is selected.
-bool rfCopyCells(RFInstance&, CVKey, CVHeldKeys); // cell_selection_text.cpp
+// Puts the selected cells into the clipboard. False when there are none.
+bool rfCopyCells(RFInstance&); // cell_selection_text.cpp
 
 // Pasted texts, in a window with the habits of forms (pasted_cells.cpp)
-bool rfIsPasteKey(CVKey, CVHeldKeys);
 // What would take the text otherwise: an editor of one line or of several, or none.
 enum class RFPasteTarget { line, lines, cell };
 // Puts a block of cells into the items from the current one on, all of it or nothing. Computed and protected ones stay.

@@ -6,6 +6,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/web/markup.h"
@@ -160,12 +161,11 @@ constexpr RFAttribute kAnswers[] = {
 
 } // namespace
 
-bool rfCopyCells(RFInstance& instance, CVKey key, CVHeldKeys held) {
-    const bool isCopy = held.control && !held.shift && !held.alt && (key == CVKey('C') || key == CVKey::insert);
-    if (!isCopy || rfRendererOf(instance).marks.cells.empty())
+bool rfCopyCells(RFInstance& instance) {
+    if (rfRendererOf(instance).marks.cells.empty())
         return false;
     const Lines lines = selectedValues(*instance.rowframe);
-    if (instance.states.of<RFFormHabits>().areOn)
+    if (rfFormHabits(instance).cellsArePasted())
         cvSetClipboardText(withTabs(lines, true), asTable(lines));
     else
         cvSetClipboardText(withTabs(lines, false));

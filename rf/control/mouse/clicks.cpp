@@ -15,6 +15,7 @@
 #include "rf/engine/render/hit_test.h"
 #include "rf/engine/render/paint/choice_item.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -46,7 +47,7 @@ bool takesClickFocus(RFInstance& instance, const RFObjectInRow& target) {
 bool isClosedItem(RFInstance& instance, const RFObjectInRow& target) {
     const RFGob* object = target.object.get();
     return object && object->isField() && object->band->kind == RFBandKind::detail && target.row >= 0 &&
-           instance.states.of<RFFormHabits>().areOn && !rfOpenColumns(*instance.rowframe, target.row + 1).empty();
+           rfFormHabits(instance).closedItemsTakeClicks() && !rfOpenColumns(*instance.rowframe, target.row + 1).empty();
 }
 
 } // namespace
@@ -195,7 +196,7 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
 }
 
 bool RFMouse::marksCells() const {
-    return m_instance.states.of<RFFormHabits>().areOn && rfIsGrid(m_instance.presentation) &&
+    return rfFormHabits(m_instance).cellsAreMarkedAsText() && rfIsGrid(m_instance.presentation) &&
            m_instance.rowframe->selectsByMouse() && rfCurrentObject(*m_instance.rowframe);
 }
 

@@ -42,9 +42,9 @@ std::unique_ptr<RFDrag> rfRowTracking(RFRowframeCtrl&);
 // Selects a part of the text that is edited.
 std::unique_ptr<RFDrag> rfTextSweep(RFRowframeCtrl&, CVPoint start);
 
-// What dragging its heading does to the current column of a grid: Alt and an arrow size it, with Shift they move it.
-// False for other keys.
-bool rfArrangeColumnByKey(RFRowframeCtrl&, CVKey, CVHeldKeys);
+// What dragging its heading does to the current column of a grid, by small steps and by places. False without a grid.
+bool rfSizeCurrentColumn(RFRowframeCtrl&, int steps);
+bool rfMoveCurrentColumn(RFRowframeCtrl&, int places);
 
 // For the drags themselves
 RFGrip rfGridGripAt(RFInstance&, CVPoint inView);

@@ -48,6 +48,11 @@ int indexOf(const std::vector<Stretch>& columns, const RFGob* object) {
     return int(std::ranges::find(columns, object, &Stretch::object) - columns.begin());
 }
 
+std::optional<int> indexOfCurrent(RFInstance& instance, const std::vector<Stretch>& columns) {
+    const int index = indexOf(columns, rfCurrentObject(*instance.rowframe));
+    return rfGridLinesVisible(instance) && index < int(columns.size()) ? std::optional(index) : std::nullopt;
+}
+
 int DropIndexAt(const std::vector<Stretch>& columns, int x) {
     const auto reached = std::ranges::find_if(columns, [&](const Stretch& column) {
         return column.right > column.left && (column.left + column.right) / 2 > x;
@@ -183,22 +188,23 @@ RFGrip rfGridGripAt(RFInstance& instance, CVPoint inView) {
     return {};
 }
 
-bool rfArrangeColumnByKey(RFRowframeCtrl& control, CVKey key, CVHeldKeys held) {
+bool rfSizeCurrentColumn(RFRowframeCtrl& control, int steps) {
     constexpr int kStep = 8; // pixels
-    RFInstance& instance = control.instance();
-    if (!held.alt || held.control || (key != CVKey::left && key != CVKey::right) || !rfGridLinesVisible(instance))
+    const std::vector<Stretch> columns = stretchesAt(control.instance(), {});
+    const std::optional<int> index = indexOfCurrent(control.instance(), columns);
+    if (!index)
         return false;
-    const std::vector<Stretch> columns = stretchesAt(instance, {});
-    const int index = indexOf(columns, rfCurrentObject(*instance.rowframe));
-    if (index == int(columns.size()))
-        return false;
-    const Stretch& column = columns[size_t(index)];
-    const bool isBack = key == CVKey::left;
-    if (!held.shift)
-        resizeColumn(control, columns, index, column.right - column.left + (isBack ? -kStep : kStep));
-    else if (instance.rowframe->settings.grid.movesColumns)
-        moveColumn(instance, index, isBack ? index - 1 : index + 2);
+    const Stretch& column = columns[size_t(*index)];
+    resizeColumn(control, columns, *index, column.right - column.left + steps * kStep);
     return true;
+}
+
+bool rfMoveCurrentColumn(RFRowframeCtrl& control, int places) {
+    RFInstance& instance = control.instance();
+    const std::optional<int> index = indexOfCurrent(instance, stretchesAt(instance, {}));
+    if (index && instance.rowframe->settings.grid.movesColumns)
+        moveColumn(instance, *index, *index + places + (places > 0));
+    return index.has_value();
 }
 
 std::unique_ptr<RFDrag> rfGridDrag(RFRowframeCtrl& control, const RFGrip& grip, CVPoint start, CVHeldKeys held) {

@@ -4,6 +4,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -179,14 +180,10 @@ private:
 
 } // namespace
 
-bool rfIsPasteKey(CVKey key, CVHeldKeys held) {
-    return !held.alt && held.control != held.shift && key == (held.control ? CVKey('V') : CVKey::insert);
-}
-
 bool rfPasteCells(RFInstance& instance, std::u16string_view text, RFPasteTarget target) {
     RFRowframe& report = *instance.rowframe;
     if (text.empty() || instance.isQueryMode || instance.units.isPreview || report.settings.isReadOnly ||
-        !instance.states.of<RFFormHabits>().areOn || !rfCurrentObject(report))
+        !rfFormHabits(instance).cellsArePasted() || !rfCurrentObject(report))
         return false;
     const Cells cells = cellsIn(std::u16string(text));
     if (!isBlock(instance, cells, target))

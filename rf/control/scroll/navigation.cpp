@@ -10,6 +10,7 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/raised_flag.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -174,10 +175,11 @@ void RFScrollService::showCurrentItem(RFNavigation move) {
                                                RFNavigation::clickedRow};
         const int32_t rowTop = m_instance.columns->primary.layout(line).top, page = m_instance.pages.pageHeight;
         // In forms nobody types into an item of a high card that is out of sight.
-        const bool isInForm = m_instance.states.of<RFFormHabits>().areOn && lineEnd(line) - rowTop > page &&
+        const bool isInForm = rfFormHabits(m_instance).keysBringPlaceBack() && lineEnd(line) - rowTop > page &&
                               std::ranges::count(kPastItems, move) == 0;
         // Nor where the edge of the window cuts its row.
-        const bool isCut = move == RFNavigation::stay && m_instance.states.of<RFFormHabits>().areOn && !isPlaceSeen();
+        const bool isCut =
+            move == RFNavigation::stay && rfFormHabits(m_instance).keysBringPlaceBack() && !isPlaceSeen();
         const bool isWanted = isInForm || isCut || (isInsideRow() && std::ranges::count(kToColumns, move) > 0);
         if (isWanted && object->band->kind == RFBandKind::detail) {
             constexpr int kGapBelow = 5;
@@ -220,7 +222,7 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
     // The way is found after the text is in its row: what is protected may depend on it.
     const bool isStep = isTab || move == RFNavigation::priorRow || move == RFNavigation::nextRow;
     // In a form a value is done with when somebody tries to go on, whether or not there is anything to go to.
-    const bool isDone = move != RFNavigation::stay && m_instance.states.of<RFFormHabits>().areOn;
+    const bool isDone = move != RFNavigation::stay && rfFormHabits(m_instance).goingOnAcceptsText();
     if (isStep || isDone || target() != rfCurrentItem(report)) {
         if (!acceptText())
             return false;

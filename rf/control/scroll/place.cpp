@@ -6,6 +6,7 @@
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -37,7 +38,7 @@ bool RFScrollService::isPlaceSeen() const {
 
 bool RFScrollService::isReadyForChange() {
     UpdateScrollBars();
-    if (!m_instance.states.of<RFFormHabits>().areOn)
+    if (!rfFormHabits(m_instance).keysBringPlaceBack())
         return true;
     if (m_instance.units.isPreview) // its pages are only looked at
         return false;
@@ -50,7 +51,7 @@ bool RFScrollService::isReadyForChange() {
 
 bool RFScrollService::showsOneRecord() const {
     const RFRowframe& report = *m_instance.rowframe;
-    return scrolls() && m_instance.states.of<RFFormHabits>().areOn && !rfIsGrid(m_instance.presentation) &&
+    return scrolls() && rfFormHabits(m_instance).cardsFollowView() && !rfIsGrid(m_instance.presentation) &&
            !m_instance.units.isOnPaper() && report.detail &&
            2 * m_instance.units.toPixelsY(report.detail->height) > m_instance.pages.pageHeight;
 }

@@ -7,6 +7,7 @@
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/preview/preview.h"
@@ -39,7 +40,7 @@ int32_t RFScrollService::lineHeight(int32_t page) {
 // In forms the text that the edge of the view cuts is seen whole on the next page.
 int32_t RFScrollService::pageInRow(int32_t page) const {
     constexpr int32_t kLineOfText = 24;
-    return m_instance.states.of<RFFormHabits>().areOn ? page - std::min(page / 4, kLineOfText) : page;
+    return rfFormHabits(m_instance).pagesOverlap() ? page - std::min(page / 4, kLineOfText) : page;
 }
 
 // The top of the first line that begins there or further down; the height itself when none does.

@@ -4,6 +4,7 @@
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/extensions.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "runtime/reason.h"
@@ -61,7 +62,7 @@ bool RFUpdateDbi::Run() {
 
 // A host with a transaction of its own decides alone what becomes of a part.
 bool RFUpdateDbi::savesOthers() const {
-    return m_context.isOwn() && m_rowframe.instance.states.of<RFFormHabits>().areOn;
+    return m_context.isOwn() && rfFormHabits(m_rowframe.instance).refusedRowsSpareOthers();
 }
 
 void RFUpdateDbi::leaveOutIncompleteRows() {

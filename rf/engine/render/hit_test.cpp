@@ -14,6 +14,7 @@
 #include "rf/engine/render/layout/sliding_objects.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -251,9 +252,8 @@ RFItemHit rfInstanceFindObjectAtPoint(RFInstance& instance, CVPoint point) {
 RFDataGob* rfGridObjectAtPoint(RFInstance& instance, int row, CVPoint point, const RFGob* pressed) {
     const RFGridColumns* grid = rfLayoutOf(instance).gridColumns.get();
     const std::optional<CVRect> line = grid ? rfInstanceGetRowRect(instance, row) : std::nullopt;
-    const bool isInForm = instance.states.of<RFFormHabits>().areOn;
     // The rim of a cell is where the mouse begins to select cells.
-    const int rim = instance.rowframe->selectsByMouse() && !isInForm ? 3 : 0;
+    const int rim = instance.rowframe->selectsByMouse() && !rfFormHabits(instance).cellsAreMarkedAsText() ? 3 : 0;
     if (!line || point.y < line->top + rim || point.y > line->bottom - rim)
         return nullptr;
     const int32_t x = point.x - rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
@@ -264,7 +264,8 @@ RFDataGob* rfGridObjectAtPoint(RFInstance& instance, int row, CVPoint point, con
             continue;
         const bool counts =
             pressed ? rfTabSequence(*pressed) != kNotInTabOrder : column.object->kind == RFObjectKind::compute;
-        return counts || isInForm || instance.isDropDownChild ? column.object : nullptr;
+        return counts || rfFormHabits(instance).cellsAreMarkedAsText() || instance.isDropDownChild ? column.object
+                                                                                                   : nullptr;
     }
     return nullptr;
 }

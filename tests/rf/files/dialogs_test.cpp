@@ -1,5 +1,6 @@
 #include "platform/dialogs/file_box.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "tests/rf/files/saved_report.h"
 #include "tests/support/scripted_user.h"
@@ -39,7 +40,7 @@ TEST_F(FileDialogs, TheUserChoosesFileTypeAndEncoding) {
 
 TEST_F(FileDialogs, AWindowWithTheHabitsOfFormsWritesWhatOtherProgramsRead) {
     report.add({u"1", u"2"});
-    report.report->states.of<RFFormHabits>().areOn = true;
+    report.report->states.of<RFFormHabits>().turnOn(true);
     for (const auto& [name, written] : {std::pair{u"rows.csv", "id,n\r\n1,2\r\n"}, {u"rows.html", "<"}}) {
         user.inNextDialog([&, name = name] { choose(folder / ShrToUtf8(name).c_str()); });
         EXPECT_EQ(report.send(RFM_SAVEAS), 1);

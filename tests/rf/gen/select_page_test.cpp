@@ -1,6 +1,7 @@
 // Pages from selects, on real databases: what `--select` of the program shows.
 #include "rf/data/database/arguments.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -322,7 +323,7 @@ TEST_P(SelectPage, WhatMustNotBeNullCannotBeEmptiedButMayBeLeftOutOfNewRows) {
                  u"'123e4567-e89b-12d3-a456-426655440000')");
     Generated page = show(u"select * from job", {u"grid"});
     RFRowframe& report = *page.compiled().rowframe;
-    page.compiled().states.of<RFFormHabits>().areOn = true;
+    page.compiled().states.of<RFFormHabits>().turnOn(true);
     ASSERT_EQ(report.InsertRow(0), 2);
     for (const auto& [column, isTaken] :
          {std::pair{2, true}, {3, false}, {4, false}, {5, false}, {6, true}, {7, isSqlite()}})

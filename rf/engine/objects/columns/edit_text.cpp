@@ -2,6 +2,7 @@
 
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -89,7 +90,7 @@ RFProperty formatOfEditor(RFInstance& instance, const RFColumnGob& column, RFVal
     if (edit && edit->format)
         return edit->format;
     const bool isAsShown = hasDay(type) && !column.edit.control().hasMask;
-    return isAsShown && instance.states.of<RFFormHabits>().areOn ? column.format : nullptr;
+    return isAsShown && rfFormHabits(instance).datesAreEditedAsShown() ? column.format : nullptr;
 }
 
 } // namespace

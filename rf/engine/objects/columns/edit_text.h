@@ -12,12 +12,6 @@
 class RFColumnGob;
 struct RFInstance;
 
-// Among the states of a report: whether its window has the habits of forms, by RF_EX_FORM_HABITS. Without them keys,
-// texts and updates go on as hosts have always known them.
-struct RFFormHabits {
-    bool areOn = false;
-};
-
 // A value in its plain form: numbers without groups, dates as 2024-01-31. Empty for null.
 std::u16string rfInstanceValueDataText(RFInstance&, const RFValueView& value);
 // A date, a time or both in the form of the user's region: no time at midnight, and a fraction where there is one.

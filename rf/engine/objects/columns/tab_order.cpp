@@ -11,6 +11,7 @@
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
@@ -62,7 +63,7 @@ bool rfIsTabStop(const RFGob& object) {
 
 bool rfIsWrittenInto(RFInstance& instance, const RFGob& object) {
     return object.kind == RFObjectKind::column && rfIsTabStop(object) && !instance.units.isOnPaper() &&
-           takesInput(object, instance) && instance.states.of<RFFormHabits>().areOn;
+           takesInput(object, instance) && rfFormHabits(instance).fieldsKeepTheirHeight();
 }
 
 bool rfInstanceObjectDisabled(RFInstance& instance, const RFGob& object, int row) {

@@ -6,6 +6,7 @@
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/above/layout.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/store/column_table.h"
 
@@ -50,7 +51,7 @@ void RFPaintService::paintMarkedObject(RFGob& object) {
     }
     const Cut cut(*this, place->grown(1, 1));
     const Place before = m_place;
-    m_place.isInCellRange = isInRange && !m_instance.states.of<RFFormHabits>().areOn; // there like any selected text
+    m_place.isInCellRange = isInRange && !rfFormHabits(m_instance).cellsAreMarkedAsText();
     m_place.isHighlighted |= isSelected;
     if (isSelected)
         m_device.fillRect(*place, selectionColor());

@@ -9,6 +9,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/exceptions.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/instance.h"
@@ -75,7 +76,8 @@ public:
         // missing.
         if (!m_table.typed)
             return !isRequired || object.edit.control().isChoice || !item().isNull() ||
-                   (hasFormHabits() && !m_isForSaving) || refuse(RFMessage::valueRequired) >= kTakeAnyway;
+                   (rfFormHabits(m_instance).missingValuesMayWait() && !m_isForSaving) ||
+                   refuse(RFMessage::valueRequired) >= kTakeAnyway;
 
         const std::optional<RFValue> value = convert();
         const bool isEmpty = value && (value->isNull() || (m_text && m_text->empty()));
@@ -83,8 +85,9 @@ public:
         // The mask of a decimal may be left empty: the item keeps what it has.
         if (isMissing && object.edit.control().hasMask && definition().type == RFValueType::decimal)
             return drop();
-        const RFMessage messageOfNone =
-            hasFormHabits() && object.edit.control().listsReport ? RFMessage::notInList : RFMessage::itemNotValid;
+        const RFMessage messageOfNone = rfFormHabits(m_instance).refusalsExplain() && object.edit.control().listsReport
+                                            ? RFMessage::notInList
+                                            : RFMessage::itemNotValid;
         if (const RFMessage message = isMissing ? RFMessage::valueRequired
                                       : value   ? check(object, isEmpty)
                                                 : messageOfNone;
@@ -128,12 +131,11 @@ private:
                !rfWordForCode(m_instance, object, m_row - 1, u"");
     }
 
-    bool hasFormHabits() const { return m_instance.states.of<RFFormHabits>().areOn; }
     // What would pass in the place of a text that is no value of the column.
     std::u16string hint(const RFColumnGob& object) {
         const RFValueType type = definition().type;
         const bool isChosen = object.edit.control().isList || object.edit.control().isChoice;
-        if (!hasFormHabits() || isChosen)
+        if (!rfFormHabits(m_instance).refusalsExplain() || isChosen)
             return {};
         if (!rfIsText(type))
             return rfRefusalHint(m_instance, m_row - 1, object, m_maskedText.empty() ? *m_text : m_maskedText);
@@ -159,7 +161,7 @@ private:
         const std::optional<RFValue> fitting = value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
         const bool isRounded = fitting && fitting->type() == RFValueType::decimal && !fitting->isNull() &&
                                rfCompareValues(*fitting, *value) != 0;
-        return hasFormHabits() && isRounded ? std::nullopt : fitting;
+        return rfFormHabits(m_instance).valuesAreNotRounded() && isRounded ? std::nullopt : fitting;
     }
 
     // Keys stop there; what was pasted is refused, not cut. A text that was longer before may stay so.
@@ -211,9 +213,11 @@ private:
                                      !rfWordForCode(m_instance, object, m_row - 1, *m_text) &&
                                      (list ? !list->hidesData(*m_text) : isUnlisted(object));
         const RFProperty rule = definition().validation;
-        const bool isAsked = rule && !(isEmpty && hasFormHabits() && isAboutDates(*rule));
+        const bool isAsked =
+            rule && !(isEmpty && rfFormHabits(m_instance).missingValuesMayWait() && isAboutDates(*rule));
         if (isAsked && rfExprEvalBoolean(*rule, {m_instance, m_table, m_row - 1}) != 1)
-            return hasFormHabits() && m_checkedText.empty() ? RFMessage::valueRequired : RFMessage::itemNotValid;
+            return rfFormHabits(m_instance).refusalsExplain() && m_checkedText.empty() ? RFMessage::valueRequired
+                                                                                       : RFMessage::itemNotValid;
         return isMissingInList ? RFMessage::notInList : RFMessage::none;
     }
 
@@ -235,7 +239,7 @@ private:
         RFItemChange change{row.id, m_column, item(), value, row.hasOriginal(m_column), row.isModified()};
         if (rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) != RFItemResult::done)
             return false;
-        if (hasFormHabits())
+        if (rfFormHabits(m_instance).changesAreTakenBack())
             m_instance.states.of<RFUserChanges>().note(std::move(change));
         drop();
         rfSortGroupsAgain(m_instance);

@@ -1,0 +1,119 @@
+#include "rf/control/actions.h"
+
+#include "platform/clipboard.h"
+#include "rf/control/edit/in_place_editor.h"
+#include "rf/control/hosted/hosted_items.h"
+#include "rf/control/mouse/cell_selection.h"
+#include "rf/control/mouse/drag.h"
+#include "rf/control/rowframe_ctrl.h"
+
+#include <array>
+
+namespace {
+
+using Control = RFRowframeCtrl&;
+
+bool copy(Control control) {
+    return rfCopyCells(control.instance());
+}
+
+bool paste(Control control) {
+    return control.editor().pasteCells(cvClipboardText().value_or(u""));
+}
+
+// What is being typed has an undo of its own.
+bool undo(Control control) {
+    const CVEditor* hosted = control.hosted().editor();
+    const bool isTyping = hosted ? hosted->canUndo() : control.editor().field().isShown() && control.editor().canUndo();
+    return !isTyping && control.takeBackChange();
+}
+
+bool enterText(Control control) {
+    return control.hosted().openLetter() || control.editor().enterText();
+}
+
+bool toggleList(Control control) {
+    return control.editor().toggleDropDown();
+}
+
+bool zoom(Control control, int percent) {
+    return control.zoomBy(percent), true;
+}
+
+template <bool (*Act)(Control)>
+bool once(Control control, int) {
+    return Act(control);
+}
+
+struct Shortcut {
+    CVKey key = CVKey::none;
+    CVHeldKeys held = {};
+
+    bool operator==(const Shortcut&) const = default;
+};
+
+constexpr CVHeldKeys kShift{.shift = true}, kControl{.control = true}, kAlt{.alt = true},
+    kControlShift{.shift = true, .control = true}, kAltShift{.shift = true, .alt = true};
+constexpr int kZoomStep = 10; // percent
+
+struct Row {
+    RFAction action;
+    std::array<Shortcut, 2> keys;
+    bool (*act)(Control, int amount); // null: only a field does it
+    int amount = 0;
+    std::optional<CVEditCommand> ofField = {};
+};
+
+constexpr Row kActions[] = {
+    {RFAction::cut, {{{CVKey('X'), kControl}, {CVKey::erase, kShift}}}, nullptr, 0, CVEditCommand::cut},
+    {RFAction::copy, {{{CVKey('C'), kControl}, {CVKey::insert, kControl}}}, once<copy>, 0, CVEditCommand::copy},
+    {RFAction::paste, {{{CVKey('V'), kControl}, {CVKey::insert, kShift}}}, once<paste>, 0, CVEditCommand::paste},
+    {RFAction::clear, {}, nullptr, 0, CVEditCommand::clear},
+    {RFAction::undo, {{{CVKey('Z'), kControl}}}, once<undo>, 0, CVEditCommand::undo},
+    {RFAction::enterText, {{{CVKey::f2}}}, once<enterText>},
+    {RFAction::toggleList, {{{CVKey::f4}}}, once<toggleList>},
+    {RFAction::larger, {{{CVKey::add, kControl}, {CVKey::add, kControlShift}}}, zoom, kZoomStep},
+    {RFAction::smaller, {{{CVKey::subtract, kControl}, {CVKey::subtract, kControlShift}}}, zoom, -kZoomStep},
+    {RFAction::sizeColumn, {{{CVKey::left, kAlt}}}, rfSizeCurrentColumn, -1},
+    {RFAction::sizeColumn, {{{CVKey::right, kAlt}}}, rfSizeCurrentColumn, 1},
+    {RFAction::moveColumn, {{{CVKey::left, kAltShift}}}, rfMoveCurrentColumn, -1},
+    {RFAction::moveColumn, {{{CVKey::right, kAltShift}}}, rfMoveCurrentColumn, 1},
+};
+
+const Row* rowOf(Shortcut pressed) {
+    const auto found = std::ranges::find_if(
+        kActions, [&](const Row& row) { return std::ranges::find(row.keys, pressed) != row.keys.end(); });
+    return pressed.key == CVKey::none || found == std::end(kActions) ? nullptr : found;
+}
+
+bool act(Control control, const Row& row) {
+    return row.act && row.act(control, row.amount);
+}
+
+} // namespace
+
+std::optional<RFAction> rfActionOfKey(CVKey key, CVHeldKeys held) {
+    const Row* row = rowOf({key, held});
+    return row ? std::optional(row->action) : std::nullopt;
+}
+
+bool rfActByKey(RFRowframeCtrl& control, CVKey key, CVHeldKeys held) {
+    const Row* row = rowOf({key, held});
+    return row && act(control, *row);
+}
+
+bool rfActByKeyOfEditor(RFRowframeCtrl& control, const CVKeyStroke& stroke) {
+    bool isDone = true;
+    rfWithoutExceptions([&] { isDone = rfActByKey(control, stroke.key, stroke.held); });
+    return isDone;
+}
+
+void rfAct(RFRowframeCtrl& control, RFAction action) {
+    const Row& row = *std::ranges::find(kActions, action, &Row::action);
+    if (act(control, row) || !row.ofField)
+        return;
+    if (CVEditor* hosted = control.hosted().editor())
+        return hosted->run(*row.ofField);
+    if (control.editor().hasItem())
+        control.editor().run(*row.ofField);
+}

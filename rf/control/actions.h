@@ -1,0 +1,31 @@
+// What people do with a report's window besides typing and going about. Each action is one row of a table
+// (actions.cpp): its keys, and what it does wherever they work. Hosts' messages and menus lead there, too, so another
+// key for an action, or another action, is one line.
+#pragma once
+
+#include "platform/windows/input.h"
+
+#include <cstdint>
+#include <optional>
+
+class RFRowframeCtrl;
+
+enum class RFAction : uint8_t {
+    cut,
+    copy,
+    paste,
+    clear,
+    undo,
+    enterText, // to correct it
+    toggleList,
+    larger,
+    smaller,
+    sizeColumn, // of a grid, as dragging its heading does
+    moveColumn,
+};
+
+std::optional<RFAction> rfActionOfKey(CVKey, CVHeldKeys);
+// False when there is nothing for the key to do here, or when the field that has the keys does it by itself.
+bool rfActByKey(RFRowframeCtrl&, CVKey, CVHeldKeys);
+bool rfActByKeyOfEditor(RFRowframeCtrl&, const CVKeyStroke&); // the same where the report may end in it
+void rfAct(RFRowframeCtrl&, RFAction);

@@ -1,0 +1,55 @@
+// What people expect of a form and older hosts do not know. A window has these habits by RF_EX_FORM_HABITS; without
+// them keys, texts and updates go on as hosts have always known them. Each habit is a question of its own, so whoever
+// changes one finds all that goes by it.
+#pragma once
+
+#include "rf/engine/report/instance.h"
+
+class RFFormHabits {
+public:
+    void turnOn(bool areOn) { m_areOn = areOn; }
+
+    // Where the keys work
+    bool arrivalSelectsText() const { return m_areOn; }   // and what is typed takes the place of all of it
+    bool enterLeavesWholeText() const { return m_areOn; } // who has not gone into a text of several lines goes on
+    bool arrowsLeaveText() const { return m_areOn; }      // they belong to the rows, unless a list is open
+    bool f2EntersText() const { return m_areOn; }
+    bool enterTakesListEntry() const { return m_areOn; } // and stays at the item
+    bool lettersPressNothing() const { return m_areOn; } // where no text takes them; with Alt they do
+    bool keysBringPlaceBack() const { return m_areOn; }  // before they change anything that is out of sight
+    bool cardsFollowView() const { return m_areOn; }     // of those that fill the window, the one that is seen is meant
+    bool closedItemsTakeClicks() const { return m_areOn; } // so that letters change no other item
+    bool previewsAreRead() const { return m_areOn; }       // from line to line, and nothing behind them changes
+    bool pagesOverlap() const { return m_areOn; }          // by a line of text, within a row
+    bool zoomKeepsView() const { return m_areOn; }
+
+    // Values
+    bool datesAreEditedAsShown() const { return m_areOn; }
+    bool goingOnAcceptsText() const { return m_areOn; }     // also where there is nothing to go to
+    bool missingValuesMayWait() const { return m_areOn; }   // until somebody saves
+    bool valuesAreNotRounded() const { return m_areOn; }    // but refused
+    bool refusalsExplain() const { return m_areOn; }        // what would pass
+    bool changesAreTakenBack() const { return m_areOn; }    // by Ctrl+Z, until they are saved
+    bool refusedRowsSpareOthers() const { return m_areOn; } // in an update
+    bool newRecordsEndQuery() const { return m_areOn; }
+
+    // Cells
+    bool cellsAreMarkedAsText() const { return m_areOn; } // in its colours, and from anywhere in a cell on
+    bool cellsArePasted() const { return m_areOn; }       // and copied, as spreadsheets do
+
+    // What people see and hear
+    bool fieldsKeepTheirHeight() const { return m_areOn; } // when they are empty, for there somebody may write
+    bool readersHearLabels() const { return m_areOn; }     // not the names of objects
+    bool columnsSortByWords() const { return m_areOn; }    // not by the codes behind them
+    bool filesAreForOthers() const { return m_areOn; }     // in the encoding that other programs open right away
+    bool closedWindowsWait() const { return m_areOn; }     // until what is in them is saved or given up
+
+private:
+    bool m_areOn = false;
+};
+
+inline const RFFormHabits& rfFormHabits(const RFInstance& instance) {
+    static constexpr RFFormHabits kNone;
+    const RFFormHabits* habits = instance.states.find<RFFormHabits>();
+    return habits ? *habits : kNone;
+}
