@@ -4,6 +4,7 @@
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/store/given_item.h"
 #include "rf/json/format.h"
 #include "rf/json/values.h"
 
@@ -27,9 +28,12 @@ int loadRange(const JsonNode* rows, const RFJsonRowRange& range, Load load) {
 }
 
 bool finishRow(RFDataBuffer& buffer, int index, int status) {
-    if (buffer.isRow(index))
-        rfJsonApplyStatus(buffer.row(index), buffer.GetKind(), status);
-    return buffer.isRow(index);
+    if (!buffer.isRow(index))
+        return false;
+    rfJsonApplyStatus(buffer.row(index), buffer.GetKind(), status);
+    if (buffer.row(index).isNew())
+        buffer.leaveNullsToDatabase(index);
+    return true;
 }
 
 RFMessage mismatchIn(RFBufferKind buffer, bool isOriginal) {
@@ -97,10 +101,19 @@ std::vector<std::pair<int, RFValue>> RFJsonRowLoader::valuesOf(const JsonNode& r
 
 bool RFJsonRowLoader::loadPlainRow(const JsonNode& row, int number, RFDataBuffer& buffer) {
     const int index = buffer.rowCount();
-    for (const RFJsonPlacing::Cell& cell : m_placing.cellsOf(row))
-        if (const auto value = ConvertValue(*cell.value, cell, number, buffer.GetKind()); value && !value->isNull())
+    std::vector<int> nulls;
+    for (const RFJsonPlacing::Cell& cell : m_placing.cellsOf(row)) {
+        const auto value = ConvertValue(*cell.value, cell, number, buffer.GetKind());
+        if (value && value->isNull())
+            nulls.push_back(cell.column);
+        else if (value)
             buffer.PutItem(index, cell.column, *value);
-    return finishRow(buffer, index, int(RFRowStatus::newModified));
+    }
+    if (!finishRow(buffer, index, int(RFRowStatus::newModified)))
+        return false;
+    for (const int column : nulls) // what the row does not name is the database's to fill
+        buffer.row(index).item(column) = rfNullItem(RFNullKind::given);
+    return true;
 }
 
 bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std::u16string_view arrayName,

@@ -1,4 +1,5 @@
 // In a stream of the other byte order the counts of rows, the lengths of items, descriptors and texts stand as in ours.
+#include "rf/engine/rows/store/given_item.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/stored_value.h"
 #include "runtime/text/code_page.h"
@@ -130,6 +131,8 @@ private:
                             std::ranges::all_of(m_columns, [&](int column) { return readItem(buffer, index, column); });
         if (!isRead)
             buffer.DestroyRow(index);
+        else if (row.isNew())
+            buffer.leaveNullsToDatabase(index);
         return isRead;
     }
 
@@ -160,6 +163,8 @@ private:
         if (!value)
             return false;
         m_table->rows().setOriginal(row, column, *value);
+        if (row.isNew() && row.item(column).isNull())
+            row.item(column) = rfNullItem(RFNullKind::given);
         return true;
     }
 

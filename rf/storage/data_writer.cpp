@@ -1,5 +1,6 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/data_work.h"
+#include "rf/engine/rows/store/given_item.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/stored_value.h"
 
@@ -164,13 +165,14 @@ void writeOriginals(Cursor& cursor, RFColumnTable& table, RFBufferKind kind) {
     for (int row = 0; row < buffer.rowCount(); ++row) {
         RFDataWork::stopIfGivenUp();
         cursor.beginRow(row, buffer.rowCount());
-        if (!buffer.row(row).originals) {
+        if (!buffer.row(row).originals && !buffer.row(row).isNew()) {
             cursor.write(unchanged);
             continue;
         }
         cursor.number(kNoStoredValue);
         for (int column : columns) {
-            if (buffer.row(row).hasOriginal(column) && !table.columns[size_t(column)].isBlob())
+            if (!table.columns[size_t(column)].isBlob() &&
+                (buffer.row(row).hasOriginal(column) || rfIsEmptied(buffer.row(row), column)))
                 cursor.item(buffer.item(row, column, true), kNullOriginal);
             else
                 cursor.number(kNoStoredValue);

@@ -158,6 +158,8 @@ void Assignment::makeRows(int count) {
     while (m_rows.rowCount() < count) {
         const bool isEmpty = kind != RFBufferKind::primary || (fillsRows && m_rows.rowCount() >= m_range.firstRow);
         RFRow& row = isEmpty ? m_rows.NewRow() : rfTableAppendInitialRow(m_table, kind);
+        if (isEmpty)
+            m_rows.leaveNullsToDatabase(m_rows.rowCount() - 1);
         row.flags.set(RFRowFlag::isNew);
         row.flags.set(RFRowFlag::excluded, m_path.has(RFPathFlag::deleted));
         row.flags.set(RFRowFlag::modified, m_replacesRows);

@@ -49,9 +49,11 @@ RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
     for (int column = 1; column < m_columns.count(); ++column)
         if (isInsertable(column) && !isLeftOut(row, column))
             columns.push_back(column);
-    // Literals leave nulls out, unless the row has nothing else.
+    // Literals leave nulls out where the database puts nothing in their place, unless the row has nothing else.
     if (!m_rules.bindsValues && !std::ranges::all_of(columns, isNull))
-        std::erase_if(columns, isNull);
+        std::erase_if(columns, [&](int column) {
+            return isNull(column) && m_stored.fillingOf(column) == RFStoredColumns::Filling::never;
+        });
 
     RFRowStatement statement = begin(u"INSERT INTO ");
     if (columns.empty()) {

@@ -169,11 +169,6 @@ bool RFItemImport::refuse(int column, std::u16string_view text, std::u16string_v
     return reject(column, std::u16string(text), RFMessage::itemNotValid, why);
 }
 
-void RFItemImport::leaveOut(int column) {
-    if (RFItem& item = table().primary.row(m_row).item(column); item.isNull())
-        item = rfNullItem(RFNullKind::notGiven);
-}
-
 bool RFItemImport::putCode(int column, Text text) {
     if (m_takesCriteria) {
         rfAcceptCriteriaText(m_report, text.value_or(u""), column, m_row + 1);

@@ -37,7 +37,6 @@ public:
     bool put(int column, std::u16string_view text);
     bool putNull(int column, RFNullKind kind = RFNullKind::given);
     bool refuse(int column, std::u16string_view text, std::u16string_view why);
-    void leaveOut(int column); // to the column's first value, or else to the database
 
     void finish(); // the rows are shown, and the first item that was left out is chosen
 

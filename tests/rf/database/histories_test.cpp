@@ -299,8 +299,7 @@ void Histories::save(User& user, const Rules& rules) {
     for (Edited& row : rows) {
         if (!row.isNew)
             continue;
-        if (testRoad() == TestRoad::driverLiteral) // leaves nulls out, so that the default counts
-            row.now[times] = "0";
+        row.now[times] = "0"; // nobody touched it, so the default counts
         const auto found =
             std::ranges::find_if(now, [&](const auto& entry) { return entry.second[name] == row.now[name]; });
         if (!row.now[id])

@@ -1,4 +1,7 @@
 // After a save each row is the row in the database, whoever made its key and its values.
+#include "rf/api/assembly.h"
+#include "rf/engine/definition/table/table.h"
+#include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 
@@ -53,6 +56,47 @@ protected:
 ROWFRAME_ON_EVERY_DATABASE(SavedRows);
 
 constexpr std::u16string_view kName = u"column=(type=char(40) name=name dbname=\"t.name\" update=yes) ";
+
+// Also when another copy of the report saves the row, and in a copy of the row itself.
+TEST_P(SavedRows, WhatNobodyTouchedInANewRowIsTheDatabasesToFill) {
+    constexpr std::u16string_view kColumns = uR"(column=(type=long name=id dbname="id" key=yes update=yes)
+        column=(type=long name=a dbname="a" update=yes) column=(type=long name=b dbname="b" update=yes initial="null"))";
+    for (const std::u16string_view settings : {u"DisableBind=0", u"DisableBind=1"}) {
+        SCOPED_TRACE(ShrToUtf8(settings));
+        database.run(u"drop table if exists t");
+        database.run(u"create table t (id integer primary key, a integer default 7, b integer default 8)");
+        open(kColumns, u"id, a, b", u"updatewhere=1", settings);
+        const auto addFrom = [&](int id) {
+            change(add(1, ShrIntegerText(id)), 1, ShrIntegerText(id));
+            const int emptied = add(1, ShrIntegerText(id + 1));
+            for (const std::u16string_view text : {u"5", u""})
+                change(emptied, 2, text);
+        };
+        addFrom(1);
+        ASSERT_EQ(report().copyRows(1, 2, 0, *instance, 3, 0), 0);
+        change(2, 1, u"3");
+        change(3, 1, u"4");
+        save();
+        EXPECT_EQ(rows(), "1|7|null\n2|null|null\n3|7|null\n4|null|null\n");
+        EXPECT_EQ(stored(), rows());
+
+        const auto copyOfReport = [&] {
+            auto copy = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*instance), nullptr).instance;
+            copy->rowframe->table->connection.login = database.login(settings);
+            return copy;
+        };
+        const auto server = copyOfReport();
+        addFrom(5);
+        const auto backup = copyOfReport();
+        int count = 0;
+        EXPECT_EQ(server->rowframe->SetChangeBlob(report().GetChangeBlob(count)), 0);
+        for (RFInstance* const copy : {server.get(), backup.get()}) {
+            EXPECT_EQ(copy->rowframe->Update(), 0);
+            EXPECT_EQ(database.query(u"select id, a, b from t where id > 4 order by id"), "5|7|null\n6|null|null\n");
+            database.run(u"delete from t where id > 4");
+        }
+    }
+}
 
 // The INSERT leaves the key out, so a typed one would lead the next change to another row.
 TEST_P(SavedRows, AKeyThatIsNotWrittenIsMadeByTheDatabaseOrRefused) {

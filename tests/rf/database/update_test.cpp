@@ -75,15 +75,13 @@ TEST_P(Update, WritesAllChangesAndTheRowsAreClean) {
     EXPECT_EQ(stored(), "1|Anna|null\n3|Eve|null\n4|it's new|null\n");
     EXPECT_THAT(
         host->heard,
-        ElementsAre("update", "preview 3 3 DELETE FROM emp WHERE id = " + boundOrLiteral("?", "2") + "  1 1",
-                    "preview 3 4 UPDATE emp SET " +
-                        boundOrLiteral("name = ?, pay = ? WHERE id = ?", "name = 'Anna', pay = NULL WHERE id = 1") +
-                        "  0 1",
-                    "preview 3 2 INSERT INTO emp " +
-                        boundOrLiteral("( id, name, pay, seen ) VALUES ( ?, ?, ?, ? )",
-                                       "( id, name ) VALUES ( 4, 'it''s new' )") +
-                        " 0 3",
-                    "updated 1 1 1"));
+        ElementsAre(
+            "update", "preview 3 3 DELETE FROM emp WHERE id = " + boundOrLiteral("?", "2") + "  1 1",
+            "preview 3 4 UPDATE emp SET " +
+                boundOrLiteral("name = ?, pay = ? WHERE id = ?", "name = 'Anna', pay = NULL WHERE id = 1") + "  0 1",
+            "preview 3 2 INSERT INTO emp " +
+                boundOrLiteral("( id, name ) VALUES ( ?, ? )", "( id, name ) VALUES ( 4, 'it''s new' )") + " 0 3",
+            "updated 1 1 1"));
     EXPECT_EQ(table().deleted.rowCount(), 0);
     for (int row = 0; row < 3; ++row)
         EXPECT_EQ(table().primary.row(row).status(), RFRowStatus::notModified);

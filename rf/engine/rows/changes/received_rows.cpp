@@ -160,6 +160,8 @@ private:
         row.flags = record.flags;
         row.flags.set(RFRowFlag::isNew, isNew);
         row.changes = record.changes;
+        if (isNew)
+            place.buffer->leaveNullsToDatabase(place.index);
         m_ledger.note(row, RFRowStanding::taken);
         if (isBack)
             place.buffer->setOriginals(place.index, {});

@@ -1,6 +1,7 @@
 #include "rf/engine/rows/changes/sent_rows.h"
 
 #include "rf/engine/rows/changes/row_record.h"
+#include "rf/engine/rows/store/given_item.h"
 
 #include <algorithm>
 
@@ -38,7 +39,8 @@ RFRowRecord recordOf(RFRowStore& rows, const RFRow& row, const std::vector<bool>
         if (!rfTravels(type))
             continue;
         item.value = row.item(column).view(type);
-        if (row.hasOriginal(column) || (awaitsAnswer && isToldOtherwise(account, column, item.value)))
+        if (row.hasOriginal(column) || rfIsEmptied(row, column) ||
+            (awaitsAnswer && isToldOtherwise(account, column, item.value)))
             item.original = row.original(column).view(type);
     }
     return record;

@@ -19,6 +19,7 @@
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/operations/required_item.h"
+#include "rf/engine/rows/store/given_item.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/group_order.h"
 #include "runtime/text/datetime_input.h"
@@ -236,7 +237,8 @@ private:
         if (answer == kDropValue || isGone())
             return drop();
         const RFRow& row = m_table.primary.row(m_row - 1);
-        RFItemChange change{row.id, m_column, item(), value, row.hasOriginal(m_column), row.isModified()};
+        const bool wasChanged = row.hasOriginal(m_column) || rfIsEmptied(row, m_column);
+        RFItemChange change{row.id, m_column, item(), value, wasChanged, row.isModified()};
         if (rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) != RFItemResult::done)
             return false;
         if (rfFormHabits(m_instance).changesAreTakenBack())

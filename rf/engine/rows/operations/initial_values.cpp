@@ -83,6 +83,7 @@ RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInit
 RFRow& rfTableAppendInitialRow(RFColumnTable& table, RFBufferKind kind, RFEmptyInitial empty) {
     RFDataBuffer& buffer = table.buffer(kind);
     RFRow& row = buffer.NewRow();
+    buffer.leaveNullsToDatabase(buffer.rowCount() - 1);
     for (int column = 1; column < table.count(); column++) {
         if (!table.columns[column].compute && !table.columns[column].initial.empty())
             buffer.SetItem(buffer.rowCount() - 1, column, rfColumnInitialValue(table, column, empty));

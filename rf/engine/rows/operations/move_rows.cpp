@@ -78,10 +78,14 @@ RowRange copy(const RFColumnTable& from, const RowMove& move) {
         RFRow& copy = move.target.NewRow();
         for (int column = 1; column < from.count(); column++) {
             const RFItem& item = move.rows.buffer.row(row).item(column);
-            if (!rfIsBlob(move.rows.buffer.store().columns()[size_t(column)]))
+            if (rfIsBlob(move.rows.buffer.store().columns()[size_t(column)])) {
+                if (const RFBlobCell* cell = rfBlobCell(item))
+                    rfMakeBlobCell(copy.item(column)) = *cell;
+            } else if (item.isNull()) { // of what nobody touched the copy is the database's to fill, too
+                copy.item(column) = item;
+            } else {
                 move.target.SetItem(move.target.rowCount() - 1, column, move.rows.buffer.item(row, column));
-            else if (const RFBlobCell* cell = rfBlobCell(item))
-                rfMakeBlobCell(copy.item(column)) = *cell;
+            }
         }
         copy.flags = {RFRowFlag::isNew, RFRowFlag::modified};
         move.target.markDeleted(copy);

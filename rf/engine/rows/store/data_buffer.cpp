@@ -1,6 +1,7 @@
 #include "rf/engine/rows/store/data_buffer.h"
 
 #include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/store/given_item.h"
 
 #include <algorithm>
 
@@ -104,6 +105,13 @@ void RFDataBuffer::setOriginals(int index, const RFRowVersion& stored) {
     }
 }
 
+void RFDataBuffer::leaveNullsToDatabase(int index) {
+    RFRow& row = this->row(index);
+    for (int column = 1; column < int(m_store->columns().size()); column++)
+        if (row.item(column).isNull() && !row.hasOriginal(column) && !rfIsBlob(m_store->columns()[size_t(column)]))
+            row.item(column) = rfNullItem(RFNullKind::notGiven);
+}
+
 void RFDataBuffer::setRowStatus(int index, RFRowStatus status) {
     RFRow& row = this->row(index);
     if (status != RFRowStatus::notModified)
@@ -162,6 +170,8 @@ void RFDataBuffer::settleRow(int index) {
 
 void RFDataBuffer::setColumnModified(int index, int column, bool isModified) {
     RFRow& row = this->row(index);
+    if (row.isNew() && row.item(column).isNull() && !rfIsBlob(m_store->columns()[size_t(column)]))
+        row.item(column) = rfNullItem(isModified ? RFNullKind::given : RFNullKind::notGiven);
     if (isModified == row.hasOriginal(column))
         return;
     bool isKey = m_table.columns[column].flags.has(RFColumnFlag::key);

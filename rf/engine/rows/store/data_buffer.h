@@ -49,6 +49,8 @@ public:
     void setOriginals(int row, const RFRowVersion& stored);
     void setRowStatus(int row, RFRowStatus status);
     void restoreRow(int row); // as it was retrieved
+    // Of a new row: nobody has touched its nulls but those that have an original value.
+    void leaveNullsToDatabase(int row);
     // The database has the row as it is now. A deleted one is gone.
     void settleRow(int row);
     // Marks one item as changed or as the retrieved one. Its value stays.

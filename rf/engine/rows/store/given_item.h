@@ -5,7 +5,7 @@
 
 enum class RFNullKind : uint8_t {
     given,
-    notGiven, // its column is left to the database, which may have a default for it
+    notGiven, // nobody has touched it: its column is left to the database, which may have a default for it
     blank,    // an empty field of a file: an empty text where the column can hold no null
 };
 
@@ -21,4 +21,9 @@ inline RFNullKind rfNullKindOf(const RFItem& null) {
 
 inline bool rfIsNull(const RFItem& item, RFNullKind kind) {
     return item.isNull() && rfNullKindOf(item) == kind;
+}
+
+// Somebody has emptied the item of a new row. Where rows travel, an original value tells of it.
+inline bool rfIsEmptied(const RFRow& row, int column) {
+    return row.isNew() && row.item(column).isNull() && !rfIsNull(row.item(column), RFNullKind::notGiven);
 }

@@ -131,8 +131,6 @@ private:
 
     int importRow() {
         m_items.beginRow();
-        for (const int column : m_absent)
-            m_items.leaveOut(column);
         for (const Target& target : m_targets) {
             const bool isThere = target.field < m_rows.values.size();
             if (!importItem(target, isThere ? m_rows.values[target.field] : RFNamedValue()))
@@ -176,8 +174,7 @@ private:
     bool importItem(const Target& target, const RFNamedValue& value) {
         const int column = target.column;
         switch (value.kind) {
-        case Kind::missing:
-            m_items.leaveOut(column);
+        case Kind::missing: // it has the column's first value, or is the database's to fill
             return true;
         case Kind::empty:
             return m_items.putNull(column, RFNullKind::blank);
