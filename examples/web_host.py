@@ -27,6 +27,7 @@ tabs = collections.OrderedDict()  # by the visitor's secret and the tab's; who w
 tabs_lock = threading.Lock()
 MOST_TABS = 500
 LONGEST_POST = 16_000_000
+LONGEST_NAME = 100
 NAME_OF_TAB = re.compile(r"/[\w-]{11}", re.ASCII)
 OWN_NAMES = {"127.0.0.1", "localhost", *names}  # whoever leads another name here wants to read along
 FOLDER = pathlib.Path(definition).resolve().parent
@@ -72,18 +73,34 @@ def decoded(text):
     return binascii.a2b_qp(text.replace(b"+", b" ").replace(b"%", b"=")).decode(errors="replace")
 
 
+def split_address(address):
+    try:
+        return urllib.parse.urlsplit(address)
+    except ValueError:  # of half an IPv6 address
+        return urllib.parse.urlsplit("")
+
+
 class Unreadable(Exception):
     """The table cannot be read: an empty one would look the same."""
 
 
+def load_report():
+    """Without its rows."""
+    try:
+        report = rf.open(pathlib.Path(definition).read_text("utf-8"))
+    except (OSError, ValueError, rowframe.Error) as reason:
+        raise Unreadable("%s: %s" % (definition, reason))
+    rf.rfSetLibrary(report, [str(FOLDER)], 1)  # of the reports that drop down
+    return report
+
+
 def open_report(address, browser):
     """With the rows as they are now."""
-    report = rf.open(pathlib.Path(definition).read_text("utf-8"))
-    rf.rfSetLibrary(report, [str(FOLDER)], 1)  # of the reports that drop down
+    report = load_report()
     report.SetTransactionTexts(database, "SQLite", None, None, None, None, None, "")
     report.rowframe.htmlrf = "yes"
-    report.rowframe.htmlgen.selflink = address
-    report.rowframe.htmlgen.browser = browser.replace("\t", " ")  # behind a tab stands an expression
+    rf.rfSetPropertyText(report, "rowframe.htmlgen.selflink", address)  # what visitors send is a text, and never more
+    rf.rfSetPropertyText(report, "rowframe.htmlgen.browser", browser)
     if report.Retrieve(0, None) < 0:
         reason = rf.rfGetFailure()
         rf.rfFree(report)
@@ -176,14 +193,14 @@ class Handler(http.server.BaseHTTPRequestHandler):
 
     def send_picture(self):
         name = urllib.parse.unquote(self.path)[1:]
-        for folder in PICTURES if "\0" not in name else ():
+        for folder in PICTURES if "\0" not in name and len(name) < LONGEST_NAME else ():
             file = (folder / name).resolve()
             if file.suffix.lower() in PICTURE_TYPES and file.is_relative_to(folder) and file.is_file():
                 return self.send(200, {"Content-Type": PICTURE_TYPES[file.suffix.lower()]}, file.read_bytes())
         self.send_error(404)
 
     def is_called_by_name(self):
-        return urllib.parse.urlsplit("//" + self.headers.get("Host", "")).hostname in OWN_NAMES
+        return split_address("//" + self.headers.get("Host", "")).hostname in OWN_NAMES
 
     def do_GET(self):
         if not self.is_called_by_name():
@@ -199,10 +216,10 @@ class Handler(http.server.BaseHTTPRequestHandler):
 
     def do_POST(self):
         """Only from pages of this host: any other page could make its visitors' browsers post here."""
-        length, origin = self.headers.get("Content-Length", ""), urllib.parse.urlsplit(self.headers.get("Origin", ""))
+        length, origin = self.headers.get("Content-Length", ""), split_address(self.headers.get("Origin", ""))
         if not self.is_called_by_name() or origin.netloc != self.headers["Host"] or not NAME_OF_TAB.fullmatch(self.path):
             return self.send_error(403)
-        if not length.isdecimal() or int(length) > LONGEST_POST:
+        if not length.isdecimal() or len(length) > 9 or int(length) > LONGEST_POST:
             return self.send_error(413)
         form = dict(map(decoded, field.partition(b"=")[::2]) for field in self.rfile.read(int(length)).split(b"&", 9))
         try:
@@ -216,6 +233,10 @@ class Server(http.server.ThreadingHTTPServer):
     request_queue_size = 128
 
 
+try:
+    rf.rfFree(load_report())  # what is wrong with the definition is told to who starts this, not to visitors
+except Unreadable as reason:
+    sys.exit(str(reason))
 server = Server(("127.0.0.1", int(port)), Handler)
 print("http://127.0.0.1:%d/" % server.server_port, flush=True)
 server.serve_forever()

@@ -135,6 +135,10 @@ RF_API int16_t rfStorageDump(RFWindow window, int32_t mark);
  * change that is wrong, and those before it stay made. rfGetFailure tells the mistake. Free both answers. */
 RF_API char16_t* rfDescribe(RFWindow window, const char16_t* request);
 RF_API char16_t* rfModify(RFWindow window, const char16_t* request);
+/* Gives one property this very text ("title.text", "rowframe.htmlgen.selflink"), whatever stands in it: for all that
+ * comes from somebody else, such as a name, an address or a header of a request. Modify takes quotes, "~" and what
+ * stands behind a tab for its own. Tabs become blanks. RF_FAILED for a property that does not take it. */
+RF_API int16_t rfSetPropertyText(RFInstance* report, const char16_t* property, const char16_t* text);
 /* Frees a text or a block that the library gave away. The window is not looked at, and null does no harm. */
 RF_API void rfStgFree(RFWindow window, char16_t* text);
 /* The same for a block of bytes, such as a change blob. 0, or -5 when there is no such window: then it stays. */

@@ -5,6 +5,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/totals/object_rows.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <numeric>
@@ -16,12 +17,6 @@ RFValueView valueOf(RFExprEvaluator& evaluator, const RFPropertyExpr& expression
     if (expression.tree->type == RFExprType::boolean)
         return RFValueView::ofText(evaluator.boolean(*expression.tree) == 1 ? u"true" : u"false");
     return evaluator.value(*expression.tree);
-}
-
-// Tabs separate the stored keys of columns, and the text of a heading from its expression.
-std::u16string withoutTabs(std::u16string text) {
-    std::ranges::replace(text, u'\t', u' ');
-    return text;
 }
 
 // Equal bytes are equal values. The opposite need not hold.
@@ -94,7 +89,7 @@ private:
             if (keepsTabs || value.isNull() || !rfIsText(value.type))
                 key.values.emplace_back(value);
             else
-                key.values.emplace_back(RFValueView::ofText(withoutTabs(std::u16string(value.text))));
+                key.values.emplace_back(RFValueView::ofText(rfSyntaxPlainText(std::u16string(value.text))));
         }
         return key;
     }
@@ -156,7 +151,7 @@ void RFCrosstabGrid::CollectColumnKeys(bool isLimited) {
         RFCrosstabKey& key = keys.emplace_back(RFCrosstabKey{.closedLevels = int(levels) - 1});
         const int firstRow = ranking.keys[group].firstRow;
         for (const RFProperty& expression : m_lists.columns)
-            key.texts.push_back(withoutTabs(rfInstanceEvalExprAsText(m_source, firstRow, expression)));
+            key.texts.push_back(rfSyntaxPlainText(rfInstanceEvalExprAsText(m_source, firstRow, expression)));
     }
     m_groupOfRow = std::move(ranking.rankOfRow);
 }

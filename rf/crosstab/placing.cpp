@@ -16,8 +16,7 @@ std::u16string RFCrosstabNames::CopyName(const std::u16string& base, int ordinal
 }
 
 std::u16string rfCrosstabHeadingText(std::u16string_view key) {
-    std::u16string text = ShrDoubled(key, u"&");
-    std::ranges::replace(text, u'\t', u' ');
+    std::u16string text = rfSyntaxPlainText(ShrDoubled(key, u"&"));
     return text.empty() ? u" " : text;
 }
 

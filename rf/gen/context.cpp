@@ -31,7 +31,7 @@ void RFSyntaxGenContext::writeTabSequence(int64_t place) {
 void RFSyntaxGenContext::writeTextObject(std::u16string_view band, std::u16string_view words, int64_t x, int64_t y,
                                          RFSyntaxGenSize size) {
     write(u"\r\ntext(band={} ", band);
-    writeQuoted(u"text", words);
+    writeQuoted(u"text", rfSyntaxPlainText(words));
     writePlace(x, y, size);
 }
 

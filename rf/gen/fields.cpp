@@ -157,7 +157,7 @@ std::u16string rfSyntaxGenHeading(const RFSyntaxGenContext& run, const CVColumnD
             ? ShrDbExpandText(column.heading)
             : ShrDoubled(headingOf(run, tableBefore(run, column)) + headingOf(run, plainName(column)), u"&");
     // That is what servers call a column without a name.
-    return run.source != RFColumnSource::classic && heading.starts_with(u"Compute ") ? u"" : heading;
+    return run.source != RFColumnSource::classic && heading.starts_with(u"Compute ") ? u"" : rfSyntaxPlainText(heading);
 }
 
 int64_t rfSyntaxGenHeadingLineCount(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
@@ -167,7 +167,7 @@ int64_t rfSyntaxGenHeadingLineCount(const RFSyntaxGenContext& run, const CVColum
 }
 
 std::u16string rfSyntaxGenLabel(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
-    return column.label.empty() ? headingOf(run, plainName(column)) + u":" : column.label;
+    return column.label.empty() ? rfSyntaxPlainText(headingOf(run, plainName(column))) + u":" : column.label;
 }
 
 int rfAlignmentOf(CVJustification side, int otherwise) {

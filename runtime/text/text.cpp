@@ -196,3 +196,9 @@ std::u16string rfSyntaxEscapeText(std::u16string_view text) {
     }
     return escaped;
 }
+
+std::u16string rfSyntaxPlainText(std::u16string_view text) {
+    std::u16string plain(text);
+    std::ranges::replace(plain, u'\t', u' ');
+    return plain;
+}

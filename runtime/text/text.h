@@ -34,3 +34,5 @@ std::u16string ShrDoubled(std::u16string_view text, std::u16string_view characte
 
 // The one way texts enter the definition syntax: "~" before every double quote, backslash and tilde.
 std::u16string rfSyntaxEscapeText(std::u16string_view text);
+// A text from outside as the value of an attribute. Behind a tab would stand an expression, so it becomes a blank.
+std::u16string rfSyntaxPlainText(std::u16string_view text);

@@ -959,20 +959,44 @@ class Application(unittest.TestCase):
         self.press("save")
         self.assertEqual((alert(), self.database.execute("select quantity from orders where id = 501").fetchall()), ("Saved.", [(20,)]))
 
-    def test_it_works_beside_others(self):
-        def answer(path, **headers):
-            connection = http.client.HTTPConnection(urllib.parse.urlsplit(self.address).netloc)
-            connection.request("GET", path, headers=headers)
-            got = connection.getresponse()
-            got.read()
-            return got
+    def answer(self, path, method="GET", **headers):
+        """With the page as its `text`."""
+        connection = http.client.HTTPConnection(urllib.parse.urlsplit(self.address).netloc)
+        connection.request(method, path, headers={name.replace("_", "-"): value for name, value in headers.items()})
+        got = connection.getresponse()
+        got.text = got.read().decode(errors="replace")
+        return got
 
+    def test_what_visitors_send_is_a_text(self):
+        """Expressions would tell them the server's settings by the looks of the page."""
+        answer = lambda browser: self.answer("/ABCDEFGHIJK", User_Agent=browser).text.count("absolute")
+        plain = answer("x")
+        self.assertNotEqual(answer(MSIE6), plain)
+        secret = "if(1 = 1, 'Moz' + 'illa/4.0 (compatible; MS' + 'IE 6.0)', 'x')"
+        for browser in "x~t" + secret, '"x~t%s"' % secret, "x\t" + secret:
+            self.assertEqual(answer(browser), plain)
+
+    def test_every_request_gets_an_answer(self):
+        long = "1" * 5000
+        origin = self.address.strip("/")
+        self.assertEqual([self.answer(*line, **headers).status for *line, headers in (
+            ("/", {"Host": "["}), ("/" + long, {}), ("/ABCDEFGHIJK", "POST", {"Origin": "http://["}),
+            ("/ABCDEFGHIJK", "POST", {"Origin": origin, "Content_Length": long}))], [421, 404, 403, 413])
+
+    def test_a_faulty_definition_is_told_to_who_starts_the_host(self):
+        (FOLDER / "faulty.srf").write_text("release 25; nonsense")
+        host = subprocess.run([sys.executable, "-B", SOURCES / "examples/web_host.py", LIBRARY, SOURCES / "include", FOLDER / "faulty.srf", self.file],
+                              stderr=subprocess.PIPE, text=True)
+        self.assertEqual(host.returncode, 1)
+        self.assertIn("faulty.srf: Line 1", host.stderr)
+
+    def test_it_works_beside_others(self):
         chromium.execute_script("document.cookie = 'prefs={\"lang\":\"de\"}'; document.cookie = 'broken'")
         self.press("add")
         self.assertEqual(len(chromium.find_elements(By.CSS_SELECTOR, "input[gobname=price]")), 13)
-        self.assertEqual(answer("/hills.png").status, 200)
-        self.assertNotIn("/", answer("/").headers["Location"])  # so any path of another server will do
-        self.assertEqual([answer(path, Host=name).status for path, name in (("/", "evil.example"), ("/../out/sales.db", "localhost"), ("/orders.srf", "localhost"))],
+        self.assertEqual(self.answer("/hills.png").status, 200)
+        self.assertNotIn("/", self.answer("/").headers["Location"])  # so any path of another server will do
+        self.assertEqual([self.answer(path, Host=name).status for path, name in (("/", "evil.example"), ("/../out/sales.db", "localhost"), ("/orders.srf", "localhost"))],
                          [421, 404, 404])
 
     def test_what_failed_stays_in_sight(self):

@@ -99,6 +99,16 @@ char16_t* rfModify(RFWindow window, const char16_t* request) {
     });
 }
 
+int16_t rfSetPropertyText(RFInstance* report, const char16_t* property, const char16_t* text) {
+    return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        const std::u16string_view name = rfHostText(property);
+        if (name.empty() || name.find_first_of(u"= \t\r\n\"'~") != name.npos) // a request of several parts
+            return rfRefuse(RF_FAILED, u"A property is named like title.text.");
+        const std::u16string value = rfSyntaxEscapeText(rfSyntaxPlainText(rfHostText(text)));
+        return rfInstanceModify(rowframe.instance, std::u16string(name) + u"=\"" + value + u'"') ? RF_FAILED : 0;
+    });
+}
+
 void rfStgFree(RFWindow, char16_t* text) {
     delete[] text;
 }

@@ -119,7 +119,8 @@ double RFPageWriter::title(std::u16string_view band, std::u16string_view words) 
     const double height = lettering.lineHeight() * (lettering.linesOf(words, room()) + 0.5);
     const double width = std::min(lettering.widthOf(words) + 2, room());
     for (int sheet = 0; sheet < sheetsAcross; ++sheet)
-        text(band, ShrDoubled(words, u"&"), {sheet * sheetWidth(), kEdge, width, height}, // a single & underlines
+        text(band, rfSyntaxPlainText(ShrDoubled(words, u"&")),
+             {sheet * sheetWidth(), kEdge, width, height}, // a single & underlines
              {double(points), true});
     return height + kEdge;
 }

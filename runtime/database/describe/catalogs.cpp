@@ -23,12 +23,8 @@ struct Row {
         const auto found = values.find(column);
         return found == values.end() ? u"" : found->second;
     }
-    // What anybody may write who can fill the tables: no tab is left, behind which an attribute has its expression.
-    std::u16string text(const std::u16string& column) const {
-        std::u16string text = stored(column);
-        std::ranges::replace(text, u'\t', u' ');
-        return text;
-    }
+    // What anybody may write who can fill the tables.
+    std::u16string text(const std::u16string& column) const { return rfSyntaxPlainText(stored(column)); }
     std::u16string name(const std::u16string& column) const { return std::u16string(ShrTrim(text(column))); }
     int16_t number(const std::u16string& column) const { return int16_t(numberIn(text(column))); }
     bool isYes(const std::u16string& column) const { return ShrLower(text(column)).starts_with(u'y'); }

@@ -50,6 +50,18 @@ TEST(OutputSettings, StatementsAreWrittenAsTheyWereMeant) {
         EXPECT_FALSE(CompiledReport("", wrong)) << wrong;
 }
 
+// Hosts fill it with what a visitor sends.
+TEST(OutputSettings, ABrowserIsNoExpression) {
+    CompiledReport report("", R"x(htmlgen(browser="x~tupper('a')"))x");
+    const auto browser = [&] {
+        const auto& output = *report.report().output;
+        return ShrToUtf8(rfInstanceEvalStringProperty(*report.instance, kFirstRow, output.htmlGen->browser));
+    };
+    EXPECT_EQ(browser(), "x upper('a')");
+    report.modify("htmlgen.browser=\"~tupper('b')\"");
+    EXPECT_EQ(browser(), " upper('b')");
+}
+
 TEST(OutputSettings, PdfRequests) {
     CompiledReport report("");
     EXPECT_EQ(report.describe("export.pdf.method"), "NativePDF!");

@@ -249,6 +249,12 @@ TEST_P(SelectPage, HasRoomForItsWidestTextWhicheverIsTheLongest) {
     EXPECT_GE(std::stoi(show(wide + longer + longer + longer + longer, {u"tabular"}).answer("sport.width")), width);
 }
 
+// Behind a tab a definition has its expressions.
+TEST_P(SelectPage, NamesAndTitlesStayTexts) {
+    const Generated page = show(u"select 1 as \"pay\tupper('a')\"", {u"tabular", u"", u"Pay\tupper('a')", u""});
+    EXPECT_EQ(page.text.find('\t', page.text.find("\r\ntext(")), page.text.npos) << page.text;
+}
+
 // Readers hear them in the order of the definition.
 TEST_P(SelectPage, BeginsWithItsTitle) {
     const std::string text = show(u"select town, amount from sale", {u"group", u"town", u"Sales", u""}).text;

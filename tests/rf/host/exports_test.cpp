@@ -65,6 +65,25 @@ TEST(Exports, WhatHasEndedIsNeverTakenForALaterOne) {
     }
 }
 
+TEST(Exports, ATextFromOutsideStaysAText) {
+    Report report(uR"(release 25; table(column=(type=long name=a dbname="a")) detail(height=9)
+        text(band=detail name=t text="old" x="0" y="0" width="9" height="9"))");
+    constexpr const char16_t* kCases[][2] = {
+        {u"x~tupper('a')", u"x~tupper('a')"},
+        {u"x\tupper('a')", u"x upper('a')"},
+        {u"\"x~tupper('a')\"", u"\"~\"x~tupper('a')~\"\""}, // as Describe quotes it
+        {u"\" destroy t t.text=\"", u"\"~\" destroy t t.text=~\"\""},
+        {u"C:\\new", u"C:\\new"},
+        {u"yes", u"yes"},
+        {u"", u""}};
+    for (const auto& [given, kept] : kCases) {
+        EXPECT_EQ(rfSetPropertyText(report.report, u"t.text", given), 0);
+        EXPECT_EQ(report.describe(u"t.text"), ShrToUtf8(kept));
+    }
+    for (const char16_t* const wrong : {u"", u"t.colour", u"t.text=\"a\" t.text", u"destroy t"})
+        EXPECT_EQ(rfSetPropertyText(report.report, wrong, u"x"), RF_FAILED) << ShrToUtf8(wrong);
+}
+
 TEST(Exports, HostsCompareAsTheReportDoes) {
     Report report;
     rfSetSort(report.window, u"people d"); // Rome, Oslo, Bern

@@ -203,7 +203,8 @@ TEST_P(Nonsense, Reports) {
     EXPECT_EQ(rfFreeBlob(UINT32_MAX, &m_stock), RF_UNKNOWN);
     TRY(0, rfTableSortCmp, rfTableGroupSortCmp);
     EXPECT_EQ(rfTableAggrSortCmp(nullptr, nullptr, nullptr), 0);
-    TRY(RF_UNKNOWN, rfPosition, rfGroupCalc, rfStorageDump, rfSetLibrary, rfSetWebLoadCallback, rfExprValidate);
+    TRY(RF_UNKNOWN, rfPosition, rfGroupCalc, rfStorageDump, rfSetLibrary, rfSetPropertyText, rfSetWebLoadCallback,
+        rfExprValidate);
     TRY(kAnything, rfCompile, rfCompile2);
     TRY(kAnything, rfTabSortCmp);
     rfStgFree(UINT32_MAX, nullptr);

@@ -15,7 +15,8 @@ namespace rfattribute {
 namespace {
 
 bool parseProperty(RFCompileContext& context, const RFAttribute& attribute, void* member) {
-    auto property = context.readProperty(attribute.kind, attribute.axis);
+    auto property =
+        attribute.plain ? context.readPlainProperty() : context.readProperty(attribute.kind, attribute.axis);
     if (!property)
         return false;
     if (*property || !context.isModifying()) // a request without a value takes nothing away

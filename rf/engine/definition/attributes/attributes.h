@@ -64,6 +64,7 @@ struct RFAttribute {
     bool inStatement = true;
     bool describable = true;
     bool quotable = false;   // statements may give the number as a quoted text
+    bool plain = false;      // hosts fill it with what strangers send: never an expression
     bool escaped = false;    // Describe answers the text as a definition would hold it
     bool takesIndex = false; // "name(2)=..."; the number arrives as the context's index
     bool modifiable = true;
@@ -101,6 +102,9 @@ struct RFAttribute {
     }
     constexpr RFAttribute mayBeQuoted() const {
         return with([](RFAttribute& a) { a.quotable = true; });
+    }
+    constexpr RFAttribute takesNoExpression() const {
+        return with([](RFAttribute& a) { a.plain = true; });
     }
     constexpr RFAttribute answersEscaped() const {
         return with([](RFAttribute& a) { a.escaped = true; });

@@ -132,6 +132,12 @@ std::optional<RFProperty> RFCompileContext::readProperty(RFExprKind kind, RFAxis
     return text ? compileProperty(*text, kind, axis) : std::nullopt;
 }
 
+std::optional<RFProperty> RFCompileContext::readPlainProperty() {
+    if (scanner.peek() != ShrTokenClass::quoted)
+        return readProperty(RFExprKind::text);
+    return compileProperty(rfSyntaxPlainText(*scanner.next(ShrTokenClass::quoted)), RFExprKind::text);
+}
+
 // Requests may give numbers and yes or no without quotes.
 std::optional<RFProperty> RFCompileContext::readBareProperty(RFExprKind kind, RFAxis axis) {
     if (auto word = scanner.next(ShrTokenClass::word)) {

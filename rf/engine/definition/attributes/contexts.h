@@ -35,6 +35,8 @@ public:
     std::optional<std::u16string> readWord(); // bare, lower-cased
     // A null property is a good answer: an empty text removes an expression.
     std::optional<RFProperty> readProperty(RFExprKind kind, RFAxis axis = RFAxis::none);
+    // The same for a text that is never an expression.
+    std::optional<RFProperty> readPlainProperty();
     // Makes the property of a text that has been read already.
     std::optional<RFProperty> compileProperty(std::u16string_view text, RFExprKind kind, RFAxis axis = RFAxis::none);
     // For texts that name what the same statement brings: compiled when the definition has been read. Null if empty.

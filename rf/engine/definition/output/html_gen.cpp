@@ -20,7 +20,7 @@ constexpr RFAttribute textProperty(std::u16string_view name, std::u16string_view
 constexpr RFKeyword kPaging[] = {{u"PostBack!", 0}, {u"Callback!", 1}, {u"XMLClientSide!", 2}};
 
 constexpr RFAttribute kBeforeLink[] = {
-    property<&Gen::browser>(u"browser", RFExprKind::text),
+    property<&Gen::browser>(u"browser", RFExprKind::text).takesNoExpression(),
     yesNoProperty<&Gen::clientComputedFields>(u"clientcomputedfields", u"clientComputedFields"),
     yesNoProperty<&Gen::clientEvents>(u"clientevents", u"clientEvents"),
     yesNoProperty<&Gen::clientFormatting>(u"clientformatting", u"clientFormatting"),

@@ -33,7 +33,7 @@ constexpr RFAttribute kXmlGen[] = {
     custom(u"paging", kIgnoredInteger).unlisted().statementOnly(), // of old definitions
 };
 
-constexpr RFAttribute kXhtmlGen[] = {property<&RFXHTMLGen::browser>(u"browser", RFExprKind::text)};
+constexpr RFAttribute kXhtmlGen[] = {property<&RFXHTMLGen::browser>(u"browser", RFExprKind::text).takesNoExpression()};
 
 } // namespace
 
