@@ -25,6 +25,11 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL Clang)
   target_compile_options(house INTERFACE $<${forUsers}:-flto=thin>)
   target_link_options(house INTERFACE $<${forUsers}:-flto=thin>
                                       $<${forUsers}:LINKER:--thinlto-cache-dir=${CMAKE_BINARY_DIR}/optimised>)
+  # The linker needs no table of symbols in a library. To make one, ar asks the plugins of all LLVMs of the machine, and
+  # older ones complain about each file.
+  set(CMAKE_CXX_ARCHIVE_CREATE "<CMAKE_AR> qcS <TARGET> <LINK_FLAGS> <OBJECTS>")
+  set(CMAKE_CXX_ARCHIVE_APPEND "<CMAKE_AR> qS <TARGET> <LINK_FLAGS> <OBJECTS>")
+  set(CMAKE_CXX_ARCHIVE_FINISH "")
 endif()
 if(ROWFRAME_FUZZER)
   target_compile_options(house INTERFACE -fsanitize=fuzzer-no-link)

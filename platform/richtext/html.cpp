@@ -1,10 +1,13 @@
 #include "platform/draw/qt_shapes.h"
 #include "platform/richtext/rich_text.h"
+#include "platform/rows_by.h"
 
 namespace {
 
-constexpr const char* kAlignments[] = {"", " align=\"right\"", " align=\"center\"", " align=\"justify\""};
-constexpr const char* kFamilies[] = {"", ",serif", ",sans-serif", ",monospace", ",cursive", ",fantasy"};
+constexpr CVRowsBy<CVAlignment, const char*> kAlignments({"", " align=\"right\"", " align=\"center\"",
+                                                          " align=\"justify\""});
+constexpr CVRowsBy<CVFontFamily, const char*> kFamilies({"", ",serif", ",sans-serif", ",monospace", ",cursive",
+                                                         ",fantasy"});
 constexpr std::pair<CVTextStyle, const char*> kElements[] = {
     {CVTextStyle::bold, "b"},      {CVTextStyle::italic, "i"},      {CVTextStyle::underlined, "u"},
     {CVTextStyle::struckOut, "s"}, {CVTextStyle::subscript, "sub"}, {CVTextStyle::superscript, "sup"},
@@ -45,7 +48,7 @@ QByteArray htmlOf(const CVRichRun& run) {
     std::u16string face = format.face;
     std::erase_if(face, [](char16_t c) { return !QChar::isLetterOrNumber(c) && c != u' ' && c != u'-'; });
     if (!face.empty())
-        style = ";font-family:'" + escaped(face) + '\'' + kFamilies[size_t(format.family)];
+        style = ";font-family:'" + escaped(face) + '\'' + kFamilies[format.family];
     style += points("font-size", format.halfPoints * 10) + colored("color", format.color) +
              colored("background-color", format.ground);
     return style.isEmpty() ? html : "<span" + styleAttribute(style) + '>' + html + "</span>";
@@ -59,7 +62,7 @@ QByteArray htmlOf(const CVParagraph& paragraph) {
     const QByteArray style = ";margin:0pt" + points("padding-left", format.leftIndent) +
                              points("padding-right", format.rightIndent) + points("text-indent", format.firstIndent) +
                              points("padding-top", format.seenBefore()) + points("padding-bottom", format.seenAfter());
-    return "<p" + QByteArray(kAlignments[size_t(format.alignment)]) + (format.isRightToLeft ? " dir=\"rtl\"" : "") +
+    return "<p" + QByteArray(kAlignments[format.alignment]) + (format.isRightToLeft ? " dir=\"rtl\"" : "") +
            styleAttribute(style) + '>' + (content.isEmpty() ? QByteArray("<br/>") : content) + "</p>";
 }
 

@@ -1,5 +1,6 @@
 #include "platform/richtext/rtf.h"
 #include "platform/richtext/rtf_origin.h"
+#include "platform/rows_by.h"
 
 #include <QByteArray>
 
@@ -7,9 +8,9 @@
 
 namespace {
 
-constexpr const char* kFamilies[] = {"nil", "roman", "swiss", "modern", "script", "decor"};
-constexpr const char* kAlignments[] = {"", "\\qr", "\\qc", "\\qj"};
-constexpr const char* kTabKinds[] = {"", "\\tqr", "\\tqc", "\\tqdec"};
+constexpr CVRowsBy<CVFontFamily, const char*> kFamilies({"nil", "roman", "swiss", "modern", "script", "decor"});
+constexpr CVRowsBy<CVAlignment, const char*> kAlignments({"", "\\qr", "\\qc", "\\qj"});
+constexpr CVRowsBy<CVTabStop::Kind, const char*> kTabKinds({"", "\\tqr", "\\tqc", "\\tqdec"});
 constexpr std::pair<CVTextStyle, const char*> kStyles[] = {
     {CVTextStyle::bold, "\\b"},           {CVTextStyle::italic, "\\i"},      {CVTextStyle::underlined, "\\ul"},
     {CVTextStyle::struckOut, "\\strike"}, {CVTextStyle::subscript, "\\sub"}, {CVTextStyle::superscript, "\\super"},
@@ -82,8 +83,8 @@ public:
         const std::string body = std::exchange(m_rtf, {});
         std::string fonts, colors, lists, listNumbers;
         for (size_t i = givenFonts; i < m_fonts.size(); ++i)
-            fonts += "{\\f" + std::to_string(m_fonts[i].first) + "\\f" + kFamilies[size_t(m_fonts[i].second.second)] +
-                     ' ' + cvEscapeRtf(m_fonts[i].second.first) + ";}";
+            fonts += "{\\f" + std::to_string(m_fonts[i].first) + "\\f" + kFamilies[m_fonts[i].second.second] + ' ' +
+                     cvEscapeRtf(m_fonts[i].second.first) + ";}";
         for (size_t i = givenColors; i < m_colors.size(); ++i)
             colors += colorEntry(m_colors[i]);
         for (const auto& [number, list] : m_text.lists ? *m_text.lists : CVRichLists())
@@ -179,9 +180,9 @@ private:
     }
 
     void defineRow(const CVRichBlock& row) {
-        constexpr const char* kRowAlignments[] = {"", "\\trqr", "\\trqc", ""};
+        constexpr CVRowsBy<CVAlignment, const char*> kRowAlignments({"", "\\trqr", "\\trqc", ""});
         m_rtf += "\\trowd";
-        m_rtf += kRowAlignments[size_t(row.alignment)];
+        m_rtf += kRowAlignments[row.alignment];
         m_rtf += row.isRightToLeft ? "\\rtlrow" : "";
         word("trgaph", row.cellGap);
         word("trleft", row.left);
@@ -234,7 +235,7 @@ private:
 
     void writeFormat(const CVParagraphFormat& format, bool isOnNewPage) {
         m_rtf += asWritten(format.others);
-        m_rtf += kAlignments[size_t(format.alignment)];
+        m_rtf += kAlignments[format.alignment];
         wordUnlessZero("li", format.leftIndent);
         wordUnlessZero("ri", format.rightIndent);
         wordUnlessZero("fi", format.firstIndent);
@@ -245,7 +246,7 @@ private:
         m_rtf += format.startsPage && !isOnNewPage ? "\\pagebb" : "";
         m_rtf += format.isRightToLeft ? "\\rtlpar" : "";
         for (const CVTabStop& tab : format.tabs) {
-            m_rtf += kTabKinds[size_t(tab.kind)];
+            m_rtf += kTabKinds[tab.kind];
             word("tx", tab.position);
         }
         if (format.list != 0) {

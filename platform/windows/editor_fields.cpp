@@ -245,9 +245,9 @@ bool CVEditor::Fields::takeKey(QWidget& receiver, QKeyEvent& event) {
     m_owner->prepareForInput();
     if (!m_owner || cvFollowFocus(receiver, focus, event))
         return true;
-    const std::optional<CVKeyStroke> stroke = cvKeyStroke(event);
-    if ((stroke && m_owner->keyPressed(*stroke)) || !m_owner)
+    if (cvPressKey(*m_owner, event) || !m_owner)
         return true;
+    const std::optional<CVKeyStroke> stroke = cvKeyStroke(event);
     if (event.matches(QKeySequence::Paste) && hasNothingToPaste())
         return true;
     if (look.kind == CVEditorLook::Kind::guided)

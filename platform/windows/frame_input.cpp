@@ -55,8 +55,7 @@ bool CVFrame::takeKey(QKeyEvent& event) {
     if (cvFollowFocus(*this, focus, event))
         return true;
     bool isTaken = false;
-    if (const std::optional<CVKeyStroke> stroke = cvKeyStroke(event))
-        tell([&](CVWindowOwner& owner) { isTaken = owner.keyPressed(*stroke); });
+    tell([&](CVWindowOwner& owner) { isTaken = cvPressKey(owner, event); });
     return isTaken;
 }
 

@@ -1,4 +1,6 @@
 #include "platform/windows/qt_input.h"
+#include "platform/rows_by.h"
+#include "platform/trace.h"
 
 #include <QApplication>
 #include <QWidget>
@@ -64,6 +66,18 @@ std::optional<CVKeyStroke> cvKeyStroke(const QKeyEvent& event) {
     return stroke.key == CVKey::none && stroke.text.empty() ? std::nullopt : std::optional(stroke);
 }
 
+bool cvPressKey(CVInputOwner& owner, const QKeyEvent& event) {
+    const std::optional<CVKeyStroke> stroke = cvKeyStroke(event);
+    const bool isTaken = stroke && owner.keyPressed(*stroke);
+    cvTrace(CVTraced::keys, [&] {
+        const bool isTyped = stroke && !stroke->text.empty(); // perhaps into a password
+        return ((isTyped ? u"a sign"_qs : QKeySequence(event.keyCombination()).toString()) +
+                (isTaken ? u", taken by the report"_qs : u", left to the field"_qs))
+            .toStdU16String();
+    });
+    return isTaken;
+}
+
 int cvToQt(CVKey key) {
     const auto found = std::ranges::find(kKeys, key, &std::pair<int, CVKey>::second);
     return found == std::end(kKeys) ? 0 : found->first;
@@ -90,13 +104,25 @@ std::optional<CVMouseEvent> cvMouseEvent(const QEvent& event, QPoint origin) {
 }
 
 Qt::CursorShape cvToQt(CVPointerShape shape) {
-    constexpr Qt::CursorShape kShapes[] = {
-        Qt::ArrowCursor,   Qt::CrossCursor,        Qt::IBeamCursor,   Qt::SizeBDiagCursor,
-        Qt::SizeVerCursor, Qt::SizeFDiagCursor,    Qt::SizeHorCursor, Qt::UpArrowCursor,
-        Qt::WaitCursor,    Qt::ForbiddenCursor,    Qt::BusyCursor,    Qt::WhatsThisCursor,
-        Qt::SizeAllCursor, Qt::PointingHandCursor, Qt::SplitHCursor,  Qt::SplitVCursor,
-    };
-    return kShapes[size_t(shape)];
+    constexpr CVRowsBy<CVPointerShape, Qt::CursorShape> kShapes({
+        Qt::ArrowCursor,
+        Qt::CrossCursor,
+        Qt::IBeamCursor,
+        Qt::SizeBDiagCursor,
+        Qt::SizeVerCursor,
+        Qt::SizeFDiagCursor,
+        Qt::SizeHorCursor,
+        Qt::UpArrowCursor,
+        Qt::WaitCursor,
+        Qt::ForbiddenCursor,
+        Qt::BusyCursor,
+        Qt::WhatsThisCursor,
+        Qt::SizeAllCursor,
+        Qt::PointingHandCursor,
+        Qt::SplitHCursor,
+        Qt::SplitVCursor,
+    });
+    return kShapes[shape];
 }
 
 bool cvFollowFocus(const QWidget& receiver, const QWidget* focusBefore, QEvent& key) {

@@ -10,7 +10,9 @@
 
 CVHeldKeys cvHeldKeys(Qt::KeyboardModifiers);
 std::optional<CVKeyStroke> cvKeyStroke(const QKeyEvent&); // nothing for Shift and its like
-int cvToQt(CVKey);                                        // 0 for one that does not steer
+// Gives the key to the owner, which may be gone afterwards. True when it has taken it.
+bool cvPressKey(CVInputOwner&, const QKeyEvent&);
+int cvToQt(CVKey); // 0 for one that does not steer
 Qt::KeyboardModifiers cvToQt(CVHeldKeys);
 // The origin is the corner of the picture, seen from the widget that got the event. Nothing for other events.
 std::optional<CVMouseEvent> cvMouseEvent(const QEvent&, QPoint origin);

@@ -1,4 +1,5 @@
 // A run from its style string to its last statement.
+#include "platform/rows_by.h"
 #include "rf/gen/context.h"
 
 namespace {
@@ -69,8 +70,7 @@ struct Layout {
     void (*fromDescription)(RFSyntaxGenContext&);
 };
 
-// By RFStyleType.
-constexpr Layout kLayouts[] = {
+constexpr CVRowsBy<RFStyleType, Layout> kLayouts({
     {rfSyntaxGenTabular, rfSyntaxGenTabularFromDesc},
     {rfSyntaxGenFreeform, rfSyntaxGenFreeformFromDesc},
     {rfSyntaxGenColumnsOnly, rfSyntaxGenColumnsOnlyFromDesc},
@@ -80,7 +80,7 @@ constexpr Layout kLayouts[] = {
     {rfSyntaxGenColumnsOnly, [](RFSyntaxGenContext&) {}},
     {rfSyntaxGenOle, rfSyntaxGenOle},
     {rfSyntaxGenRichText, rfSyntaxGenRichText},
-};
+});
 
 bool readStyle(RFSyntaxGenContext& run) {
     const RFInstance* const sourceReport = run.description ? run.description->sourceReport : nullptr;
@@ -94,7 +94,7 @@ RFGenerated generate(RFSyntaxGenContext& run) {
         return {std::nullopt, std::move(run.error)};
     const RFStyleType type = run.style.type;
     run.resolveFonts(type == RFStyleType::form || type == RFStyleType::label || type == RFStyleType::nested);
-    const Layout& layout = kLayouts[size_t(type)];
+    const Layout& layout = kLayouts[type];
     (run.description ? layout.fromDescription : layout.fromSelect)(run);
     rfSyntaxGenWriteHtmlTable(run);
     return {std::move(run.text), std::move(run.error)};

@@ -1,4 +1,5 @@
 // The table statement of a generated definition.
+#include "platform/rows_by.h"
 #include "rf/engine/definition/generated_names.h"
 #include "rf/gen/fields.h"
 #include "rf/gen/select_source.h"
@@ -18,9 +19,9 @@ bool checkCount(RFSyntaxGenContext& run, size_t columns) {
 
 RFValueType valueTypeOf(CVColumnType type) {
     using enum RFValueType;
-    constexpr RFValueType kTypes[] = {string, string, string, number,   decimal,   longInteger, unsignedLong,
-                                      real,   date,   time,   datetime, timestamp, none};
-    return kTypes[size_t(type)];
+    constexpr CVRowsBy<CVColumnType, RFValueType> kTypes({string, string, string, number, decimal, longInteger,
+                                                          unsignedLong, real, date, time, datetime, timestamp, none});
+    return kTypes[type];
 }
 
 void beginColumn(RFSyntaxGenContext& run, RFValueType type, int64_t length, int decimals) {

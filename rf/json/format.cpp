@@ -1,4 +1,5 @@
 #include "rf/json/format.h"
+#include "platform/rows_by.h"
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
@@ -6,8 +7,8 @@
 #include "runtime/text/text.h"
 
 std::u16string_view rfJsonBufferKey(RFBufferKind kind) {
-    constexpr std::u16string_view kKeys[] = {u"primary-rows", u"delete-rows", u"filter-rows"};
-    return kKeys[size_t(kind)];
+    constexpr CVRowsBy<RFBufferKind, std::u16string_view> kKeys({u"primary-rows", u"delete-rows", u"filter-rows"});
+    return kKeys[kind];
 }
 
 std::u16string_view rfJsonTypeName(RFValueType type) {

@@ -1,4 +1,5 @@
 #include "rf/storage/nested_rows.h"
+#include "platform/rows_by.h"
 
 #include "rf/data/nested_retrieve.h"
 #include "rf/engine/definition/table/table.h"
@@ -11,8 +12,8 @@ namespace {
 
 int bandNumber(const RFGob& object) {
     // background, detail, footer, foreground, group header, group trailer, header, summary
-    constexpr int kNumbers[] = {7, 1, 3, 8, 5, 6, 2, 4};
-    return kNumbers[size_t(object.band->kind)];
+    constexpr CVRowsBy<RFBandKind, int> kNumbers({7, 1, 3, 8, 5, 6, 2, 4});
+    return kNumbers[object.band->kind];
 }
 
 class StreamNames {

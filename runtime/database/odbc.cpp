@@ -1,5 +1,6 @@
 // ODBC: every database server that there is a driver for.
 #include "runtime/database/odbc.h"
+#include "platform/trace.h"
 
 #include "platform/kept_letters.h"
 #include "runtime/database/transaction.h"
@@ -252,6 +253,7 @@ bool OdbcConnection::cancel(SQLHANDLE statement) {
 bool OdbcConnection::command(std::u16string_view sql) {
     const OdbcLanguage language;
     clear();
+    cvTrace(CVTraced::statements, [&] { return sql; });
     const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
     std::u16string text(sql);
     return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)) ||
@@ -350,6 +352,7 @@ bool OdbcConnection::keepsWork(int32_t failure) const {
 
 std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql) {
     clear();
+    cvTrace(CVTraced::statements, [&] { return sql; });
     auto statement = std::make_unique<OdbcStatement>(std::static_pointer_cast<OdbcConnection>(shared_from_this()));
     if (statement->prepare(sql))
         return statement;

@@ -1,4 +1,5 @@
 // SQLite: a database in a file, without a server.
+#include "platform/trace.h"
 #include "runtime/database/column_types.h"
 #include "runtime/database/describe/sqlite_schema.h"
 #include "runtime/database/drivers.h"
@@ -76,6 +77,7 @@ public:
 private:
     bool run(const char* sql) {
         clear();
+        cvTrace(CVTraced::statements, [&] { return ShrFromUtf8(sql); });
         return sqlite3_exec(handle(), sql, nullptr, nullptr, nullptr) == SQLITE_OK || failWith(*this, handle());
     }
 
@@ -371,6 +373,7 @@ bool standsAlone(std::u16string_view sql) {
 
 std::unique_ptr<ShrDbStatement> SqliteConnection::prepare(std::u16string_view sql) {
     clear();
+    cvTrace(CVTraced::statements, [&] { return sql; });
     const std::string text = ShrToUtf8(sql);
     const char* rest = nullptr;
     sqlite3_stmt* statement = nullptr;

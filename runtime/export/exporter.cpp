@@ -1,4 +1,5 @@
 #include "runtime/export/exporter.h"
+#include "platform/rows_by.h"
 
 #include "runtime/export/writers.h"
 #include "runtime/text/text.h"
@@ -14,10 +15,10 @@ struct Format {
 };
 
 constexpr int kNoLimit = INT_MAX;
-constexpr Format kFormats[] = {
+constexpr CVRowsBy<ShrExportFormat, Format> kFormats({
 #define SHR_EXPORT_FORMAT(name, kind, ...) {ShrExportKind::kind, __VA_ARGS__},
 #include "runtime/export/formats.inc"
-};
+});
 
 std::u16string holdsAtMost(int count, std::u16string_view things) {
     return u"a file of this type holds at most " + ShrIntegerText(count) + u" " + std::u16string(things);
@@ -32,11 +33,11 @@ void ShrValueTable::readRow(int row, std::span<RFValueView> values) const {
 }
 
 ShrExportKind ShrExportKindOf(ShrExportFormat format) {
-    return kFormats[size_t(format)].kind;
+    return kFormats[format].kind;
 }
 
 bool ShrExport(ShrExportFormat wanted, const ShrExportSource& source, const ShrExportOptions& options) {
-    const Format& format = kFormats[size_t(wanted)];
+    const Format& format = kFormats[wanted];
     ShrExportJob job(source, options);
     const int mostRows = format.mostLines - (format.kind != ShrExportKind::records && options.hasHeadings);
     if (source.columns.empty())

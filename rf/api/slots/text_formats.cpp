@@ -1,4 +1,5 @@
 // Slots: how the selection of the current rich-text editor looks.
+#include "platform/rows_by.h"
 #include "rf/api/slots/adapters.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/hosted/hosted_items.h"
@@ -41,6 +42,7 @@ int32_t writes(RFInstance* instance, int32_t* status, const CVSelectionFormat& f
 
 // Hosts number centred 1 and right 2.
 constexpr int kAlignmentNumbers[] = {0, 2, 1, 3};
+static_assert(std::size(kAlignmentNumbers) == cvValueCount<CVAlignment>());
 
 } // namespace
 

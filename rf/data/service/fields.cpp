@@ -1,4 +1,5 @@
 #include "rf/data/service/fields.h"
+#include "platform/rows_by.h"
 
 #include "runtime/text/text.h"
 
@@ -63,11 +64,11 @@ std::vector<RFFieldOfColumn> rfBindFields(const RFColumnTable& table, std::span<
 std::vector<ShrDbColumn> rfDescribeFields(std::span<const ShrSoapField> fields, const ShrSoapAnswer& answer,
                                           const ShrSoapField* result, std::u16string_view structure) {
     using enum ShrDbType;
-    // By ShrSoapKind
-    constexpr ShrDbType kTypes[] = {text, text, number, number, number, number, datetime, date, time, number, text};
+    constexpr CVRowsBy<ShrSoapKind, ShrDbType> kTypes(
+        {text, text, number, number, number, number, datetime, date, time, number, text});
     std::vector<ShrDbColumn> columns;
     for (const ShrSoapField& field : fields)
-        columns.push_back({.name = ShrFromUtf8(field.name), .type = kTypes[size_t(field.type->kind)]});
+        columns.push_back({.name = ShrFromUtf8(field.name), .type = kTypes[field.type->kind]});
     answer.forEachRow(result, [&](std::span<const ShrSoapAnswer::Text> texts) {
         for (size_t i = 0; i < texts.size(); ++i)
             if (texts[i])

@@ -30,24 +30,7 @@ constexpr bool rfIsNumeric(RFExprType type) {
     return type == RFExprType::number || type == RFExprType::decimal;
 }
 
-enum class RFAggregateKind : uint8_t {
-    sum,
-    average,
-    count,
-    first,
-    last,
-    maximum,
-    minimum,
-    large,
-    small,
-    median,
-    mode,
-    deviation,
-    deviationOfAll,
-    variance,
-    varianceOfAll,
-    runningSum,
-};
+struct RFTotalKind; // rf/engine/rows/totals/aggregate_kinds.h
 
 // The rows that a total is taken over: a group's level from 0, or one of these.
 enum RFAggregateRange : int16_t {
@@ -62,7 +45,7 @@ struct RFAggregate {
     RFAggregate();
     ~RFAggregate();
 
-    RFAggregateKind kind = RFAggregateKind::sum;
+    const RFTotalKind* kind = nullptr;
     RFExprType type = RFExprType::number; // of the total
     int16_t range = kOverAllRows;
     int slot = -1; // in the list of its range, once bound

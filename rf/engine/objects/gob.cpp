@@ -1,4 +1,5 @@
 #include "rf/engine/objects/gob.h"
+#include "platform/rows_by.h"
 
 #include "platform/draw/color.h"
 #include "rf/engine/definition/bands/band.h"
@@ -13,11 +14,25 @@
 
 namespace {
 
-// By RFObjectKind
-constexpr std::u16string_view kKeywords[] = {
-    u"bitmap", u"column",   u"compute", u"ellipse", u"line",   u"rectangle", u"roundrectangle", u"text",   u"tableblob",
-    u"graph",  u"crosstab", u"report",  u"ole",     u"button", u"groupbox",  u"inkpic",         u"custom",
-};
+constexpr CVRowsBy<RFObjectKind, std::u16string_view> kKeywords({
+    u"bitmap",
+    u"column",
+    u"compute",
+    u"ellipse",
+    u"line",
+    u"rectangle",
+    u"roundrectangle",
+    u"text",
+    u"tableblob",
+    u"graph",
+    u"crosstab",
+    u"report",
+    u"ole",
+    u"button",
+    u"groupbox",
+    u"inkpic",
+    u"custom",
+});
 
 // What a border of each style adds to the width of an object, in pixels.
 int32_t borderAllowance(int32_t style) {
@@ -44,7 +59,7 @@ int32_t rfDesignedValue(const RFProperty& property) {
 }
 
 std::u16string_view rfObjectKeyword(RFObjectKind kind) {
-    return kKeywords[size_t(kind)];
+    return kKeywords[kind];
 }
 
 bool RFGob::readAttributes(RFCompileContext& context) {

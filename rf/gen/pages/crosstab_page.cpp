@@ -1,6 +1,7 @@
 // The last column of the select is the value, the one before it makes the columns, and all others name the rows. The
 // column of the value is a template, which the report copies for each key together with all that stands over and under
 // it (docs/crosstabs.md).
+#include "platform/rows_by.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/rows/store/code_table.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -145,8 +146,8 @@ std::u16string CrosstabPage::valueFormat() const {
 }
 
 std::u16string CrosstabPage::what() const {
-    constexpr std::u16string_view kWords[] = {u"Sum of ", u"Average of ", u"Count of "};
-    return std::u16string(kWords[size_t(m_cells)]) + onOneLine(value());
+    constexpr CVRowsBy<Cells, std::u16string_view> kWords({u"Sum of ", u"Average of ", u"Count of "});
+    return std::u16string(kWords[m_cells]) + onOneLine(value());
 }
 
 std::set<std::u16string> CrosstabPage::keysOf(const RFPageColumn& column) const {

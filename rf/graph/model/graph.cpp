@@ -15,8 +15,7 @@ struct TypeFacts {
     bool is3D = false, objects3D = false, stacked = false;
 };
 
-// By BGRGraphType
-constexpr TypeFacts kTypes[kGraphTypeCount] = {
+constexpr CVRowsBy<BGRGraphType, TypeFacts> kTypes({
     {BGRBaseType::area},
     {BGRBaseType::bar},
     {.base = BGRBaseType::bar, .is3D = true},
@@ -34,10 +33,10 @@ constexpr TypeFacts kTypes[kGraphTypeCount] = {
     {.base = BGRBaseType::pie, .is3D = true},
     {.base = BGRBaseType::area, .is3D = true},
     {.base = BGRBaseType::line, .is3D = true},
-};
+});
 
 const TypeFacts* factsOf(BGRGraphType type) {
-    return uint32_t(type) < kGraphTypeCount ? &kTypes[size_t(type)] : nullptr;
+    return uint32_t(type) < kGraphTypeCount ? &kTypes[type] : nullptr;
 }
 
 QMCPPDISPLAYDEF defaultTextOf(CVSize size, const QMCPPDRAWCONTEXT& colors) {

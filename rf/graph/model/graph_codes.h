@@ -3,6 +3,7 @@
 // (report/chart_settings.cpp).
 #pragma once
 
+#include "platform/rows_by.h"
 #include "runtime/reason.h"
 
 #include <cstdint>
@@ -26,7 +27,7 @@ enum class BGRGraphType : int32_t {
     area3D = 15,
     line3D = 16,
 };
-inline constexpr int kGraphTypeCount = 17;
+inline constexpr int kGraphTypeCount = cvValueCount<BGRGraphType>();
 
 enum class BGRBaseType : int32_t { area = 0, bar = 1, column = 6, line = 11, pie = 12, scatter = 13 };
 enum class BGRAxisKind : int32_t { series = 0, category = 1, value = 2 };

@@ -1,5 +1,6 @@
 #include "rf/hosted/objects/table_blob.h"
 
+#include "platform/rows_by.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/common_attributes.h"
@@ -16,6 +17,7 @@ namespace {
 using Blob = RFTableBlobGob;
 
 constexpr std::u16string_view kFileTypes[] = {u"ole", u"rtf", u"img", u"xps"};
+static_assert(std::size(kFileTypes) == cvValueCount<RFBlobFileType>());
 constexpr uint32_t kDrawModeBits = 0xF;
 
 std::u16string_view fileTypeName(const void* member) {

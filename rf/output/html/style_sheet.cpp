@@ -1,6 +1,7 @@
 // The writers that know style sheets and places.
 #include "include/rowframe/web.h"
 #include "platform/draw/color.h"
+#include "platform/rows_by.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"
@@ -32,13 +33,9 @@ constexpr std::pair<uint32_t, std::u16string_view> kDesktopColors[] = {
     {0x40000000, u"window"},
 };
 
-// By RFWebOverflow
-constexpr std::u16string_view kOverflows[] = {u"",
-                                              u";OVERFLOW:scroll",
-                                              u";OVERFLOW:hidden",
-                                              u";OVERFLOW:auto",
-                                              u";OVERFLOW-X:scroll;OVERFLOW-Y:hidden",
-                                              u";OVERFLOW-X:hidden;OVERFLOW-Y:scroll"};
+constexpr CVRowsBy<RFWebOverflow, std::u16string_view>
+    kOverflows({u"", u";OVERFLOW:scroll", u";OVERFLOW:hidden", u";OVERFLOW:auto",
+                u";OVERFLOW-X:scroll;OVERFLOW-Y:hidden", u";OVERFLOW-X:hidden;OVERFLOW-Y:scroll"});
 
 std::u16string hexText(uint32_t number) {
     char digits[8];
@@ -122,7 +119,7 @@ const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebLook& 
     if (!look.isTransparent && look.backgroundColor != kNoWebColor)
         (rule << u";background-color:" << rfHtmlFormatColor(look.backgroundColor, m_args.browser))
             .ascii(hasWidth ? "" : "; width:100%");
-    rule << kOverflows[size_t(look.overflow)];
+    rule << kOverflows[look.overflow];
     if (look.font || look.isColorOnly)
         rule << u";COLOR:" << rfHtmlFormatColor(look.textColor, m_args.browser);
     if (look.font)

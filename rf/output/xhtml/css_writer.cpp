@@ -1,4 +1,5 @@
 #include "rf/output/xhtml/css_writer.h"
+#include "platform/rows_by.h"
 
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/xhtml/elements.h"
@@ -14,13 +15,9 @@ namespace {
 // Old browsers take only so many selectors in a rule, and a file can only be cut between rules.
 constexpr size_t kLongestSelectors = 16'000;
 
-// By RFWebOverflow
-constexpr std::u16string_view kOverflows[] = {u"",
-                                              u"overflow:scroll;",
-                                              u"overflow:hidden;",
-                                              u"overflow:auto;",
-                                              u"overflow-x:scroll;overflow-y:hidden;",
-                                              u"overflow-x:hidden;overflow-y:scroll;"};
+constexpr CVRowsBy<RFWebOverflow, std::u16string_view>
+    kOverflows({u"", u"overflow:scroll;", u"overflow:hidden;", u"overflow:auto;",
+                u"overflow-x:scroll;overflow-y:hidden;", u"overflow-x:hidden;overflow-y:scroll;"});
 
 std::u16string_view takePiece(std::u16string_view& text, char16_t end) {
     const std::u16string_view piece = text.substr(0, text.find(end));
@@ -115,7 +112,7 @@ std::u16string RFCSSWriter::declarationsOf(const RFWebLook& look) const {
         out << u"background-color:transparent;";
     else if (look.backgroundColor != kNoWebColor)
         out << u"background-color:" << rfHtmlFormatColor(look.backgroundColor, m_browser) << u';';
-    out << kOverflows[size_t(look.overflow)];
+    out << kOverflows[look.overflow];
     if (look.font || look.isColorOnly)
         out << u"color:" << rfHtmlFormatColor(look.textColor, m_browser) << u';';
     if (look.font)

@@ -1,4 +1,5 @@
 #include "rf/output/xhtml/publishing.h"
+#include "platform/rows_by.h"
 
 #include "platform/files.h"
 #include "rf/engine/definition/output/output_settings.h"
@@ -27,13 +28,12 @@ struct Naming {
     std::u16string_view beforeNumber, ending;
     RFMessage failure; // none: there is no message of its own
 };
-// By RFPublishedKind
-constexpr Naming kNamings[] = {{u"", u".css", RFMessage::cssNotPublished},
-                               {u"2", u".css", RFMessage::cssNotPublished},
-                               {u"", u".xsl", RFMessage::none},
-                               {u"_control", u".js", RFMessage::scriptNotPublished},
-                               {u"", u".xml", RFMessage::none},
-                               {u"_rows", u".js", RFMessage::scriptNotPublished}};
+constexpr CVRowsBy<RFPublishedKind, Naming> kNamings({{u"", u".css", RFMessage::cssNotPublished},
+                                                      {u"2", u".css", RFMessage::cssNotPublished},
+                                                      {u"", u".xsl", RFMessage::none},
+                                                      {u"_control", u".js", RFMessage::scriptNotPublished},
+                                                      {u"", u".xml", RFMessage::none},
+                                                      {u"_rows", u".js", RFMessage::scriptNotPublished}});
 
 fs::path pathOf(std::u16string_view name) {
     return ShrToUtf8(name);
@@ -100,7 +100,7 @@ RFPublisher::~RFPublisher() {
 
 File RFPublisher::ResolvePublishedFile(RFPublishedKind kind, std::optional<int32_t> number) const {
     const Place& place = m_places[size_t(kind)];
-    const Naming& naming = kNamings[size_t(kind)];
+    const Naming& naming = kNamings[kind];
     const bool isOwnControl = kind == RFPublishedKind::controlScript && !m_ownControl.empty();
     const std::u16string suffix = rfJoined(kind == RFPublishedKind::xsl && m_hasOldDialect ? u"2"
                                            : isOwnControl                                  ? m_ownControl
@@ -137,13 +137,13 @@ std::u16string RFPublisher::publish(RFPublishedKind kind, std::string_view conte
 
     const Place& place = m_places[size_t(kind)];
     if (!place.isComplete && isFirstGeneration())
-        complain(rfLoadMessage(RFMessage::noPublishPath, kNamings[size_t(kind)].ending));
+        complain(rfLoadMessage(RFMessage::noPublishPath, kNamings[kind].ending));
     std::error_code error;
     if (!place.folder.empty())
         fs::create_directory(pathOf(place.folder), error);
     file = ResolvePublishedFile(kind, m_next.number);
     if (!cvReplaceFile(file.path, std::as_bytes(std::span(content)))) {
-        const RFMessage message = kNamings[size_t(kind)].failure;
+        const RFMessage message = kNamings[kind].failure;
         m_hasFailed = true;
         complain(rfJoined(message != RFMessage::none ? rfLoadMessage(message) : u"Error publishing a file.", u' ',
                           file.path));

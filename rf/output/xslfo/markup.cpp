@@ -1,4 +1,5 @@
 #include "rf/output/xslfo/markup.h"
+#include "platform/rows_by.h"
 
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/messages.h"
@@ -108,7 +109,7 @@ RFXSLFOBoxTag rfXslfoButtonTag(RFXSLFOStyle style) {
 
 std::u16string rfXslfoTextAttributes(const RFXSLFOStyle& style) {
     constexpr int kHeaviestNormal = 500;
-    constexpr Text kAlignments[] = {u"left", u"right", u"center", u"justify"};
+    constexpr CVRowsBy<RFWebAlignment, Text> kAlignments({u"left", u"right", u"center", u"justify"});
     constexpr Text kDecorations[] = {u"none", u"underline", u"line-through", u"underline line-through"};
     const RFWebFont& font = *style.font;
     return backgroundOf(style) + attribute(u"color", rfXslfoColor(style.textColor)) +
@@ -116,7 +117,7 @@ std::u16string rfXslfoTextAttributes(const RFXSLFOStyle& style) {
            attribute(u"font-style", font.isItalic ? u"italic" : u"normal") +
            attribute(u"font-weight", font.weight > kHeaviestNormal ? u"bold" : u"normal") +
            attribute(u"text-decoration", kDecorations[font.isUnderlined + 2 * font.isStruckOut]) +
-           attribute(u"text-align", kAlignments[size_t(style.alignment)]) +
+           attribute(u"text-align", kAlignments[style.alignment]) +
            (style.keepsLines ? u" linefeed-treatment=\"preserve\"" : u"") + borderOf(style.border);
 }
 

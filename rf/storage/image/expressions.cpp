@@ -1,6 +1,7 @@
 // Expressions in an image: every root and every node is an entry that begins with its token and its flags.
 #include "rf/engine/expr/compiler/parser.h"
 #include "rf/engine/expr/functions/operations.h"
+#include "rf/engine/rows/totals/aggregate_kinds.h"
 #include "rf/storage/image/entries.h"
 #include "rf/storage/stored_value.h"
 #include "runtime/storage/bytes.h"
@@ -95,26 +96,22 @@ void writeCase(Target stored, Source node) {
         stored.operand(16 + 4 * index, node.operands[index + 1].get());
 }
 
-bool isRanked(const RFAggregate& total) {
-    return total.kind == RFAggregateKind::large || total.kind == RFAggregateKind::small;
-}
-
 // That of the function's first form that fits.
 int tokenOf(const RFAggregate& total) {
-    // By RFAggregateKind
-    constexpr std::u16string_view kNames[] = {u"SUM",    u"AVG",   u"COUNT", u"FIRST",  u"LAST", u"MAX",
-                                              u"MIN",    u"LARGE", u"SMALL", u"MEDIAN", u"MODE", u"STDEV",
-                                              u"STDEVP", u"VAR",   u"VARP",  u"CUMSUM"};
-    const auto forms = rfExprFindFunction(kNames[size_t(total.kind)]);
-    for (const RFExprOperation* form : forms)
-        if (form->type == total.type && total.argument && rfExprAccepts(form->operands[0], total.argument->type))
-            return form->token;
-    return forms.back()->token;
+    int token = 0;
+    for (const RFExprOperation& form : rfAggregates()) {
+        if (form.total != total.kind)
+            continue;
+        token = form.token;
+        if (form.type == total.type && total.argument && rfExprAccepts(form.operands[0], total.argument->type))
+            break;
+    }
+    return token;
 }
 
 uint32_t addTotalReference(RFImageWriter& writer, const RFAggregate& total) {
     const bool isDecimal = total.type == RFExprType::decimal;
-    const int token = total.kind == RFAggregateKind::runningSum ? (isDecimal ? 323 : 170) : (isDecimal ? 336 : 91);
+    const int token = total.kind->isRunning ? (isDecimal ? 323 : 170) : (isDecimal ? 336 : 91);
     const Node stored(writer, 8, token);
     stored.word(4, total.range);
     stored.word(6, total.slot);
@@ -216,7 +213,7 @@ uint32_t RFImageWriter::addNode(const RFExprNode* node) {
 }
 
 uint32_t RFImageWriter::addTotal(const RFAggregate& total) {
-    const Node stored(*this, isRanked(total) ? 24 : 16, tokenOf(total));
+    const Node stored(*this, total.kind->isRanked ? 24 : 16, tokenOf(total));
     stored.operand(4, total.argument.get());
     if (total.isDistinct) {
         const Node list(*this, 4 + 8 * total.distinctBy.size(), int(total.distinctBy.size()));
@@ -225,7 +222,7 @@ uint32_t RFImageWriter::addTotal(const RFAggregate& total) {
         stored.reference(8, list.entry);
     }
     stored.word(12, total.range);
-    if (isRanked(total)) {
+    if (total.kind->isRanked) {
         stored.operand(16, total.order.get());
         stored.operand(20, total.position.get());
     }

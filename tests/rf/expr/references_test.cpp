@@ -1,3 +1,4 @@
+#include "rf/engine/rows/totals/aggregate_kinds.h"
 #include "tests/rf/expr/fixture.h"
 
 #include "platform/library_call.h"
@@ -166,7 +167,7 @@ TEST_F(ExprTest, TotalsAreSharedInTheListsOfTheirRange) {
     EXPECT_EQ(lists.groups.size(), 2u);
     EXPECT_EQ(lists.groups[1].size(), 2u);
     EXPECT_EQ(first->tree->operands[0]->aggregate, second->tree->operands[1]->aggregate);
-    EXPECT_EQ(lists.report[2]->kind, RFAggregateKind::large);
+    EXPECT_TRUE(lists.report[2]->kind->isRanked);
     EXPECT_EQ(lists.report[2]->type, RFExprType::text);
     EXPECT_EQ(lists.report[2]->slot, 2);
 }

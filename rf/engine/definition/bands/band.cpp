@@ -1,4 +1,5 @@
 #include "rf/engine/definition/bands/band.h"
+#include "platform/rows_by.h"
 
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/mistakes.h"
@@ -58,8 +59,7 @@ struct KindInfo {
     int (IRFVisitor::*visit)(RFBand&);
 };
 
-// By RFBandKind
-constexpr KindInfo kKinds[] = {
+constexpr CVRowsBy<RFBandKind, KindInfo> kKinds({
     {u"background", &IRFVisitor::VisitBackgroundBand},
     {u"detail", &IRFVisitor::VisitDetailBand},
     {u"footer", &IRFVisitor::VisitFooterBand},
@@ -68,7 +68,7 @@ constexpr KindInfo kKinds[] = {
     {u"trailer", nullptr},
     {u"header", &IRFVisitor::VisitHeaderBand},
     {u"summary", &IRFVisitor::VisitSummaryBand},
-};
+});
 
 bool parseBand(RFCompileContext& context, RFBand& band) {
     // The rich-text style paints its bands itself and lets their text decide the height.
@@ -150,7 +150,7 @@ void RFBand::afterChange(RFModifyContext& context, const RFAttribute&) {
 }
 
 void RFBand::WriteSyntax(RFSyntaxWriter& writer) const {
-    writer.raw(kKinds[size_t(kind)].keyword);
+    writer.raw(kKinds[kind].keyword);
     if (kind == RFBandKind::header && instance.rowframe->headers.size() > 1)
         writer.raw(u"[" + ShrIntegerText(index + 1) + u"]");
     writer.raw(u"(");
@@ -159,7 +159,7 @@ void RFBand::WriteSyntax(RFSyntaxWriter& writer) const {
 }
 
 int RFBand::Accept(IRFVisitor& visitor) {
-    auto visit = kKinds[size_t(kind)].visit;
+    auto visit = kKinds[kind].visit;
     return visit ? (visitor.*visit)(*this) : 1;
 }
 

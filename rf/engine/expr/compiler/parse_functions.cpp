@@ -4,6 +4,7 @@
 #include "rf/engine/expr/called_groups.h"
 #include "rf/engine/expr/functions/usage.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/totals/aggregate_kinds.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 #include "vm/context.h"
@@ -201,9 +202,8 @@ RFExprParser::Node RFExprParser::parseCaseValues(RFExprType tested) {
 
 RFExprParser::Node RFExprParser::parseAggregate(Rows rows) {
     auto aggregate = std::make_shared<RFAggregate>();
-    aggregate->kind = rfExprAggregateKind(*rows[0]);
     aggregate->argument = require(parseExpression(), rfExprWants(rows.back()->operands[0]));
-    if (aggregate->kind == RFAggregateKind::large || aggregate->kind == RFAggregateKind::small) {
+    if (rows[0]->total->isRanked) {
         if (!hasFailed())
             aggregate->order = parseNextOperand();
         if (!hasFailed())
@@ -237,6 +237,7 @@ RFExprParser::Node RFExprParser::makeAggregate(const RFExprOperation& operation,
     Node node = hasFailed() ? nullptr : makeNode(operation);
     if (!node)
         return nullptr;
+    aggregate->kind = operation.total;
     aggregate->type = node->type;
     node->aggregate = std::move(aggregate);
     node->depth = int16_t(depth + 1);
@@ -316,7 +317,6 @@ RFExprParser::Node RFExprParser::parseShare(bool isRunning) {
     std::vector<Node> operands;
     if (isRunning) {
         auto running = std::make_shared<RFAggregate>();
-        running->kind = RFAggregateKind::runningSum;
         running->range = total->range;
         running->argument = total->argument->clone();
         operands.push_back(makeAggregate(rfExprOperation(isDecimal ? kDecimalRunningSum : kRunningSum), running));

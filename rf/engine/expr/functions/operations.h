@@ -72,6 +72,7 @@ struct RFExprOperation {
     RFExprSyntax syntax = RFExprSyntax::plain;
     // Called once for a new node; gives nothing when it has no literal to work on.
     std::shared_ptr<const RFExprPrepared> (*prepare)(const RFExprNode&) = nullptr;
+    const RFTotalKind* total = nullptr; // of an aggregate
 };
 
 // What an operation makes once of literal operands: a pattern, a display format.
@@ -277,7 +278,6 @@ inline constexpr RFExprCode call = &Caller<Function>::run;
 
 } // namespace rfexpr
 
-RFAggregateKind rfExprAggregateKind(const RFExprOperation& operation);
 bool rfExprIsColumn(const RFExprNode& node);
 // The type under which a host's function gets a value.
 VmType rfExprHostType(RFExprType type);

@@ -1,4 +1,5 @@
 #include "rf/engine/render/layout/layout_pass.h"
+#include "platform/trace.h"
 
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/render/band_places.h"
@@ -15,6 +16,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/log.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 #include <numeric>
@@ -111,6 +113,10 @@ bool RFLayoutPass::goOn(int rows) {
         finishLastPage();
     m_instance.pages.breaks = m_pagesBefore;
     m_instance.pages.totalHeight = m_y;
+    cvTrace(CVTraced::layout, [&] {
+        return ShrIntegerText(m_next) + u" of " + ShrIntegerText(m_rowCount) + u" rows on " + ShrIntegerText(m_y) +
+               u" pixels" + (m_hasPages ? u", pages of " + ShrIntegerText(m_pageHeight) : u"");
+    });
     return hasMore;
 }
 

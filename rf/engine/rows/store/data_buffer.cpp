@@ -1,4 +1,5 @@
 #include "rf/engine/rows/store/data_buffer.h"
+#include "platform/rows_by.h"
 
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/given_item.h"
@@ -6,8 +7,8 @@
 #include <algorithm>
 
 std::u16string_view RFDataBuffer::GetName() const {
-    constexpr std::u16string_view kNames[] = {u"Primary", u"Deleted", u"Filter"};
-    return kNames[size_t(m_kind)];
+    constexpr CVRowsBy<RFBufferKind, std::u16string_view> kNames({u"Primary", u"Deleted", u"Filter"});
+    return kNames[m_kind];
 }
 
 RFRow& RFDataBuffer::NewRow() {

@@ -10,7 +10,7 @@ RFTotalsPass::RFTotalsPass(RFInstance& instance, std::span<const RFAggregate* co
     for (const RFAggregate* total : totals) {
         m_totals.push_back(rfMakeTotal(*total));
         m_readAhead.add(*total->argument);
-        m_hasRunningSum |= total->kind == RFAggregateKind::runningSum;
+        m_hasRunningSum |= total->kind->isRunning;
     }
 }
 
@@ -85,7 +85,7 @@ RFValue RFTotalsPass::addUp(size_t index, RFTotalParts& parts) {
     RFTotal& total = *m_totals[index];
     total.start();
     for (RFTotalPart& part : parts) {
-        if (total.total.kind == RFAggregateKind::runningSum)
+        if (total.total.kind->isRunning)
             part.before = total.result(m_evaluator);
         total.addPart(part);
     }

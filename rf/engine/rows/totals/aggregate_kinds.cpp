@@ -1,11 +1,14 @@
 #include "rf/engine/rows/totals/aggregate_kinds.h"
 
+#include "rf/engine/expr/functions/operations.h"
 #include "runtime/sort.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 #include <utility>
+
+using namespace rfexpr;
 
 namespace {
 
@@ -299,33 +302,131 @@ std::unique_ptr<RFTotal> make(const RFAggregate& total) {
     return std::make_unique<Kind>(total);
 }
 
-using Maker = std::unique_ptr<RFTotal> (*)(const RFAggregate&);
-struct Kind {
-    Maker ofNumbers, ofDecimals;
-};
+// What each kind needs of its rows
+constexpr RFTotalKind kSum = {make<Sum<Numbers>>, make<Sum<Decimals>>};
+constexpr RFTotalKind kAverage = {make<Average<Numbers>>, make<Average<Decimals>>};
+constexpr RFTotalKind kCount = {make<Count<Numbers>>, make<Count<Decimals>>};
+constexpr RFTotalKind kFirst = {make<EndValue<End::first>>, make<EndValue<End::first>>};
+constexpr RFTotalKind kLast = {make<EndValue<End::last>>, make<EndValue<End::last>>};
+constexpr RFTotalKind kMaximum = {make<Extreme<1>>, make<Extreme<1>>};
+constexpr RFTotalKind kMinimum = {make<Extreme<-1>>, make<Extreme<-1>>};
+constexpr RFTotalKind kLarge = {make<Ranked<End::last>>, make<Ranked<End::last>>, true};
+constexpr RFTotalKind kSmall = {make<Ranked<End::first>>, make<Ranked<End::first>>, true};
+constexpr RFTotalKind kMedian = {make<Median<Numbers>>, make<Median<Decimals>>};
+constexpr RFTotalKind kMode = {make<Mode>, make<Mode>};
+constexpr RFTotalKind kDeviation = {make<NumberSpread<Spread::deviation, Of::sample>>,
+                                    make<NumberSpread<Spread::deviation, Of::sample>>};
+constexpr RFTotalKind kDeviationOfAll = {make<NumberSpread<Spread::deviation, Of::all>>,
+                                         make<NumberSpread<Spread::deviation, Of::all>>};
+constexpr RFTotalKind kVariance = {make<NumberSpread<Spread::variance, Of::sample>>, make<DecimalVariance<Of::sample>>};
+constexpr RFTotalKind kVarianceOfAll = {make<NumberSpread<Spread::variance, Of::all>>, make<DecimalVariance<Of::all>>};
+constexpr RFTotalKind kRunningSum = {make<RunningSum<Numbers>>, make<RunningSum<Decimals>>, false, true};
 
-// In the order of RFAggregateKind.
-constexpr Kind kKinds[] = {
-    {make<Sum<Numbers>>, make<Sum<Decimals>>},
-    {make<Average<Numbers>>, make<Average<Decimals>>},
-    {make<Count<Numbers>>, make<Count<Decimals>>},
-    {make<EndValue<End::first>>, make<EndValue<End::first>>},
-    {make<EndValue<End::last>>, make<EndValue<End::last>>},
-    {make<Extreme<1>>, make<Extreme<1>>},
-    {make<Extreme<-1>>, make<Extreme<-1>>},
-    {make<Ranked<End::last>>, make<Ranked<End::last>>},
-    {make<Ranked<End::first>>, make<Ranked<End::first>>},
-    {make<Median<Numbers>>, make<Median<Decimals>>},
-    {make<Mode>, make<Mode>},
-    {make<NumberSpread<Spread::deviation, Of::sample>>, make<NumberSpread<Spread::deviation, Of::sample>>},
-    {make<NumberSpread<Spread::deviation, Of::all>>, make<NumberSpread<Spread::deviation, Of::all>>},
-    {make<NumberSpread<Spread::variance, Of::sample>>, make<DecimalVariance<Of::sample>>},
-    {make<NumberSpread<Spread::variance, Of::all>>, make<DecimalVariance<Of::all>>},
-    {make<RunningSum<Numbers>>, make<RunningSum<Decimals>>},
+// Its functions read their value from the lists in which totals are entered when an expression is bound.
+double numberTotal(const RFExprNode& node, RFExprEvaluator& e) {
+    return rfAggregateValue(e.context, *node.aggregate).asNumber();
+}
+
+std::u16string_view textTotal(const RFExprNode& node, RFExprEvaluator& e) {
+    RFValueView value = rfAggregateValue(e.context, *node.aggregate);
+    if (value.isNull() || !rfIsText(value.type))
+        return kNullText;
+    return value.text.empty() ? u"" : e.texts.copy(value.text);
+}
+
+RFDateTime dateTotal(const RFExprNode& node, RFExprEvaluator& e) {
+    RFValueView value = rfAggregateValue(e.context, *node.aggregate);
+    return !value.isNull() && rfIsDateTime(value.type) ? value.dateTime : RFDateTime();
+}
+
+// A decimal total that was never computed is zero.
+RFDecimal decimalTotal(const RFExprNode& node, RFExprEvaluator& e) {
+    RFValueView value = rfAggregateValue(e.context, *node.aggregate);
+    return value.type == RFValueType::none ? RFDecimal() : value.asDecimal();
+}
+
+constexpr RFExprOperation total(std::u16string_view name, const RFTotalKind& kind, int16_t token,
+                                std::string_view operand, RFExprType type) {
+    const RFExprCode code = type == kDecimal  ? RFExprCode(decimalTotal)
+                            : type == kText   ? RFExprCode(textTotal)
+                            : type == kNumber ? RFExprCode(numberTotal)
+                                              : RFExprCode(dateTotal);
+    return {name, token, operand, type, code, RFExprSyntax::aggregate, {}, &kind};
+}
+
+constexpr RFExprOperation kAggregates[] = {
+    total(u"SUM", kSum, 300, "m", kDecimal),
+    total(u"SUM", kSum, 53, "N", kNumber),
+    total(u"AVG", kAverage, 302, "m", kDecimal),
+    total(u"AVG", kAverage, 54, "N", kNumber),
+    total(u"CUMSUM", kRunningSum, 303, "m", kDecimal),
+    total(u"CUMSUM", kRunningSum, 59, "N", kNumber),
+    total(u"CUMULATIVESUM", kRunningSum, 303, "m", kDecimal),
+    total(u"CUMULATIVESUM", kRunningSum, 59, "N", kNumber),
+    total(u"STDEV", kDeviation, 171, "N", kNumber),
+    total(u"STDEVP", kDeviationOfAll, 172, "N", kNumber),
+    total(u"VAR", kVariance, 306, "m", kDecimal),
+    total(u"VAR", kVariance, 173, "N", kNumber),
+    total(u"VARP", kVarianceOfAll, 307, "m", kDecimal),
+    total(u"VARP", kVarianceOfAll, 174, "N", kNumber),
+    total(u"MEDIAN", kMedian, 309, "m", kDecimal),
+    total(u"MEDIAN", kMedian, 217, "N", kNumber),
+    total(u"MODE", kMode, 308, "m", kDecimal),
+    total(u"MODE", kMode, 218, "N", kNumber),
+    total(u"COUNT", kCount, 325, "m", kDecimal),
+    total(u"COUNT", kCount, 56, "s", kNumber),
+    total(u"COUNT", kCount, 57, "d", kNumber),
+    total(u"COUNT", kCount, 58, "t", kNumber),
+    total(u"COUNT", kCount, 55, "x", kNumber),
+    total(u"FIRST", kFirst, 326, "m", kDecimal),
+    total(u"FIRST", kFirst, 72, "s", kText),
+    total(u"FIRST", kFirst, 73, "d", kDate),
+    total(u"FIRST", kFirst, 74, "t", kTime),
+    total(u"FIRST", kFirst, 71, "x", kNumber),
+    total(u"LAST", kLast, 320, "m", kDecimal),
+    total(u"LAST", kLast, 76, "s", kText),
+    total(u"LAST", kLast, 77, "d", kDate),
+    total(u"LAST", kLast, 78, "t", kTime),
+    total(u"LAST", kLast, 75, "x", kNumber),
+    total(u"MAX", kMaximum, 315, "m", kDecimal),
+    total(u"MAX", kMaximum, 84, "s", kText),
+    total(u"MAX", kMaximum, 85, "d", kDate),
+    total(u"MAX", kMaximum, 86, "t", kTime),
+    total(u"MAX", kMaximum, 83, "x", kNumber),
+    total(u"MIN", kMinimum, 316, "m", kDecimal),
+    total(u"MIN", kMinimum, 88, "s", kText),
+    total(u"MIN", kMinimum, 89, "d", kDate),
+    total(u"MIN", kMinimum, 90, "t", kTime),
+    total(u"MIN", kMinimum, 87, "x", kNumber),
+    total(u"LARGE", kLarge, 319, "m", kDecimal),
+    total(u"LARGE", kLarge, 210, "s", kText),
+    total(u"LARGE", kLarge, 211, "d", kDate),
+    total(u"LARGE", kLarge, 212, "t", kTime),
+    total(u"LARGE", kLarge, 209, "x", kNumber),
+    total(u"SMALL", kSmall, 321, "m", kDecimal),
+    total(u"SMALL", kSmall, 214, "s", kText),
+    total(u"SMALL", kSmall, 215, "d", kDate),
+    total(u"SMALL", kSmall, 216, "t", kTime),
+    total(u"SMALL", kSmall, 213, "x", kNumber),
+    {u"PERCENT", 52, "N", kNumber, {}, RFExprSyntax::share},
+    {u"CUMPCT", 62, "N", kNumber, {}, RFExprSyntax::runningShare},
+    {u"CUMULATIVEPERCENT", 62, "N", kNumber, {}, RFExprSyntax::runningShare},
+    {u"CUMAVG", 61, "", kNumber, {}, RFExprSyntax::refused},
+    {u"CUMCOUNT", 60, "", kNumber, {}, RFExprSyntax::refused},
+    {u"CUMMAX", 63, "", kNumber, {}, RFExprSyntax::refused},
+    {u"CUMMIN", 67, "", kNumber, {}, RFExprSyntax::refused},
+    {u"CUMULATIVEAVG", 61, "", kNumber, {}, RFExprSyntax::refused},
+    {u"CUMULATIVECOUNT", 60, "", kNumber, {}, RFExprSyntax::refused},
+    {u"CUMULATIVEMAX", 63, "", kNumber, {}, RFExprSyntax::refused},
+    {u"CUMULATIVEMIN", 67, "", kNumber, {}, RFExprSyntax::refused},
+    {u"PREVIOUS", 79, "", kNumber, {}, RFExprSyntax::refused},
 };
-static_assert(std::size(kKinds) == size_t(RFAggregateKind::runningSum) + 1);
 
 } // namespace
+
+std::span<const RFExprOperation> rfAggregates() {
+    return kAggregates;
+}
 
 RFTotal::RFTotal(const RFAggregate& total) : total(total), m_column(rfExprPlainColumn(*total.argument)) {
     if (total.isDistinct)
@@ -333,6 +434,5 @@ RFTotal::RFTotal(const RFAggregate& total) : total(total), m_column(rfExprPlainC
 }
 
 std::unique_ptr<RFTotal> rfMakeTotal(const RFAggregate& total) {
-    const Kind& kind = kKinds[size_t(total.kind)];
-    return total.type == RFExprType::decimal ? kind.ofDecimals(total) : kind.ofNumbers(total);
+    return total.type == RFExprType::decimal ? total.kind->ofDecimals(total) : total.kind->ofNumbers(total);
 }

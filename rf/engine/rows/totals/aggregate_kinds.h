@@ -1,4 +1,5 @@
-// One total while its rows go by. Each kind keeps what it needs of them.
+// The kinds of totals, such as SUM and MEDIAN. Each is a class that keeps what it needs while its rows go by, and rows
+// in the tables at the end of aggregate_kinds.cpp, which all others go by.
 #pragma once
 
 #include "rf/engine/rows/store/column_table.h"
@@ -36,6 +37,13 @@ public:
 
 private:
     const int m_column; // 0 when the argument is more than a column
+};
+
+struct RFTotalKind {
+    using Maker = std::unique_ptr<RFTotal> (*)(const RFAggregate&);
+    Maker ofNumbers, ofDecimals;
+    bool isRanked = false;  // it has an order and a position
+    bool isRunning = false; // it has another value in each row
 };
 
 std::unique_ptr<RFTotal> rfMakeTotal(const RFAggregate& total);

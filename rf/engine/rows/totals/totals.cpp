@@ -1,4 +1,5 @@
 #include "rf/engine/rows/totals/totals.h"
+#include "rf/engine/rows/totals/aggregate_kinds.h"
 
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/report/instance.h"
@@ -156,7 +157,7 @@ RFValueView RFTotals::value(const RFAggregate& total, int row) {
     else if (!slot.changedRows.empty())
         takeChangedRows(total, slot);
 
-    if (total.kind == RFAggregateKind::runningSum)
+    if (total.kind->isRunning)
         return runningSum(total, slot, row);
     const size_t index = size_t(rangeOfRow(total.range, row));
     return index < slot.values.size() ? slot.values[index].view(slot.type) : RFValueView();
@@ -222,7 +223,7 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
         for (size_t i = 0; i < computed.size(); i++) {
             Slot& slot = results.slots[computed[i]->slot];
             const RFValue value = work.result(i);
-            if (computed[i]->kind == RFAggregateKind::runningSum) {
+            if (computed[i]->kind->isRunning) {
                 const std::vector<RFItem>& sums = work.rowValues(i);
                 slot.values.insert(slot.values.end(), sums.begin(), sums.end());
                 slot.type = computed[i]->type == RFExprType::decimal ? RFValueType::decimal : RFValueType::number;
@@ -261,12 +262,12 @@ void RFTotals::takeChangedRows(const RFAggregate& total, Slot& slot) {
         if (!done.insert(rows.first).second)
             continue;
         work.run(rows);
-        if (total.kind == RFAggregateKind::runningSum)
+        if (total.kind->isRunning)
             std::ranges::copy(work.rowValues(0), slot.values.begin() + (rows.first - slot.firstRow));
         if (parts != slot.parts.end())
             parts->second[stretch] = std::move(work.parts(0).front());
         const RFValue value = parts == slot.parts.end() ? work.result(0) : work.addUp(0, parts->second);
-        if (total.kind != RFAggregateKind::runningSum)
+        if (!total.kind->isRunning)
             slot.setValue(size_t(index), value);
     }
 }

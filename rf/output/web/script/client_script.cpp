@@ -1,5 +1,6 @@
 // The client object and its rows; client_columns.cpp has the columns.
 #include "rf/output/web/script/client_script.h"
+#include "platform/rows_by.h"
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -27,8 +28,7 @@ struct ButtonAction {
     Offered offered;
 };
 using enum Offered;
-// By RFButtonAction
-constexpr ButtonAction kButtonActions[] = {
+constexpr CVRowsBy<RFButtonAction, ButtonAction> kButtonActions({
     {u"", always},
     {u"Retrieve", always},
     {u"Retrieve", always},
@@ -50,10 +50,10 @@ constexpr ButtonAction kButtonActions[] = {
     {u"QueryModeOn", withQueryMode},
     {u"QuerySortOn", withQueryMode},
     {u"QueryClear", withQueryMode},
-};
+});
 
 const ButtonAction& actionOf(RFButtonAction action) {
-    return kButtonActions[size_t(action) < std::size(kButtonActions) ? size_t(action) : 0];
+    return kButtonActions[size_t(action) < cvValueCount<RFButtonAction>() ? action : RFButtonAction::none];
 }
 
 } // namespace
@@ -72,16 +72,17 @@ std::u16string_view rfWebActionName(RFButtonAction action, const RFWebGenArgs& a
 }
 
 RFWebBand RFWebBand::of(const RFBand& band) {
-    constexpr int kKinds[] = {1, 0, 2, 1, 4, 5, 1, 3}; // by RFBandKind
-    const int kind = kKinds[size_t(band.kind)];
+    constexpr CVRowsBy<RFBandKind, int> kKinds({1, 0, 2, 1, 4, 5, 1, 3}); // by RFBandKind
+    const int kind = kKinds[band.kind];
     return {kind, kind >= 4 ? band.index : -1};
 }
 
 void rfAppendBandElementId(RFMarkup& out, std::u16string_view client, const RFBand& band, int row) {
-    constexpr std::u16string_view kNames[] = {u"_background",  u"_detail",       u"_footer", u"_foreground",
-                                              u"_groupheader", u"_grouptrailer", u"_header", u"_summary"};
+    constexpr CVRowsBy<RFBandKind, std::u16string_view> kNames({u"_background", u"_detail", u"_footer", u"_foreground",
+                                                                u"_groupheader", u"_grouptrailer", u"_header",
+                                                                u"_summary"});
     const bool isOfGroup = RFWebBand::of(band).level >= 0;
-    out << client << kNames[size_t(band.kind)];
+    out << client << kNames[band.kind];
     if (isOfGroup || (band.kind == RFBandKind::header && band.index > 0))
         out << band.index + isOfGroup;
     if (isOfGroup || band.kind == RFBandKind::detail)

@@ -1,4 +1,5 @@
 #include "rf/output/web/script/client_template.h"
+#include "platform/rows_by.h"
 
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
@@ -181,8 +182,9 @@ void RFClientTemplate::ExpandSection(RFMarkup& out, std::u16string_view name, co
 }
 
 std::span<const std::u16string_view> rfSectionsOfFile(RFScriptFile file) {
-    constexpr std::span<const std::u16string_view> kFiles[] = {kCommon, kDate, kNumber, kString, {}};
-    return kFiles[size_t(file)];
+    constexpr CVRowsBy<RFScriptFile, std::span<const std::u16string_view>> kFiles(
+        {kCommon, kDate, kNumber, kString, {}});
+    return kFiles[file];
 }
 
 std::u16string rfClientLibrary(std::span<const RFScriptFile> files, RFWebGenArgs args) {
