@@ -1,7 +1,9 @@
 #include "tests/rf/expr/fixture.h"
 
+#include "rf/engine/expr/function_templates.h"
 #include "rf/engine/expr/functions/operations.h"
 #include "runtime/settings.h"
+#include "runtime/text/text.h"
 
 #include <fstream>
 
@@ -291,4 +293,16 @@ TEST_F(ExprTest, PageNumbers) {
         {u"page() * 100 + pageabs() * 10 + pagecount()", "243", 2},
         {u"pageacross() * 10 + pagecountacross()", "23"},
     });
+}
+
+TEST(Totals, AreAllOfferedToWhoeverWritesAnExpression) {
+    const std::vector<std::u16string> offered = rfFunctionTemplates();
+    std::map<const RFTotalKind*, bool> isOffered; // by any of its names
+    for (const RFExprOperation& function : rfAggregates())
+        if (function.total)
+            isOffered[function.total] |= std::ranges::any_of(offered, [&](const std::u16string& text) {
+                return ShrEqualsIgnoringCase(text.substr(0, text.find(u'(')), function.name);
+            });
+    for (const RFExprOperation& function : rfAggregates())
+        EXPECT_TRUE(!function.total || isOffered[function.total]) << ShrToUtf8(function.name);
 }
