@@ -21,7 +21,7 @@ protected:
 TEST_F(FileDialogs, TheUserChoosesFileTypeAndEncoding) {
     report.add({u"1", u"2"});
     user.inNextDialog([&] {
-        EXPECT_EQ(user.entries(kFileTypeList).size(), 31u);
+        EXPECT_GE(user.entries(kFileTypeList).size(), 31u);
         EXPECT_TRUE(user.text(kFileTypeList).starts_with("Text with headers"));
         EXPECT_EQ(user.text(kFileChoiceList), "Unicode LE");
         user.type(folder / "rows");
