@@ -217,9 +217,10 @@ private:
         if (isPassword(column)) {
             m_facts.text = u"";
         } else if (isEdited() && (field.isShown() || m_instance.columns->typed)) {
-            m_facts.text = field.text();
+            m_facts.text = field.plainText();
             m_facts.selection = field.selection();
-            set(CVState::multiLine, field.look().kind == CVEditorLook::Kind::lines);
+            set(CVState::multiLine,
+                field.look().kind == CVEditorLook::Kind::lines || field.look().kind == CVEditorLook::Kind::rich);
         } else {
             m_facts.text = shownText();
         }

@@ -48,7 +48,7 @@ void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
     if (!m_editor)
         m_editor = std::make_unique<CVEditor>(static_cast<CVEditorOwner&>(*this), *m_control.window());
     m_editor->setLook(lookOf(m_instance, blob, row));
-    m_loadedBytes = *bytes;
+    m_before = rfBlobBefore(m_instance, row, blob.column);
     m_stored = m_loaded = cvRtfOfFile(*bytes);
     m_editor->setText(m_loaded);
     m_editor->select({0, blob.editOptions.has(RFBlobEditOption::autoSelect) ? m_loaded.size() : 0});
@@ -97,6 +97,7 @@ void RFHostedItems::closeEditor() {
     if (!cell.object)
         return;
     m_editor->hide();
+    rfNoteBlobChange(m_instance, std::move(m_before));
     m_control.post([cell](RFRowframeCtrl& control) {
         const RFHostObject object(cell.object.get());
         control.instance().rowframe->FireEvent(RFEventCode::dropDownClosed, {cell.row + 1, object.asArgument()});
@@ -130,7 +131,7 @@ bool RFHostedItems::mouseUsed(const CVMouseEvent& event) {
     return isTaken;
 }
 
-// When all is undone the row has the very bytes again that it came with.
+// When all is undone the row has again what it came with.
 void RFHostedItems::edited() {
     const RFGob* object = m_control.hasReport() ? objectOf(m_written) : nullptr;
     if (!object || m_editor->text() == m_stored)
@@ -139,8 +140,9 @@ void RFHostedItems::edited() {
         const RFHostObject told(object);
         const int row = m_written.row;
         m_stored = m_editor->text();
-        static_cast<const RFBlobGob*>(object)->change(m_instance, row,
-                                                      m_stored == m_loaded ? m_loadedBytes : ShrToUtf8(m_stored));
+        const auto& blob = static_cast<const RFBlobGob&>(*object);
+        m_stored == m_loaded ? blob.putBack(m_instance, row, *m_before.blobBefore)
+                             : blob.change(m_instance, row, ShrToUtf8(m_stored));
         m_control.editorChanged();
         m_instance.rowframe->FireEvent(RFEventCode::richTextChanged, {row + 1, told.asArgument()});
     });

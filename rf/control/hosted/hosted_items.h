@@ -7,6 +7,7 @@
 #include "rf/control/hosted/letter_editor.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/letter_bars.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/hosted/ink/ink.h"
 
 class RFInkPicGob;
@@ -67,7 +68,7 @@ private:
     RFObjectInRow m_arrivedAt;          // what had the keys last
     std::unique_ptr<CVEditor> m_editor; // from its first use on
     std::u16string m_loaded, m_stored;  // the text as it came, and as the row has it
-    std::string m_loadedBytes;
+    RFItemChange m_before;              // that begins with the editor
 };
 
 // See rfOleDeactivate.

@@ -59,6 +59,9 @@ void RFHostedItems::liftPen() {
     auto& picture = static_cast<RFInkPicGob&>(*cell.object.get());
     picture.sketch.reset();
     m_control.invalidateAll(true);
-    if (objectOf(cell) && m_isInkChanged)
-        picture.change(m_instance, cell.row, m_ink.bytes());
+    if (!objectOf(cell) || !m_isInkChanged)
+        return;
+    RFItemChange change = rfBlobBefore(m_instance, cell.row, picture.column);
+    picture.change(m_instance, cell.row, m_ink.bytes());
+    rfNoteBlobChange(m_instance, std::move(change));
 }

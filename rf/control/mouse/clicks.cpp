@@ -42,11 +42,12 @@ bool takesClickFocus(RFInstance& instance, const RFObjectInRow& target) {
     return object && !asColumn(object) && rfIsTabStop(*object) && rfObjectTakesFocus(instance, *object, row);
 }
 
-// A value that people see beside those they can type, but which is protected or computed: what they type after a click
-// there is not meant for another one.
+// A value that people see beside those they can type, but which is protected, computed or drawn: the keys after a click
+// there are not meant for another one.
 bool isClosedItem(RFInstance& instance, const RFObjectInRow& target) {
     const RFGob* object = target.object.get();
-    return object && object->isField() && object->band->kind == RFBandKind::detail && target.row >= 0 &&
+    const bool isValue = object && (object->isField() || object->kind == RFObjectKind::inkPicture);
+    return isValue && object->band->kind == RFBandKind::detail && target.row >= 0 &&
            rfFormHabits(instance).closedItemsTakeClicks() && !rfOpenColumns(*instance.rowframe, target.row + 1).empty();
 }
 

@@ -1,7 +1,9 @@
 #include "rf/engine/objects/blob_source.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/above/display.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {
@@ -37,6 +39,14 @@ const RFGob* rfBlobObjectOf(const RFRowframe& report, int column) {
         if (rfBlobSourceOf(*object)->column == column)
             return object;
     return nullptr;
+}
+
+void rfBlobChanged(RFInstance& instance, int row, int column) {
+    for (const RFColumnTable* shown : instance.columns->rows().reports()) {
+        shown->instance.isLayoutStale |= shown->instance.rowframe->detail->heightAutosize;
+        shown->instance.display->invalidateAll();
+    }
+    rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged, row, column});
 }
 
 RFBlobCell* rfBlobCellOf(const RFInstance& instance, const RFBlobSource& source, int row) {

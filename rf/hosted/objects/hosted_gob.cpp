@@ -2,9 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/common_attributes.h"
-#include "rf/engine/report/above/display.h"
 #include "rf/engine/report/instance.h"
-#include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {
@@ -52,11 +50,12 @@ void RFBlobGob::change(RFInstance& instance, int row, std::string_view bytes) co
         !columns.columns[size_t(column)].isBlob())
         return;
     columns.primary.changeBlob(row, column, bytes);
-    for (const RFColumnTable* shown : columns.rows().reports()) {
-        shown->instance.isLayoutStale |= shown->instance.rowframe->detail->heightAutosize;
-        shown->instance.display->invalidateAll();
-    }
-    rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged, row, column});
+    rfBlobChanged(instance, row, column);
+}
+
+void RFBlobGob::putBack(RFInstance& instance, int row, const RFKeptBytes& before) const {
+    instance.columns->primary.putBlobBack(row, column, before);
+    rfBlobChanged(instance, row, column);
 }
 
 std::optional<std::string> RFBlobGob::bytesOf(const RFInstance& instance, int row) const {

@@ -24,6 +24,7 @@ public:
 
     // A user's edit, in a row counted from 0. Every report that shows the row follows.
     void change(RFInstance&, int row, std::string_view bytes) const;
+    void putBack(RFInstance&, int row, const RFKeptBytes& before) const; // when nothing is left of such an edit
     // Nothing when they cannot be read.
     std::optional<std::string> bytesOf(const RFInstance&, int row) const;
 

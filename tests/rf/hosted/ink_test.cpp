@@ -18,8 +18,8 @@ namespace {
 constexpr uint32_t kRed = 0xFF0000;
 
 struct InkForm : Form {
-    explicit InkForm(const std::string& more = {})
-        : Form(blobReport("inkpic(backimage=\"\" ink.color=255 ink.width=106 " + more)) {}
+    explicit InkForm(const std::string& more = {}, uint32_t extendedStyle = 0)
+        : Form(blobReport("inkpic(backimage=\"\" ink.color=255 ink.width=106 " + more), 0, extendedStyle) {}
     RFInk ink(int row = 1) const { return RFInk::read(blobOf(*this, row)).value(); }
 };
 
@@ -41,6 +41,27 @@ TEST(Ink, IsDrawnWithTheMouseInItsColourAndWidth) {
     EXPECT_EQ(outputOf(folder, "pdfimages -list ink.pdf | wc -l"), "2\n"); // only its headings
     EXPECT_THAT(outputOf(folder, "pdftocairo -svg ink.pdf -"),
                 testing::ContainsRegex("stroke[:=]\"?rgb\\(100%, ?0%, ?0%"));
+}
+
+TEST(Ink, IsTakenBackStrokeByStrokeAndStaysAChangeWhenOthersAre) {
+    InkForm form("", RF_EX_FORM_HABITS);
+    const auto changedRow = [&] { return rfGetNextModifiedRow(form.window, 0, 0); };
+    form.click({30, 10});
+    form.drag({120, 20}, {220, 20});
+    form.drag({120, 40}, {220, 40});
+    form.press("Delete");
+    EXPECT_EQ(form.item(1, 2), "Ann") << "the keys are with the ink";
+    form.click({30, 10});
+    form.type(u"Eve\t");
+    form.press("Ctrl+Z");
+    EXPECT_EQ(form.item(1, 2), "Ann");
+    EXPECT_EQ(form.ink().strokes.size(), 2u);
+    EXPECT_EQ(changedRow(), 1);
+    form.press("Ctrl+Z");
+    EXPECT_EQ(form.ink().strokes.size(), 1u);
+    form.press("Ctrl+Z");
+    EXPECT_EQ(blobOf(form, 1), "");
+    EXPECT_EQ(changedRow(), 0);
 }
 
 TEST(Ink, FollowsThePressureOfAPen) {

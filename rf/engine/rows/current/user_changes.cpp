@@ -1,7 +1,9 @@
 #include "rf/engine/rows/current/user_changes.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/blob_source.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -33,6 +35,10 @@ bool isUnsaved(const RFColumnTable& table, const RFItemChange& item) {
         return false;
     const RFDataBuffer& rows = *table.buffer(place->buffer);
     const RFRow& row = rows.row(place->row - 1);
+    if (item.blobBefore) {
+        const RFBlobCell* cell = rfBlobCell(row.item(item.column));
+        return cell && cell->isChanged && cell->content == item.blobAfter;
+    }
     return (row.hasOriginal(item.column) || row.isNew()) && areSame(rows.item(place->row - 1, item.column), item.after);
 }
 
@@ -47,16 +53,22 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
         const std::optional<RFItemPlace> place = placeOf(owner, item);
         if (!place)
             continue;
-        rfTableSetItemTyped(owner, *place, item.before);
-        if (!item.wasChanged)
-            rfTableSetColumnStatus(owner, *place, int(RFRowStatus::notModified));
+        if (item.blobBefore) {
+            owner.buffer(place->buffer)->putBlobBack(place->row - 1, item.column, *item.blobBefore);
+            rfBlobChanged(instance, owner.primary.FindRowById(item.rowId), item.column);
+        } else {
+            rfTableSetItemTyped(owner, *place, item.before);
+            if (!item.wasChanged)
+                rfTableSetColumnStatus(owner, *place, int(RFRowStatus::notModified));
+        }
         if (!item.wasRowChanged && owner.buffer(place->buffer)->row(place->row - 1).isNew())
             rfTableSetRowStatus(owner, place->buffer, place->row, int(RFRowStatus::notModified));
     }
     rfSortGroupsAgain(instance);
     instance.stopIfEnded();
     const int row = owner.primary.FindRowById(items.front().rowId) + 1;
-    if (row > 0 && rfSetCurrentItem(*instance.rowframe, row, items.front().column) == 0)
+    const int column = items.front().blobBefore ? 0 : items.front().column;
+    if (row > 0 && rfSetCurrentItem(*instance.rowframe, row, column) == 0)
         instance.display->scrollToCurrentItem();
     instance.stopIfEnded();
     return true;
@@ -75,13 +87,33 @@ bool takeBackNewRow(RFInstance& instance, int32_t rowId) {
 
 } // namespace
 
+RFItemChange rfBlobBefore(const RFInstance& instance, int row, int column) {
+    const RFRow& held = instance.columns->primary.row(row);
+    const RFBlobCell* cell = rfBlobCell(held.item(column));
+    return {.rowId = held.id,
+            .column = column,
+            .wasRowChanged = held.isModified(),
+            .blobBefore = cell ? cell->content : RFKeptBytes()};
+}
+
+void rfNoteBlobChange(RFInstance& instance, RFItemChange begun) {
+    const RFDataBuffer& rows = instance.columns->owner().primary;
+    const int row = rows.FindRowById(begun.rowId);
+    const RFBlobCell* cell = row < 0 ? nullptr : rfBlobCell(rows.row(row).item(begun.column));
+    if (!cell || cell->content == *begun.blobBefore || !rfFormHabits(instance).changesAreTakenBack())
+        return;
+    begun.blobAfter = cell->content;
+    instance.states.of<RFUserChanges>().note(std::move(begun));
+}
+
 void RFUserChanges::note(RFItemChange item) {
     if (m_isInBlock)
         return m_changes.back().items.push_back(std::move(item));
     // An editor has an undo of its own, which types the old value again.
     if (!m_changes.empty() && m_changes.back().items.size() == 1) {
         const RFItemChange& last = m_changes.back().items.front();
-        if (last.rowId == item.rowId && last.column == item.column && areSame(last.before, item.after))
+        if (last.rowId == item.rowId && last.column == item.column && !item.blobBefore &&
+            areSame(last.before, item.after))
             return m_changes.pop_back();
     }
     m_changes.push_back({{std::move(item)}});

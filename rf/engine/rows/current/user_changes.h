@@ -2,7 +2,7 @@
 // it.
 #pragma once
 
-#include "runtime/value/value.h"
+#include "rf/engine/rows/store/blob_cell.h"
 
 #include <cstdint>
 #include <functional>
@@ -17,7 +17,13 @@ struct RFItemChange {
     RFValue before;
     RFValue after;
     bool wasChanged = false, wasRowChanged = false;
+    std::optional<RFKeptBytes> blobBefore = {}; // of a blob alone, whose item is null
+    RFKeptBytes blobAfter = {};
 };
+
+// A blob in a row counted from 0, before a user works on it; and once they have, to note what came of that.
+RFItemChange rfBlobBefore(const RFInstance&, int row, int column);
+void rfNoteBlobChange(RFInstance&, RFItemChange begun);
 
 // The state of a report.
 class RFUserChanges {

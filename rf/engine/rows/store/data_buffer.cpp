@@ -6,6 +6,23 @@
 
 #include <algorithm>
 
+namespace {
+
+// Null for columns of other types, and where no blob has come yet.
+RFBlobCell* blobCellOf(const RFColumnTable& table, const RFRow& row, int column) {
+    return table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr;
+}
+
+bool hasChangedItem(const RFColumnTable& table, const RFRow& row) {
+    for (int column = 1; column < table.count(); column++)
+        if (const RFBlobCell* cell = blobCellOf(table, row, column);
+            row.hasOriginal(column) || (cell && cell->isChanged))
+            return true;
+    return false;
+}
+
+} // namespace
+
 std::u16string_view RFDataBuffer::GetName() const {
     constexpr CVRowsBy<RFBufferKind, std::u16string_view> kNames({u"Primary", u"Deleted", u"Filter"});
     return kNames[m_kind];
@@ -65,6 +82,16 @@ void RFDataBuffer::changeBlob(int index, int column, std::string_view bytes) {
     cell.content = RFKeptBytes(bytes);
     cell.isChanged = true;
     row.flags.set(RFRowFlag::modified);
+}
+
+void RFDataBuffer::putBlobBack(int index, int column, const RFKeptBytes& before) {
+    RFRow& row = this->row(index);
+    m_store->beginChange(row);
+    RFBlobCell& cell = rfMakeBlobCell(row.item(column));
+    cell.content = before;
+    cell.isChanged = cell.stored != before;
+    if (!row.isNew())
+        forgetIfUnchanged(row);
 }
 
 void RFDataBuffer::dropOriginal(int index, int column) {
@@ -145,8 +172,7 @@ void RFDataBuffer::restoreRow(int index) {
     for (int column = 1; column < m_table.count(); column++) {
         if (row.hasOriginal(column))
             SetItem(index, column, RFValue(item(index, column, true)));
-        RFBlobCell* const cell = m_table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr;
-        if (cell && cell->isChanged && cell->stored)
+        if (RFBlobCell* cell = blobCellOf(m_table, row, column); cell && cell->isChanged && cell->stored)
             *cell = {.content = *cell->stored};
     }
     setRowStatus(index, RFRowStatus::notModified);
@@ -163,7 +189,7 @@ void RFDataBuffer::settleRow(int index) {
     if (row.isModified()) { // otherwise it was not written
         row.flags.set(RFRowFlag::isNew, false);
         for (int column = 1; column < m_table.count(); column++)
-            if (RFBlobCell* cell = m_table.columns[size_t(column)].isBlob() ? rfBlobCell(row.item(column)) : nullptr)
+            if (RFBlobCell* cell = blobCellOf(m_table, row, column))
                 cell->isChanged = false;
     }
     setRowStatus(index, RFRowStatus::notModified);
@@ -187,10 +213,14 @@ void RFDataBuffer::setColumnModified(int index, int column, bool isModified) {
     dropOriginal(index, column);
     if (isKey)
         row.flags.set(RFRowFlag::keyChanged, false);
-    if (std::none_of(row.originals, row.originals + m_table.count() - 1, [](const RFItem& i) { return i.isKept(); })) {
-        row.flags.set(RFRowFlag::modified, false);
-        m_store->dropOriginals(row);
-    }
+    forgetIfUnchanged(row);
+}
+
+void RFDataBuffer::forgetIfUnchanged(RFRow& row) {
+    if (hasChangedItem(m_table, row))
+        return;
+    row.flags.set(RFRowFlag::modified, false);
+    m_store->dropOriginals(row);
 }
 
 int RFDataBuffer::AppendRow(RFRow* row) {

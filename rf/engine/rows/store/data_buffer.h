@@ -6,6 +6,7 @@
 #include "rf/engine/rows/store/shown_rows.h"
 
 class RFColumnTable;
+class RFKeptBytes;
 struct RFInstance;
 
 class RFDataBuffer {
@@ -45,6 +46,7 @@ public:
     void setItemWhileSaved(int row, int column, const RFValueView& value);
     // The same for a blob. To everybody else the item stays null.
     void changeBlob(int row, int column, std::string_view bytes);
+    void putBlobBack(int row, int column, const RFKeptBytes& before); // as it was before such changes
     // What the database has of the row by now. What the row is stays, and what differs counts as changed.
     void setOriginals(int row, const RFRowVersion& stored);
     void setRowStatus(int row, RFRowStatus status);
@@ -75,6 +77,8 @@ public:
 
 private:
     friend class RFColumnTable;
+
+    void forgetIfUnchanged(RFRow& row); // a row whose items are all as they were retrieved is not modified
 
     RFColumnTable& m_table;
     RFBufferKind m_kind;
