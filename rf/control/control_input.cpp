@@ -139,7 +139,7 @@ std::optional<RFKeyResult> RFRowframeCtrl::closeListByKey(CVKey key) {
 }
 
 bool RFRowframeCtrl::isInsideText() const {
-    return m_hosted->editor() || m_editor->isInsideText();
+    return m_hosted->isInsideText() || m_editor->isInsideText();
 }
 
 bool RFRowframeCtrl::takeBackChange() {

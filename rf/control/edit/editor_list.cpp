@@ -154,9 +154,17 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
         spin(point.y < (button.top + button.bottom) / 2 ? 1 : -1);
     else if (m_mask && isOnButton && m_plan.mask->hasCalendar)
         openCalendar();
-    else if (hasArrived && !m_plan.selectsAll && !isNumberMasked()) // digits among the old ones make another number
+    else
+        clickText(point, hasArrived);
+}
+
+void RFInPlaceEditor::clickText(CVPoint point, bool hasArrived) {
+    const bool entersText = !m_plan.selectsAll && !isNumberMasked(); // digits among the old ones make another number
+    if (m_plan.isNote || (hasArrived && entersText)) {
         m_field.placeCaret(point);
-    else if (rfFormHabits(m_instance).arrivalSelectsText())
+        m_use = Use::corrected;
+    }
+    if (rfFormHabits(m_instance).arrivalSelectsText())
         m_control.mouse().sweepText(point);
 }
 

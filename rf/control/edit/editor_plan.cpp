@@ -137,6 +137,12 @@ bool holdsSeveralLines(RFInstance& instance, const RFColumnGob& column, int row)
             2 * column.lineHeight(instance, row) < column.GetHeight(instance, row));
 }
 
+// Several lines that people read and go on writing, and no cell of a grid.
+bool isNote(RFInstance& instance, const RFColumnGob& column, const RFEditorPlan& plan, int row) {
+    return plan.takesEnter && !rfIsGrid(instance.presentation) && rfFormHabits(instance).clicksEnterNotes() &&
+           2 * column.lineHeight(instance, row) <= column.GetHeight(instance, row);
+}
+
 void planRichText(RFEditorPlan& plan, RFInstance& instance) {
     plan.look.kind = CVEditorLook::Kind::rich;
     plan.look.pixelsPerInch = rfRichLook(instance).pixelsPerInch;
@@ -202,10 +208,12 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
         planList(plan, allowEdit);
     else
         planForm(plan, column.edit);
-    plan.selectsAll |= rfFormHabits(instance).arrivalSelectsText() && plan.look.kind != CVEditorLook::Kind::choice;
     if (const auto* mask = column.editAs<RFEditMaskSettings>(); mask && !instance.isQueryMode)
         planMask(plan, instance, column, row, *mask);
     if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)
         planRichText(plan, instance);
+    plan.isNote = isNote(instance, column, plan, row);
+    plan.selectsAll |=
+        rfFormHabits(instance).arrivalSelectsText() && !plan.isNote && plan.look.kind != CVEditorLook::Kind::choice;
     return plan;
 }

@@ -33,6 +33,7 @@ struct RFEditorPlan {
     std::optional<RFMaskPlan> mask;
     bool selectsAll = false; // on arrival
     bool takesEnter = false; // as a new line
+    bool isNote = false;     // a click goes into it
     bool hasButton = false;  // an arrow, or two for spinning
     bool isButtonAtLeft = false;
     bool startsAtRight = false; // and so do its list and its calendar

@@ -398,8 +398,8 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         const Item item = m_item;
         if (!staysAt(item))
             return;
-        if (event.action != CVMouseAction::moved && m_use == Use::typedAnew)
-            m_use = Use::arrived;
+        if (event.action != CVMouseAction::moved && (m_plan.isNote || m_use == Use::typedAnew))
+            m_use = m_plan.isNote ? Use::corrected : Use::arrived;
         if (m_list && event.isLeft(CVMouseAction::pressed)) {
             if (m_plan.look.kind == CVEditorLook::Kind::choice)
                 toggleList();
@@ -408,7 +408,8 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         }
         const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
         isTaken = isRefused || !staysAt(item);
-        if (!isTaken && event.isLeftPress() && rfFormHabits(m_instance).arrivalSelectsText() && isComingBy(event)) {
+        if (!isTaken && event.isLeftPress() && rfFormHabits(m_instance).arrivalSelectsText() && !m_plan.isNote &&
+            isComingBy(event)) {
             if (!isAllSelected())
                 m_field.select({0, m_field.plainText().size()});
             m_control.mouse().sweepText(event.point);

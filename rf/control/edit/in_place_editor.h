@@ -113,6 +113,7 @@ private:
     void stepList(int direction);
     void searchList(std::u16string_view typed);
     void suggest(Typing typing);
+    void clickText(CVPoint point, bool hasArrived);
     void pick(int index);
 
     // Masks (editor_mask.cpp)

@@ -9,6 +9,7 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/current/current_item.h"
@@ -27,7 +28,19 @@ CVEditorLook lookOf(RFInstance& instance, const RFTableBlobGob& blob, int row) {
             .pixelsPerInch = pixelsPerInch};
 }
 
+// Those that go through rows and items.
+bool leadsOn(const CVKeyStroke& stroke) {
+    constexpr CVKey kAlone[] = {CVKey::enter, CVKey::up, CVKey::down, CVKey::pageUp, CVKey::pageDown};
+    const bool goesToEnd = stroke.held.control && (stroke.key == CVKey::home || stroke.key == CVKey::end);
+    return goesToEnd ||
+           (!stroke.held.control && !stroke.held.alt && std::ranges::find(kAlone, stroke.key) != std::end(kAlone));
+}
+
 } // namespace
+
+bool RFHostedItems::isInsideText() const {
+    return objectOf(m_written) ? m_isInsideText : m_letter.editor() != nullptr;
+}
 
 CVEditor* RFHostedItems::editor() {
     return objectOf(m_written) ? m_editor.get() : m_letter.editor();
@@ -53,10 +66,11 @@ void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
     m_editor->setText(m_loaded);
     m_editor->select({0, blob.editOptions.has(RFBlobEditOption::autoSelect) ? m_loaded.size() : 0});
     m_written = cell;
+    m_isInsideText = true;
     follow();
 }
 
-// Who comes to a rich text with the tab key writes in it, as after a click.
+// Who comes to a rich text with the tab key can write there, as after a click.
 void RFHostedItems::noticeArrival() {
     const bool canOpen = m_instance.view.hasFocus && !m_instance.units.isOnPaper() && !rfShows3DView(m_instance);
     const RFGob* object = canOpen ? m_control.scrolling().currentObject() : nullptr;
@@ -70,8 +84,17 @@ void RFHostedItems::noticeArrival() {
         const RFHostedItems& items = control.hosted();
         const bool isOpen = at.is(items.objectOf(items.m_written), items.m_written.row);
         if (!isOpen && at.is(control.scrolling().currentObject(), control.instance().columns->currentRow))
-            control.hosted().ShowBlobControl(static_cast<const RFTableBlobGob&>(*at.object.get()), at.row, 0);
+            control.hosted().arriveAtBlob(static_cast<const RFTableBlobGob&>(*at.object.get()), at.row);
     });
+}
+
+// As at any other text: who has not gone into it goes on, or writes another one in its place.
+void RFHostedItems::arriveAtBlob(const RFTableBlobGob& blob, int row) {
+    ShowBlobControl(blob, row, 0);
+    if (!objectOf(m_written) || !rfFormHabits(m_instance).arrivalSelectsText())
+        return;
+    m_editor->select({m_editor->plainText().size(), 0});
+    m_isInsideText = false;
 }
 
 void RFHostedItems::follow() {
@@ -109,11 +132,13 @@ bool RFHostedItems::keyPressed(const CVKeyStroke& stroke) {
         return true;
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.pressShortcut(stroke);
-    if (stroke.key != CVKey::escape && stroke.key != CVKey::tab)
+    if (stroke.key != CVKey::escape && stroke.key != CVKey::tab && (m_isInsideText || !leadsOn(stroke))) {
+        m_isInsideText |= stroke.key != CVKey::none || !stroke.text.empty();
         return rfActByKeyOfEditor(m_control, stroke);
+    }
     rfWithoutExceptions([&] {
         closeEditor();
-        if (stroke.key == CVKey::tab)
+        if (stroke.key != CVKey::escape)
             m_control.OnKeyDown(stroke.key, stroke.held);
     });
     return true;

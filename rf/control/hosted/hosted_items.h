@@ -27,9 +27,10 @@ public:
     void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
     void useLetterTool(RFLetterTool);
     bool openLetter() { return m_letter.openNext(); }
-    void follow();      // the rows, the view or the current item may be others now
-    void liftPen();     // what was drawn so far counts
-    CVEditor* editor(); // of a blob of rich text or of a letter, while it is open
+    void follow();             // the rows, the view or the current item may be others now
+    void liftPen();            // what was drawn so far counts
+    CVEditor* editor();        // of a blob of rich text or of a letter, while it is open
+    bool isInsideText() const; // see the control
 
 private:
     // An object in a row, as long as the rows stay where they are.
@@ -49,6 +50,7 @@ private:
 
     // Rich text (blob_editor.cpp)
     void noticeArrival();
+    void arriveAtBlob(const RFTableBlobGob& blob, int row);
     void openEditor(const RFTableBlobGob& blob, int row);
     void closeEditor();
     bool keyPressed(const CVKeyStroke& stroke) override;
@@ -65,6 +67,7 @@ private:
     bool m_isInkChanged = false, m_isErasing = false;
 
     Cell m_written;
+    bool m_isInsideText = false;        // or has only come to it
     RFObjectInRow m_arrivedAt;          // what had the keys last
     std::unique_ptr<CVEditor> m_editor; // from its first use on
     std::u16string m_loaded, m_stored;  // the text as it came, and as the row has it

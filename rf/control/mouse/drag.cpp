@@ -53,7 +53,8 @@ private:
 // Whoever has come to an item by a click finds all of its text selected, and may drag on for a part of it.
 class TextSweep final : public RFDrag {
 public:
-    TextSweep(RFRowframeCtrl& control, CVPoint start) : m_control(control), m_start(start) {}
+    TextSweep(RFRowframeCtrl& control, CVPoint start)
+        : m_control(control), m_start(start), m_before(control.editor().field().selection()) {}
 
     void track(CVPoint point) override {
         constexpr int kStillClicking = 8; // no hand is quite still
@@ -64,7 +65,7 @@ public:
         if (!m_from)
             m_from = caretAt(m_start);
         const size_t to = caretAt(point);
-        field.select(to != *m_from ? CVSelection{*m_from, to} : CVSelection{0, field.plainText().size()});
+        field.select(to != *m_from ? CVSelection{*m_from, to} : m_before);
     }
     void finish(CVPoint) override {}
     bool coversEditor() const override { return false; }
@@ -78,6 +79,7 @@ private:
 
     RFRowframeCtrl& m_control;
     const CVPoint m_start;
+    const CVSelection m_before;
     std::optional<size_t> m_from; // nothing while it may still be a click
 };
 

@@ -11,6 +11,7 @@ public:
 
     // Where the keys work
     bool arrivalSelectsText() const { return m_areOn; }   // and what is typed takes the place of all of it
+    bool clicksEnterNotes() const { return m_areOn; }     // of several lines, where the click was made
     bool enterLeavesWholeText() const { return m_areOn; } // who has not gone into a text of several lines goes on
     bool arrowsLeaveText() const { return m_areOn; }      // they belong to the rows, unless a list is open
     bool f2EntersText() const { return m_areOn; }

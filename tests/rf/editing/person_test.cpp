@@ -346,6 +346,7 @@ private:
         m_form->click(spot->point);
         const Seen seen = look();
         noteArrival(seen != before);
+        m_hasCome &= m_form->control().editor().field().look().kind != CVEditorLook::Kind::lines; // but gone into it
         if (seen.row != spot->row || seen.field != int(spot->field))
             return fail("the cursor is in " + nameOf(seen));
         if (isChoice) // a box is ticked by that
@@ -373,6 +374,7 @@ private:
         m_form->doubleClick(Form::kWindow, spot->point);
         const Seen seen = look();
         noteArrival(seen != before);
+        m_hasCome &= m_form->control().editor().field().look().kind != CVEditorLook::Kind::lines; // but gone into it
         if (seen.row != spot->row || seen.field != int(spot->field))
             fail("the cursor is in " + nameOf(seen));
     }

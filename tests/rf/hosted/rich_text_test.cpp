@@ -98,6 +98,49 @@ TEST(RichText, UndoTakesAPasteBackWithoutTheWordsBeforeIt) {
     EXPECT_EQ(ShrToUtf8(cvReadRtf(ShrFromUtf8(form.item(1, 1))).plainText()), "typed ");
 }
 
+// A plain note, formatted text and a blob of it, in two rows.
+struct Notes : Form {
+    Notes()
+        : Form(ShrFromUtf8(R"(release 25; rowframe(units=1) header(height=0) detail(height=80) table(
+                   column=(type=char(200) name=plain dbname="plain") column=(type=char(900) name=rich dbname="rich")
+                   column=(type=blob name=body dbname="docs.body"))
+                   column(band=detail id=1 tabsequence=10 x="0" y="0" width="90" height="70")
+                   column(band=detail id=2 tabsequence=20 x="100" y="0" width="90" height="70" richedit.autovscroll=yes)
+                   tableblob(band=detail id=3 tabsequence=30 x="200" y="0" width="90" height="70" filetype="rtf"
+                       table="docs" keyclause="id = 1") data("one", "{\rtf1 one}", "two", "{\rtf1 two}"))"),
+               0, RF_EX_FORM_HABITS) {
+        putBlob(*this, 1, "{\\rtf1 one}");
+        putBlob(*this, 2, "{\\rtf1 two}");
+    }
+    std::string text(int row, int column) const {
+        const std::string held = column == 3 ? blobOf(*this, row) : item(row, column);
+        return ShrToUtf8(cvReadRtf(ShrFromUtf8(held)).plainText());
+    }
+};
+
+TEST(RichText, HasTheKeysAndTheMouseOfAPlainNote) {
+    Notes form;
+    for (int column = 1; column <= 3; ++column) {
+        form.click({100 * column - 20, 60});
+        form.type(u" more");
+        form.press("Ctrl+End, PgDown, Down");
+        form.type(u"!\nnext\t");
+        EXPECT_EQ(form.text(1, column), "one more!\r\nnext");
+        EXPECT_EQ(form.text(2, column), "two");
+        form.press("Ctrl+Z");
+        EXPECT_EQ(form.text(1, column), "one") << "with all that was written there";
+    }
+    for (const char* key : {"Return", "Down", "PgDown", "Ctrl+End"})
+        for (const char* tabs : {"Shift+Tab", "Tab, Shift+Tab", "Tab", "Tab, Tab"}) {
+            form.click({150, 60});
+            form.press(tabs);
+            form.press(key);
+            EXPECT_EQ(form.currentRow(), 2) << tabs << ", " << key;
+        }
+    for (int column = 1; column <= 3; ++column)
+        EXPECT_EQ(form.text(1, column) + form.text(2, column), "onetwo");
+}
+
 TEST(RichText, ListsCountOnBehindANewItem) {
     const auto item = [](const std::string& marker) { return "{\\listtext " + marker + "\\tab}item\\par "; };
     Form form(formOf({{"note", "char(9000)", "richedit.autoselect=no"}},
