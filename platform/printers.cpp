@@ -143,8 +143,8 @@ bool CVPrinter::endSheet() {
     return m_pages->endSheet();
 }
 
-// The back of the last copy's last page stays empty.
-bool CVPrinter::beginCopy() {
+// The back of the page before stays empty.
+bool CVPrinter::beginPaper() {
     const bool isOnBack = m_printsBothSides && m_sheets % 2 != 0;
     return !isOnBack || (beginSheet() && endSheet());
 }

@@ -69,7 +69,7 @@ public:
     const CVDeviceMetrics& metrics() const override { return m_metrics; }
     CVDevice* beginSheet() override;
     bool endSheet() override;
-    bool beginCopy() override;
+    bool beginPaper() override;
     bool finish() override;
     const std::u16string& refusal() const { return m_refusal; } // the spooler's, when finish() failed
 

@@ -136,8 +136,6 @@ void RFPrintJob::printCopies(const std::vector<Page>& pages) {
         return;
     }
     for (int copy = firstCopy; copy <= m_options.copies && !m_isCancelled; ++copy) {
-        if (copy > firstCopy && !m_target.beginCopy())
-            m_isCancelled = true;
         for (int number = 1; number <= count && !m_isCancelled; ++number)
             printNumber(number, copy, pages);
     }
@@ -148,8 +146,10 @@ void RFPrintJob::printNumber(int number, int copy, const std::vector<Page>& page
     const RFPrintSettings& print = report.settings.print;
     const RFPageRanges ranges(print.pageRange, RFPageRanges::Include(print.pageRangeInclude));
     const Page& page = pages[std::size_t(number - 1)];
-    // The host may have deleted rows.
-    if (!ranges.contains(number) || page.firstSheet >= m_sheets.countDown())
+    if (page.firstSheet >= m_sheets.countDown()) // the host may have deleted rows
+        return;
+    m_needsPaper |= m_sheets.startsCount(page.firstSheet);
+    if (!ranges.contains(number))
         return;
     m_instance.view.pageNumber = number;
     m_sheets.turnTo(page.firstSheet, 0);
@@ -163,6 +163,8 @@ void RFPrintJob::printNumber(int number, int copy, const std::vector<Page>& page
 }
 
 void RFPrintJob::printPage(const Page& page) {
+    if (std::exchange(m_needsPaper, false) && !m_target.beginPaper())
+        m_isCancelled = true;
     for (int across = 0; across < m_sheets.countAcross(); ++across)
         for (int sheet = 0; sheet < page.sheets; ++sheet) {
             if (!mayGoOn())

@@ -56,6 +56,7 @@ private:
     Options m_options;
     Painter m_painter;
     bool m_mayBeInterrupted = false;
+    bool m_needsPaper = false; // the next page shall not be on the back of the last one
     int m_sheetsDone = 0;
     uint32_t m_laidOutChange = 0; // the report's count of changes when its rows were placed
     std::chrono::steady_clock::time_point m_lastMessages;

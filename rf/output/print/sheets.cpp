@@ -16,6 +16,7 @@
 #include "rf/output/print/paper.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace {
@@ -98,6 +99,19 @@ int32_t RFSheets::stripPerSheet() const {
 int RFSheets::sheetOfRow(int row) const {
     const RFDataBuffer& rows = m_instance.columns->primary;
     return rows.isRow(row) ? rows.layout(row).top / stripPerSheet() : 0;
+}
+
+bool RFSheets::startsCount(int down) const {
+    const RFDataBuffer& buffer = m_instance.columns->primary;
+    const int64_t top = int64_t(down) * stripPerSheet();
+    const auto rows = std::views::iota(0, buffer.rowCount());
+    const auto next = std::ranges::partition_point(
+        rows, [&](int row) { return buffer.layout(row).top + buffer.layout(row).height <= top; });
+    if (next == rows.end())
+        return down == 0;
+    const RFRowLayout& row = buffer.layout(*next);
+    return m_instance.presentation == RFPresentation::richText ? row.top == top
+                                                               : row.page - row.groupPage == down * columnCount();
 }
 
 // Who reads from the right begins with the right end, on paper at the right margin.

@@ -25,6 +25,8 @@ public:
     int countAcross() const;
     int32_t stripPerSheet() const; // how much of the strip of all rows a sheet shows, in all its newspaper columns
     int sheetOfRow(int row) const;
+    // The pages are counted anew from that sheet on, so it is for another reader than the one before it.
+    bool startsCount(int down) const;
 
     void turnTo(int down, int across);
     void paint(CVDevice& device, const Painter& painter = {});

@@ -6,6 +6,7 @@
 #include "rf/output/print/print_request.h"
 #include "runtime/reason.h"
 #include "tests/rf/definition/compiled_report.h"
+#include "tests/rf/host/hosted_report.h"
 #include "tests/support/print_server.h"
 #include "tests/support/scripted_user.h"
 
@@ -152,6 +153,33 @@ TEST_F(Queues, BeginEachCopyOnASheetOfItsOwn) {
     ASSERT_EQ(report.print(), "");
     EXPECT_EQ(summaryOf(pagesOf(file)), "p1 p1 p2 p2 p3 p3");
     std::filesystem::remove(file);
+}
+
+// Nobody gets another one's letter on the back of theirs.
+TEST_F(Queues, GiveEachReaderPaperOfTheirOwn) {
+    const std::string invoices = "group(level=1 by=(\"name\") header.height=0 trailer.height=0 newpage=yes ";
+    const std::string line = "compute(band=detail name=who x=\"0\" y=\"0\" width=\"3000\" height=\"500\" "
+                             "font.face=\"Arial\" font.height=\"-10\" expression=\"name + city\") ";
+    const std::string letters = "processing=7) detail(text=\"{\\rtf1{\\field{\\*\\fldinst MERGEFIELD who}}}\"";
+    struct Case {
+        std::string settings, behind, pages;
+    };
+    const Case cases[] = {
+        {") detail(height=15000", line + invoices + "resetpagecount=yes)", "Ann1 Ann3 Bob1 - Cid1 Cid2"},
+        {") detail(height=15000", line + invoices + ")", "Ann1 Ann3 Bob1 Cid1 Cid2"},
+        {"print.page.range=\"2,4-5\") detail(height=15000", line + invoices + "resetpagecount=yes)",
+         "Ann3 - Cid1 Cid2"},
+        {letters, line, "Ann1 - Ann3 - Bob1 - Cid1 - Cid2"},
+    };
+    for (const Case& test : cases) {
+        const HostedReport report(
+            ShrFromUtf8("release 25; rowframe(units=3 print.paper.size=9 print.margin.left=1500 print.margin.top=1500 "
+                        "print.margin.bottom=1500 " +
+                        on("Hall") + test.settings + ")" + kTwoColumns + test.behind +
+                        "data(\"Ann\", 1, \"Ann\", 3, \"Bob\", 1, \"Cid\", 1, \"Cid\", 2)"));
+        ASSERT_TRUE(report.report->rowframe->Print({}));
+        EXPECT_EQ(summaryOf(pagesOf(server.nextJob("Hall").pdf)), test.pages) << test.settings << test.behind;
+    }
 }
 
 TEST_F(Queues, AreAskedByTheirOwnNames) {
