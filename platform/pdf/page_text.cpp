@@ -2,6 +2,8 @@
 // of which only a sliver shows count as blanks.
 #include "platform/pdf/page_device.h"
 
+#include "platform/draw/sheet_target.h"
+
 #include <QPainterPath>
 
 namespace cvpdf {
@@ -47,9 +49,12 @@ struct PageDevice::Line {
 };
 
 void PageDevice::drawTextLine(std::u16string_view text, double x, double baseline, const CVFont& font,
-                              const CVLineStyle& style) {
-    if (text.empty() || style.transparency >= 100)
+                              const CVLineStyle& given) {
+    if (text.empty() || given.transparency >= 100)
         return;
+    CVLineStyle style = given;
+    if (!m_resources.isColor)
+        style.color = cvGrayedLetter(style.color);
     beginMark(true);
     setFill(style.color, style.transparency);
     const Line line{CVGlyphs::of(font), {x, baseline}, style};

@@ -66,6 +66,30 @@ TEST(PdfFile, LooksLikeThePicture) {
     std::filesystem::remove(path);
 }
 
+// What is pale covers nothing, and what is small can be read.
+TEST(PdfFile, HasDarkLettersInBlackWithoutColours) {
+    const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_grey";
+    CVPdfOptions options;
+    options.page = {40, 40};
+    options.isColor = false;
+    const std::pair<CVColor, CVColor> letters[] = {{cvRgb(255, 0, 0), kBlack},
+                                                   {cvRgb(0, 0, 128), kBlack},
+                                                   {cvRgb(255, 214, 214), cvRgb(228, 228, 228)},
+                                                   {kWhite, kWhite}};
+    for (const auto& [color, printed] : letters) {
+        CVPdfFile file(path.u16string(), options);
+        CVDevice& page = *file.beginSheet();
+        page.fillRect({0, 0, 40, 40}, cvRgb(0, 255, 0));
+        ShrDrawText(page, u"\u2588", {-10, -10, 60, 60}, CVFont({.height = -60}), {}, color);
+        file.endSheet();
+        ASSERT_TRUE(file.finish());
+        outputOf("pdftoppm -r 96 -png -singlefile " + path.string() + " " + path.string());
+        EXPECT_EQ(CVPicture::load(path.u16string() + u".png").pixel({10, 20}), printed);
+        std::filesystem::remove(path.string() + ".png");
+    }
+    std::filesystem::remove(path);
+}
+
 TEST(PdfFile, HoldsPhotographsAsFineAsThePaperNeeds) {
     const std::filesystem::path path = std::filesystem::path(testing::TempDir()) / "rowframe_photograph.pdf";
     const std::u16string photograph = path.u16string() + u".jpg";

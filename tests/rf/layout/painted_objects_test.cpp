@@ -28,8 +28,8 @@ CVPicture paint(const std::string& statements, const std::string& item = "") {
     return report.instance ? report.paint(100, 40) : CVPicture();
 }
 
-CVPicture print(PaintedReport& report, bool isColor = true) {
-    CVRecorder printer({.kind = CVDeviceKind::printer, .size = {100, 40}, .isColor = isColor});
+CVPicture print(PaintedReport& report) {
+    CVRecorder printer({.kind = CVDeviceKind::printer, .size = {100, 40}});
     RFUnits& units = report.instance->units;
     units.printerX = units.printerY = 96;
     units.isPrinting = true;
@@ -126,17 +126,6 @@ TEST(PaintedObjects, PaperShowsLessThanTheScreen) {
         PaintedReport report(kBands + object(words), {{""}}, std::string("units=1 ") + settings);
         EXPECT_EQ(report.paint(100, 40).pixel({75, 14}), kFace) << words;
         EXPECT_EQ(print(report).pixel({75, 14}) == kFace, isPrinted) << words;
-    }
-}
-
-TEST(PaintedObjects, WithoutColoursTextsAreBlackOrWhite) {
-    for (const auto& [color, printed] : {std::pair(kRed, kBlack), std::pair(kWhite, kWhite)}) {
-        PaintedReport report(
-            kBands + object("text text=\"\u2588\" background.mode=\"2\" background.color=\"65535\" color=\"" +
-                            std::to_string(color) + "\"" + kFont),
-            {{""}});
-        expectPixels(print(report), {{{14, 20}, color}});
-        expectPixels(print(report, false), {{{14, 20}, printed}});
     }
 }
 

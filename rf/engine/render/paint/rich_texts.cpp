@@ -16,8 +16,6 @@ void draw(CVDevice& device, const CVRichLayout& text, CVPoint corner, const CVRe
     const CVSavedState saved(device);
     device.clip(area);
     const CVRect seen = device.clipBounds();
-    if (!device.metrics().isColor && !color)
-        color = kBlack;
     text.draw(device, corner, seen.top + 1, seen.bottom, color);
 }
 

@@ -94,13 +94,10 @@ CVColor RFPaintService::textColor(const RFLetteredGob& object, CVColor formatCol
     if (m_place.isHighlighted)
         return m_style.selectionText.value_or(
             GetSysColor(m_place.isInCellRange ? CVSystemColor::window : CVSystemColor::highlightText));
-    CVColor color = formatColor;
-    if (formatColor == 0) {
-        const int32_t own = rfInstanceEvalInteger(m_instance, rowOf(object), object.color, kWindowTextColor);
-        color = themeTextColor(object).value_or(rfResolveColor(uint32_t(own)));
-    }
-    // Without colours a pale text would be lost.
-    return m_device.metrics().isColor || color == kWhite ? color : kBlack;
+    if (formatColor != 0)
+        return formatColor;
+    const int32_t own = rfInstanceEvalInteger(m_instance, rowOf(object), object.color, kWindowTextColor);
+    return themeTextColor(object).value_or(rfResolveColor(uint32_t(own)));
 }
 
 RFThemeColor RFPaintService::themeTextColor(const RFLetteredGob& object) const {
