@@ -132,7 +132,10 @@ std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& b
 void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& style,
                                           std::span<const RFGob* const> objects, bool isHeading) {
     if (!std::exchange(m_isInTable, true))
-        m_out << u"<TABLE CLASS=rfrows>\r\n";
+        m_out << u"<TABLE CLASS=rfrows>\r\n" << (isHeading ? u"<THEAD>" : u"");
+    else if (m_isInHeadings && !isHeading)
+        m_out << u"</THEAD>";
+    m_isInHeadings = isHeading;
     m_writer->writeElement(u"TR", bandTag(band, style));
     const std::u16string_view end = isHeading ? u"</TH>" : u"</TD>";
     std::vector<const RFGob*> waiting;
@@ -170,7 +173,7 @@ void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& 
 
 void RFHTMLAbsPositionRenderer::endTable() {
     if (std::exchange(m_isInTable, false))
-        m_out << u"</TABLE>";
+        m_out << (std::exchange(m_isInHeadings, false) ? u"</THEAD></TABLE>" : u"</TABLE>");
 }
 
 // The layout has measured what grows, so the height of a band is known before its objects are written.
@@ -213,6 +216,7 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
     m_out << u"</SPAN>";
     if (headings.empty())
         return;
+    m_headingsHeight = height;
     style.isTransparent = true;
     style.height = 0; // or it would hide the rest from the mouse
     style.overflow = RFWebOverflow::unset;
@@ -234,8 +238,14 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
         head << u"<STYLE TYPE=\"text/css\">@media print{:is(.rfbands>SPAN,.rfbands>FORM>SPAN,.rfrows TR)"
                 u":not([style*=\"height:0px\"],[style*=\"height:0.000in\"])"
                 u"{position:relative!important;top:auto!important;display:block;break-inside:avoid}}</STYLE>\r\n";
+    // The headings lie over their band, and on further sheets of paper at the same place.
     if (m_table && m_table->isTable())
-        head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}</STYLE>\r\n";
+        head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows THEAD,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}"
+                u"@media print{.rfrows{display:table;width:100%;border-spacing:0;margin-top:-"
+             << length(m_headingsHeight)
+             << u"}.rfrows THEAD{display:table-header-group;break-inside:avoid}.rfrows TBODY{display:table-row-group}"
+                u".rfrows THEAD TR:first-child{position:relative!important;top:auto!important;display:block;height:"
+             << length(m_headingsHeight) << u"!important}}</STYLE>\r\n";
     // As it is painted, a word that is longer than its line is broken.
     head << u"<DIV" << (args.childRendering ? u"" : u" CLASS=rfbands");
     const bool isFromRight = rfRunsFromRight(m_instance);

@@ -28,7 +28,8 @@ private:
     void endTable();
 
     const std::optional<RFReadTable> m_table;
-    bool m_isInTable = false;
+    bool m_isInTable = false, m_isInHeadings = false;
+    int32_t m_headingsHeight = 0; // of the band over which they lie
 
     std::unordered_map<const RFBand*, std::vector<const RFGob*>> m_orders;
     int32_t m_contentHeight = 0, m_contentWidth = 0;
