@@ -19,6 +19,13 @@ constexpr int cvBlue(CVColor color) {
     return int(color >> 16 & 255);
 }
 
+// What is seen of a colour on another one, through which so many percent of that show.
+constexpr CVColor cvSeenOn(CVColor ground, CVColor color, int transparency) {
+    const auto mix = [transparency](int part, int below) { return part + (below - part) * transparency / 100; };
+    return cvRgb(mix(cvRed(color), cvRed(ground)), mix(cvGreen(color), cvGreen(ground)),
+                 mix(cvBlue(color), cvBlue(ground)));
+}
+
 constexpr CVColor kBlack = cvRgb(0, 0, 0);
 constexpr CVColor kWhite = cvRgb(255, 255, 255);
 

@@ -12,11 +12,6 @@ namespace cvpdf {
 namespace {
 constexpr int kTransparencySteps = 100;
 
-CVColor mixedWithWhite(CVColor color, int transparency) {
-    const auto mix = [transparency](int part) { return part + (255 - part) * transparency / 100; };
-    return cvRgb(mix(cvRed(color)), mix(cvGreen(color)), mix(cvBlue(color)));
-}
-
 int transparencyOf(const QColor& color) {
     return int(std::lround((1 - color.alphaF()) * kTransparencySteps));
 }
@@ -192,12 +187,12 @@ void PageDevice::setTransparency(int transparency) {
 
 void PageDevice::setFill(CVColor color, int transparency) {
     setTransparency(transparency);
-    setColor(m_resources.isOpaque ? mixedWithWhite(color, transparency) : color, m_states.back().fill, "g", "rg");
+    setColor(m_resources.isOpaque ? cvSeenOn(kWhite, color, transparency) : color, m_states.back().fill, "g", "rg");
 }
 
 void PageDevice::setStroke(CVColor color, int transparency) {
     setTransparency(transparency);
-    setColor(m_resources.isOpaque ? mixedWithWhite(color, transparency) : color, m_states.back().stroke, "G", "RG");
+    setColor(m_resources.isOpaque ? cvSeenOn(kWhite, color, transparency) : color, m_states.back().stroke, "G", "RG");
 }
 
 void PageDevice::fillRect(const CVRect& rect, CVColor color, int transparency) {

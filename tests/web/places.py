@@ -1,6 +1,7 @@
 """Objects stand where the report puts them, as the browser measures it."""
 import base64
 import os
+import random
 import re
 import subprocess
 import unittest
@@ -54,6 +55,45 @@ class Places(BrowserTest):
         self.assertAlmostEqual(self.boxes(selector="hr")[0][1], self.boxes(long)[0][3], delta=2)
         self.assertGreaterEqual(self.boxes("below")[0][1], self.boxes(long)[0][3])
         self.assertTrue(self.js("return [...document.querySelectorAll('span')].every(each => each.scrollHeight <= each.clientHeight + 8 && each.scrollWidth <= each.clientWidth)"))
+
+    def test_long_texts_keep_their_last_line(self):
+        pick = random.Random(7)
+        texts = [" ".join("".join(pick.choices("abcdefghilmnoprstuvwy", k=pick.randint(3, 12))) for _ in range(pick.randint(1, 15))) for _ in range(300)]
+        rows = ", ".join(f'"A", "{text}", 1' for text in texts)
+        self.settings = PUBLISHING
+        for page in "data.html", "data.xhtml":
+            for points in 7, 10:
+                self.definition = f"""release 25; rowframe(units=1) detail(height=20 height.autosize=yes) {TABLE}
+                    compute(band=detail expression="word" height.autosize=yes x="0" y="0" width="95" height="18"
+                        font.face="Liberation Sans" font.height="-{points}") data({rows})"""
+                self.load()
+                self.show(self.report.Describe("rowframe." + page))
+                cut = self.js("""return [...document.querySelectorAll('span > span, div > div')].filter(each => !each.firstElementChild)
+                    .filter(each => each.scrollHeight > each.clientHeight + 3).map(each => each.textContent)""")
+                self.assertEqual(cut, [], (page, points))
+
+    def test_texts_are_as_they_are_painted(self):
+        shutil.copy(SOURCES / "examples/hills.png", FOLDER)
+        look = 'font.face="Liberation Sans" font.height="-10" format="#,##0.00"'
+        self.settings = PUBLISHING
+        fits = " ".join(f'bitmap(band=detail filename="hills.png" stretch="{mode}" x="{100 * mode}" y="60" width="30" height="50")' for mode in range(4))
+        for page in "data.html", "data.xhtml":
+            self.definition = f"""release 25; rowframe(units=1) detail(height=120) {TABLE}
+                compute(band=detail expression="1234567.89" x="0" y="0" width="60" height="20" {look})
+                compute(band=detail expression="1234567.89" x="100" y="0" width="20" height="20" {look})
+                compute(band=detail expression="'secret'" transparency="100" x="200" y="0" width="90" height="20" {look})
+                column(band=detail id=2 righttoleft=1 x="300" y="0" width="190" height="20" {look})
+                {fits} data("A", "0100 234 5678", 1)"""
+            self.load()
+            self.show(self.report.Describe("rowframe." + page))
+            body = self.js("return document.body.innerText")
+            self.assertIn("1,234,567.89", body)
+            self.assertIn("##", body)
+            self.assertNotIn("secret", body)
+            self.assertTrue(self.js("return [...document.querySelectorAll('*')].filter(each => each.textContent.trim() == '1,234,567.89').every(each => each.scrollWidth <= each.clientWidth)"))
+            self.assertLess(*self.js("""var text = [...document.querySelectorAll('*')].findLast(each => each.textContent.trim() == '0100 234 5678').firstChild;
+                return [0, 10].map(at => { var range = document.createRange(); range.setStart(text, at); range.setEnd(text, at + 1); return range.getBoundingClientRect().left; })"""))
+            self.assertEqual(self.js("return [...document.images].map(each => getComputedStyle(each).objectFit)"), ["fill", "contain", "cover", "contain"], page)
 
     def test_a_page_has_the_zoom_of_the_preview(self):
         long = " ".join(["several words"] * 6)
@@ -221,12 +261,14 @@ class Places(BrowserTest):
     def test_no_row_is_cut_when_a_page_is_printed(self):
         rows = ", ".join(f'"A", "w", {number}' for number in range(1000, 1150))
         (FOLDER / "p.srf").write_text(f"""release 25; rowframe(units=1) header(height=33) detail(height=33) {TABLE}
-            text(band=header text="N" {at(0, 8, 50, 18)}) column(band=detail id=3 {at(0, 8, 50, 18)}) data({rows})""")
+            text(band=header text="N" {at(0, 8, 50, 18)}) column(band=detail id=3 {at(0, 8, 50, 18)})
+            text(band=header text="Word" {at(60, 8, 50, 18)}) column(band=detail id=2 {at(60, 8, 50, 18)}) data({rows})""")
         subprocess.run([LIBRARY.parent / "rowframe", FOLDER / "p.srf", "-o", FOLDER / "p.html"], check=True, capture_output=True)
         chromium.get((FOLDER / "p.html").as_uri())
         (FOLDER / "p.pdf").write_bytes(base64.b64decode(chromium.execute_cdp_cmd("Page.printToPDF", {})["data"]))
         text = subprocess.run(["pdftotext", "-bbox", FOLDER / "p.pdf", "-"], check=True, capture_output=True, text=True).stdout
         pages = [[float(top) for top in re.findall(r'yMin="([\d.]+)"[^>]*>1\d\d\d<', page)] for page in text.split("<page ")[1:]]
+        self.assertEqual([page.count(">N<") for page in text.split("<page ")[1:]], [1] * len(pages), "the headings stand on each")
         self.assertEqual((sum(map(len, pages)), len(pages) > 3), (150, True))
         self.assertLess(max(abs(below - above - 33 * 72 / 96) for page in pages for above, below in zip(page, page[1:])), 0.5)
 

@@ -2,6 +2,7 @@
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/column_text.h"
@@ -37,10 +38,14 @@ int fontHeight(const RFUnits& units, int32_t height) {
     return int(std::clamp<double>(pixels, -kLargestFont, kLargestFont));
 }
 
-// Paper has no pixels that a size in points would have to be rounded to.
-double exactFontSize(const RFUnits& units, int32_t height, int pixels) {
-    const double exact = -double(height) * units.printerY / 72 * (units.zoom > 0 ? units.zoom / 100. : 1);
-    return units.isOnPaper() && height < 0 && pixels < 0 && exact != -pixels && exact < kLargestFont ? exact : 0;
+// Paper has no pixels that a size in points would have to be rounded to, and browsers do not round it.
+double exactFontSize(const RFInstance& instance, int32_t height, int pixels) {
+    const RFUnits& units = instance.units;
+    if (height >= 0 || pixels >= 0 || !(units.isOnPaper() || RFWebPaging::of(instance)))
+        return 0;
+    const int perInch = units.isOnPaper() ? units.printerY : units.screenY;
+    const double exact = -double(height) * perInch / 72 * (units.zoom > 0 ? units.zoom / 100. : 1);
+    return exact != -pixels && exact < kLargestFont ? exact : 0;
 }
 
 bool isConstant(const RFFont& font) {
@@ -98,7 +103,7 @@ CVFontSpec rfDescribeFont(RFInstance& instance, int row, const RFFont& font) {
     spec.face = rfInstanceEvalStringProperty(instance, row, font.face);
     const int32_t height = integer(font.height);
     spec.height = fontHeight(instance.units, height);
-    spec.exactSize = exactFontSize(instance.units, height, spec.height);
+    spec.exactSize = exactFontSize(instance, height, spec.height);
     spec.width = std::min(rfInstanceEvalCoordinate(instance, row, font.width), kLargestFont);
     spec.weight = integer(font.weight);
     spec.isItalic = integer(font.italic) != 0;

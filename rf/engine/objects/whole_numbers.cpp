@@ -69,7 +69,7 @@ std::optional<RFWholeNumber> rfFitNumber(const RFInstance& instance, const RFGob
         return std::nullopt;
     for (int percent = 100 - kStep; percent >= kSmallestPercent; percent -= kStep)
         if (const CVFont smaller = reduced(font, percent); smaller.textExtent(text).width <= rect.width())
-            return RFWholeNumber{smaller, std::u16string(text)};
+            return RFWholeNumber{smaller, percent, text};
     const int signs = rect.width() / std::max(font.textExtent(u"#").width, 1);
-    return RFWholeNumber{font, std::u16string(size_t(std::clamp(signs, 1, 3)), u'#')};
+    return RFWholeNumber{font, 0, std::u16string_view(u"###").substr(0, size_t(std::max(signs, 1)))};
 }

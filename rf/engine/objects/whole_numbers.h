@@ -13,8 +13,9 @@ struct RFInstance;
 
 struct RFWholeNumber {
     CVFont font;
-    std::u16string text;
-    bool isReadable() const { return !text.starts_with(u'#'); }
+    int percent; // of the field's own letters; 0 where nobody could read it
+    std::u16string_view text;
+    bool isReadable() const { return percent > 0; }
 };
 
 // Nothing for a text that is no number or is turned, and for a number that fits as it is.

@@ -15,6 +15,24 @@ int64_t pixelsOf(const CVPicture& picture) {
 
 } // namespace
 
+CVRect rfPicturePlace(CVSize size, const CVRect& rect, CVPictureMode mode) {
+    const auto scaled = [&](double factor) {
+        return CVRect::at(rect.left, rect.top, std::max(1, int(size.width * factor)),
+                          std::max(1, int(size.height * factor)));
+    };
+    const double byWidth = double(rect.width()) / size.width, byHeight = double(rect.height()) / size.height;
+    switch (mode) {
+    case CVPictureMode::fitWidth:
+        return scaled(byWidth);
+    case CVPictureMode::fitHeight:
+        return scaled(byHeight);
+    case CVPictureMode::fitBoth:
+        return scaled(std::min(byWidth, byHeight));
+    default:
+        return rect;
+    }
+}
+
 CVPicture RFPictures::find(const Request& request) {
     if (request.file.empty())
         return {};

@@ -1,6 +1,7 @@
 // The pictures that a report shows. A file is read once, and again only after it changed.
 #pragma once
 
+#include "platform/draw/pictures/background.h"
 #include "platform/draw/pictures/picture.h"
 
 #include <chrono>
@@ -8,6 +9,10 @@
 #include <list>
 #include <optional>
 #include <string>
+
+// Where a picture stands in the rectangle of its object: over all of it, unless it keeps its proportions. What reaches
+// beyond the rectangle is cut.
+CVRect rfPicturePlace(CVSize picture, const CVRect& rect, CVPictureMode mode);
 
 class RFPictures {
 public:

@@ -18,6 +18,7 @@
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
@@ -116,6 +117,9 @@ bool RFItemPreparer::hasRow(const RFGob& object) const {
 }
 
 bool RFItemPreparer::isVisible(const RFGob& object) const {
+    if (object.kind == RFObjectKind::bitmap &&
+        number(object, static_cast<const RFBitmapGob&>(object).effects.transparency) >= 100)
+        return false;
     if (!object.visible)
         return !object.isLeftOut;
     return rfIsVisible(m_instance, object, rowOf(object));
@@ -191,7 +195,12 @@ RFWebItem RFItemPreparer::prepare(const RFGob& object) {
     RFWebItem item{own.style, text(object), m_row + rfPlaceInLine(object)};
     if (m_shown.formatColor)
         item.style.textColor = rfResolveColor(m_shown.formatColor);
+    if (object.kind == RFObjectKind::column || object.kind == RFObjectKind::compute ||
+        object.kind == RFObjectKind::text)
+        setSeenText(item, static_cast<const RFTextualGob&>(object));
     item.style.readsFromRight = !item.style.isRightToLeft && rfReadsFromRight(m_instance, item.text);
+    item.style.readsFromLeft =
+        item.style.isRightToLeft && std::ranges::none_of(item.text, [](char16_t c) { return ShrIsAlphabetic(c); });
     if (m_rules.hasTabIndexes && object.kind == RFObjectKind::column && rfIsTabStop(object)) {
         const int64_t line = item.row - item.row % std::max(m_instance.rowsPerDetail, 1);
         const int64_t index = (own.tabRank + line * m_instance.columns->count() + m_rules.tabIndexBase) & INT16_MAX;

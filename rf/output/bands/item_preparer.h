@@ -7,9 +7,11 @@
 #include "rf/engine/report/units.h"
 #include "rf/output/bands/web_style.h"
 
+#include <optional>
 #include <set>
 #include <unordered_map>
 
+class RFBitmapGob;
 class RFColumnGob;
 class RFLineGob;
 class RFShapeGob;
@@ -28,6 +30,7 @@ struct RFItemRules {
     bool isMsie = false, isNetscape = false, isStandardCompliant = false;
     bool hasDocumentModel = true; // false: a column that is no tab stop is read-only
     bool clipsText = true;        // false: computed fields have no height
+    bool isTemplate = false;      // one row's look serves them all
     int tabIndexBase = 0;
     bool hasTabIndexes = true; // false: the tab key takes the fields as they come
 };
@@ -36,6 +39,7 @@ struct RFWebItem {
     RFWebStyle style;
     std::u16string_view text; // plain; valid until the next item. Of a picture: the name of its file
     int row = 0;              // that it shows: of rows side by side, its own
+    std::optional<std::u16string_view> seen = {}; // of the text, when nobody types into it: ### for a cut number
 };
 
 // The frame of a group box and the caption that stands in its upper line: two elements, or a field set and its legend.
@@ -105,7 +109,8 @@ private:
     void setLettering(RFWebStyle&, const RFLetteredGob&);
     void setTextual(RFWebStyle&, const RFTextualGob&);
     void setColumn(RFWebStyle&, const RFColumnGob&) const;
-    void setPicture(RFWebStyle&, const RFBoxGob&) const;
+    void setPicture(RFWebStyle&, const RFBitmapGob&) const;
+    void setSeenText(RFWebItem&, const RFTextualGob&);
     void setGroupBox(RFWebStyle&, const RFLetteredGob&);
     void setLine(RFWebStyle&, const RFLineGob&) const;
     void setRectangle(RFWebStyle&, const RFShapeGob&);

@@ -8,13 +8,18 @@
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/objects/kinds/line.h"
+#include "rf/engine/objects/kinds/picture.h"
 #include "rf/engine/objects/kinds/shapes.h"
+#include "rf/engine/objects/whole_numbers.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/backgrounds.h"
+#include "rf/engine/render/paint/warnings.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/picture_files.h"
 
 #include <algorithm>
 
@@ -150,8 +155,43 @@ void RFItemPreparer::setColumn(RFWebStyle& style, const RFColumnGob& column) con
                                   (column.editAs<RFEditSettings>() && column.edit.has(RFEditOption::autoHScroll)));
 }
 
-void RFItemPreparer::setPicture(RFWebStyle& style, const RFBoxGob& picture) const {
+// As it is painted.
+void RFItemPreparer::setSeenText(RFWebItem& item, const RFTextualGob& object) {
+    const int32_t transparency = std::clamp(number(object, object.effects.transparency), 0, 100);
+    if (transparency > 0)
+        item.style.textColor = cvSeenOn(item.style.backgroundColor, item.style.textColor, transparency);
+    if (transparency == 100)
+        item.seen = u"";
+    if (m_rules.isTemplate || !m_rules.placesObjects || item.text.empty())
+        return;
+    const CVFont& letters = object.fontAt(m_instance, rowOf(object));
+    const CVRect place = {0, 0, object.GetWidth(m_instance, m_row), rfObjectRowHeight(m_instance, object, m_row)};
+    const bool hasLines = 2 * place.height() >= 3 * letters.metrics().height;
+    const std::optional<RFWholeNumber> number = rfFitNumber(m_instance, object, letters, item.text, place,
+                                                            hasLines ? CVTextBit::wordBreak : CVTextBit::singleLine);
+    if (!number)
+        return;
+    rfWarnOfNarrowField(m_instance, object, item.text, number->isReadable());
+    if (!number->isReadable()) {
+        item.seen = number->text;
+        return;
+    }
+    RFWebFont smaller = *item.style.font;
+    smaller.points = std::max(smaller.points * number->percent / 100, 1);
+    item.style.font = font(std::move(smaller));
+}
+
+void RFItemPreparer::setPicture(RFWebStyle& style, const RFBitmapGob& picture) const {
     setBox(style, picture);
+    style.transparency = int8_t(std::clamp(number(picture, picture.effects.transparency), 0, 100));
+    const CVRect box = CVRect::at(0, 0, picture.GetWidth(m_instance, m_row), picture.GetHeight(m_instance, m_row));
+    if (const auto mode = CVPictureMode(number(picture, picture.stretch));
+        mode == CVPictureMode::fitWidth || mode == CVPictureMode::fitHeight || mode == CVPictureMode::fitBoth) {
+        const std::u16string_view file = rfInstanceEvalStringProperty(m_instance, m_row, picture.fileName);
+        const CVPicture own = rfRendererOf(m_instance).pictures.find({rfPictureFile(m_instance, file)});
+        const CVRect shown = own ? rfPicturePlace(own.size(), box, mode) : box;
+        style.fit = shown.right > box.right || shown.bottom > box.bottom ? RFWebFit::cut : RFWebFit::whole;
+    }
     const int border = std::clamp(number(picture, picture.border), kUnset, kGroove);
     style.border = int16_t(border == kShadowBox ? kBox : border == kResize ? kRaised : border);
     style.borderWidth = style.border >= kLowered ? 2 : 1;
@@ -274,7 +314,7 @@ RFWebStyle RFItemPreparer::styleOf(const RFGob& object) {
         setRectangle(style, static_cast<const RFShapeGob&>(object));
         break;
     case RFObjectKind::bitmap:
-        setPicture(style, static_cast<const RFBoxGob&>(object));
+        setPicture(style, static_cast<const RFBitmapGob&>(object));
         break;
     default:
         setBox(style, static_cast<const RFBoxGob&>(object));

@@ -40,6 +40,13 @@ std::u16string_view rfCssAlignment(RFWebAlignment alignment) {
     return alignment == right ? u"right" : alignment == center ? u"center" : u"left";
 }
 
+std::u16string rfCssPicture(const RFWebLook& look) {
+    constexpr std::u16string_view kFits[] = {u"", u"object-fit:contain;object-position:0 0;",
+                                             u"object-fit:cover;object-position:0 0;"};
+    std::u16string css(kFits[size_t(look.fit)]);
+    return look.transparency ? css + u"opacity:" + ShrIntegerText(100 - look.transparency) + u"%;" : css;
+}
+
 std::u16string_view rfCssBorder(int16_t border) {
     constexpr std::u16string_view kBorders[] = {u"none",   u"groove", u"solid", u"double", u"none none solid", u"inset",
                                                 u"outset", u"outset", u"inset", u"ridge",  u"groove"};

@@ -26,6 +26,8 @@ struct RFWebFont {
 
 enum class RFWebAlignment : uint8_t { left = 0, right = 1, center = 2, justify = 3 };
 std::u16string_view rfCssAlignment(RFWebAlignment);
+// How a picture fills its element: all of it, or undistorted from the corner on, whole or up to the far edges.
+enum class RFWebFit : uint8_t { stretched, whole, cut };
 enum class RFWebOverflow : uint8_t { unset, scroll, hidden, automatic, scrollAcross, scrollDown };
 
 // What elements share that look alike: one class of a style sheet.
@@ -38,6 +40,8 @@ struct RFWebLook {
     int16_t borderWidth = kUnset; // in pixels
     RFWebAlignment alignment = RFWebAlignment::left;
     RFWebOverflow overflow = RFWebOverflow::unset;
+    RFWebFit fit = RFWebFit::stretched;
+    int8_t transparency = 0; // of a picture, in percent; that of letters is in their colour
     bool isTransparent = false;
     bool hasThinBorder = false; // when it has no width
     bool breaksAnywhere = false;
@@ -49,10 +53,13 @@ struct RFWebLook {
     bool isColorOnly = false;    // the text colour counts without a font
     bool isRightToLeft = false;  // as its definition says: it begins at the right
     bool readsFromRight = false; // its text alone does, and stands where it is aligned
+    bool readsFromLeft = false;  // in an element from the right: the groups of a telephone number keep their order
 
     bool operator==(const RFWebLook&) const = default;
 };
 
+// How a picture fills its element and shows through; empty for one that covers all of it.
+std::u16string rfCssPicture(const RFWebLook&);
 // As style sheets name the border's code; empty for one that is not set.
 std::u16string_view rfCssBorder(int16_t border);
 

@@ -182,8 +182,11 @@ void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source,
     const bool hasSpan = args.browser.isNetscape() && m_placesObjects;
     m_marks.clear();
     if (hasSpan) { // where it would stand as a letter of a line does, a small one at the line's foot
-        m_writer->writeElement(u"SPAN", {&style});
-        m_marks << u" STYLE=\"display:block\"";
+        RFWebStyle place = style;
+        place.fit = {};
+        place.transparency = 0;
+        m_writer->writeElement(u"SPAN", {&place});
+        m_marks << u" STYLE=\"display:block;" << rfCssPicture(style) << u'"';
     }
     if (args.isSpoken)
         m_marks << u" ALT=\"" << RFAttributeText{rfPictureWords(m_instance, object, rowOf(object))} << u'"';

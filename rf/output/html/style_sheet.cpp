@@ -81,6 +81,7 @@ void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) con
     if (!look.isRightToLeft)
         out << u";TEXT-ALIGN:" << rfCssAlignment(look.alignment) << u";padding:0px";
     out << (look.readsFromRight ? u";DIRECTION:rtl" : u"");
+    out << (look.readsFromLeft ? u";UNICODE-BIDI:plaintext;TEXT-ALIGN:right" : u"");
     if (look.breaksAnywhere)
         out << u";WORD-BREAK:break-all;white-space:nowrap"; // no top of a second line peeps in
     if (look.hasLineHeight)
@@ -127,6 +128,8 @@ const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebLook& 
     writeBorder(rule, look);
     rule.ascii(look.hasNoMargin ? ";margin:0px" : "").ascii(look.isHidden ? ";VISIBILITY:hidden" : "");
     rule.ascii(look.hasPointer ? ";cursor:pointer" : "");
+    if (const std::u16string picture = rfCssPicture(look); !picture.empty())
+        rule << u';' << picture;
 
     // Named after what it says: equal reports give equal pages, and several of them share a document.
     constexpr uint32_t kSixDigits = 0xFFFFFF;

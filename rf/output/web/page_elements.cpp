@@ -133,6 +133,7 @@ void RFWebPage::writeElement(RFWebElement element, const RFGob& object, RFWebIte
     case RFWebElement::none:
         return;
     case RFWebElement::text:
+        item.text = item.seen.value_or(item.text);
         return WriteText(object, item);
     case RFWebElement::picture:
         return WritePicture(object, item);

@@ -149,5 +149,6 @@ RFWritingPage::~RFWritingPage() {
 
 void RFWritingPage::set(const RFWebPaging& paging) {
     m_instance.states.of<RFWebPaging>() = paging;
+    ++m_instance.metricsGeneration; // browsers have letters of any size
     m_instance.totals->pageChanged();
 }

@@ -43,6 +43,7 @@ void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser
     const bool isSwapped = look.isRightToLeft && look.alignment != RFWebAlignment::center;
     out << u";text-align:" << (!isSwapped ? alignment : alignment == u"left" ? u"right" : u"left") << u";padding:0;";
     out << (look.readsFromRight ? u"direction:rtl;" : u"");
+    out << (look.readsFromLeft ? u"unicode-bidi:plaintext;" : u"");
     if (look.breaksAnywhere)
         out << u"word-break:break-all;white-space:pre;";
     if (look.hasLineHeight)
@@ -120,6 +121,7 @@ std::u16string RFCSSWriter::declarationsOf(const RFWebLook& look) const {
     writeBorder(out, look, m_browser);
     out.ascii(look.hasNoMargin ? "margin:0;" : "").ascii(look.isHidden ? "visibility:hidden;" : "");
     out.ascii(!look.hasPointer ? "" : m_browser.isMsie() ? "cursor:hand;" : "cursor:pointer;");
+    out << rfCssPicture(look);
     return std::u16string(out.view());
 }
 

@@ -16,6 +16,7 @@ struct RFXSLFOStyle {
     int points = 0;
     bool needsUnicode = false;
     bool keepsLines = false; // a field of one line shows a line end as a blank
+    bool isStretched = true; // of a picture: it fills its place, whatever its shape
 
     bool operator==(const RFXSLFOStyle&) const = default;
 };

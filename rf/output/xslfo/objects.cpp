@@ -129,9 +129,12 @@ RFXSLFOObjects::Item RFXSLFOObjects::prepare(const RFGob& object, int row, int64
              .isTransparent = look.isTransparent,
              .alignment = look.alignment,
              .font = look.font,
-             .points = look.font ? (look.font->points * 100 + zoom - 1) / zoom : 0},
+             .points = look.font ? (look.font->points * 100 + zoom - 1) / zoom : 0,
+             .isStretched = look.fit == RFWebFit::stretched},
             bandTop + inInches(look.y),
-            isRich ? m_plainText : item.text,
+            item.seen ? *item.seen
+            : isRich  ? m_plainText
+                      : item.text,
             item.row};
 }
 

@@ -106,6 +106,7 @@ void RFXSLFO::WritePicture(const RFXSLFOStyle& style, int64_t top, Text source, 
                                      picture + u"<fo:external-graphic src=\"";
     (beginBox({beforeTop, behindTop}, top) << ShrXmlText(source))
         .splice(shared(u"\"" + (isButton ? across + down : down + across) +
+                       (style.isStretched && !isButton ? u" scaling=\"non-uniform\"" : u"") +
                        u"/></fo:block>\r\n</fo:table-cell>\r\n</fo:table-row>\r\n</fo:table-body>\r\n</fo:table>\r\n"
                        u"</fo:block-container>\r\n"));
 }

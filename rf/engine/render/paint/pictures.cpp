@@ -8,28 +8,7 @@
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/picture_files.h"
 
-#include <algorithm>
-
 namespace {
-
-// Where a picture stands in the rectangle of its object: over all of it, unless it keeps its proportions.
-CVRect placeOf(CVSize size, const CVRect& rect, CVPictureMode mode) {
-    const auto scaled = [&](double factor) {
-        return CVRect::at(rect.left, rect.top, std::max(1, int(size.width * factor)),
-                          std::max(1, int(size.height * factor)));
-    };
-    const double byWidth = double(rect.width()) / size.width, byHeight = double(rect.height()) / size.height;
-    switch (mode) {
-    case CVPictureMode::fitWidth:
-        return scaled(byWidth);
-    case CVPictureMode::fitHeight:
-        return scaled(byHeight);
-    case CVPictureMode::fitBoth:
-        return scaled(std::min(byWidth, byHeight));
-    default:
-        return rect;
-    }
-}
 
 // An object that took the size of its picture is larger by a margin, and stretching over that would blur the picture.
 CVRect withoutMargin(const RFInstance& instance, CVSize size, const CVRect& rect) {
@@ -95,5 +74,6 @@ void RFPaintService::paintPicture(const RFGob& object, std::u16string_view file,
     }
     const CVSize size = picture.size();
     const CVRect place = look.isOriginalSize ? withoutMargin(m_instance, size, rect) : rect;
-    m_device.drawPicture(picture, placeOf(size, place, look.mode), {0, 0, size.width, size.height}, look.transparency);
+    m_device.drawPicture(picture, rfPicturePlace(size, place, look.mode), {0, 0, size.width, size.height},
+                         look.transparency);
 }
