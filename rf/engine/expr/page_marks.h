@@ -8,6 +8,7 @@ struct RFExprNode;
 // Among the states of a report, for the length of such an output. Empty: the numbers.
 struct RFPageMarks {
     std::u16string_view number, count;
+    bool areMissed = false; // an expression computes with a number that nobody knows
 };
 
 // Empty unless marks are wanted and the node is a call of page(), pageAbs() or pageCount().

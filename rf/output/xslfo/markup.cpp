@@ -44,9 +44,11 @@ Text familyOf(const RFXSLFOStyle& style) {
     const std::u16string face = ShrLower(style.font->face);
     if (style.needsUnicode)
         return u"Cyberbit";
-    if (style.font->family == kAnyFamily || style.font->family == kSansSerif)
+    const bool isFixed = face.starts_with(u"courier") || face == u"lucida console",
+               isRoman = face.starts_with(u"times");
+    if (style.font->family == kSansSerif || (style.font->family == kAnyFamily && !isFixed && !isRoman))
         return face == u"wingdings" ? u"ZapfDingbats" : u"Helvetica";
-    if (face.starts_with(u"courier") || face == u"lucida console")
+    if (isFixed)
         return u"Courier";
     return face == u"symbol" ? u"Symbol" : face == u"webdings" ? u"ZapfDingbats" : u"Times";
 }

@@ -38,7 +38,12 @@ public:
     }
     void BeginBlock(int row, bool) override { m_row = row; }
     void breakPage(int) override { breakPage(); }
-    void EndDocument(std::u16string&) override { m_writer.EndDocument(m_objects.contentWidth, m_footerExtent, m_sink); }
+    void EndDocument(std::u16string&) override {
+        m_writer.EndDocument(m_objects.contentWidth, m_footerExtent, m_sink);
+        if (m_instance.states.of<RFPageMarks>().areMissed)
+            ShrLog(ShrLogSeverity::warning, u"The pages of XSL-FO are counted by its formatter. Whatever an expression "
+                                            u"computes with page() or pageCount() is as on page 1.");
+    }
 
     // A row stays with its headers and trailers. The groups that go on get their headers again.
     void BeginRow() override {

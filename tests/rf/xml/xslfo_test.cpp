@@ -46,7 +46,7 @@ std::u16string list(std::u16string_view footer, std::u16string_view group = {}) 
            u") text(band=header text=\"Top\"" + box(0) + u") column(band=header.1 id=2 name=team" + box(0) +
            u") column(band=detail id=1 name=id" + box(0) + u") text(band=summary text=\"End\"" + box(0) +
            u") compute(band=footer expression=\"'Page ' + page() + ' of'\"" + box(0) +
-           u") compute(band=footer expression=\"pagecount()\"" + box(200) + u")";
+           u") compute(band=footer expression=\"string(pagecount())\"" + box(200) + u")";
 }
 
 void addRows(SavedReport& report, int count, int inFirstTeam) {

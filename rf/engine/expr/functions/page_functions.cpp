@@ -4,6 +4,7 @@
 #include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/page_marks.h"
 #include "rf/engine/expr/web_paging.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/layout.h"
@@ -63,9 +64,15 @@ int numberOfPage(const RFExprEvaluator& e) {
     return instance.pages.isPaginated ? sheetsFor(layout->page, instance) : layout->groupPage;
 }
 
+double pageOnWeb(const RFWebPaging& web, const RFExprEvaluator& e, int row) {
+    if (RFPageMarks* marks = e.context.instance.states.find<RFPageMarks>())
+        marks->areMissed = true;
+    return web.pageOf(row);
+}
+
 double page(RFExprEvaluator& e) {
     if (const RFWebPaging* web = RFWebPaging::of(e.context.instance))
-        return web->pageOf(e.context.row);
+        return pageOnWeb(*web, e, e.context.row);
     int before = pagesBeforeRestart(layoutOfRow(e)) / columnsPerSheet(e.context.instance);
     return std::clamp(numberOfPage(e) - before, 1, countOfPages(e));
 }
@@ -80,7 +87,7 @@ double absolutePage(RFExprEvaluator& e) {
 }
 double pageCount(RFExprEvaluator& e) {
     if (const RFWebPaging* web = RFWebPaging::of(e.context.instance))
-        return web->pageOf(e.context.table.primary.rowCount() - 1);
+        return pageOnWeb(*web, e, e.context.table.primary.rowCount() - 1);
     return e.context.instance.layout->isExact() ? countOfPages(e) : kNullNumber;
 }
 

@@ -103,6 +103,8 @@ std::u16string_view plainFormat(const RFValueView& value) {
 
 // With a format null has a text as well: that of the format's section for null.
 std::u16string_view stringOf(const RFExprNode& node, RFExprEvaluator& e) {
+    if (const std::u16string_view mark = rfPageMarkFor(e.context.instance, *node.operands[0]); !mark.empty())
+        return mark;
     RFValueView value = rfExprEvalValue(*node.operands[0], e);
     bool isText = rfIsText(value.type);
     if (node.operands.size() == 1)
