@@ -95,16 +95,18 @@ Object.assign(HTRF_RowframeClass.prototype, {
     // What only the server can compute is as it was before, until the next page comes.
     showAsBefore(row, column) {
         for (var gob of this.cols[column] && !this.bQueryMode ? this.cols[column].serverComputes : [])
-            for (var element of this.elementsOf(gob, gob.isOfRows ? null : row)) {
-                if (element.style.opacity)
-                    continue;
-                element.style.opacity = 0.5;
-                element.append(Object.assign(document.createElement("span"),
-                    {textContent: " before the change", style: "position:absolute; clip-path:inset(50%)"}));
-            }
+            this.elementsOf(gob, gob.isOfRows ? null : row).forEach(this.markAsBefore);
     },
-    // The fields that follow a column, each with its value now. What cannot be computed here stays the server's.
-    computedFrom(column) {
+    markAsBefore(element) {
+        if (element.style.opacity)
+            return;
+        element.style.opacity = 0.5;
+        element.append(Object.assign(document.createElement("span"),
+            {textContent: " before the change", style: "position:absolute; clip-path:inset(50%)"}));
+    },
+    // The fields that follow a column, each with its value now. Of the row that changes none shows its old value as if it
+    // were that.
+    computedFrom(column, changedRow) {
         var fields = [];
         for (var gob of this.cols[column] && !this.bQueryMode ? this.cols[column].computes : [])
             for (var element of this.elementsOf(gob))
@@ -113,10 +115,12 @@ Object.assign(HTRF_RowframeClass.prototype, {
             try {
                 field.value = field.gob.compute(field.exprCtx);
                 return field.element.hasAttribute("iscomp");
-            } catch (rowIsNotOnPage) {
+            } catch (cannotBeComputedHere) {
+                if (field.exprCtx.row == changedRow)
+                    this.markAsBefore(field.element);
                 return false;
             }
-        });
+        }, this);
     },
     store(row, column, value, exactText) {
         var info = this.rows[row][0], before = new Map();
@@ -132,7 +136,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         for (var peer of this.peers) {
             peer.showItem(row, column);
             peer.showAsBefore(row, column);
-            for (field of peer.computedFrom(column))
+            for (field of peer.computedFrom(column, row))
                 if (before.get(field.element) != JSON.stringify(field.value))
                     peer.showValue(field.element, field.gob, field.value, field.exprCtx);
         }

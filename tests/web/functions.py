@@ -21,7 +21,7 @@ EXPRESSIONS = """n + k - 1; n * 2; n / k; -n; n ^ 2; n ^ (1 / 3); mod(k, 2); m *
     s + n; k + s + d; s + w; left(s, k); right(s, k); mid(s, k); mid(s, k, 4); replace(s, k, 2, '*'); pos(s, 'l'); pos(s, 'o', k)
     pos(s, ''); lastpos(s, 'l'); lastpos(s, 'l', k); len(s); asc(s); char(k + 64); fill(s, k); '[' + space(k) + ']'; upper(s); lower(s)
     wordcap(s); '[' + trim(s) + lefttrim(s) + righttrim(s) + ']'; string(n); string(m); string(d); string(w); string(t)
-    string(n, '0.0;(0.0);zero;none'); string(d, 'yyyy'); string(s, '@-@'); year(d) + month(d) + day(d); hour(t) + minute(w) + second(t)
+    string(n, '0.0;(0.0);zero;none'); string(d, 'yyyy'); string(s, '@-@'); string(k > 2); string(n > 0, '0.0') + (k > 2); year(d) + month(d) + day(d); hour(t) + minute(w) + second(t)
     dayname(d); daynumber(d); daysafter(d, w); secondsafter(t, time(w)); relativedate(d, k); relativedate(w, -400); relativetime(t, k)
     date(s); time(s); datetime(s); date(w); date(2024, k, 31); datetime(d, t); d > w; d = date(w); t < 12:00:00
     d between 2021-01-01 and 2024-02-29; d in (2023-01-01, 2021-10-10); getrow() + rowcount() + k; c0 * 2; if(isrownew(), 0, k)"""

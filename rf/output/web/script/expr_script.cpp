@@ -206,9 +206,12 @@ RFExprScriptWriter::Value RFExprScriptWriter::ofChoice(const RFExprNode& node) {
 
 // In a display format, which is a string of the script.
 RFExprScriptWriter::Value RFExprScriptWriter::asText(const RFExprNode& node, Value value, std::u16string_view format) {
-    const std::u16string_view function = isDateOrTime(node)       ? u"RF_FormatDate"
-                                         : rfIsNumeric(node.type) ? u"RF_FormatNumber"
-                                                                  : u"RF_FormatString";
+    const bool isTruth = node.type == RFExprType::boolean;
+    if (isTruth)
+        value.text = u"Number(" + value.text + u')';
+    const std::u16string_view function = isDateOrTime(node)                  ? u"RF_FormatDate"
+                                         : rfIsNumeric(node.type) || isTruth ? u"RF_FormatNumber"
+                                                                             : u"RF_FormatString";
     if (isDateOrTime(node))
         requireSections(u"DatetimeManagement");
     requireSections(function);

@@ -86,7 +86,7 @@ constexpr RFScriptForm kForms[] = {
     {114, u"RF_LogTen(%1)", u"RF_LogTen"},
     {121, u"RF_Finite(Math.sqrt(%1))", {}, mayGiveNull},
     {116, u"(Math.PI * %1)"},
-    {117, u"Math.floor(Math.random() * %1)"},
+    {117, u"Math.ceil(Math.random() * %1)"},
     {118, u"RF_Round( %1, %2)"},
     {119, u"RF_Sign(%1)", u"RF_Sign"},
     {123, u"RF_Truncate(%1, %2)", u"RF_Truncate"},
