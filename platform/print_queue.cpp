@@ -169,9 +169,16 @@ std::vector<CVPrinterChoice> CVPrintQueue::trays() const {
     return trays;
 }
 
-// The paper by the queue's own name.
+// The paper by the queue's own name. A label may lie along the roll: the spooler turns the page then.
 std::optional<QString> CVPrintQueue::mediaFor(const CVPrinterSettings& settings) const {
     const QPageSize paper = paperFor(settings);
+    const std::optional<QString> media = mediaOf(paper);
+    return media ? media
+                 : mediaOf(QPageSize(paper.size(QPageSize::Millimeter).transposed(), QPageSize::Millimeter, {},
+                                     QPageSize::ExactMatch));
+}
+
+std::optional<QString> CVPrintQueue::mediaOf(const QPageSize& paper) const {
     const bool saysPapers = !m_info.supportedPageSizes().isEmpty();
     if (const std::optional<QPageSize> own = offered(paper))
         return own->key();

@@ -29,6 +29,7 @@ private:
     std::optional<QPageSize> ownPaper(int code) const;
     std::optional<QPageSize> offered(const QPageSize& paper) const;
     std::optional<QString> mediaFor(const CVPrinterSettings& settings) const;
+    std::optional<QString> mediaOf(const QPageSize& paper) const;
     std::optional<QString> trayFor(int code) const;
     QStringList trayNames() const { return m_words.value(QStringLiteral("InputSlot")); }
     bool isKnown() const { return !m_info.isNull(); }

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "runtime/region.h"
 
 #include <algorithm>
 
@@ -79,9 +80,8 @@ std::optional<CVPrinterSettings> rfPrinterSettings(const RFInstance& instance) {
         return {};
     CVPrinterSettings settings = wishesFor(paperOn(*printer, instance), instance);
     settings.printer = *printer;
-    constexpr int kLetter = 1; // what there is without a printer, in the preview too
-    if (settings.paperCode == 0 && (printer->empty() || *printer == kOwnPrinter))
-        settings.paperCode = kLetter;
+    if (settings.paperCode == 0 && (printer->empty() || *printer == kOwnPrinter)) // nobody says what lies in it
+        settings.paperCode = ShrUserPaper();
     return settings;
 }
 

@@ -217,7 +217,8 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     cvForgetPrinters();
     constexpr int kAskForOrientation = 3;
     const bool mayAsk = rfRendererOf(instance).view() && !instance.isQuiet;
-    const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation);
+    const bool asksFirst = mayAsk && (settings.print.asksFirst || settings.print.orientation == kAskForOrientation ||
+                                      (settings.print.printerName.empty() && !rfPrinterSettings(instance)));
     const bool asks = (request.asksUser || asksFirst) && cvIsUserPresent();
     if (asks && !askUser(instance)) {
         ShrNoteReason(u"The dialog was cancelled.");

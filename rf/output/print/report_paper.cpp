@@ -2,6 +2,7 @@
 
 #include "platform/printers.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/report/instance.h"
 
 #include <algorithm>
@@ -16,6 +17,12 @@ int32_t bandLength(const RFReportSettings& settings) {
     const int64_t length = int64_t(label.height + label.rowsSpacing) * label.rows + settings.print.marginTop +
                            std::max(settings.print.marginBottom, 0);
     return int32_t(std::clamp<int64_t>(length, 0, INT32_MAX));
+}
+int32_t labelsWidth(const RFReportSettings& settings) {
+    const RFLabelSettings& label = settings.label;
+    const int64_t width = int64_t(label.width) * label.columns + int64_t(label.columnsSpacing) * (label.columns - 1) +
+                          settings.print.marginLeft;
+    return int32_t(std::clamp<int64_t>(width, 0, INT32_MAX));
 }
 } // namespace
 
@@ -35,6 +42,7 @@ RFReportPaper::RFReportPaper(const RFInstance& instance, const std::optional<CVD
     m_customLength = print.customPageLength;
     isBand = instance.presentation == RFPresentation::label && !settings.label.isSheet && !fillsSheet(settings);
     m_bandLength = isBand ? bandLength(settings) : 0;
+    m_labelsWidth = isBand ? labelsWidth(settings) : 0;
 }
 
 // The labels are those of one sheet of the usual paper when it has no room for another row of them.
@@ -87,6 +95,10 @@ CVSize RFReportPaper::ownSize(int dpiX, int dpiY) const {
     const int width = named     ? named->width
                       : m_sheet ? int(std::lround(double(m_sheet->size.width) * dpiX / m_sheet->dpiX))
                                 : rfPaperPixelSize(0, orientation, dpiX, dpiY).width;
+    // Labels that are too wide for a roll lie along it.
+    const int along = rfPaperUnits(m_units, dpiX, dpiY).toPixelsX(m_labelsWidth), rounding = rfRoundingOnPaper(dpiX);
+    if ((m_sheet || custom.width > 0) && along > width + rounding && length <= width + rounding)
+        return {std::min(along, kLongestInInches * dpiX), width};
     return {width, std::min(length, kLongestInInches * dpiY)};
 }
 

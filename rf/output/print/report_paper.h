@@ -35,7 +35,7 @@ private:
     enum class Measure { none, reportUnits, millimetres };
     Measure m_customIn = Measure::none;
     int32_t m_customWidth = 0, m_customLength = 0;
-    int32_t m_bandLength = 0; // in report units
+    int32_t m_bandLength = 0, m_labelsWidth = 0; // in report units
     RFUnits m_units;
     std::optional<CVDeviceMetrics> m_sheet;
 };

@@ -371,7 +371,9 @@ TEST_F(Queues, OfPhotosAndLabelsGetTheirOwnPapers) {
         }
         EXPECT_THAT(user.messages, testing::IsEmpty());
     }
-    const std::string labels = "processing=2 label.sheet=no label.rows=1 label.columns=1 label.width=6000 ";
+    const std::string labels = "processing=2 label.sheet=no label.rows=1 label.columns=1 label.width=6000 ",
+                      along = "processing=2 label.sheet=no label.rows=1 label.columns=1 label.width=10000 "
+                              "label.height=6000 ";
     struct Case {
         std::string settings, media, size;
     };
@@ -379,6 +381,10 @@ TEST_F(Queues, OfPhotosAndLabelsGetTheirOwnPapers) {
         {"print.paper.size=256 print.custompage.width=62 print.custompage.length=45 ", "Custom.62x45mm", "17[56]"},
         {"print.paper.size=257 ", "W62H29", "17[45]"},
         {"print.paper.size=0 " + labels + "label.height=4500 ", "Custom.", "17[45]"},
+        {"print.paper.size=256 print.custompage.width=100 print.custompage.length=62 ", "W62H100", "17[45] x 28[34]"},
+        {"print.paper.size=0 " + along, "W62H100", "17[45] x 28[34]"},
+        {"print.paper.size=256 print.custompage.width=62 print.custompage.length=100 " + along, "W62H100",
+         "17[45] x 28[34]"},
     };
     for (const Case& test : cases) {
         ASSERT_EQ(Report(test.settings + on("Roll"), 1, "0").print(), "") << test.settings;
