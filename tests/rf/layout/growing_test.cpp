@@ -107,6 +107,25 @@ TEST(Growing, ObjectsSlideOverAnEmptyOneThatBeginsWhereAnotherEnds) {
     EXPECT_GT(rfObjectRowY(*report.instance, rule, 1), 30);
 }
 
+// Two lines of an address that may both be empty, and the town below them
+TEST(Growing, LinesWithoutHeightStandInTheirOrder) {
+    const std::string line = " x=\"0\" y=\"20\" width=\"80\" height=\"0\" height.autosize=yes slideup=allabove";
+    PaintedReport report("header(height=0) detail(height=90) footer(height=0) summary(height=0) " +
+                             column("id=1" + line) + column("id=2" + line) +
+                             "text(name=town band=detail text=\"York\" x=\"0\" y=\"20\" width=\"80\" height=\"15\" "
+                             "slideup=allabove)",
+                         {{"c/o Mill", "Flat 2"}, {"", "Flat 2"}, {"c/o Mill", ""}, {"", ""}});
+    report.layOut(300, 300);
+    const auto& objects = report.instance->rowframe->detail->objects;
+    for (int row = 0; row < 4; ++row) {
+        int32_t y = 20;
+        for (const auto& object : objects) {
+            EXPECT_EQ(rfObjectRowY(*report.instance, *object, row), y) << row;
+            y += rfObjectRowHeight(*report.instance, *object, row);
+        }
+    }
+}
+
 TEST(Growing, RowsSideBySideTakeTheHeightOfTheTallestInTheirLine) {
     const std::string tall = "a text that needs several lines in a column as narrow as this one";
     PaintedReport report("header(height=0) detail(height=20 height.autosize=yes) footer(height=0) summary(height=0) "

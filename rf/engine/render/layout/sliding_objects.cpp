@@ -32,6 +32,10 @@ bool isNeighbourShown(RFInstance& instance, const RFGob& neighbour, int firstRow
            rfIsVisible(instance, neighbour, rfRowMeantBy(neighbour, firstRow));
 }
 
+bool slidesUp(const RFGob& object) {
+    return object.flags.hasAny({RFObjectFlag::slideUpAllAbove, RFObjectFlag::slideUpDirectlyAbove});
+}
+
 // Boxes that touch as defined do so at every resolution, however their edges are rounded.
 bool endsAbove(RFInstance& instance, int row, const RFGob& upper, const RFGob& lower) {
     if (upper.GetY(instance, row) + upper.GetHeight(instance, row) <= lower.GetY(instance, row))
@@ -63,8 +67,13 @@ RFSlidingObjects::Neighbours RFSlidingObjects::neighboursAbove(const RFGob& obje
         return *known;
     const RFRect own = rfDefinedRect(m_instance, object, row);
     Neighbours above;
+    bool isDefinedBefore = true;
     for (const auto& other : object.band->objects) {
+        isDefinedBefore &= other.get() != &object;
         if (!mayBeNeighbours(object, *other) || !endsAbove(m_instance, row, *other, object))
+            continue;
+        // Of lines that may be empty and slide from one place, the first in the definition is the upper one.
+        if (!isDefinedBefore && slidesUp(*other) && endsAbove(m_instance, row, object, *other))
             continue;
         const RFRect rect = rfDefinedRect(m_instance, *other, row);
         if (object.flags.has(RFObjectFlag::slideUpAllAbove) || (rect.right >= own.left && rect.left <= own.right))
