@@ -96,11 +96,16 @@ public:
     DateScale(BGRAXIS& axis, const RFValue& lowest, const RFValue& highest, bool isAutomatic)
         : m_type(axis.dataType()), m_first(momentOf(lowest.view().dateTime)),
           m_last(momentOf(highest.view().dateTime)) {
-        if (isAutomatic)
+        // Readings of one afternoon would have too little of an axis that begins at midnight.
+        const bool beginsNearFirst =
+            isAutomatic && m_last > m_first && m_last - (m_first - m_first % kDay) > 4 * (m_last - m_first);
+        if (isAutomatic && !beginsNearFirst)
             m_first -= m_first % kDay;
         if (m_last <= m_first)
             m_last = m_type == RFValueType::time ? m_first + 12 * kHour : monthsLater(m_first, 6);
         m_step = stepOf(axis);
+        if (const auto [length, cycle] = factsOf(m_step.unit); beginsNearFirst && m_step.unit > BGRUnit::days)
+            m_first -= m_first % (cycle * length) % (m_step.count * length);
         align();
         for (int steps = 0; after(steps) <= m_last; steps++)
             ticks.push_back({valueOf(after(steps)), shareOfMoment(after(steps)), steps});
