@@ -6,6 +6,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_text.h"
 #include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/storage/report_file.h"
@@ -19,6 +20,12 @@
 #include <cstring>
 
 static constexpr std::u16string_view kNoFile = u"No file was chosen.";
+
+// A text that is refused waits in its item, and no file shall have another value than people see there.
+static bool acceptsTexts(RFInstance& instance) {
+    const RFDataRows dataRows(instance);
+    return rfAcceptTypedTexts(instance);
+}
 
 bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info) {
     if (info.format == RF_SAVE_CLIPBOARD || (info.format != RF_SAVE_ASK && !info.file.empty()))
@@ -79,7 +86,7 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
     if (!type)
         type = rfSaveAsType(report.instance, info.format = RF_SAVE_TEXT);
     const RFCursor cursor(report.instance);
-    if (!rfRetrieveRemainingRows(report.instance))
+    if (!rfRetrieveRemainingRows(report.instance) || !acceptsTexts(report.instance))
         return RF_FAILED;
     const RFFileWork work(report.instance);
     return rfWriteFile(info.file, [&] { return type->save(report, info); });
@@ -124,6 +131,8 @@ int rfSaveAsPdfBlob(RFRowframe& report, RFSaveAsRequest& request) {
         return 0;
     request.blob = nullptr;
     request.blob_length = 0;
+    if (!acceptsTexts(report.instance))
+        return RF_FAILED;
     const std::vector<std::byte> document = rfPdfSaveToBlob(report.instance);
     if (document.empty() || document.size() > INT32_MAX)
         return RF_FAILED;

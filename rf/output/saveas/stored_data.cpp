@@ -9,7 +9,6 @@
 #include "rf/engine/render/direction.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/host/host_settings.h"
-#include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/row_identity.h"
 #include "rf/gen/pages/select_page.h"
@@ -144,8 +143,6 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     RFInstance& instance = report.instance;
     const RFSaveAsType& type = *rfSaveAsType(instance, info.format);
     const RFDataRows dataRows(instance);
-    if (!rfAcceptTypedTexts(instance) && type.rules.has(RFSaveAsRule::needsAcceptedText))
-        return RF_FAILED;
     const int rows = report.RowCount();
     const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, decimalPointOf(instance),
                                    rfRunsFromRight(instance)};

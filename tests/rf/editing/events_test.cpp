@@ -1,4 +1,5 @@
 // What the host hears of keys and clicks, in which order, and what its answers do.
+#include "include/rowframe/files.h"
 #include "rf/engine/definition/rowframe.h"
 #include "tests/rf/editing/form.h"
 
@@ -37,6 +38,20 @@ TEST(Events, ComeInOrderForEveryStyle) {
     form.press("Escape, Tab");
     EXPECT_THAT(form.events(), testing::Not(testing::Contains(RF_ITEM_CHANGING)));
     EXPECT_EQ(form.describe(u"rowframe.data"), "5\tY\t2\t2026-01-31\r\n6\tN\t1\t2026-01-31");
+}
+
+// It would hold what stood there before, while people see what they typed.
+TEST(Events, NoFileIsWrittenBesideARefusedText) {
+    const std::filesystem::path file = std::filesystem::path(testing::TempDir()) / "rowframe_refused";
+    Form form(kItems);
+    form.answers[RF_ITEM_REFUSED] = 1; // without a word
+    form.type(u"700");
+    for (const int type : {RF_SAVE_TEXT, RF_SAVE_CSV, RF_SAVE_SQL, RF_SAVE_XLSX, RF_SAVE_PDF, RF_SAVE_HTML_PAGE,
+                           RF_SAVE_XML, RF_SAVE_REPORT}) {
+        EXPECT_EQ(rfSaveAs(form.window, file.u16string().c_str(), type, RF_UTF8), RF_FAILED) << type;
+        EXPECT_FALSE(std::filesystem::exists(file)) << type;
+    }
+    EXPECT_EQ(form.edited(), "700");
 }
 
 TEST(Events, AnswersDecideAboutATypedText) {

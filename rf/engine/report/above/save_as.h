@@ -31,9 +31,8 @@ struct RFSaveAsInfo {
 
 enum class RFSaveAsRule : uint8_t {
     asksEncoding = 1 << 0,
-    needsAcceptedText = 1 << 1, // the others save the rows as they were before a text that is refused
-    givesOne = 1 << 2,          // to the host, not the number of rows
-    hasHeadings = 1 << 3,       // when users want them
+    givesOne = 1 << 1,    // to the host, not the number of rows
+    hasHeadings = 1 << 2, // when users want them
 };
 
 struct RFSaveAsType {
