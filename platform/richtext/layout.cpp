@@ -120,13 +120,25 @@ struct Broken {
     double shift, pageEnd; // by how much the end has moved down; of the page on which the last line begins
 };
 
+// Of a line and those that stay with it; of the line alone where no page can hold them.
+double heightOfGroup(std::span<const Line> lines, int pageHeight) {
+    double height = lines.front().height;
+    for (size_t i = 0; i + 1 < lines.size() && lines[i].staysWithNext && !lines[i + 1].startsPage; ++i) {
+        height = lines[i + 1].topInOnePiece + lines[i + 1].height - lines.front().topInOnePiece;
+        if (height > pageHeight)
+            return lines.front().height;
+    }
+    return height;
+}
+
 Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight) {
     double shift = 0;
     for (Line& line : lines) {
         line.top += shift;
         if (line.top >= pageEnd)
             pageEnd += (std::floor((line.top - pageEnd) / pageHeight) + 1) * pageHeight;
-        const bool isCut = line.top + line.height > pageEnd && line.height <= pageHeight;
+        const double height = heightOfGroup(std::span(lines).subspan(size_t(&line - lines.data())), pageHeight);
+        const bool isCut = line.top + height > pageEnd && height <= pageHeight;
         if (isCut || (line.startsPage && &line != lines.data() && line.top > pageEnd - pageHeight))
             shift += pageEnd - std::exchange(line.top, pageEnd);
         if (line.height <= pageHeight || line.cells.empty())

@@ -58,6 +58,7 @@ public:
     struct Line {
         double top = 0, height = 0, topInOnePiece = 0, heightInOnePiece = 0;
         bool startsPage = false, startsParagraph = false;
+        bool staysWithNext = false; // on one page, if that can hold both
         std::vector<CVRichPiece> pieces;
         std::vector<std::vector<Line>> cells;
     };

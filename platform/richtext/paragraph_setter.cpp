@@ -121,6 +121,7 @@ public:
             m_pictures.push_back({x, y, x + pixels(picture.size.width), y + pixels(picture.size.height)});
         }
         const double paragraphTop = top;
+        const size_t firstLine = m_lines.size();
         size_t first = 0;
         do {
             const double begin = first == 0 ? std::max(0., m_left + pixels(m_format.firstIndent)) : m_left;
@@ -131,10 +132,37 @@ public:
                 addHangingPictures(m_lines.back(), paragraphTop);
             first = end;
         } while (first < m_atoms.size());
+        finishLines(std::span(m_lines).subspan(firstLine));
         return top + std::max(0., pixels(m_format.seenAfter()));
     }
 
 private:
+    void finishLines(std::span<CVRichLayout::Line> lines) const {
+        using enum CVParagraphBit;
+        constexpr int kGap = 20; // between a text and the lines around it
+        const RFFlags<CVParagraphBit> own = m_format.onPaper;
+        for (size_t i = 0; i < lines.size(); ++i) {
+            const bool isFirst = i == 0, isLast = i + 1 == lines.size(), isSecondLast = i + 2 == lines.size();
+            lines[i].staysWithNext =
+                own.has(staysWithNext) ||
+                (!isLast && (own.has(staysWhole) || (own.has(leavesNoLineAlone) && (isFirst || isSecondLast))));
+            CVBorderSides sides;
+            sides.set(CVBorderSide::top, isFirst && own.has(lineAbove));
+            sides.set(CVBorderSide::bottom, isLast && own.has(lineBelow));
+            for (const CVBorderSide side : {CVBorderSide::left, CVBorderSide::right})
+                sides.set(side, own.has(linesBeside));
+            if (sides == CVBorderSides())
+                continue;
+            const double above = isFirst ? pixels(kGap) : 0, below = isLast ? pixels(kGap) : 0;
+            lines[i].pieces.push_back({.kind = Kind::frame,
+                                       .x = m_origin + m_left - pixels(kGap),
+                                       .top = -above,
+                                       .width = m_end - m_left + 2 * pixels(kGap),
+                                       .height = lines[i].height + above + below,
+                                       .sides = sides});
+        }
+    }
+
     double pixels(int twips) const { return twips * m_look.pixelsPerInch / kTwipsPerInch; }
     static double widthOf(std::u16string_view text, const CVFont& font) { return CVGlyphs::of(font).width(text); }
 

@@ -191,6 +191,8 @@ private:
                                                                           : QTextBlockFormat::MinimumHeight);
         if (format.startsPage)
             block.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
+        if (format.onPaper.word())
+            block.setProperty(kOnPaper, int(format.onPaper.word()));
         if (format.isRightToLeft)
             block.setLayoutDirection(Qt::RightToLeft);
         QList<QTextOption::Tab> tabs;
@@ -437,6 +439,7 @@ private:
             break;
         }
         format.startsPage = block.pageBreakPolicy() & QTextFormat::PageBreak_AlwaysBefore;
+        format.onPaper = RFFlags<CVParagraphBit>::fromWord(std::uint8_t(block.intProperty(kOnPaper)));
         format.isRightToLeft = block.layoutDirection() == Qt::RightToLeft;
         if (format.isRightToLeft)
             std::swap(format.leftIndent, format.rightIndent);

@@ -19,6 +19,7 @@ enum CVTextProperty {
     kFirstIndent,  // of an item
     kUnseenBefore, // space between paragraphs that join
     kUnseenAfter,
+    kOnPaper,
     kParagraph, // its place among those that the document was filled with
     kLabel      // of a field, or of what is kept; letters that are typed beside it inherit this, too
 };

@@ -66,6 +66,16 @@ struct CVTabStop {
     bool operator==(const CVTabStop&) const = default;
 };
 
+// Where a page may not end, and the lines around a paragraph: what is seen on paper alone.
+enum class CVParagraphBit : std::uint8_t {
+    staysWithNext = 1 << 0,
+    staysWhole = 1 << 1,
+    leavesNoLineAlone = 1 << 2, // neither its first nor its last one
+    lineAbove = 1 << 3,
+    lineBelow = 1 << 4,
+    linesBeside = 1 << 5,
+};
+
 struct CVParagraphFormat {
     CVAlignment alignment = CVAlignment::left;
     int leftIndent = 0, rightIndent = 0, firstIndent = 0; // the last counts from the first
@@ -75,6 +85,7 @@ struct CVParagraphFormat {
     int lineSpacing = 0;            // above 0 at least, below 0 exactly so much
     bool isSpacingMultiple = false; // 240 is one line then
     bool startsPage = false, isRightToLeft = false;
+    RFFlags<CVParagraphBit> onPaper;
     int list = 0, listLevel = 0; // 0 for no item of a list
     std::vector<CVTabStop> tabs;
     std::u16string others = {}; // as those of characters

@@ -450,6 +450,19 @@ CVParagraph* CVRtfReader::previousParagraph() {
     return m_text.blocks.empty() || !m_text.blocks.back().cells.empty() ? nullptr : &m_text.blocks.back().paragraph;
 }
 
+// Paragraphs with the same lines around them are framed as one.
+void CVRtfReader::joinLines(CVParagraphFormat& format) {
+    using enum CVParagraphBit;
+    RFFlags<CVParagraphBit> lines;
+    for (const CVParagraphBit bit : {lineAbove, lineBelow, linesBeside})
+        lines.set(bit, format.onPaper.has(bit));
+    CVParagraph* const previous = previousParagraph();
+    if (std::exchange(m_linesBefore, lines) != lines || !previous)
+        return;
+    previous->format.onPaper.set(lineBelow, false);
+    format.onPaper.set(lineAbove, false);
+}
+
 CVParagraph CVRtfReader::takeParagraph() {
     CVParagraph paragraph = std::exchange(m_paragraph, {});
     paragraph.format = m_now.paragraph;
@@ -459,6 +472,7 @@ CVParagraph CVRtfReader::takeParagraph() {
     if (CVParagraph* previous = previousParagraph(); previous && style && style == m_joiningStyle)
         previous->format.joinsNext = paragraph.format.joinsPrevious = true;
     m_joiningStyle = style;
+    joinLines(paragraph.format);
     endPlace(paragraph);
     const Numbering* numbering = m_now.countedAs ? &m_numberings[size_t(m_now.countedAs) - 1] : nullptr;
     const bool isCounted = numbering && numbering->level.numbers != CVListLevel::bullet;

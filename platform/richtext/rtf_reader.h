@@ -124,6 +124,7 @@ private:
     void endPicture();
 
     CVParagraph takeParagraph();
+    void joinLines(CVParagraphFormat& format);
     CVParagraph* previousParagraph();
     void endParagraph();
     void endCell();
@@ -212,6 +213,7 @@ private:
     CVRichBlock m_row; // its measures
     CVTableCell m_cellLook, m_usualCell;
     CVBorderSides m_borderSide; // whose look comes next; none for borders of other things
+    RFFlags<CVParagraphBit> m_linesOfParagraph, m_linesBefore; // the same of a paragraph; all of the last one
     std::vector<std::vector<CVParagraph>> m_cells;
     std::vector<CVParagraph> m_cell;
 

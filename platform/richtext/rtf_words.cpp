@@ -75,8 +75,9 @@ bool CVRtfWords::isOfParagraph(std::u16string_view word) {
 }
 
 bool CVRtfWords::saysMore(std::u16string_view word, int number) {
-    constexpr std::u16string_view kWords[] = {u"s",  u"rtlch",  u"ltrch",          u"ab", u"ai", u"caps",
-                                              u"ql", u"ltrpar", u"contextualspace"};
+    constexpr std::u16string_view kWords[] = {u"s",  u"rtlch",  u"ltrch",           u"ab",   u"ai",    u"caps",
+                                              u"ql", u"ltrpar", u"contextualspace", u"keep", u"keepn", u"widctlpar",
+                                              u"box"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
     return std::ranges::count(kWords, word) > 0 || word.starts_with(u"brdr") ||
            (number == 0 && std::ranges::count(kWhenZero, word) > 0);
@@ -227,8 +228,22 @@ struct CVRtfActions {
     template <CVBorderSide kSide>
     static void borderSide(Reader& r, int) {
         r.m_borderSide = kSide;
+        r.m_linesOfParagraph = {};
     }
-    static void border(Reader& r, int) { r.m_cellLook.borders = r.m_cellLook.borders | r.m_borderSide; }
+    static void border(Reader& r, int) {
+        r.m_cellLook.borders = r.m_cellLook.borders | r.m_borderSide;
+        r.m_now.paragraph.onPaper = r.m_now.paragraph.onPaper | std::exchange(r.m_linesOfParagraph, {});
+    }
+    template <CVParagraphBit kBit>
+    static void paragraphBit(Reader& r, int) {
+        r.m_now.paragraph.onPaper.set(kBit);
+    }
+    // Their look comes next, if they have one.
+    template <CVParagraphBit... kLines>
+    static void linesOfParagraph(Reader& r, int) {
+        r.m_borderSide = {};
+        r.m_linesOfParagraph = {kLines...};
+    }
     template <auto kSide>
     static void pad(Reader& r, int twips) {
         r.m_cellLook.*kSide = std::max(length(twips), 0);
@@ -252,6 +267,7 @@ struct CVRtfActions {
 
 const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfActions::table() {
     using Format = CVParagraphFormat;
+    using Bit = CVParagraphBit;
     using Aside = Reader::Aside::Kind;
     using enum CVTextStyle;
     constexpr Action skip = enter<Target::skipped>, drop = enter<Target::dropped>;
@@ -365,6 +381,11 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"slmult", [](Reader& r, int n) { r.m_now.paragraph.isSpacingMultiple = n != 0; }},
         {u"contextualspace", [](Reader& r, int) { r.m_now.joinsItsLike = true; }},
         {u"pagebb", mark<&Format::startsPage, true>},
+        {u"keepn", paragraphBit<Bit::staysWithNext>}, {u"keep", paragraphBit<Bit::staysWhole>},
+        {u"widctlpar", paragraphBit<Bit::leavesNoLineAlone>},
+        {u"brdrt", linesOfParagraph<Bit::lineAbove>}, {u"brdrb", linesOfParagraph<Bit::lineBelow>},
+        {u"brdrl", linesOfParagraph<Bit::linesBeside>}, {u"brdrr", linesOfParagraph<Bit::linesBeside>},
+        {u"box", linesOfParagraph<Bit::lineAbove, Bit::lineBelow, Bit::linesBeside>},
         {u"rtlpar", mark<&Format::isRightToLeft, true>}, {u"ltrpar", mark<&Format::isRightToLeft, false>},
         {u"tqr", tabKind<CVTabStop::Kind::right>}, {u"tqc", tabKind<CVTabStop::Kind::center>},
         {u"tqdec", tabKind<CVTabStop::Kind::decimal>},

@@ -14,18 +14,35 @@ constexpr int kUsualLineHeight = 16;
 constexpr std::size_t kShapedTexts = 4096;
 constexpr double kLargeSize = 256;
 
+// Word processors file known faces under any family.
+CVFontFamily familyOf(const CVFontSpec& spec) {
+    constexpr std::pair<const char*, CVFontFamily> kKnown[] = {
+        {"Courier", CVFontFamily::modern},        {"Consolas", CVFontFamily::modern},
+        {"Lucida Console", CVFontFamily::modern}, {"Times", CVFontFamily::roman},
+        {"Georgia", CVFontFamily::roman},         {"Cambria", CVFontFamily::roman},
+        {"Garamond", CVFontFamily::roman},        {"Book Antiqua", CVFontFamily::roman},
+        {"Palatino", CVFontFamily::roman},        {"Arial", CVFontFamily::swiss},
+        {"Helvetica", CVFontFamily::swiss},       {"Calibri", CVFontFamily::swiss},
+        {"Verdana", CVFontFamily::swiss},         {"Tahoma", CVFontFamily::swiss},
+        {"Segoe UI", CVFontFamily::swiss},        {"Trebuchet", CVFontFamily::swiss},
+        {"Aptos", CVFontFamily::swiss},           {"Century Gothic", CVFontFamily::swiss}};
+    const QString face = QString::fromStdU16String(spec.face);
+    for (const auto& [name, family] : kKnown)
+        if (face.contains(QLatin1String(name), Qt::CaseInsensitive))
+            return family;
+    return spec.family;
+}
+
 // Faces that definitions name everywhere and that few Linux systems have, by what looks and measures most like them.
 QStringList familiesOf(const CVFontSpec& spec) {
     QStringList families;
     if (!spec.face.empty())
         families << QString::fromStdU16String(spec.face);
-    const bool isFixed = spec.pitch == CVFontPitch::fixed || spec.family == CVFontFamily::modern ||
-                         families.value(0).contains(QLatin1String("Courier"), Qt::CaseInsensitive);
-    const bool isRoman =
-        spec.family == CVFontFamily::roman || families.value(0).contains(QLatin1String("Times"), Qt::CaseInsensitive);
+    const CVFontFamily family = familyOf(spec);
+    const bool isFixed = spec.pitch == CVFontPitch::fixed || family == CVFontFamily::modern;
     if (isFixed)
         return families << QStringLiteral("Liberation Mono") << QStringLiteral("DejaVu Sans Mono");
-    if (isRoman)
+    if (family == CVFontFamily::roman)
         return families << QStringLiteral("Liberation Serif") << QStringLiteral("DejaVu Serif Condensed");
     return families << QStringLiteral("Liberation Sans") << QStringLiteral("DejaVu Sans Condensed");
 }

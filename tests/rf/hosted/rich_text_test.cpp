@@ -434,6 +434,36 @@ TEST(Letters, HaveTheMarginsAndTheLetterheadOfTheirDocument) {
     EXPECT_NEAR(first, 144, 3);
 }
 
+// A heading with the text below it, and no line of a paragraph alone, wherever the page ends.
+TEST(Letters, KeepTogetherWhatTheirDocumentDoes) {
+    const Folder folder;
+    for (int before = 36; before < 50; ++before) {
+        std::string lines;
+        for (int line = 0; line < before; ++line)
+            lines += "line\\par ";
+        const HostedReport report(
+            u"release 25; rowframe(units=1 processing=7 print.paper.size=1 richtext.initialfile=\"" +
+            folder.write("start.rtf", "{\\rtf1\\fs24 " + lines +
+                                          "\\pard\\keepn Heading\\par\\pard\\widctlpar one\\line two\\line three\\line "
+                                          "four\\par\\pard end\\par}") +
+            u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\")");
+        for (const std::string& page : pdfPages(report))
+            EXPECT_THAT(page, Not(testing::ContainsRegex("(Heading|one)\\s*$|^\\s*four"))) << before;
+    }
+}
+
+TEST(Letters, HaveTheirFooterAtItsEdgeOfTheSheet) {
+    const Folder folder;
+    const HostedReport report(u"release 25; rowframe(units=1 processing=7 print.paper.size=1 richtext.initialfile=\"" +
+                              folder.write("start.rtf", "{\\rtf1\\margb2880\\footery720{\\footer Low\\par}High\\par}") +
+                              u"\") table(column=(type=char(9) name=name dbname=\"name\")) data(\"Ann\") "
+                              u"export.pdf(method=2 nativepdf.useprintspec=yes)");
+    rfSavePdf(report.window, (folder / "letter.pdf").c_str());
+    const std::string bottom =
+        outputOf(folder, "pdftotext -bbox letter.pdf - | sed -En 's/.*yMax=.([0-9]+).*>Low<.*/\\1/p'");
+    EXPECT_NEAR(std::atoi(bottom.c_str()), 792 - 36, 4);
+}
+
 // In the margin, and counted from the sheet as well as from the paragraph that it hangs on.
 TEST(Letters, ShowTheLogoOfALetterheadWhereItsWriterPutIt) {
     const std::string redDot = "89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000"

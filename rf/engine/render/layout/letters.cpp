@@ -35,6 +35,19 @@ struct ReadTexts {
     std::set<std::u16string> unknownFields; // that were told
 };
 
+// Inside frames some word processors save the name of a field in place of the field.
+void warnOfBareNames(const RFInstance& instance, std::u16string_view text) {
+    std::set<std::u16string_view> told;
+    for (size_t begin; (begin = text.find(u'<')) != text.npos;) {
+        text.remove_prefix(begin + 1);
+        const std::u16string_view name = text.substr(0, text.find_first_of(u"<>"));
+        if (text.substr(name.size()).starts_with(u'>') && instance.columns->numberOf(name) && told.insert(name).second)
+            ShrLog(ShrLogSeverity::warning, u"The letter has <" + std::u16string(name) +
+                                                u"> as a plain text, which every letter shows. Put the field there "
+                                                u"anew, outside of any frame.");
+    }
+}
+
 const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     ReadTexts::Entry& entry = instance.states.of<ReadTexts>().byBand[&band];
     if (entry.source == band.text)
@@ -51,6 +64,7 @@ const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
         ShrLog(ShrLogSeverity::warning, u"The letter has a field " + rule +
                                             u", which is not carried out: every letter says what is stored in the "
                                             u"text. A computed field can take its place.");
+    warnOfBareNames(instance, entry.text.plainText());
     if (entry.text.page.isFirstOther && band.kind != RFBandKind::detail)
         entry.onFirstPage =
             cvReadRtf(band.text, band.kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter);

@@ -37,7 +37,9 @@ void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& ban
     const RFRowframe& report = *instance.rowframe;
     if (!instance.units.isOnPaper() || report.settings.print.hasBackground)
         device.fillRect(rect, rfResolveColor(uint32_t(report.settings.richText.backColor)));
-    const CVPoint corner{origin.x + letter.corner.x, origin.y + letter.corner.y};
+    CVPoint corner{origin.x + letter.corner.x, origin.y + letter.corner.y};
+    if (band.kind == RFBandKind::footer && instance.units.isOnPaper()) // at its edge of the sheet, not under the text
+        corner.y = std::max(corner.y, rect.bottom - letter.text->height());
     // A letterhead may reach into the margins, and what hangs in a header or footer anywhere on the sheet.
     CVRect area = rect;
     if (instance.units.isOnPaper()) {
