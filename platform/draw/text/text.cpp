@@ -122,6 +122,9 @@ private:
     }
 
     double left(double width) const {
+        if (width > m_rect.width() + 1 &&
+            !m_flags.has(CVTextBit::noClip)) // of a text that is cut the beginning is seen
+            return m_flags.has(CVTextBit::rightToLeft) ? m_rect.right - width : m_rect.left;
         const bool beginsAtRight = m_flags.has(CVTextBit::justify) && m_flags.has(CVTextBit::rightToLeft);
         if (m_flags.has(CVTextBit::right) || beginsAtRight)
             return m_rect.right - width;
