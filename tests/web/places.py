@@ -93,7 +93,8 @@ class Places(BrowserTest):
             self.assertTrue(self.js("return [...document.querySelectorAll('*')].filter(each => each.textContent.trim() == '1,234,567.89').every(each => each.scrollWidth <= each.clientWidth)"))
             self.assertLess(*self.js("""var text = [...document.querySelectorAll('*')].findLast(each => each.textContent.trim() == '0100 234 5678').firstChild;
                 return [0, 10].map(at => { var range = document.createRange(); range.setStart(text, at); range.setEnd(text, at + 1); return range.getBoundingClientRect().left; })"""))
-            self.assertEqual(self.js("return [...document.images].map(each => getComputedStyle(each).objectFit)"), ["fill", "contain", "cover", "contain"], page)
+            self.assertEqual(self.js("return [...document.images].map(each => getComputedStyle(each).objectFit)"), ["fill"] + ["contain"] * 3, page)
+            self.assertEqual([size[2:] for size in self.boxes(selector="img")], [[30, 50], [30, 50], [66, 50], [30, 50]], page)
 
     def test_a_page_has_the_zoom_of_the_preview(self):
         long = " ".join(["several words"] * 6)

@@ -184,13 +184,19 @@ void RFItemPreparer::setSeenText(RFWebItem& item, const RFTextualGob& object) {
 void RFItemPreparer::setPicture(RFWebStyle& style, const RFBitmapGob& picture) const {
     setBox(style, picture);
     style.transparency = int8_t(std::clamp(number(picture, picture.effects.transparency), 0, 100));
-    const CVRect box = CVRect::at(0, 0, picture.GetWidth(m_instance, m_row), picture.GetHeight(m_instance, m_row));
-    if (const auto mode = CVPictureMode(number(picture, picture.stretch));
-        mode == CVPictureMode::fitWidth || mode == CVPictureMode::fitHeight || mode == CVPictureMode::fitBoth) {
-        const std::u16string_view file = rfInstanceEvalStringProperty(m_instance, m_row, picture.fileName);
-        const CVPicture own = rfRendererOf(m_instance).pictures.find({rfPictureFile(m_instance, file)});
-        const CVRect shown = own ? rfPicturePlace(own.size(), box, mode) : box;
-        style.fit = shown.right > box.right || shown.bottom > box.bottom ? RFWebFit::cut : RFWebFit::whole;
+    const auto mode = CVPictureMode(number(picture, picture.stretch));
+    style.keepsShape =
+        mode == CVPictureMode::fitWidth || mode == CVPictureMode::fitHeight || mode == CVPictureMode::fitBoth;
+    const std::u16string_view file = rfInstanceEvalStringProperty(m_instance, m_row, picture.fileName);
+    const CVPicture own = style.keepsShape && mode != CVPictureMode::fitBoth
+                              ? rfRendererOf(m_instance).pictures.find({rfPictureFile(m_instance, file)})
+                              : CVPicture();
+    if (own) { // it may reach beyond its place
+        const CVRect place =
+            CVRect::at(0, 0, picture.GetWidth(m_instance, m_row), picture.GetHeight(m_instance, m_row));
+        const CVRect shown = rfPicturePlace(own.size(), place, mode);
+        style.width = std::max(style.width, fromLayout(shown.width()));
+        style.height = std::max(style.height, fromLayout(shown.height()));
     }
     const int border = std::clamp(number(picture, picture.border), kUnset, kGroove);
     style.border = int16_t(border == kShadowBox ? kBox : border == kResize ? kRaised : border);

@@ -41,9 +41,7 @@ std::u16string_view rfCssAlignment(RFWebAlignment alignment) {
 }
 
 std::u16string rfCssPicture(const RFWebLook& look) {
-    constexpr std::u16string_view kFits[] = {u"", u"object-fit:contain;object-position:0 0;",
-                                             u"object-fit:cover;object-position:0 0;"};
-    std::u16string css(kFits[size_t(look.fit)]);
+    std::u16string css = look.keepsShape ? u"object-fit:contain;object-position:0 0;" : u"";
     return look.transparency ? css + u"opacity:" + ShrIntegerText(100 - look.transparency) + u"%;" : css;
 }
 

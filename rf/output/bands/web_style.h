@@ -26,8 +26,6 @@ struct RFWebFont {
 
 enum class RFWebAlignment : uint8_t { left = 0, right = 1, center = 2, justify = 3 };
 std::u16string_view rfCssAlignment(RFWebAlignment);
-// How a picture fills its element: all of it, or undistorted from the corner on, whole or up to the far edges.
-enum class RFWebFit : uint8_t { stretched, whole, cut };
 enum class RFWebOverflow : uint8_t { unset, scroll, hidden, automatic, scrollAcross, scrollDown };
 
 // What elements share that look alike: one class of a style sheet.
@@ -40,7 +38,7 @@ struct RFWebLook {
     int16_t borderWidth = kUnset; // in pixels
     RFWebAlignment alignment = RFWebAlignment::left;
     RFWebOverflow overflow = RFWebOverflow::unset;
-    RFWebFit fit = RFWebFit::stretched;
+    bool keepsShape = false; // of a picture that fills its element only as far as it can
     int8_t transparency = 0; // of a picture, in percent; that of letters is in their colour
     bool isTransparent = false;
     bool hasThinBorder = false; // when it has no width

@@ -145,7 +145,7 @@ void RFHTMLRenderer::WriteText(const RFGob& object, RFWebItem& item) {
                                                                      : rfCaptionText(item.text),
                                    blanks, joinsLines};
         else
-            m_out << RFElementText{item.text, blanks, joinsLines};
+            m_out << RFElementText{item.text, blanks, joinsLines, !isCaption};
     }
     if (address)
         m_out << u"</A>";
@@ -183,7 +183,7 @@ void RFHTMLRenderer::writeImage(const RFGob& object, std::u16string_view source,
     m_marks.clear();
     if (hasSpan) { // where it would stand as a letter of a line does, a small one at the line's foot
         RFWebStyle place = style;
-        place.fit = {};
+        place.keepsShape = false;
         place.transparency = 0;
         m_writer->writeElement(u"SPAN", {&place});
         m_marks << u" STYLE=\"display:block;" << rfCssPicture(style) << u'"';

@@ -117,7 +117,7 @@ void RFHTMLTableRenderer::writeCell(const RFSGMLBandGrid::Entry& entry, int perc
         tag.isNotWrapped |= isChoice(*object); // a box stays with its word
         m_writer->WriteCell(tag);
         if (isText && isNested && item.text.empty())
-            item.text = u"&nbsp;";
+            m_out << u"&nbsp;";
         writeElement(element, *object, item);
     }
     m_writer->WriteCellEnd(tag.isHeading);

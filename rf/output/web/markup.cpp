@@ -97,7 +97,7 @@ void RFElementText::writeTo(RFMarkup& out) const {
             return true;
         if (c == u'\r' || c == u'\n')
             return !keepsLineEnds && (out << u"<BR>", true);
-        return c != u' ' && !isPassingEntity(text.substr(at)) && writeEntity(out, c);
+        return c != u' ' && (isValue || !isPassingEntity(text.substr(at))) && writeEntity(out, c);
     };
     if (blanks == Blanks::plain)
         writeEscaped(out, text, isMarkup, escape);

@@ -75,12 +75,13 @@ std::u16string rfJoined(const Pieces&... pieces) {
     return std::u16string(text.view());
 }
 
-// Between tags. "&amp;" and "&nbsp;" pass as they are.
+// Between tags. "&amp;" and "&nbsp;" pass as they are, unless it is a value, of which every sign is meant.
 struct RFElementText {
     enum class Blanks { plain, keepRuns, neverBreak };
     std::u16string_view text;
     Blanks blanks = Blanks::plain;
     bool keepsLineEnds = false; // otherwise they become <BR>
+    bool isValue = false;
     void writeTo(RFMarkup&) const;
 };
 

@@ -130,7 +130,7 @@ RFXSLFOObjects::Item RFXSLFOObjects::prepare(const RFGob& object, int row, int64
              .alignment = look.alignment,
              .font = look.font,
              .points = look.font ? (look.font->points * 100 + zoom - 1) / zoom : 0,
-             .isStretched = look.fit == RFWebFit::stretched},
+             .isStretched = !look.keepsShape},
             bandTop + inInches(look.y),
             item.seen ? *item.seen
             : isRich  ? m_plainText

@@ -19,6 +19,7 @@ TEST(Markup, EscapesForEachPlace) {
     const std::pair<std::u16string, std::u16string_view> cases[] = {
         {rfJoined(RFElementText{u"a & b &amp; <c>\r\ny\rz"}), u"a &amp; b &amp; &lt;c&gt;<BR>y<BR>z"},
         {rfJoined(RFElementText{u"a   b", Blanks::keepRuns}), u"a &nbsp; b"},
+        {rfJoined(RFElementText{.text = u"a &amp;", .isValue = true}), u"a &amp;amp;"},
         {rfJoined(RFAttributeText{u"\"&amp;\r\n"}), u"&quot;&amp;amp;&#13;&#10;"},
         {rfJoined(RFAddressText{u"?a=1&copy=2&htmlrf_action=3&amp;&lt_&#106;\""}),
          u"?a=1&copy=2&htmlrf_action=3&amp;&amp;lt_&amp;#106;&quot;"},
