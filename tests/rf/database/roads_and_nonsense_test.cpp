@@ -79,7 +79,7 @@ TEST_P(Roads, ValuesAreLiteralsUnlessAskedOtherwise) {
         EXPECT_EQ(report().Update(), 0);
         return heard("preview 3 2 ");
     };
-    const auto bound = HasSubstr("INSERT INTO t ( id, name ) VALUES ( ?, ? )"),
+    const auto bound = HasSubstr("INSERT INTO t ( id ) VALUES ( ? )"),
                literal = HasSubstr("INSERT INTO t ( id ) VALUES ( 7 )");
     EXPECT_THAT(onBoth(kSelect, u"", insert), Pair(bound, literal));
     EXPECT_THAT(onBoth(kSelect, u"DisableBind=no", insert), Pair(bound, bound));

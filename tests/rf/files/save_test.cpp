@@ -157,7 +157,7 @@ TEST_F(Files, TextsAreQuotedOnlyWhereNeeded) {
     report.add({u"a,b", nullptr, nullptr, u"2"});
     const std::string tabs = "in\"side\t0.1\r\n\"\"\"first\"\t\r\na,b\t2\r\n";
     const std::pair<int, std::string> cases[] = {{2, tabs},
-                                                 {999, tabs}, // what names no type is text
+                                                 {99, tabs}, // what names no type is text
                                                  {-2, "a\td\r\n" + tabs},
                                                  {-3, "a,d\r\n\"in\"\"side\",0.1\r\n\"\"\"first\",\r\n\"a,b\",2\r\n"}};
     for (const auto& [type, bytes] : cases) {
