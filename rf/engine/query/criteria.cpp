@@ -1,10 +1,12 @@
 // The cells of query mode: what they may hold, and how a text gets there.
+#include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/host/refusal.h"
 #include "rf/engine/report/instance.h"
@@ -19,6 +21,7 @@
 namespace {
 
 constexpr std::u16string_view kNull = u"null!";
+constexpr size_t kLongestQuote = 80;
 
 bool isRequired(const RFColumnTable& table, int column) {
     const RFColumnGob* object = table.columns[size_t(column)].object;
@@ -219,6 +222,14 @@ void RFQueryMode::loadCriteriaText(std::u16string_view all) {
     m_instance.rowframe->rowsChanged({RFRowsChange::itemChanged});
 }
 
+// By which people know the item.
+std::u16string RFQueryMode::titleOf(int column) const {
+    const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
+    const std::u16string& name = definition.object ? definition.object->name : definition.name;
+    const std::u16string heading = rfInstanceDescribe(m_instance, name + u"_t.text");
+    return heading.empty() || heading == u"!" || heading == u"?" ? name : heading;
+}
+
 bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
     enum Answer { refuseQuietly = 1, takeAnyway = 2, dropText = 3, refuseValue = 1, dropValue = 2 };
     RFRowframe& report = *m_instance.rowframe;
@@ -227,7 +238,9 @@ bool RFQueryMode::AcceptCriteriaText(std::u16string text, int column, int row) {
     const RFHostObject object(m_instance.columns->columns[size_t(column)], column);
     const uint32_t rowChanges = m_instance.columns->rowChanges;
     const auto refuse = [&] {
-        const std::u16string words = rfLoadMessage(RFMessage::criterionNotValid);
+        std::u16string words = rfLoadMessage(RFMessage::criterionNotValid);
+        if (rfFormHabits(m_instance).refusalsExplain())
+            words += u"\n" + titleOf(column) + u": " + text.substr(0, kLongestQuote);
         const int answer = rfAskAboutRefusal(report, words, {row + 1, object.asArgument(), std::u16string_view(text)});
         if (answer < refuseQuietly || answer > dropText)
             rfShowMessage(m_instance, words);

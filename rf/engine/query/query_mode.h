@@ -71,6 +71,7 @@ private:
     void showRows();
     void store(std::u16string_view text, int column, int row);
     std::u16string asTyped(std::u16string_view text, int column) const;
+    std::u16string titleOf(int column) const;
     std::optional<RFCriterion> read(std::u16string_view typed, int column) const;
     bool mayName(std::u16string_view name, int column) const;
     bool hasSoundMoments(const RFCriterion&, int column) const;

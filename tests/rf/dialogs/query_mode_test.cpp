@@ -210,6 +210,20 @@ TEST_P(QueryMode, IsTypedAndSortedInTheWindow) {
     EXPECT_THAT(form.describe(u"rowframe.data"), testing::StartsWith("<> 2\t\t> 1980-01-01\t\r\n"));
 }
 
+TEST_P(QueryMode, InAFormIsTypedAsItemsAreShownAndRefusedByName) {
+    std::u16string report = peopleReport();
+    const std::u16string mask = u"editmask.mask=\"dd.mm.yyyy\"";
+    Form form(report.replace(report.find(mask), mask.size(), u"format=\"dd.mm.yyyy\""), 0, RF_EX_FORM_HABITS);
+    connect(form);
+    form.modify(u"rowframe.querymode=yes");
+    form.click(cell(1, 3));
+    form.type(u"> 05.04.1990\t");
+    EXPECT_EQ(found(form), "3");
+    form.click(cell(1, 1));
+    form.type(u"abc\t");
+    EXPECT_THAT(form.messages, ElementsAre("Specified criterion is invalid.\nid: abc"));
+}
+
 TEST_P(QueryMode, ABoxIsTickedForOnThenOffThenAny) {
     Form form(peopleReport("select * from people", "", "", R"(checkbox.text="" checkbox.on="1" checkbox.off="2")"));
     connect(form);

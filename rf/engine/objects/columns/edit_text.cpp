@@ -189,7 +189,8 @@ RFProperty rfFormatOfCriteria(const RFColumnGob& column) {
 ShrRegion rfRegionOfEditor(RFInstance& instance, int row, const RFColumnGob& column, bool isCriterion) {
     ShrRegion region = instance.formats.region();
     const RFValueType type = instance.columns->columns[size_t(column.column)].type;
-    const RFProperty format = isCriterion ? rfFormatOfCriteria(column) : formatOfEditor(instance, column, type);
+    const RFProperty own = isCriterion ? rfFormatOfCriteria(column) : nullptr;
+    const RFProperty format = own ? own : formatOfEditor(instance, column, type);
     if (format && hasDay(type))
         region.shortDate = orderOf(dayInFormat(instance, row, format, type), region);
     return region;
