@@ -175,7 +175,8 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
 
 // Behind the last stop is the next field of the host's window.
 RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
-    if (!m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
+    if ((!isBack && rfTabIntoBranch(m_instance)) ||
+        !m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
         return RFKeyResult::used;
     m_instance.rowframe->FireEvent(isBack ? RFEventCode::tabbedBackOut : RFEventCode::tabbedOut);
     if (m_instance.view.hasFocus) // else the host has taken it

@@ -4,6 +4,7 @@
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/output/preview/preview.h"
 
@@ -110,6 +111,13 @@ bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
     if (toggles)
         rfToggleTreeNode(*instance.rowframe, *node);
     return toggles;
+}
+
+bool rfTabIntoBranch(RFInstance& instance) {
+    if (!rfFormHabits(instance).branchesKeepKeys() || !rfTreeHasMarkedBranch(instance) || !isInItem(instance))
+        return false;
+    const RFTreeNodes::Node node = selectedNode(instance);
+    return instance.rowframe->TreeSelectNode(node->row + 1, node->level + 1, false) > 0;
 }
 
 void rfFollowCurrentRowInTree(RFInstance& instance) {

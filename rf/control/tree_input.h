@@ -13,5 +13,7 @@ void rfSelectTreeNodeAtPoint(RFInstance&, CVPoint, bool wentToItem);
 
 // The arrow keys. False when the key means nothing to the tree.
 bool rfSteerTree(RFInstance&, RFScrollService&, CVKey);
+// The tab key leads from an open branch to the item of its first row. False where it goes on from item to item.
+bool rfTabIntoBranch(RFInstance&);
 // After any key, the selection follows the current row.
 void rfFollowCurrentRowInTree(RFInstance&);

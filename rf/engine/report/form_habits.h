@@ -16,7 +16,9 @@ public:
     bool arrowsLeaveText() const { return m_areOn; }      // they belong to the rows, unless a list is open
     bool f2EntersText() const { return m_areOn; }
     bool enterTakesListEntry() const { return m_areOn; } // and stays at the item
+    bool choicesAreErased() const { return m_areOn; }    // from a closed list, by Delete
     bool lettersPressNothing() const { return m_areOn; } // where no text takes them; with Alt they do
+    bool branchesKeepKeys() const { return m_areOn; }    // of a tree: its rows get none while one of them is marked
     bool keysBringPlaceBack() const { return m_areOn; }  // before they change anything that is out of sight
     bool cardsFollowView() const { return m_areOn; }     // of those that fill the window, the one that is seen is meant
     bool closedItemsTakeClicks() const { return m_areOn; } // so that letters change no other item

@@ -3,12 +3,11 @@
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 #include "rf/output/preview/preview.h"
+#include "tests/rf/editing/form.h"
 #include "tests/rf/nested/family.h"
 #include "tests/support/scripted_user.h"
 
 namespace {
-
-using testing::ElementsAre;
 
 // The numbers 1 to 8 in two groups A0 and A1 of two groups B each. All bands are 20 pixels high.
 std::string treeOf(const std::string& settings = {}, const std::string& condition = "n <= 8") {
@@ -130,6 +129,29 @@ TEST_F(Tree, ClicksAndKeysOpenCloseAndSelect) {
     EXPECT_EQ(instance.view.scrollY + instance.pages.pageHeight, 15 * 20);
     parent->send(RF_WM_VSCROLL, 0);
     EXPECT_EQ(instance.view.scrollY + instance.pages.pageHeight, 14 * 20);
+}
+
+TEST(TreeOfEditedRows, OpensAndClosesByTheSameTwoKeys) {
+    Form form(uR"(release 25; rowframe(units=1 processing=8) header(height=0) detail(height=20) table(
+                  column=(type=char(9) name=kind dbname="kind") column=(type=char(9) name=name dbname="name"))
+                  group(level=1 header.height=20 trailer.height=0 by=("kind")) tree(type=1 indent=20 defaultexpandtolevel=1)
+                  column(band=header.1 id=1 x="30" y="0" width="80" height="18")
+                  column(band=detail id=2 x="50" y="0" width="80" height="18" tabsequence=10)
+                  data("bolt", "a", "nut", "b"))",
+              0, RF_EX_FORM_HABITS);
+    const auto isOpen = [&] { return rfTreeIsRowShown(*form.report, 0); };
+    form.press("Right");
+    EXPECT_TRUE(isOpen());
+    form.type(u"x");
+    form.press("Left");
+    EXPECT_FALSE(isOpen());
+    EXPECT_EQ(form.item(1, 2), "a");
+    for (const char* way : {"Right, Down", "Up, Tab"}) {
+        form.press(way);
+        form.type(ShrFromUtf8(way).substr(0, 1));
+        form.send(RFM_ACCEPTTEXT);
+        EXPECT_EQ(form.item(1, 2), std::string(way, 1)) << way;
+    }
 }
 
 TEST_F(Tree, TheSelectedNodeIsMarkedOverItsWholeBand) {

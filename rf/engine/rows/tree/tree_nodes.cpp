@@ -140,6 +140,12 @@ void RFTreeNodes::select(const Node& node) {
     m_selectedLevel = node ? node->level : 0;
 }
 
+bool rfTreeHasMarkedBranch(RFInstance& instance) {
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    const RFTreeNodes::Node node = nodes ? nodes->selected() : std::nullopt;
+    return node && node->level < nodes->leafLevel();
+}
+
 bool rfTreeIsRowShown(RFInstance& instance, int row) {
     const RFTreeNodes* nodes = RFTreeNodes::of(instance);
     return !nodes || nodes->isShown(row, nodes->leafLevel());

@@ -63,5 +63,7 @@ private:
     bool m_isStale = true;
 };
 
+// The marked node holds others: the arrow keys open and close it.
+bool rfTreeHasMarkedBranch(RFInstance&);
 // True for every row of a report that is no tree.
 bool rfTreeIsRowShown(RFInstance&, int row);
