@@ -29,7 +29,7 @@ bool undo(Control control) {
 }
 
 bool enterText(Control control) {
-    return control.hosted().openLetter() || control.editor().enterText();
+    return control.hosted().enterText() || control.editor().enterText();
 }
 
 bool toggleList(Control control) {

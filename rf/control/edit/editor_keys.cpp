@@ -4,6 +4,8 @@
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/report/form_habits.h"
 
 namespace {
@@ -64,8 +66,8 @@ bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
     const bool isErasing = stroke.key == CVKey::back || stroke.key == CVKey::erase;
     if (m_plan.look.kind == CVEditorLook::Kind::choice && !stroke.text.empty())
         return type(stroke.text), true;
-    if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && m_instance.isQueryMode)
-        return pick(-1), true; // a criterion may go
+    if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && mayBeEmptied())
+        return pick(-1), true;
     if (goToEndOfWhole(stroke))
         return true;
     if (!stroke.text.empty())
@@ -73,6 +75,12 @@ bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
     else if (isErasing)
         m_typing = Typing::erasing;
     return false;
+}
+
+// A criterion may always go.
+bool RFInPlaceEditor::mayBeEmptied() const {
+    const std::u16string& values = m_instance.columns->columns[size_t(column().column)].values;
+    return m_instance.isQueryMode || (rfFormHabits(m_instance).choicesAreErased() && !rfRefusesNull(column(), values));
 }
 
 // Whether what follows is meant for the old text or has taken its place.

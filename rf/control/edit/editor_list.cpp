@@ -241,7 +241,7 @@ void RFInPlaceEditor::pick(int index) {
     if (!m_held)
         m_held = rfCurrentCode(*m_instance.rowframe);
     m_list->select(index);
-    index < 0 ? store({}, u"") : store(m_list->text(index), m_list->code(index));
+    index < 0 ? store({}, m_instance.isQueryMode ? u"" : u"null!") : store(m_list->text(index), m_list->code(index));
     m_field.setText(m_text);
     if (m_plan.look.kind == CVEditorLook::Kind::choice) // a long word is seen from its beginning
         m_field.select({});

@@ -8,6 +8,7 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/form_habits.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/number_input.h"
@@ -81,12 +82,19 @@ void RFInPlaceEditor::runInMask(CVEditCommand command) {
     if (command == CVEditCommand::undo)
         changeMask(&ShrEditMask::undo);
     else if (command == CVEditCommand::paste)
-        changeMask([text = cvClipboardText().value_or(u"")](ShrEditMask& mask) {
-            const bool hasLines = text.find_first_of(u"\r\n") < text.find_last_not_of(u"\r\n") + 1;
-            return !hasLines && mask.paste(text); // several values would run together
-        });
+        pasteIntoMask(cvClipboardText().value_or(u""));
     else if (command != CVEditCommand::copy && hasSelection)
         changeMask(&ShrEditMask::eraseForward);
+}
+
+// Several values would run together.
+void RFInPlaceEditor::pasteIntoMask(const std::u16string& text) {
+    const bool hasLines = text.find_first_of(u"\r\n") < text.find_last_not_of(u"\r\n") + 1;
+    bool fits = hasLines || text.empty();
+    if (!fits)
+        changeMask([&](ShrEditMask& mask) { return fits = mask.paste(text); });
+    if (!fits && rfFormHabits(m_instance).refusalsExplain())
+        rfShowMessage(m_instance, rfLoadMessage(RFMessage::itemNotValid, text));
 }
 
 // Of a date the part with the cursor goes on turning. A number that the arrows have counted is typed anew.

@@ -98,6 +98,7 @@ private:
     bool isDoneWithTyping(const CVKeyStroke& stroke) const;
     void noteUse(const CVKeyStroke& stroke);
     bool pressInText(const CVKeyStroke& stroke);
+    bool mayBeEmptied() const;
     bool goToEndOfWhole(const CVKeyStroke& stroke);
     bool pressEnter(CVHeldKeys held);
     bool beginsLine(CVHeldKeys held) const;
@@ -124,6 +125,7 @@ private:
     void typeIntoMask(std::u16string_view text);
     bool pressInMask(const CVKeyStroke& stroke);
     void runInMask(CVEditCommand command);
+    void pasteIntoMask(const std::u16string& text);
     void spin(int steps);
     void openCalendar();
 

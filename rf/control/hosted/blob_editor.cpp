@@ -42,6 +42,14 @@ bool RFHostedItems::isInsideText() const {
     return objectOf(m_written) ? m_isInsideText : m_letter.editor() != nullptr;
 }
 
+bool RFHostedItems::enterText() {
+    if (!objectOf(m_written))
+        return m_letter.openNext();
+    const size_t end = m_editor->plainText().size();
+    m_editor->select({end, end});
+    return m_isInsideText = true;
+}
+
 CVEditor* RFHostedItems::editor() {
     return objectOf(m_written) ? m_editor.get() : m_letter.editor();
 }
@@ -133,8 +141,12 @@ bool RFHostedItems::keyPressed(const CVKeyStroke& stroke) {
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.pressShortcut(stroke);
     if (stroke.key != CVKey::escape && stroke.key != CVKey::tab && (m_isInsideText || !leadsOn(stroke))) {
+        if (!m_isInsideText && stroke.key == CVKey::enter) // the line comes behind the text, not in its place
+            enterText();
+        if (rfActByKeyOfEditor(m_control, stroke))
+            return true;
         m_isInsideText |= stroke.key != CVKey::none || !stroke.text.empty();
-        return rfActByKeyOfEditor(m_control, stroke);
+        return false;
     }
     rfWithoutExceptions([&] {
         closeEditor();

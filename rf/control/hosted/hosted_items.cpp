@@ -96,7 +96,7 @@ bool RFHostedItems::takeMouse(const CVMouseEvent& event) {
 bool RFHostedItems::takeKey(const CVKeyStroke& stroke) {
     std::shared_ptr<RFControlContainer> open = RFOpenControl::of(m_instance);
     if (!open)
-        return false;
+        return (stroke.key == CVKey::erase || stroke.key == CVKey::back) && stroke.held.areNone() && clearInk();
     const bool isTaken = open->call(&RFHostedControl::key, int32_t(stroke.key), stroke.text.c_str()) != 0;
     RFControlContainer::VmOleRelease(open);
     if (!isTaken && (stroke.key == CVKey::escape || stroke.key == CVKey::tab))

@@ -26,7 +26,7 @@ public:
     bool press(const RFObjectInRow& target, const CVMouseEvent& event);
     void ShowBlobControl(const RFTableBlobGob& blob, int row, int verb);
     void useLetterTool(RFLetterTool);
-    bool openLetter() { return m_letter.openNext(); }
+    bool enterText();          // of a blob behind its end, of a letter one part after the other
     void follow();             // the rows, the view or the current item may be others now
     void liftPen();            // what was drawn so far counts
     CVEditor* editor();        // of a blob of rich text or of a letter, while it is open
@@ -47,6 +47,8 @@ private:
     // Ink (ink_input.cpp)
     bool lowerPen(RFInkPicGob& picture, int row, const CVMouseEvent& event);
     void movePen(const CVMouseEvent& event);
+    bool clearInk();
+    void changeInk(const RFInkPicGob& picture, int row, const std::string& bytes);
 
     // Rich text (blob_editor.cpp)
     void noticeArrival();

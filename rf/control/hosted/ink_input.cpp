@@ -52,6 +52,23 @@ void RFHostedItems::movePen(const CVMouseEvent& event) {
     }
 }
 
+// Of the picture that has the keys.
+bool RFHostedItems::clearInk() {
+    RFGob* object = m_control.scrolling().currentObject();
+    const int row = m_instance.columns->currentRow;
+    if (!object || object->kind != RFObjectKind::inkPicture || !mayEdit(*object, row) ||
+        !static_cast<const RFInkPicGob&>(*object).takesPen())
+        return false;
+    changeInk(static_cast<const RFInkPicGob&>(*object), row, {});
+    return true;
+}
+
+void RFHostedItems::changeInk(const RFInkPicGob& picture, int row, const std::string& bytes) {
+    RFItemChange change = rfBlobBefore(m_instance, row, picture.column);
+    picture.change(m_instance, row, bytes);
+    rfNoteBlobChange(m_instance, std::move(change));
+}
+
 void RFHostedItems::liftPen() {
     const Cell cell = std::exchange(m_drawnOn, {});
     if (!cell.object)
@@ -59,9 +76,6 @@ void RFHostedItems::liftPen() {
     auto& picture = static_cast<RFInkPicGob&>(*cell.object.get());
     picture.sketch.reset();
     m_control.invalidateAll(true);
-    if (!objectOf(cell) || !m_isInkChanged)
-        return;
-    RFItemChange change = rfBlobBefore(m_instance, cell.row, picture.column);
-    picture.change(m_instance, cell.row, m_ink.bytes());
-    rfNoteBlobChange(m_instance, std::move(change));
+    if (objectOf(cell) && m_isInkChanged)
+        changeInk(picture, cell.row, m_ink.bytes());
 }

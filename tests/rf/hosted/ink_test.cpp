@@ -50,7 +50,10 @@ TEST(Ink, IsTakenBackStrokeByStrokeAndStaysAChangeWhenOthersAre) {
     form.drag({120, 20}, {220, 20});
     form.drag({120, 40}, {220, 40});
     form.press("Delete");
+    form.press("Delete");
+    EXPECT_EQ(blobOf(form, 1), "");
     EXPECT_EQ(form.item(1, 2), "Ann") << "the keys are with the ink";
+    form.press("Ctrl+Z");
     form.click({30, 10});
     form.type(u"Eve\t");
     form.press("Ctrl+Z");

@@ -139,6 +139,10 @@ TEST(RichText, HasTheKeysAndTheMouseOfAPlainNote) {
         }
     for (int column = 1; column <= 3; ++column)
         EXPECT_EQ(form.text(1, column) + form.text(2, column), "onetwo");
+    form.click({150, 60});
+    form.press("Shift+Tab, Tab, Tab, F2");
+    form.type(u"!\t");
+    EXPECT_EQ(form.text(1, 3), "one!");
 }
 
 TEST(RichText, ListsCountOnBehindANewItem) {
