@@ -188,7 +188,8 @@ private:
     void checkBox() {
         const RFCheckBoxSettings& box = *m_element.column()->editAs<RFCheckBoxSettings>();
         const bool isOn = rfItemHolds(m_instance, *m_element.column(), m_row, box.on);
-        const bool isMixed = !isOn && rfCheckBoxState(m_instance, *m_element.column(), m_row) == RFChoiceState::other;
+        const RFChoiceState state = rfCheckBoxState(m_instance, *m_element.column(), m_row);
+        const bool isMixed = !isOn && (state == RFChoiceState::other || state == RFChoiceState::unasked);
         m_facts.role = CVRole::checkButton;
         label(box.text);
         set(CVState::checkable);

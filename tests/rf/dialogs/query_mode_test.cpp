@@ -224,12 +224,13 @@ TEST_P(QueryMode, InAFormIsTypedAsItemsAreShownAndRefusedByName) {
     EXPECT_THAT(form.messages, ElementsAre("Specified criterion is invalid.\nid: abc"));
 }
 
-TEST_P(QueryMode, ABoxIsTickedForOnThenOffThenAny) {
-    Form form(peopleReport("select * from people", "", "", R"(checkbox.text="" checkbox.on="1" checkbox.off="2")"));
+TEST_P(QueryMode, ABoxIsTickedForEachOfItsStatesThenForAny) {
+    Form form(peopleReport("select * from people", "", "",
+                           R"(checkbox.text="" checkbox.on="1" checkbox.off="2" checkbox.other="3")"));
     connect(form);
     form.modify(u"rowframe.querymode=yes");
     QImage before;
-    for (const char* ids : {"1", "2", "123456"}) {
+    for (const char* ids : {"1", "2", "3", "123456"}) {
         form.click(cell(1, 1));
         const QImage shown = form.widget(Form::kWindow)->grab().toImage();
         EXPECT_NE(shown, std::exchange(before, shown)) << "nobody sees the difference";

@@ -119,8 +119,8 @@ std::vector<RFChoice> layOutRadioButtons(RFInstance& instance, const RFColumnGob
 RFChoiceState rfCheckBoxState(const RFInstance& instance, const RFColumnGob& column, int row) {
     const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
     const auto holds = [&](const std::u16string& code) { return rfItemHolds(instance, column, row, code); };
-    if (isEmptyCriterion(instance, column, row)) // looking for "off" must not look the same
-        return RFChoiceState::other;
+    if (isEmptyCriterion(instance, column, row))
+        return RFChoiceState::unasked;
     if (holds(box.on))
         return RFChoiceState::chosen;
     if (holds(box.off))

@@ -11,7 +11,12 @@
 class RFColumnGob;
 struct RFInstance;
 
-enum class RFChoiceState { chosen, open, other };
+enum class RFChoiceState {
+    chosen,
+    open,
+    other,
+    unasked // in a search: neither of them
+};
 
 // A plain box is as large as the letters; the others are the system's own.
 enum class RFChoiceLook { plain, flat, threeD };

@@ -55,6 +55,10 @@ void rfDrawTick(CVDevice& device, const CVRect& box, CVColor color) {
     device.drawPolygon(points, CVPen::none(), CVBrush::solid(color));
 }
 
+void rfDrawDash(CVDevice& device, const CVRect& box, int width, CVColor color) {
+    device.fillRect(box.grown(-box.width() / 4, -(box.height() - width) / 2), color);
+}
+
 void rfDrawCheckBox(CVDevice& device, const RFInstance& instance, const RFChoice& choice, RFPartColors colors) {
     const int line = rfZoomedMetric(instance, {1, 1}).width;
     const bool isOther = choice.state == RFChoiceState::other;
@@ -63,6 +67,8 @@ void rfDrawCheckBox(CVDevice& device, const RFInstance& instance, const RFChoice
                          CVBrush::solid(isOther ? cvRgb(192, 192, 192) : colors.ground));
         if (choice.state == RFChoiceState::chosen)
             rfDrawTick(device, choice.box, colors.mark);
+        else if (choice.state == RFChoiceState::unasked)
+            rfDrawDash(device, choice.box, line, colors.mark);
         return;
     }
     const bool isFlat = choice.look == RFChoiceLook::flat;
@@ -73,6 +79,8 @@ void rfDrawCheckBox(CVDevice& device, const RFInstance& instance, const RFChoice
         DrawBevelFrame(device, choice.box, 2 * line, line, sunkenBevel());
     if (choice.state == RFChoiceState::open)
         return;
+    if (choice.state == RFChoiceState::unasked)
+        return rfDrawDash(device, choice.box, line, GetSysColor(CVSystemColor::buttonShadow));
     const CVColor mark = GetSysColor(isOther ? CVSystemColor::buttonShadow : CVSystemColor::windowText);
     if (isFlat)
         drawCross(device, choice.box.grown(-2 * line, -2 * line), line, mark);

@@ -15,6 +15,7 @@ struct RFPartColors {
 void rfDrawCheckBox(CVDevice&, const RFInstance&, const RFChoice&, RFPartColors);
 void rfDrawRadioButton(CVDevice&, const RFInstance&, const RFChoice&, RFPartColors);
 void rfDrawTick(CVDevice&, const CVRect& box, CVColor);
+void rfDrawDash(CVDevice&, const CVRect& box, int width, CVColor color);
 
 // The button at the right end of a drop-down item, or at the left one; what is left of the item stays for its text.
 struct RFDropDownItem {
