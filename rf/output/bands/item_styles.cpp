@@ -98,8 +98,11 @@ void RFItemPreparer::setBox(RFWebStyle& style, const RFBoxGob& box) const {
     setCorner(style, box, fromUnitsX(number(box, box.x)), fromUnitsY(number(box, box.y)));
     style.width = std::max(fromUnitsX(box.gridWidth ? *box.gridWidth : number(box, box.width)), 0);
     style.height = std::max(fromUnitsY(number(box, box.height)), 0);
-    if (box.flags.has(RFObjectFlag::heightAutosize))
-        style.height = std::max(style.height, fromLayout(rfObjectRowHeight(m_instance, box, m_row)));
+    if (!box.flags.has(RFObjectFlag::heightAutosize))
+        return;
+    style.height = std::max(style.height, fromLayout(rfObjectRowHeight(m_instance, box, m_row)));
+    // No hair narrower than it was measured for, or its last word would begin a line that has no room.
+    style.width = std::max(style.width, fromLayout(box.GetWidth(m_instance, m_row)) + !isInPixels());
 }
 
 void RFItemPreparer::setLettering(RFWebStyle& style, const RFLetteredGob& object) {

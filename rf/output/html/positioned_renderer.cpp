@@ -100,8 +100,10 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
         style.x = style.y = 0;
         style.width = viewSize().width;
         style.height = viewSize().height;
-    } else if (args.gridStyle && bandHeight > 0 && object.kind != RFObjectKind::line) { // clear of the grid's lines
-        style.width = std::max(style.width - m_items.fromPixels(1), 0);
+    } else if (args.gridStyle && bandHeight > 0 && object.kind != RFObjectKind::line) {
+        // Clear of the grid's lines. But what grows was measured for all of its width.
+        if (!object.flags.has(RFObjectFlag::heightAutosize))
+            style.width = std::max(style.width - m_items.fromPixels(1), 0);
         style.height = std::max(std::min(bandHeight, style.y + style.height) - style.y - m_items.fromPixels(1), 0);
     }
     if (object.kind == RFObjectKind::line)
