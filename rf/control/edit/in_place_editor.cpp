@@ -245,7 +245,8 @@ void RFInPlaceEditor::place() {
 }
 
 bool RFInPlaceEditor::growsWithText() const {
-    return m_plan.look.kind == CVEditorLook::Kind::lines && column().flags.has(RFObjectFlag::heightAutosize);
+    const bool hasLines = m_plan.look.kind == CVEditorLook::Kind::lines || m_plan.look.kind == CVEditorLook::Kind::rich;
+    return hasLines && column().flags.has(RFObjectFlag::heightAutosize);
 }
 
 // The row follows once the text is accepted.
@@ -269,7 +270,7 @@ void RFInPlaceEditor::showAllLines() {
 
 // A caret that goes on above or below the view takes the report along, which shows all lines of such an item.
 void RFInPlaceEditor::scrolled() {
-    if (m_isFollowing || !hasItem() || !growsWithText())
+    if (m_isFollowing || !hasItem() || m_plan.look.kind != CVEditorLook::Kind::lines || !growsWithText())
         return;
     m_control.post([item = m_item](RFRowframeCtrl& control) {
         RFInPlaceEditor& editor = control.editor();
