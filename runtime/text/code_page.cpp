@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/locale.h"
 #include "runtime/settings.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -18,28 +19,50 @@ int resolved(int codePage) {
     return codePage == kUserCodePage ? ShrUserCodePage() : codePage;
 }
 
-// In which office programs of the user's country save texts.
-int codePageOfCountry() {
-    constexpr struct {
-        int codePage;
-        std::string_view languages;
-    } kCodePages[] = {{1250, "bs cs hr hu pl ro sk sl sq"},
-                      {1251, "be bg kk mk ru sr uk"},
-                      {1253, "el"},
-                      {1254, "az tr"},
-                      {1255, "he"},
-                      {1256, "ar fa ur"},
-                      {1257, "et lt lv"},
-                      {932, "ja"},
-                      {936, "zh"},
-                      {949, "ko"}};
+// In which programs of a country save texts, and in which those of its older systems do.
+struct CodePages {
+    int usual, ofDos;
+    std::string_view languages;
+};
+
+const CodePages& codePagesOfCountry() {
+    static constexpr CodePages kWestern = {kWesternCodePage, 850, ""};
+    static constexpr CodePages kOthers[] = {{1250, 852, "bs cs hr hu pl ro sk sl sq"},
+                                            {1251, 866, "be bg kk mk ru sr uk"},
+                                            {1253, 737, "el"},
+                                            {1254, 857, "az tr"},
+                                            {1255, 862, "he"},
+                                            {1256, 1256, "ar fa ur"},
+                                            {1257, 775, "et lt lv"},
+                                            {932, 932, "ja"},
+                                            {936, 936, "zh"},
+                                            {949, 949, "ko"}};
     const std::string country = cvUserLanguage();
     const std::string language = country.substr(0, country.find('-'));
-    int usual = kWesternCodePage;
-    for (const auto& [codePage, languages] : kCodePages)
-        if (!language.empty() && languages.find(language) != languages.npos)
-            usual = codePage;
-    return ShrProfileGetInt(u"Row Frame", u"CodePage", usual);
+    const auto isTheirs = [&](const CodePages& pages) { return pages.languages.find(language) != std::string::npos; };
+    const CodePages* const own = language.empty() ? std::end(kOthers) : std::ranges::find_if(kOthers, isTheirs);
+    return own == std::end(kOthers) ? kWestern : *own;
+}
+
+// "J\u201drg" has a sign where only a letter, an apostrophe or a dash can stand: another code page is meant.
+int oddLettersIn(std::u16string_view text) {
+    constexpr std::u16string_view kInsideWords = u"\u2019\u2013\u2014\u00AD";
+    int count = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const bool isSign = text[i] >= 0x80 && !ShrIsAlphabetic(text[i]) && kInsideWords.find(text[i]) == text.npos;
+        const bool isInWord =
+            i > 0 && i + 1 < text.size() && ShrIsAlphabetic(text[i - 1]) && ShrIsAlphabetic(text[i + 1]);
+        count += text[i] == kReplacement || (isSign && isInWord);
+    }
+    return count;
+}
+
+int codePageOf(std::string_view bytes) {
+    const CodePages& pages = codePagesOfCountry();
+    if (const int chosen = ShrProfileGetInt(u"Row Frame", u"CodePage", 0))
+        return chosen;
+    const auto oddLetters = [&](int codePage) { return oddLettersIn(ShrMultiByteToWide(bytes, codePage)); };
+    return oddLetters(pages.ofDos) < oddLetters(pages.usual) ? pages.ofDos : pages.usual;
 }
 
 std::u16string fromUtf16Bytes(std::string_view bytes, bool isBigEndian) {
@@ -52,7 +75,7 @@ std::u16string fromUtf16Bytes(std::string_view bytes, bool isBigEndian) {
     return text;
 }
 
-constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF", kWrittenReplacement = "\xEF\xBF\xBD";
+constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
 
 struct Utf16Form {
     bool isBigEndian;
@@ -72,24 +95,73 @@ std::optional<Utf16Form> utf16FormOf(std::string_view bytes) {
     return std::nullopt;
 }
 
+bool isContinuation(char byte) {
+    return (uint8_t(byte) & 0xC0) == 0x80;
+}
+
 // Takes whole characters from the front.
 std::string_view takeUtf8(std::string_view& bytes, size_t length) {
     length = std::min(length, bytes.size());
-    while (length < bytes.size() && (uint8_t(bytes[length]) & 0xC0) == 0x80)
+    while (length < bytes.size() && isContinuation(bytes[length]))
         ++length;
     const std::string_view taken = bytes.substr(0, length);
     bytes.remove_prefix(length);
     return taken;
 }
 
+// Of a letter whose end is missing, before a sign or the end of a line. 0 when it is something else.
+size_t lengthOfHalfLetter(std::string_view bytes) {
+    const auto first = uint8_t(bytes[0]);
+    if (first < 0xC2 || first > 0xF4)
+        return 0;
+    size_t length = 1;
+    while (length < bytes.size() && isContinuation(bytes[length]))
+        ++length;
+    return length < bytes.size() && (uint8_t(bytes[length]) >= 0x80 || ShrIsLetter(char16_t(bytes[length]))) ? 0
+                                                                                                             : length;
+}
+
+// All letters decide together: one that is broken does not make another encoding of the rest.
 bool isUtf8(std::string_view bytes) {
-    constexpr size_t kPiece = 1 << 16;
-    if (bytes.starts_with(kUtf8Mark))
-        return true;
-    for (std::string_view rest = bytes; !rest.empty();)
-        if (ShrFromUtf8(takeUtf8(rest, kPiece)).find(kReplacement) != std::u16string::npos)
-            return bytes.find(kWrittenReplacement) != bytes.npos;
-    return true;
+    size_t letters = 0, broken = 0;
+    while (!bytes.empty()) {
+        const size_t sound = shrLengthInUtf8(bytes);
+        letters += size_t(std::ranges::count_if(bytes.substr(0, sound), [](char c) { return uint8_t(c) >= 0xC0; }));
+        broken += sound < bytes.size();
+        bytes.remove_prefix(std::min(sound + 1, bytes.size()));
+    }
+    return broken <= letters;
+}
+
+struct MendedText {
+    std::u16string text;
+    ShrBrokenLetters broken = {};
+};
+
+MendedText mendedUtf8(std::string_view bytes, int codePage) {
+    MendedText mended;
+    for (int line = 1; !bytes.empty();) {
+        const std::string_view sound = bytes.substr(0, shrLengthInUtf8(bytes));
+        mended.text += ShrFromUtf8(sound);
+        line += int(std::ranges::count(sound, '\n'));
+        bytes.remove_prefix(sound.size());
+        if (bytes.empty())
+            break;
+        if (mended.broken.count++ == 0)
+            mended.broken.firstLine = line;
+        const size_t half = lengthOfHalfLetter(bytes);
+        if (half == 0)
+            mended.text += ShrMultiByteToWide(bytes.substr(0, 1), codePage);
+        bytes.remove_prefix(std::max<size_t>(half, 1));
+    }
+    return mended;
+}
+
+MendedText decode(std::string_view bytes, int codePage) {
+    const bool isMarked = bytes.starts_with(kUtf8Mark);
+    if (!isMarked && !isUtf8(bytes))
+        return {ShrMultiByteToWide(bytes, codePage)};
+    return mendedUtf8(bytes.substr(isMarked ? kUtf8Mark.size() : 0), codePage);
 }
 
 } // namespace
@@ -119,30 +191,31 @@ std::u16string ShrMultiByteToWide(std::string_view bytes, int codePage) {
 std::u16string ShrDecodeText(std::string_view bytes, int codePage) {
     if (const auto form = utf16FormOf(bytes))
         return fromUtf16Bytes(bytes.substr(form->markSize), form->isBigEndian);
-    if (isUtf8(bytes))
-        return ShrFromUtf8(bytes.substr(bytes.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0));
-    return ShrMultiByteToWide(bytes, codePage);
+    return decode(bytes, codePage).text;
 }
 
 ShrTextPieces::ShrTextPieces(std::string bytes)
     : m_bytes(std::move(bytes)), m_read(m_bytes.starts_with(kUtf8Mark) ? kUtf8Mark.size() : 0),
-      m_isUtf8(!utf16FormOf(m_bytes) && isUtf8(m_bytes)) {}
+      m_isUtf8(!utf16FormOf(m_bytes) && shrLengthInUtf8(m_bytes) == m_bytes.size()) {}
 
 std::optional<ShrTextPieces> ShrTextPieces::ofFile(std::u16string_view name) {
     ShrTextPieces pieces;
     pieces.m_file = CVInputFile::open(name);
-    pieces.m_isUtf8 = true;
-    const auto hasOnlyLetters = [&] {
+    const auto isSoundUtf8 = [&] {
         constexpr size_t kPiece = 1 << 16;
-        for (std::u16string text = pieces.next(kPiece); !text.empty(); text = pieces.next(kPiece))
-            if (text.find(kReplacement) != text.npos)
+        pieces.readOn(kPiece);
+        if (utf16FormOf(pieces.m_bytes))
+            return false;
+        for (std::string_view piece = pieces.nextBytes(kPiece); !piece.empty(); piece = pieces.nextBytes(kPiece))
+            if (shrLengthInUtf8(piece) < piece.size())
                 return false;
         return true;
     };
-    if (!pieces.m_file || !hasOnlyLetters()) {
+    if (!pieces.m_file || !isSoundUtf8()) {
         std::optional<std::string> bytes = cvReadFile(name);
         return bytes ? std::optional(ShrTextPieces(std::move(*bytes))) : std::nullopt;
     }
+    pieces.m_isUtf8 = true;
     pieces.m_fileRead = pieces.m_read = 0;
     pieces.m_bytes.clear();
     pieces.readOn(kUtf8Mark.size());
@@ -162,15 +235,24 @@ void ShrTextPieces::readOn(size_t count) {
         m_bytes.resize(left);
 }
 
-std::u16string ShrTextPieces::next(size_t length) {
+std::string_view ShrTextPieces::nextBytes(size_t length) {
     constexpr size_t kLongestLetter = 4;
-    if (!m_isUtf8)
-        return ShrDecodeText(std::exchange(m_bytes, {}), codePageOfCountry());
     readOn(length + kLongestLetter);
     std::string_view rest = std::string_view(m_bytes).substr(m_read);
     const std::string_view piece = takeUtf8(rest, length);
     m_read += piece.size();
-    return ShrFromUtf8(piece);
+    return piece;
+}
+
+std::u16string ShrTextPieces::next(size_t length) {
+    if (m_isUtf8)
+        return ShrFromUtf8(nextBytes(length));
+    const std::string bytes = std::exchange(m_bytes, {}); // none when all of it was read
+    if (bytes.empty() || utf16FormOf(bytes))
+        return ShrDecodeText(bytes);
+    auto [text, broken] = decode(bytes, codePageOf(bytes));
+    m_broken = broken;
+    return text;
 }
 
 std::string ShrToUtf16Bytes(std::u16string_view text) {

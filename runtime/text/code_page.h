@@ -17,8 +17,16 @@ int ShrUserCodePage();
 std::string ShrWideToMultiByte(std::u16string_view text, int codePage = kUserCodePage);
 std::u16string ShrMultiByteToWide(std::string_view bytes, int codePage = kUserCodePage);
 
-// The content of a text file: by its byte-order mark, else UTF-8 when it is that, else in the code page.
+// The content of a text file: by its byte-order mark, else in UTF-8 when most of its letters are, else in the code
+// page.
 std::u16string ShrDecodeText(std::string_view bytes, int codePage = kUserCodePage);
+
+// What stood in a text in UTF-8 and is none: programs cut letters in halves, which are left out, or add lines of
+// another encoding, which are read in the code page.
+struct ShrBrokenLetters {
+    int firstLine = 0;
+    int count = 0;
+};
 
 // The same piece by piece, so that long files need little memory.
 class ShrTextPieces {
@@ -30,14 +38,19 @@ public:
     // Some characters more, of so many bytes where they can be parted; nothing at the end.
     std::u16string next(size_t length);
 
+    // Known when the first piece is read.
+    const ShrBrokenLetters& brokenLetters() const { return m_broken; }
+
 private:
     void readOn(size_t count);
+    std::string_view nextBytes(size_t length);
 
     std::shared_ptr<const CVInputFile> m_file; // none when all of it is here:
     uint64_t m_fileRead = 0;
     std::string m_bytes;
     size_t m_read = 0;
-    bool m_isUtf8 = false; // other texts come whole
+    bool m_isUtf8 = false; // from the first to the last letter; other texts come whole
+    ShrBrokenLetters m_broken;
 };
 
 // Texts as they stand in files, lowest byte first.

@@ -164,6 +164,19 @@ std::u16string ShrFromUtf8(std::string_view text) {
     return utf16;
 }
 
+size_t shrLengthInUtf8(std::string_view bytes) {
+    constexpr std::string_view kWrittenReplacement = "\xEF\xBF\xBD";
+    std::string_view rest = bytes.substr(plainLength(bytes));
+    while (!rest.empty()) {
+        const bool isWritten = rest.starts_with(kWrittenReplacement);
+        const size_t left = rest.size();
+        if (takeMultiByte(rest) == kReplacement && !isWritten)
+            return bytes.size() - left;
+        rest.remove_prefix(plainLength(rest));
+    }
+    return bytes.size();
+}
+
 std::u16string ShrIntegerText(int64_t value) {
     char digits[24];
     char* end = std::to_chars(digits, std::end(digits), value).ptr;

@@ -25,6 +25,7 @@ uint64_t ShrLocalePrefix(std::u16string_view text);
 // Broken input becomes U+FFFD.
 std::string ShrToUtf8(std::u16string_view text);
 std::u16string ShrFromUtf8(std::string_view text);
+size_t shrLengthInUtf8(std::string_view bytes); // of what stands before the first byte that is broken
 
 std::u16string ShrIntegerText(int64_t value);
 std::u16string_view ShrTrim(std::u16string_view text);

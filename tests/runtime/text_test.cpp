@@ -107,3 +107,30 @@ TEST(CodePage, CountsAndDecodesBytes) {
     EXPECT_EQ(ShrDecodeText("\xD0\xB6"), u"ж");
     EXPECT_EQ(ShrDecodeText("caf\xE9"), u"café");
 }
+
+TEST(CodePage, AllLettersOfATextTellItsEncoding) {
+    struct {
+        std::string_view bytes;
+        std::u16string_view text;
+        int brokenLine; // 0: none
+    } const cases[] = {
+        {"J\xC3\xB6rg;1\nM\xC3;2\n", u"Jörg;1\nM;2\n", 2}, // cut at a number of bytes
+        {"J\xC3\xB6rg\nM\xFCller\nJ\xE4ger\nStra\xC3\x9F"
+         "e",
+         u"Jörg\nMüller\nJäger\nStraße", 2},
+        {"\xEF\xBB\xBFM\xC3", u"M", 1},
+        {"lost \xEF\xBF\xBD before", u"lost \uFFFD before", 0},
+        {"J\xF6rg \x96 M\xFCller\x92s", u"Jörg – Müller’s", 0},
+        {"J\x94rg M\x81ller", u"Jörg Müller", 0}, // of a spreadsheet for DOS
+        {"Berlin\x96Ulm", u"Berlin–Ulm", 0},
+        {std::string_view("a\0\xE4\0", 4), u"aä", 0},
+    };
+    for (const auto& [bytes, text, brokenLine] : cases) {
+        ShrTextPieces pieces{std::string(bytes)};
+        std::u16string whole;
+        for (std::u16string piece = pieces.next(100); !piece.empty(); piece = pieces.next(100))
+            whole += piece;
+        EXPECT_EQ(whole, text) << bytes;
+        EXPECT_EQ(pieces.brokenLetters().firstLine, brokenLine) << bytes;
+    }
+}

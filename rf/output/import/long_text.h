@@ -23,6 +23,7 @@ public:
         }
         return true;
     }
+    const ShrBrokenLetters& brokenLetters() const { return m_file.brokenLetters(); }
     // Of what is left; asked for with `has`.
     char16_t operator[](size_t index) const { return m_text[m_taken + index]; }
     std::u16string_view first(size_t count) const { return std::u16string_view(m_text).substr(m_taken, count); }

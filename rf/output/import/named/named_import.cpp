@@ -67,6 +67,8 @@ public:
         for (const auto& [field, column] : m_targets)
             fields[field] = {typeOf(column), m_items.isWhole(column), nameOf(column)};
         m_unclear.setFields(std::move(fields));
+        if (!m_rows.doubt.empty())
+            ShrLog(ShrLogSeverity::warning, m_rows.doubt);
         int count = 0, result = 0;
         std::u16string reason;
         const ShrReasonScope work;

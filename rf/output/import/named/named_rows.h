@@ -38,6 +38,7 @@ public:
 
     std::vector<std::u16string> names;  // of the fields; as many as there are values when only places count
     std::vector<std::u16string> unread; // fields of a kind that is left out
+    std::u16string doubt;               // about the file's letters, for the user
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
     // Libraries for tables count moments in milliseconds, and as if all clocks showed the time of Greenwich.

@@ -34,7 +34,8 @@ public:
         return std::u16string_view(m_texts).substr(field.at, field.size);
     }
     size_t filled() const { return m_filled; } // fields up to the last that has a value
-    int line() const { return m_line; }        // that comes next, counted from 1
+    const ShrBrokenLetters& brokenLetters() const { return m_text.brokenLetters(); } // of the file
+    int line() const { return m_line; }                                              // that comes next, counted from 1
 
     Marks marks = Marks::quotes;
     std::u16string none; // what stands for no value where backslashes mark the signs; all else is a text then

@@ -14,6 +14,13 @@ namespace {
 
 using Kind = RFNamedValue::Kind;
 
+std::u16string doubtOf(const ShrBrokenLetters& broken) {
+    const std::u16string others = ShrIntegerText(broken.count - 1);
+    return u"Line " + ShrIntegerText(broken.firstLine) + u" has a letter that is not in UTF-8 like the rest" +
+           (broken.count > 1 ? u", as " + others + u" more in the file" : u"") +
+           u": half a letter is left out, another one read as older programs write it";
+}
+
 class TextRows final : public RFNamedRows {
 public:
     TextRows(const RFNamedRequest& request, bool hasTabs)
@@ -24,6 +31,8 @@ public:
         if (!m_lines.hasMore())
             throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it is empty");
         readLine();
+        if (const ShrBrokenLetters& broken = m_lines.brokenLetters(); broken.count > 0)
+            doubt = doubtOf(broken);
         m_namesLine = m_rowLine;
         if (hasNames)
             names = lineAsNames();
