@@ -164,18 +164,6 @@ std::vector<Report::Argument> Report::declaredArguments() const {
     return declared;
 }
 
-static bool isNumber(const std::string& type) {
-    return type.starts_with("number") || type.starts_with("decimal");
-}
-
-// --arg takes a point, as --filter does. Three digits behind it are thousands in some regions; four are not.
-static std::string withPlainFraction(const std::string& number) {
-    const size_t point = number.find('.');
-    const bool hasThree =
-        point != number.npos && point + 4 == number.size() && number.find_first_not_of("+-.0123456789") == number.npos;
-    return hasThree ? number + '0' : number;
-}
-
 void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows) {
     const std::vector<Argument> declared = declaredArguments();
     std::string wanted = declared.empty() ? "this report takes no --arg" : "this report takes";
@@ -186,7 +174,7 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, in
         throw std::runtime_error(wanted);
     std::vector<std::u16string> texts;
     for (const std::string& argument : arguments)
-        texts.push_back(toUtf16(isNumber(declared[texts.size()].type) ? withPlainFraction(argument) : argument));
+        texts.push_back(toUtf16(argument));
     std::vector<const char16_t*> pointers;
     for (const std::u16string& text : texts)
         pointers.push_back(text.c_str());

@@ -174,9 +174,10 @@ RF_API int16_t rfResetTrans(RFWindow window); /* ends it too, and a retrieve tha
 
 /* Brings the rows of the database in the place of those that are there, whose unsaved changes are lost then: look at
  * RFM_MODIFIEDCOUNT before. The arguments of the select are texts, null for null; when they are missing the user is
- * asked. A decimal point is that of the process's country, where 1.234 may be a thousand; 1234e-3 and 2026-12-31 are
- * understood everywhere. Gives the number of rows that are shown; RF_FAILED, RF_REFUSED by the host, or -2 while the
- * report retrieves or saves. When it fails before the first row has come, the old ones stay. */
+ * asked. They mean the same in every country: 1.234 and 2026-12-31, or what can be read in one way alone, as 1.234,50
+ * and 31.12.2026 can; 1,234 and 5/3/2026 are refused. Gives the number of rows that are shown; RF_FAILED, RF_REFUSED by
+ * the host, or -2 while the report retrieves or saves. When it fails before the first row has come, the old ones stay.
+ */
 RF_API int32_t rfRetrieve(RFWindow window, const char16_t* const* arguments, int32_t count);
 /* Ends a retrieve that runs or has more rows to come: 1, or -3 without one. From another thread it also ends an update,
  * an import, a print, a new order or filter, a search, and the writing of a file, a page or a text, of which nothing

@@ -9,7 +9,7 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
-#include "runtime/text/datetime_input.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 
 #include <bit>
@@ -61,18 +61,6 @@ RFValue shownValue(const RFRowframe& report, int column, const RFValue& value) {
     if (!tree || tree->type != RFExprType::boolean)
         return value;
     return RFValueView::ofText(value.view().asNumber() == 1 ? u"true" : u"false");
-}
-
-// Numbers have "." as their point; dates stand in the order of the report's region, or with the year first.
-std::optional<RFValue> valueOfText(const RFInstance& instance, std::u16string_view text, RFValueType type) {
-    if (rfIsDateTime(type)) {
-        const auto kind = type == RFValueType::date   ? ShrDateTimeKind::date
-                          : type == RFValueType::time ? ShrDateTimeKind::time
-                                                      : ShrDateTimeKind::dateTime;
-        if (const auto time = ShrDateTimeParse(text, kind, instance.formats.region()))
-            return RFValueView::ofDateTime(*time, type);
-    }
-    return RFValue::parse(rfIsText(type) ? text : ShrTrim(text), type);
 }
 
 } // namespace
@@ -191,8 +179,10 @@ int rfReportSetItemFromText(RFRowframe& report, const RFItemPlace& place, const 
     const RFColumnDef& column = table.columns[size_t(place.column)];
     if (column.isBlob())
         return rfRefuse(RF_UNKNOWN, u"The column holds embedded objects, which no text can tell.");
-    const auto value = text ? valueOfText(report.instance, text, column.type) : RFValue(RFValueView(column.type));
-    return value
-               ? rfReportSetItem(report, place, *value)
-               : rfRefuse(RF_UNKNOWN, u"\"" + std::u16string(text) + u"\" is no value of column " + column.name + u".");
+    if (!text)
+        return rfReportSetItem(report, place, RFValueView(column.type));
+    const auto [value, doubt] = shrReadPassed(text, column.type, report.instance.formats.region());
+    return value ? rfReportSetItem(report, place, *value)
+                 : rfRefuse(RF_UNKNOWN, u"\"" + std::u16string(text) + u"\" is no value of column " + column.name +
+                                            (doubt.empty() ? u"." : u": it can be " + doubt + u"."));
 }

@@ -236,6 +236,17 @@ std::optional<RFDateTime> Reader::time() {
     return RFDateTime::checkedTime(hour->number, parts[0], parts[1], microseconds);
 }
 
+// "2026\u5E741\u67089\u65E5": the year, the month and the day have a word behind them.
+std::u16string withoutWordsOfEastAsia(std::u16string_view text) {
+    std::u16string plain;
+    for (const char16_t c : text)
+        if (std::u16string_view(u"\u5E74\u6708\uB144\uC6D4").find(c) != std::u16string_view::npos)
+            plain += u'-';
+        else if (c != u'\u65E5' && c != u'\uC77C')
+            plain += c;
+    return plain;
+}
+
 constexpr std::u16string_view kZonesOfGreenwich[] = {u"Z", u"UTC", u"GMT"};
 
 // Of those, "+01", "-0330" or "+05:30", in seconds.
@@ -257,6 +268,8 @@ std::optional<int> offsetOf(std::u16string_view zone) {
 } // namespace
 
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
+    if (text.find_first_of(u"\u5E74\uB144") != text.npos)
+        return ShrDateTimeParse(withoutWordsOfEastAsia(text), kind, region);
     if (kind == ShrDateTimeKind::time) {
         Reader reader(text, region);
         auto time = reader.time();

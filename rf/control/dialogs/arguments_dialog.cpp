@@ -167,8 +167,9 @@ private:
         const RFRetrievalArgument& argument = m_arguments[index];
         if (!m_texts[index])
             return argument.isArray ? rfLoadMessage(RFMessage::argumentRequired, argument.name) : u"";
-        const auto elements =
-            argument.isArray ? rfSplitArrayArgument(*m_texts[index], argument.type) : std::vector{m_texts[index]};
+        const auto elements = argument.isArray
+                                  ? rfSplitArrayArgument(*m_texts[index], argument.type, RFArgumentTexts::typed)
+                                  : std::vector{m_texts[index]};
         for (const std::optional<std::u16string>& element : elements)
             if (element && !ShrParseValue(*element, argument.type))
                 return rfFormatMessage(u"Argument '%s' needs a %s, which '%s' is not.",
@@ -203,5 +204,5 @@ std::optional<RFRetrieveArgList> rfRetrievalArgumentsDialog(RFInstance& instance
     const int result = dialog.run();
     if (result == kCancelledAll)
         RFArgumentPrompts::cancel();
-    return result == 1 ? rfInstanceArgumentsFromTexts(instance, dialog.texts()) : std::nullopt;
+    return result == 1 ? rfInstanceArgumentsFromTexts(instance, RFArgumentTexts::typed, dialog.texts()) : std::nullopt;
 }

@@ -4,33 +4,47 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "runtime/database/fetched_row.h"
+#include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/region.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/readings.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
 namespace {
 
-// As the region writes it, or else as SQL does: "1.5" is taken in Germany, too.
-std::optional<RFValue> readInEitherForm(std::u16string_view text, RFValueType type) {
-    const auto value = ShrParseValue(text, type);
-    return value || !rfIsNumeric(type) ? value : RFValue::parse(text, type);
+std::optional<RFValue> readText(std::u16string_view text, RFValueType type, RFArgumentTexts writer,
+                                const ShrRegion& region) {
+    if (writer == RFArgumentTexts::typed)
+        return ShrParseValue(text, type);
+    if (!rfIsText(type) && ShrTrim(text).empty())
+        return RFValueView(type);
+    const ShrPassedValue passed = shrReadPassed(text, type, region);
+    if (!passed.doubt.empty())
+        ShrLog(ShrLogSeverity::error, u"\"" + std::u16string(text) + u"\" can be " + passed.doubt);
+    return passed.value;
 }
 
 // Digits that a number would lose stay a decimal, which takeArgument refuses.
-std::optional<RFValue> readArgument(std::u16string_view text, RFValueType type) {
-    const auto digits = type == RFValueType::number ? readInEitherForm(text, RFValueType::decimal) : std::nullopt;
-    return digits && !digits->isNull() && !ShrDbIsExactAsNumber(digits->view().decimal) ? digits
-                                                                                        : readInEitherForm(text, type);
+std::optional<RFValue> readArgument(std::u16string_view text, RFValueType type, RFArgumentTexts writer,
+                                    const ShrRegion& region) {
+    const auto digits =
+        type == RFValueType::number ? readText(text, RFValueType::decimal, writer, region) : std::nullopt;
+    return digits && !digits->isNull() && !ShrDbIsExactAsNumber(digits->view().decimal)
+               ? digits
+               : readText(text, type, writer, region);
 }
 
 // Nothing when one of them is no value of the type.
-std::optional<std::vector<RFValue>> readAll(std::span<const std::optional<std::u16string>> texts, RFValueType type) {
+std::optional<std::vector<RFValue>> readAll(std::span<const std::optional<std::u16string>> texts, RFValueType type,
+                                            RFArgumentTexts writer, const ShrRegion& region) {
     std::vector<RFValue> values;
     for (const std::optional<std::u16string>& text : texts) {
-        const std::optional<RFValue> value = text ? readArgument(*text, type) : RFValue(RFValueView(type));
+        const std::optional<RFValue> value =
+            text ? readArgument(*text, type, writer, region) : RFValue(RFValueView(type));
         if (!value)
             return std::nullopt;
         values.push_back(*value);
@@ -59,6 +73,31 @@ bool takeArgument(RFRetrievalArgument& argument, const RFRetrieveValue& given) {
     return true;
 }
 
+// "1,5 2,5" is two fractions to some, and four numbers to others.
+bool hasFractionsWithCommas(std::u16string_view text) {
+    size_t count = 0;
+    for (text = ShrTrim(text); !text.empty(); text = ShrTrim(text)) {
+        const std::u16string_view word = text.substr(0, size_t(std::ranges::find_if(text, ShrIsBlank) - text.begin()));
+        const size_t comma = word.find(u',');
+        const bool isFraction = comma != word.npos && comma > 0 && comma + 1 < word.size() && word.rfind(u',') == comma;
+        if (!isFraction)
+            return false;
+        ++count;
+        text.remove_prefix(word.size());
+    }
+    return count > 1;
+}
+
+std::u16string takeQuoted(std::u16string_view text, size_t& at) {
+    std::u16string element;
+    for (++at; at < text.size(); ++at) {
+        if (text[at] == u'\'' && (++at == text.size() || text[at] != u'\''))
+            break;
+        element += text[at];
+    }
+    return element;
+}
+
 } // namespace
 
 bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given) {
@@ -77,14 +116,15 @@ bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given
     return true;
 }
 
-std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance,
+std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance, RFArgumentTexts writer,
                                                               std::span<const std::optional<std::u16string>> texts) {
     const std::vector<RFRetrievalArgument>& declared = instance.columns->arguments;
     RFRetrieveArgList list;
     for (size_t i = 0; i < std::min(texts.size(), declared.size()); ++i) {
         const RFValueType type = declared[i].type;
         RFRetrieveValue& value = list.emplace_back(RFRetrieveValue{type, declared[i].isArray, {}});
-        auto read = value.isArray ? rfParseArrayArgument(texts[i].value_or(u""), type) : readAll({&texts[i], 1}, type);
+        auto read = value.isArray ? rfParseArrayArgument(texts[i].value_or(u""), type, writer)
+                                  : readAll({&texts[i], 1}, type, writer, instance.formats.region());
         if (!read) {
             rfShowMessage(instance, rfLoadMessage(RFMessage::argumentTypeDiffers, i + 1));
             return std::nullopt;
@@ -94,13 +134,21 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
     return list;
 }
 
-std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view text, RFValueType type) {
-    return readAll(rfSplitArrayArgument(text, type), type);
+std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view text, RFValueType type,
+                                                         RFArgumentTexts writer) {
+    if (writer == RFArgumentTexts::passed && rfIsNumeric(type) && hasFractionsWithCommas(text)) {
+        ShrLog(ShrLogSeverity::error,
+               u"Commas part the values of \"" + std::u16string(text) + u"\": write fractions with a point");
+        return std::nullopt;
+    }
+    return readAll(rfSplitArrayArgument(text, type, writer), type, writer, ShrRegion());
 }
 
-std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type) {
+std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type,
+                                                                RFArgumentTexts writer) {
     // Where people write 1,5 for one and a half, commas separate no numbers.
-    const bool commaSeparates = !rfIsNumeric(type) || ShrUserRegion()->decimalPoint != u',';
+    const bool commaSeparates =
+        writer == RFArgumentTexts::passed || !rfIsNumeric(type) || ShrUserRegion()->decimalPoint != u',';
     const auto isSeparator = [&](char16_t c) { return c == u',' && commaSeparates; };
     std::vector<std::optional<std::u16string>> elements;
     size_t at = 0;
@@ -109,19 +157,16 @@ std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_v
             ++at;
     };
     for (skipBlanks(); at < text.size(); skipBlanks()) {
-        size_t end = at;
         if (text[at] == u'\'') {
-            end = std::min(text.find(u'\'', ++at), text.size());
-            elements.emplace_back(text.substr(at, end - at));
-            ++end;
+            elements.emplace_back(takeQuoted(text, at));
         } else if (isSeparator(text[at])) {
             elements.emplace_back();
         } else {
-            while (end < text.size() && !ShrIsBlank(text[end]) && !isSeparator(text[end]))
-                ++end;
-            elements.emplace_back(text.substr(at, end - at));
+            const size_t begin = at;
+            while (at < text.size() && !ShrIsBlank(text[at]) && !isSeparator(text[at]))
+                ++at;
+            elements.emplace_back(text.substr(begin, at - begin));
         }
-        at = std::min(end, text.size());
         skipBlanks();
         if (at < text.size() && isSeparator(text[at]))
             ++at;
@@ -139,6 +184,6 @@ int rfRetrieveForHost(RFRowframe& rowframe, bool tellsEveryRow, RFRetrieveArgs a
     const size_t count = std::min(size_t(arguments.count), owner.columns->arguments.size());
     for (const char16_t* text : std::span(arguments.values, count))
         texts.push_back(text ? std::optional<std::u16string>(text) : std::nullopt);
-    const auto values = rfInstanceArgumentsFromTexts(owner, texts);
+    const auto values = rfInstanceArgumentsFromTexts(owner, RFArgumentTexts::passed, texts);
     return values ? rowframe.Retrieve(tellsEveryRow, &*values) : RF_FAILED;
 }

@@ -23,15 +23,21 @@ using RFRetrieveArgList = std::vector<RFRetrieveValue>;
 // one is of the wrong type.
 bool rfInstanceSetArguments(RFInstance& instance, const RFRetrieveArgList& given);
 
-// Values given as texts, the way people type them, nothing for null; those beyond the declared arguments are ignored.
-// Nothing, and the user has been told, when a text is no value of its type.
-std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance,
+// Who wrote the texts: people in a dialog, in the manner of their region, or a program, whose texts mean the same
+// wherever it runs.
+enum class RFArgumentTexts : uint8_t { typed, passed };
+
+// Values given as texts, nothing for null; those beyond the declared arguments are ignored. Nothing, and the user has
+// been told, when a text is no value of its type.
+std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance, RFArgumentTexts writer,
                                                               std::span<const std::optional<std::u16string>> texts);
-// The elements of an array text: separated by blanks or commas, with texts in single quotes. Nothing when one
-// of them is no value of the type.
-std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view text, RFValueType type);
+// The elements of an array text: separated by blanks or commas, with texts in single quotes, which are doubled inside.
+// Nothing when one of them is no value of the type.
+std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view text, RFValueType type,
+                                                         RFArgumentTexts writer = RFArgumentTexts::passed);
 // The same before they are read as values of the type; nothing for null.
-std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type);
+std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_view text, RFValueType type,
+                                                                RFArgumentTexts writer);
 
 // The one way of function and message, with arguments that are texts.
 int rfRetrieveForHost(RFRowframe&, bool tellsEveryRow, RFRetrieveArgs arguments);

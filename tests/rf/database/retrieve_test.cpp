@@ -91,7 +91,7 @@ TEST_P(Retrieve, TakesArguments) {
         for (const ArgumentCase& test : cases) {
             SCOPED_TRACE(ShrToUtf8(test.condition));
             compileSelect(test.condition, u"arguments=((\"a\", string)) ", settings);
-            const auto arguments = rfInstanceArgumentsFromTexts(*instance, {&test.value, 1});
+            const auto arguments = rfInstanceArgumentsFromTexts(*instance, RFArgumentTexts::passed, {&test.value, 1});
             ASSERT_TRUE(arguments);
             EXPECT_GE(report().Retrieve(false, &*arguments), 0);
             std::string ids;
@@ -107,7 +107,7 @@ TEST_P(Retrieve, TakesArguments) {
 TEST_P(Retrieve, TakesArrays) {
     compileSelect(u"where id in (:ids) order by id", u"arguments=((\"ids\", numberlist)) ");
     const std::optional<std::u16string> three = u"1, 3 4711";
-    const auto arguments = rfInstanceArgumentsFromTexts(*instance, {&three, 1});
+    const auto arguments = rfInstanceArgumentsFromTexts(*instance, RFArgumentTexts::passed, {&three, 1});
     EXPECT_EQ(report().Retrieve(false, &*arguments), 2);
     EXPECT_THAT(host->heard[1], HasSubstr("in (1,3,4711)"));
     const RFRetrieveArgList none = {{RFValueType::number, true, {}}};
@@ -534,10 +534,17 @@ TEST(ArgumentTexts, ArraysAreTakenApart) {
         RFValueType type;
         std::string elements;
     } const cases[] = {
-        {u"1,,2", RFValueType::number, "1|null|2|"}, {u"1 2", RFValueType::number, "1|2|"},
-        {u" 1 , 2 ", RFValueType::number, "1|2|"},   {u"'a b' 'c'", RFValueType::string, "a b|c|"},
-        {u"'a','b'", RFValueType::string, "a|b|"},   {u"", RFValueType::string, ""},
-        {u"x 7", RFValueType::number, "refused"},    {u"'open", RFValueType::string, "open|"},
+        {u"1,,2", RFValueType::number, "1|null|2|"},
+        {u"1 2", RFValueType::number, "1|2|"},
+        {u" 1 , 2 ", RFValueType::number, "1|2|"},
+        {u"'a b' 'c'", RFValueType::string, "a b|c|"},
+        {u"'a','b'", RFValueType::string, "a|b|"},
+        {u"", RFValueType::string, ""},
+        {u"x 7", RFValueType::number, "refused"},
+        {u"'open", RFValueType::string, "open|"},
+        {u"'Rosie O''Grady', Aue", RFValueType::string, "Rosie O'Grady|Aue|"},
+        {u"1,5 2,5", RFValueType::number, "refused"},
+        {u"1,5", RFValueType::number, "1|5|"},
     };
     for (const auto& test : cases) {
         std::string elements;
@@ -547,8 +554,9 @@ TEST(ArgumentTexts, ArraysAreTakenApart) {
         EXPECT_EQ(values ? elements : "refused", test.elements) << ShrToUtf8(test.text);
     }
     const ShrSettingsOverride german(u"[intl]\nsDecimal=,");
-    EXPECT_EQ(rfSplitArrayArgument(u"1,5 2,5", RFValueType::number).size(), 2u);
-    EXPECT_EQ(rfSplitArrayArgument(u"Nord,S\u00FCd 'West','Ost'", RFValueType::string).size(), 4u);
+    EXPECT_EQ(rfSplitArrayArgument(u"1,5 2,5", RFValueType::number, RFArgumentTexts::typed).size(), 2u);
+    EXPECT_EQ(rfSplitArrayArgument(u"Nord,S\u00FCd 'West','Ost'", RFValueType::string, RFArgumentTexts::typed).size(),
+              4u);
 }
 
 } // namespace

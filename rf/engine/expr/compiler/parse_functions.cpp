@@ -5,11 +5,15 @@
 #include "rf/engine/expr/functions/usage.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/totals/aggregate_kinds.h"
+#include "runtime/log.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 #include "vm/context.h"
 
 #include <algorithm>
+#include <set>
 
 using namespace rfexpr;
 
@@ -25,6 +29,36 @@ size_t operandCount(const RFExprOperation& row) {
 
 char letterAt(const RFExprOperation& row, size_t index) {
     return row.operands[index < requiredCount(row) ? index : index + 1];
+}
+
+// What a function reads from a text in the manner of the user's region.
+std::optional<RFValueType> typeReadBy(const RFExprOperation& row) {
+    constexpr std::pair<std::u16string_view, RFValueType> kReaders[] = {
+        {u"DATE", RFValueType::date},      {u"DATETIME", RFValueType::datetime}, {u"DEC", RFValueType::decimal},
+        {u"INTEGER", RFValueType::number}, {u"LONG", RFValueType::number},       {u"NUMBER", RFValueType::number},
+        {u"REAL", RFValueType::number}};
+    const auto* const reader =
+        std::ranges::find(kReaders, row.name, &std::pair<std::u16string_view, RFValueType>::first);
+    return reader != std::end(kReaders) && row.operands == "s" ? std::optional(reader->second) : std::nullopt;
+}
+
+struct ToldDoubts {
+    std::set<std::u16string> texts;
+};
+
+// A report is the same on every machine, but '5/3/2026' is not.
+void tellIfUnclear(RFInstance& instance, const RFExprOperation& row, const RFExprNode& operand) {
+    const std::optional<RFValueType> type = typeReadBy(row);
+    if (!type || operand.operation->token != kTextLiteral)
+        return;
+    const ShrRegion& region = instance.formats.region();
+    ShrPassedValue passed = shrReadPassed(operand.text, *type, region);
+    const std::optional<RFValue> here = ShrParseValue(operand.text, *type, region);
+    if (passed.value && here && rfIsNumeric(*type) && passed.value->view().asNumber() != here->view().asNumber())
+        passed.doubt = passed.value->view().asText() + u" or " + here->view().asText();
+    if (!passed.doubt.empty() && instance.states.of<ToldDoubts>().texts.insert(operand.text).second)
+        ShrLog(ShrLogSeverity::warning, ShrLower(row.name) + u"('" + operand.text + u"') can be " + passed.doubt +
+                                            u", which the user's region decides");
 }
 
 bool fitTogether(RFExprType a, RFExprType b) {
@@ -106,8 +140,11 @@ RFExprParser::Node RFExprParser::parsePlainFunction(Rows rows) {
         operands.push_back(std::move(operand));
     }
     for (const RFExprOperation* row : candidates)
-        if (operands.size() >= requiredCount(*row))
+        if (operands.size() >= requiredCount(*row)) {
+            if (operands.size() == 1)
+                tellIfUnclear(m_context.instance, *row, *operands[0]);
             return makeNode(*row, std::move(operands));
+        }
     fail(operands.empty() ? rfExprWants(letterAt(*candidates[0], 0)) : RFMessage::commaMissing);
     return nullptr;
 }

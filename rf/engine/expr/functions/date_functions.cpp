@@ -2,7 +2,7 @@
 #include "rf/engine/expr/functions/operations.h"
 
 #include "rf/engine/report/instance.h"
-#include "runtime/text/datetime_input.h"
+#include "runtime/text/readings.h"
 
 #include <cmath>
 
@@ -101,12 +101,12 @@ std::u16string_view dayName(RFExprEvaluator& e, RFWithDate date) {
 
 template <ShrDateTimeKind Kind>
 RFDateTime parse(RFExprEvaluator& e, std::u16string_view text) {
-    return ShrDateTimeParse(text, Kind, e.context.instance.formats.region()).value_or(RFDateTime());
+    return shrReadDay(text, Kind, e.context.instance.formats.region()).value_or(RFDateTime());
 }
 
 template <ShrDateTimeKind Kind>
 bool isOfKind(RFExprEvaluator& e, std::u16string_view text) {
-    return ShrDateTimeParse(text, Kind, e.context.instance.formats.region()).has_value();
+    return shrReadDay(text, Kind, e.context.instance.formats.region()).has_value();
 }
 
 constexpr int kToday = 130, kRelativeDate = 129;

@@ -4,6 +4,7 @@
 #include "rf/engine/expr/page_marks.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/readings.h"
 #include "runtime/value/number_text.h"
 
 #include <array>
@@ -16,9 +17,13 @@ int isNull(const RFExprNode& node, RFExprEvaluator& e) {
     return rfExprEvalValue(*node.operands[0], e).isNull();
 }
 
-// The number alone, read as the report's region writes it.
+// The number alone, read as the report's region writes it, or else as it can only be meant.
 std::optional<std::u16string> numberIn(RFExprEvaluator& e, std::u16string_view text) {
-    return ShrNumberTextStrip(text, e.context.instance.formats.region());
+    const ShrRegion& region = e.context.instance.formats.region();
+    if (std::optional<std::u16string> number = ShrNumberTextStrip(text, region))
+        return number;
+    const auto [withPoint, withComma, currency] = shrReadNumberInAnyWay(text, region);
+    return withPoint && withComma && withPoint != withComma ? std::nullopt : withPoint ? withPoint : withComma;
 }
 
 bool isNumber(RFExprEvaluator& e, std::u16string_view text) {

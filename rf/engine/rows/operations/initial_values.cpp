@@ -2,7 +2,7 @@
 
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/report/instance.h"
-#include "runtime/text/number_input.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -69,10 +69,7 @@ RFValue rfColumnInitialValue(const RFColumnTable& table, int number, RFEmptyInit
     }
     if (const RFRetrievalArgument* argument = argumentNamed(table, column.initial))
         return argument->values[0].convertedTo(column.type).value_or(null);
-    // As definitions are written, or else as people write it.
-    std::optional<RFValue> literal = RFValue::parse(column.initial, column.type);
-    if (!literal)
-        literal = ShrParseValue(column.initial, column.type, table.instance.formats.region());
+    std::optional<RFValue> literal = shrReadPassed(column.initial, column.type, table.instance.formats.region()).value;
     if (literal && !literal->isNull() && column.type == RFValueType::decimal)
         literal = RFValueView::ofDecimal(literal->view().decimal.rounded(column.scale));
     return literal.value_or(null);

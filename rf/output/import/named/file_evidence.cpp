@@ -5,16 +5,27 @@
 #include <algorithm>
 #include <cmath>
 
-RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const RFDateOrders& orders,
-                               const RFNumberSigns& signs) {
+ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region) {
+    ShrNumberReadings readings = shrReadNumberInAnyWay(text, region);
+    for (std::optional<std::u16string>* const number : {&readings.withPoint, &readings.withComma}) {
+        const size_t point = *number ? (*number)->find(u'.') : std::u16string::npos;
+        if (isWhole && point != std::u16string::npos &&
+            (*number)->find_first_not_of(u'0', point + 1) != std::u16string::npos)
+            number->reset();
+    }
+    return readings;
+}
+
+RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const ShrDateOrders& orders,
+                               const ShrRegion& region) {
     const auto look = [&](const RFNamedValue& value, size_t field, RFValueType type, bool isWhole) {
         if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(type))
             m_wordsForNothing.emplace(value.text);
         if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::text) {
-            const RFNumberReadings readings = signs.read(value.text, isWhole);
-            if (readings.own || readings.foreign) {
-                m_signs[field].own &= readings.own.has_value();
-                m_signs[field].foreign &= readings.foreign.has_value();
+            const ShrNumberReadings readings = rfReadNumberOfFile(value.text, isWhole, region);
+            if (readings.withPoint || readings.withComma) {
+                m_signs[field].point &= readings.withPoint.has_value();
+                m_signs[field].comma &= readings.withComma.has_value();
             }
         }
         if (!rfIsDateTime(type))
@@ -27,7 +38,7 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
         }
         if (value.kind != RFNamedValue::Kind::text)
             return;
-        const RFDateReadings readings = orders.read(value.text, type == RFValueType::date);
+        const ShrDateReadings readings = orders.read(value.text, type == RFValueType::date);
         if (readings.orders().empty()) // no date at all
             return;
         std::array<bool, 3>& isAllowed = m_isAllowed.try_emplace(field, std::array{true, true, true}).first->second;
@@ -45,17 +56,17 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
 
 RFFileEvidence::Signs RFFileEvidence::signsOf(size_t field) const {
     const auto found = m_signs.find(field);
-    if (found != m_signs.end() && !(found->second.own && found->second.foreign))
+    if (found != m_signs.end() && !(found->second.point && found->second.comma))
         return found->second;
     const auto tells = [this](bool Signs::*one, bool Signs::*other) {
         return std::ranges::any_of(m_signs,
                                    [&](const auto& known) { return known.second.*one && !(known.second.*other); });
     };
-    const bool own = tells(&Signs::own, &Signs::foreign), foreign = tells(&Signs::foreign, &Signs::own);
-    return own == foreign ? Signs() : Signs{own, foreign};
+    const bool point = tells(&Signs::point, &Signs::comma), comma = tells(&Signs::comma, &Signs::point);
+    return point == comma ? Signs() : Signs{point, comma};
 }
 
-bool RFFileEvidence::allows(size_t field, RFDateOrder order) const {
+bool RFFileEvidence::allows(size_t field, ShrDateOrder order) const {
     const auto found = m_isAllowed.find(field);
     return found == m_isAllowed.end() || found->second[size_t(order)];
 }

@@ -2,9 +2,8 @@
 // parts the fraction, and whether NULL is a word.
 #pragma once
 
-#include "rf/output/import/named/date_orders.h"
 #include "rf/output/import/named/named_rows.h"
-#include "rf/output/import/named/number_signs.h"
+#include "runtime/text/readings.h"
 #include "runtime/value/value.h"
 
 #include <map>
@@ -17,17 +16,19 @@ struct RFFileField {
 };
 using RFFileFields = std::map<size_t, RFFileField>;
 
+// A column of whole numbers takes no fractions, which may leave one reading.
+ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region);
+
 class RFFileEvidence {
 public:
-    RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const RFDateOrders& orders,
-                   const RFNumberSigns& signs);
+    RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const ShrDateOrders& orders, const ShrRegion& region);
 
     // All dates of the field can be read in this order.
-    bool allows(size_t field, RFDateOrder order) const;
-    // All numbers of the field can be read with the signs of the user's region, or with those of others. Where both are
-    // possible, other fields may tell.
+    bool allows(size_t field, ShrDateOrder order) const;
+    // All numbers of the field can be read with this sign before their fractions. Where both are possible, other fields
+    // may tell.
     struct Signs {
-        bool own = true, foreign = true;
+        bool point = true, comma = true;
     };
     Signs signsOf(size_t field) const;
     // Its moments are no seconds: they would be thousands of years away.

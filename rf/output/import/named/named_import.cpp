@@ -203,16 +203,16 @@ private:
                 break;
             return m_items.putNull(column, RFNullKind::blank);
         }
-        if (!m_rows.hasPlainNumbers) {
-            if (typeOf(column) != RFValueType::number && typeOf(column) != RFValueType::real)
-                m_unclear.noteIfShortened(target.field, value.text);
-            if (rfIsNumeric(typeOf(column)) && !m_items.isCode(column, value.text))
-                if (const std::optional<std::u16string> number = m_unclear.readNumber(target.field, value.text))
-                    return m_items.put(column, *number);
-        }
-        const bool hasDay = typeOf(column) == RFValueType::date || typeOf(column) == RFValueType::datetime;
-        return hasDay && !RFValue::parse(value.text, typeOf(column)) ? importDate(target, value.text)
-                                                                     : m_items.put(column, value.text);
+        const RFValueType type = typeOf(column);
+        if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
+            m_unclear.noteIfShortened(target.field, value.text);
+        const bool isPlain = m_rows.hasPlainNumbers && RFValue::parse(value.text, type);
+        if (rfIsNumeric(type) && !isPlain && !m_items.isCode(column, value.text))
+            return put(target, value.text, m_unclear.readNumber(target.field, value.text));
+        const bool hasDay = type == RFValueType::date || type == RFValueType::datetime;
+        return hasDay && !RFValue::parse(value.text, type)
+                   ? put(target, value.text, m_unclear.readDate(target.field, value.text))
+                   : m_items.put(column, value.text);
     }
 
     // Elements of one name may stand in several places of a row of XML.
@@ -225,8 +225,8 @@ private:
         return names.empty() ? u"" : u". No field fits: " + rfListOfNames(names);
     }
 
-    bool importDate(const Target& target, std::u16string_view text) {
-        const auto [plain, obstacle] = m_unclear.readDate(target.field, text);
+    bool put(const Target& target, std::u16string_view text, const RFUnclearValues::Reading& reading) {
+        const auto& [plain, obstacle] = reading;
         if (!obstacle.empty())
             return m_items.refuse(target.column, text, obstacle);
         return plain.empty() ? m_items.putNull(target.column) : m_items.put(target.column, plain);

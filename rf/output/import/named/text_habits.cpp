@@ -75,7 +75,7 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
     if (lines.hasTabs())
         return habitsBetweenTabs(file);
     RFTextHabits habits;
-    bool hasQuotedWords = false, hasBareWords = false;
+    bool hasQuotedWords = false, hasBareWords = false, hasBlank = false, lacksBlank = false;
     try {
         for (bool isFirst = true; lines.hasMore() && RFPatience::goesOn(lines.line()); isFirst = false) {
             lines.readLine();
@@ -83,6 +83,8 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
                 const std::u16string_view text = lines.textOf(field);
                 const bool isSign = !field.isText && text == kShrNoValueOfDatabases;
                 habits.hasBackslashes |= !isSign && text.find(u'\\') != text.npos;
+                if (!field.isText && !text.empty() && &field != lines.fields().data())
+                    (text[0] == u' ' ? hasBlank : lacksBlank) = true;
                 if (isFirst) // often the headings, which some write in their own way
                     continue;
                 hasQuotedWords |= field.isText && !asksForQuotes(text);
@@ -93,6 +95,7 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
         if (canBeRead(file, region, Marks::backslashesInQuotes))
             return {Marks::backslashesInQuotes, std::u16string(kShrNoValueOfDatabases)};
     }
+    habits.hasBlanks = hasBlank && !lacksBlank;
     habits.quotesTexts = hasQuotedWords && !hasBareWords;
     return habits;
 }

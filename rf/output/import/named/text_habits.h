@@ -9,6 +9,7 @@ struct RFTextHabits {
     std::u16string none;         // that clients of databases write between tabs
     bool quotesTexts = false;    // also where no sign asks for it, so that a word without quotes is no text
     bool hasBackslashes = false; // besides those of \N
+    bool hasBlanks = false;      // behind each separator, as in "1, 2"
 };
 
 RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrRegion& region);

@@ -12,7 +12,6 @@ public:
     struct Field {
         size_t at, size; // in the texts of the line
         bool isText;     // for certain, as quotes say, even if it is empty
-        bool isGiven() const { return isText || size > 0; }
     };
     // How a text tells its signs from those between the fields. Databases have a backslash before them, also where they
     // put texts in quotes.

@@ -96,7 +96,7 @@ public:
                                        u" has " + ShrIntegerText(int64_t(names.size())));
         m_values.clear();
         for (const RFTextLines::Field& field : m_lines.fields())
-            m_values.push_back({kindOf(field), withoutFormula(m_lines.textOf(field))});
+            m_values.push_back({kindOf(field), withoutFormula(textOf(field))});
         values = std::span(m_values).first(std::min(m_values.size(), names.size()));
         return true;
     }
@@ -161,14 +161,20 @@ private:
         return false;
     }
 
-    Kind kindOf(const RFTextLines::Field& field) const {
+    std::u16string_view textOf(const RFTextLines::Field& field) const {
         const std::u16string_view text = m_lines.textOf(field);
+        const bool hasBlank = m_habits.hasBlanks && !field.isText && &field != m_lines.fields().data();
+        return text.substr(hasBlank && text.starts_with(u' '));
+    }
+
+    Kind kindOf(const RFTextLines::Field& field) const {
+        const std::u16string_view text = textOf(field);
         if (m_habits.marks == RFTextLines::Marks::backslashes)
             return field.isText ? Kind::text : Kind::null;
         if (m_habits.marks == RFTextLines::Marks::backslashesInQuotes)
             return field.isText ? Kind::text : Kind::empty;
         if (field.isText || !shrStandsForNoValue(text))
-            return field.isGiven() ? Kind::text : Kind::empty;
+            return field.isText || !text.empty() ? Kind::text : Kind::empty;
         if (text != kShrNoValueOfDatabases)
             return m_habits.quotesTexts ? Kind::null : Kind::nullOrWord;
         if (m_habits.hasBackslashes) // before other signs, where they would stay in the texts

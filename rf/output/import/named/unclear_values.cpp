@@ -1,6 +1,8 @@
 #include "rf/output/import/named/unclear_values.h"
 
+#include "platform/locale.h"
 #include "runtime/log.h"
+#include "runtime/settings.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/datetime_input.h"
 #include "runtime/text/text.h"
@@ -13,6 +15,15 @@ namespace {
 
 constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
 
+// Most are. Only three digits behind a sign can mean thousands.
+bool isPlainNumber(std::u16string_view text, char16_t decimalPoint) {
+    text.remove_prefix(text.starts_with(u'-'));
+    const size_t point = std::min(text.find(decimalPoint), text.size());
+    const std::u16string_view behind = text.substr(std::min(point + 1, text.size()));
+    return point > 0 && behind.size() != 3 && std::ranges::all_of(text.substr(0, point), ShrIsDigit) &&
+           std::ranges::all_of(behind, ShrIsDigit);
+}
+
 RFDateTime universalTimeOf(int64_t seconds) {
     const auto day = int64_t(std::floor(double(seconds) / kSecondsOfDay));
     const auto second = int(seconds - day * kSecondsOfDay);
@@ -20,18 +31,16 @@ RFDateTime universalTimeOf(int64_t seconds) {
         .withTimeOf(RFDateTime::time(second / 3600, second / 60 % 60, second % 60));
 }
 
-std::u16string daysOf(const RFDateReadings& readings, const std::vector<RFDateOrder>& orders) {
-    std::u16string days;
-    for (const RFDateOrder order : orders)
-        days += (days.empty() ? u"" : u" or ") + rfDateTimeText(readings.in(order)->dateOnly());
-    return days;
-}
-
 } // namespace
+
+bool rfHasCountry(const ShrRegion& region) {
+    const auto isSet = [](std::u16string_view key) { return !ShrProfileGetString(u"intl", key).empty(); };
+    return !region.language.empty() || !cvUserLanguage().empty() || isSet(u"sShortDate") || isSet(u"iDate");
+}
 
 const RFFileEvidence& RFUnclearValues::evidence() {
     if (!m_evidence)
-        m_evidence.emplace(*m_openAgain(), m_fields, m_orders, m_signs);
+        m_evidence.emplace(*m_openAgain(), m_fields, m_orders, m_region);
     return *m_evidence;
 }
 
@@ -56,13 +65,13 @@ bool RFUnclearValues::isWord(size_t field, std::u16string_view text) {
 
 // Its column tells the order of day and month, or else its signs and the user's region do. The one that is meant comes
 // first. False when it stays open, as in a column with dates of both kinds.
-bool RFUnclearValues::findOrder(size_t field, std::u16string_view text, std::vector<RFDateOrder>& orders) {
-    const auto isForeign = [&](RFDateOrder order) { return !evidence().allows(field, order); };
+bool RFUnclearValues::findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders) {
+    const auto isForeign = [&](ShrDateOrder order) { return !evidence().allows(field, order); };
     const bool isMixed = std::ranges::all_of(orders, isForeign);
     if (!isMixed)
         std::erase_if(orders, isForeign);
-    const std::optional<RFDateOrder> usual = isMixed ? std::nullopt : m_orders.usual(text);
-    const auto isUsual = [&](RFDateOrder order) { return order == usual; };
+    const std::optional<ShrDateOrder> usual = isMixed ? std::nullopt : m_orders.usual(text);
+    const auto isUsual = [&](ShrDateOrder order) { return order == usual; };
     const bool isFound = orders.size() == 1 || std::ranges::any_of(orders, isUsual);
     std::ranges::stable_partition(orders, isUsual);
     return isFound;
@@ -72,37 +81,54 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     constexpr std::u16string_view kNoDateOfMariaDb = u"0000-00-00";
     if (text.starts_with(kNoDateOfMariaDb))
         return {};
-    const RFDateReadings readings = m_orders.read(text, m_fields[field].type == RFValueType::date);
-    std::vector<RFDateOrder> orders = readings.orders();
+    const ShrDateReadings readings = m_orders.read(text, m_fields[field].type == RFValueType::date);
+    std::vector<ShrDateOrder> orders = readings.orders();
     if (orders.empty())
         return {std::u16string(text)};
     if (readings.areSame())
         orders.resize(1);
     else if (!findOrder(field, text, orders))
-        return {{}, u"it may be " + daysOf(readings, orders)};
+        return {{}, u"it may be " + readings.daysIn(orders)};
     if (m_guesses[Guess::year].empty() && !shrHasWholeYear(text))
         guess(Guess::year, field, text,
-              daysOf(readings, {orders.front()}) + u": years of two digits are those from 1950 to 2049");
+              readings.daysIn({orders.front()}) + u": years of two digits are those from 1950 to 2049");
     if (m_guesses[Guess::order].empty() && orders.size() > 1 && !m_orders.isToldBySigns(text))
         guess(Guess::order, field, text,
-              daysOf(readings, {orders.front()}) + u", as your region writes it, and not " +
-                  daysOf(readings, {orders.begin() + 1, orders.end()}));
+              readings.daysIn({orders.front()}) + u", as your region writes it, and not " +
+                  readings.daysIn({orders.begin() + 1, orders.end()}));
     return {rfDateTimeText(*readings.in(orders.front()))};
 }
 
-// Its column tells the sign in front of the fraction, or else the user's region does.
-std::optional<std::u16string> RFUnclearValues::readNumber(size_t field, std::u16string_view text) {
-    if (!m_signs.mayBeForeign(text))
-        return std::nullopt;
-    const auto [own, foreign] = m_signs.read(text, m_fields[field].isWhole);
-    if (!foreign || own == foreign)
-        return std::nullopt;
-    const RFFileEvidence::Signs signs = evidence().signsOf(field);
-    if (signs.foreign && !signs.own)
-        return foreign;
-    if (own && signs.own && signs.foreign)
-        guess(Guess::number, field, text, *own + u", as your region writes it, and not " + *foreign);
-    return std::nullopt;
+// Its column tells the sign in front of the fraction, or else the user's region does. A number in the manner of neither
+// stays as it is, and is refused.
+RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16string_view text) {
+    if (isPlainNumber(text, m_region.decimalPoint))
+        return {std::u16string(text)};
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].isWhole, m_region);
+    if (!readings.currency.empty()) {
+        const std::u16string& known = m_currencies.try_emplace(field, readings.currency).first->second;
+        if (known != readings.currency)
+            return {{}, u"the amounts above it are in " + known};
+    }
+    const auto inRegion = [this](std::u16string number) {
+        std::ranges::replace(number, u'.', m_region.decimalPoint);
+        return number;
+    };
+    const bool hasComma = m_region.decimalPoint == u',';
+    const auto& [usual, other] = hasComma ? std::pair(readings.withComma, readings.withPoint)
+                                          : std::pair(readings.withPoint, readings.withComma);
+    if (usual == other || !other)
+        return {usual ? inRegion(*usual) : std::u16string(text)};
+    const auto [mayBePoint, mayBeComma] = evidence().signsOf(field);
+    const bool isUsual = hasComma ? mayBeComma : mayBePoint, isOther = hasComma ? mayBePoint : mayBeComma;
+    if (isOther && !(isUsual && usual))
+        return {inRegion(*other)};
+    if (!usual)
+        return {std::u16string(text)};
+    if (isOther)
+        guess(Guess::number, field, text,
+              inRegion(*usual) + u", as your region writes it, and not " + inRegion(*other));
+    return {inRegion(*usual)};
 }
 
 void RFUnclearValues::noteIfShortened(size_t field, std::u16string_view text) {

@@ -6,12 +6,15 @@
 
 #include <functional>
 
+// Without a country there is only what programs fall back to, which says nothing of the user's habits.
+bool rfHasCountry(const ShrRegion& region);
+
 class RFUnclearValues {
 public:
     // The rows are read once more when only they can tell.
     using Opener = std::function<std::unique_ptr<RFNamedRows>()>;
     RFUnclearValues(const RFNamedRows& rows, const ShrRegion& region, Opener openAgain)
-        : m_rows(rows), m_orders(region), m_signs(region), m_openAgain(std::move(openAgain)) {}
+        : m_rows(rows), m_region(region), m_orders(region, rfHasCountry(region)), m_openAgain(std::move(openAgain)) {}
 
     void setFields(RFFileFields fields) { m_fields = std::move(fields); }
 
@@ -19,12 +22,11 @@ public:
     bool isWord(size_t field, std::u16string_view text);
 
     struct Reading {
-        std::u16string plain;    // as every column of dates reads it; empty for no date
+        std::u16string plain;    // as every column of the kind reads it; empty for no value
         std::u16string obstacle; // why it has to be refused
     };
     Reading readDate(size_t field, std::u16string_view text);
-    // As the user's region writes it, where the file writes it otherwise.
-    std::optional<std::u16string> readNumber(size_t field, std::u16string_view text);
+    Reading readNumber(size_t field, std::u16string_view text);
     // Spreadsheets show a long number as 4.00638E+12, and save what they show.
     void noteIfShortened(size_t field, std::u16string_view text);
     std::u16string readMoment(size_t field, std::u16string_view count);
@@ -33,15 +35,16 @@ public:
 
 private:
     enum Guess : uint8_t { word, year, order, number, shortened, count };
-    bool findOrder(size_t field, std::u16string_view text, std::vector<RFDateOrder>& orders);
+    bool findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders);
     void guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning);
     const RFFileEvidence& evidence();
 
     const RFNamedRows& m_rows;
-    const RFDateOrders m_orders;
-    const RFNumberSigns m_signs;
+    const ShrRegion m_region;
+    const ShrDateOrders m_orders;
     const Opener m_openAgain;
     RFFileFields m_fields;
     std::optional<RFFileEvidence> m_evidence;
+    std::map<size_t, std::u16string> m_currencies; // by field
     std::array<std::u16string, Guess::count> m_guesses;
 };

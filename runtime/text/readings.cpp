@@ -1,0 +1,224 @@
+#include "runtime/text/readings.h"
+
+#include "runtime/text/characters.h"
+#include "runtime/text/number_input.h"
+#include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
+
+#include <unicode/ucurr.h>
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::u16string_view kPatterns[] = {u"d/m/yyyy", u"m/d/yyyy", u"yyyy/m/d"};
+
+ShrRegion withSigns(char16_t decimalPoint, char16_t thousandsSeparator) {
+    ShrRegion region;
+    region.decimalPoint = decimalPoint;
+    region.thousandsSeparator = thousandsSeparator;
+    region.farGroupDigits = 2; // or 3, as everywhere
+    region.currencySymbol.clear();
+    return region;
+}
+
+// Some countries part thousands with blanks or apostrophes, and Arabic has signs of its own.
+std::optional<std::u16string> readNumber(std::u16string text, const ShrRegion& region) {
+    constexpr std::u16string_view kThousands = u" '\u066C";
+    constexpr char16_t kArabicPoint = u'\u066B';
+    char16_t own = 0;
+    for (size_t i = 1; i + 1 < text.size(); ++i) {
+        char16_t& c = text[i];
+        if (c == kArabicPoint)
+            c = region.decimalPoint;
+        const char16_t sign = ShrIsBlank(c) ? u' ' : c == u'\u2019' ? u'\'' : c;
+        if (kThousands.find(sign) == kThousands.npos || !ShrIsDigit(text[i - 1]) || !ShrIsDigit(text[i + 1]))
+            continue;
+        if ((own != 0 && own != sign) || text.find(region.thousandsSeparator) < i)
+            return std::nullopt;
+        own = sign;
+        c = region.thousandsSeparator;
+    }
+    return ShrNumberTextStrip(text, region);
+}
+
+bool isCurrency(std::u16string_view word, const ShrRegion& region) {
+    if (word.size() == 1 && shrIsCurrencySign(word[0]))
+        return true;
+    return word == region.currencySymbol ||
+           (word.size() == 3 && ucurr_getNumericCode(std::u16string(word).c_str()) != 0);
+}
+
+// "€" or "EUR", which may stand on either side of the number.
+std::u16string takeCurrency(std::u16string& text, const ShrRegion& region) {
+    constexpr std::u16string_view kOfNumbers = u"0123456789.,+-()%' \u2019\u00A0\u202F\u066B\u066C\u2013\u2014";
+    const size_t begin = text.find_first_not_of(kOfNumbers);
+    if (begin == text.npos)
+        return {};
+    const size_t end = std::min(text.find_first_of(kOfNumbers, begin), text.size());
+    const bool isInside =
+        text.find_first_of(u"0123456789") < begin && text.find_first_of(u"0123456789", end) != text.npos;
+    std::u16string word = text.substr(begin, end - begin);
+    if (isInside || !isCurrency(word, region))
+        return {};
+    text.erase(begin, end - begin);
+    return word;
+}
+
+char16_t signOf(std::u16string_view date) {
+    const size_t sign = date.find_first_of(u"./-");
+    return sign == date.npos ? u' ' : date[sign];
+}
+
+// "31.01.2026", as most dates are: nothing for any other form.
+std::optional<ShrDateReadings> readNumbers(std::u16string_view text) {
+    constexpr size_t kMostDigits[] = {2, 2, 4};
+    int numbers[3] = {};
+    size_t at = 0;
+    for (size_t part = 0; part < 3; ++part) {
+        if (part > 0 &&
+            (at == text.size() || std::u16string_view(u"./-").find(text[at++]) == std::u16string_view::npos))
+            return std::nullopt;
+        const size_t begin = at;
+        for (; at < text.size() && at - begin < kMostDigits[part] && ShrIsDigit(text[at]); ++at)
+            numbers[part] = numbers[part] * 10 + (text[at] - u'0');
+        if (at == begin)
+            return std::nullopt;
+    }
+    if (at < text.size() || numbers[2] < 1000) // two digits of a year mean more
+        return std::nullopt;
+    return ShrDateReadings{{RFDateTime::checkedDate(numbers[2], numbers[1], numbers[0]),
+                            RFDateTime::checkedDate(numbers[2], numbers[0], numbers[1]), std::nullopt}};
+}
+
+std::optional<ShrDateOrder> orderOf(const ShrRegion& region) {
+    const std::u16string pattern = ShrLower(region.shortDate);
+    const size_t first = pattern.find_first_of(u"dmy");
+    if (first == pattern.npos)
+        return std::nullopt;
+    return pattern[first] == u'd'   ? ShrDateOrder::dayFirst
+           : pattern[first] == u'm' ? ShrDateOrder::monthFirst
+                                    : ShrDateOrder::yearFirst;
+}
+
+// Empty where one reading is left, or none.
+ShrPassedValue passedNumber(std::u16string_view text, RFValueType type, const ShrRegion& region) {
+    const ShrNumberReadings readings = shrReadNumberInAnyWay(text, region);
+    const auto valueOf = [&](const std::optional<std::u16string>& number) {
+        return number ? RFValue::parse(*number, type) : std::nullopt;
+    };
+    std::optional<RFValue> withPoint = valueOf(readings.withPoint), withComma = valueOf(readings.withComma);
+    if (!withPoint || !withComma || readings.areSame())
+        return {withPoint ? withPoint : withComma, {}};
+    if (!region.language.empty())
+        return {region.decimalPoint == u',' ? withComma : withPoint, {}};
+    return {std::nullopt, *readings.withPoint + u" or " + *readings.withComma};
+}
+
+ShrPassedValue passedMoment(std::u16string_view text, RFValueType type, const ShrRegion& region) {
+    const ShrDateOrders known(region, !region.language.empty());
+    const ShrDateReadings readings = known.read(text, type == RFValueType::date);
+    std::vector<ShrDateOrder> orders = readings.orders();
+    const std::optional<ShrDateOrder> usual = known.usual(text);
+    if (orders.size() > 1 && !readings.areSame()) {
+        if (!usual || !readings.in(*usual))
+            return {std::nullopt, readings.daysIn(orders)};
+        orders = {*usual};
+    }
+    if (orders.empty())
+        return {};
+    return {RFValue(RFValueView::ofDateTime(*readings.in(orders.front()), RFValueType::datetime)).convertedTo(type),
+            {}};
+}
+
+} // namespace
+
+ShrNumberReadings shrReadNumberInAnyWay(std::u16string_view text, const ShrRegion& region) {
+    static const ShrRegion withPoint = withSigns(u'.', u','), withComma = withSigns(u',', u'.');
+    std::u16string plain = shrWithPlainSigns(text);
+    std::u16string currency = takeCurrency(plain, region);
+    return {readNumber(plain, withPoint), readNumber(plain, withComma), std::move(currency)};
+}
+
+bool ShrDateReadings::areSame() const {
+    const std::optional<RFDateTime>* known = nullptr;
+    for (const std::optional<RFDateTime>& reading : *this) {
+        if (!reading)
+            continue;
+        if (known && RFDateTime::compareDates(**known, *reading) != 0)
+            return false;
+        known = &reading;
+    }
+    return true;
+}
+
+std::vector<ShrDateOrder> ShrDateReadings::orders() const {
+    std::vector<ShrDateOrder> orders;
+    for (const ShrDateOrder order : {ShrDateOrder::dayFirst, ShrDateOrder::monthFirst, ShrDateOrder::yearFirst})
+        if (in(order))
+            orders.push_back(order);
+    return orders;
+}
+
+std::u16string ShrDateReadings::daysIn(const std::vector<ShrDateOrder>& orders) const {
+    std::u16string days;
+    for (const ShrDateOrder order : orders)
+        days += (days.empty() ? u"" : u" or ") + rfDateTimeText(in(order)->dateOnly());
+    return days;
+}
+
+ShrDateOrders::ShrDateOrders(const ShrRegion& region, bool isOrderKnown)
+    : m_regions{region, region, region}, m_own(isOrderKnown ? orderOf(region) : std::nullopt) {
+    for (size_t order = 0; order < m_regions.size(); ++order)
+        if (!m_own || size_t(*m_own) != order)
+            m_regions[order].shortDate = kPatterns[order];
+}
+
+ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) const {
+    if (const std::optional<ShrDateReadings> readings = readNumbers(text))
+        return *readings;
+    ShrDateReadings readings;
+    const std::u16string plain = shrWithPlainSigns(text);
+    for (size_t order = 0; order < readings.size(); ++order) {
+        readings[order] = ShrZonedTimeParse(plain, m_regions[order], isForDay);
+        if (!readings[order])
+            readings[order] = ShrDateTimeParse(plain, ShrDateTimeKind::dateTime, m_regions[order]);
+    }
+    // Two digits in front are a year to those who write it first, and may be one where dates look like 26-01-31.
+    const bool mayBeginWithYear =
+        shrHasWholeYear(plain) || m_own == ShrDateOrder::yearFirst ||
+        (signOf(plain) == u'-' && std::ranges::none_of(plain, [](char16_t c) { return ShrIsAlphabetic(c); }));
+    if (!mayBeginWithYear && readings.orders().size() > 1)
+        readings[size_t(ShrDateOrder::yearFirst)].reset();
+    return readings;
+}
+
+// Nobody writes the month first with dots.
+bool ShrDateOrders::isToldBySigns(std::u16string_view text) const {
+    return signOf(text) == u'.' && m_own != ShrDateOrder::yearFirst;
+}
+
+std::optional<ShrDateOrder> ShrDateOrders::usual(std::u16string_view text) const {
+    return isToldBySigns(text) ? ShrDateOrder::dayFirst : m_own;
+}
+
+ShrPassedValue shrReadPassed(std::u16string_view text, RFValueType type, const ShrRegion& region) {
+    if (std::optional<RFValue> plain = RFValue::parse(rfIsText(type) ? text : ShrTrim(text), type))
+        return {std::move(plain), {}};
+    if (rfIsNumeric(type))
+        return passedNumber(text, type, region);
+    if (type != RFValueType::time)
+        return rfIsDateTime(type) ? passedMoment(text, type, region) : ShrPassedValue();
+    const auto time = ShrDateTimeParse(text, ShrDateTimeKind::time, region);
+    return {time ? std::optional<RFValue>(RFValueView::ofDateTime(*time, type)) : std::nullopt, {}};
+}
+
+std::optional<RFDateTime> shrReadDay(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
+    const bool hasDots = signOf(text) == u'.' && orderOf(region) == ShrDateOrder::monthFirst;
+    if (!hasDots)
+        return ShrDateTimeParse(text, kind, region);
+    ShrRegion dayFirst = region;
+    dayFirst.shortDate = kPatterns[size_t(ShrDateOrder::dayFirst)];
+    const auto day = ShrDateTimeParse(text, kind, dayFirst);
+    return day ? day : ShrDateTimeParse(text, kind, region);
+}
