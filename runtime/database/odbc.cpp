@@ -5,7 +5,10 @@
 #include "platform/kept_letters.h"
 #include "runtime/database/transaction.h"
 #include "runtime/database/waiting.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
+
+#include <unicode/ucal.h>
 
 #include <algorithm>
 #include <array>
@@ -127,6 +130,25 @@ locale_t plainLanguage() {
     return plain;
 }
 
+std::u16string filled(std::u16string_view statement, std::u16string_view value) {
+    std::u16string text(statement);
+    for (size_t at = text.find(u"{}"); at != text.npos; at = text.find(u"{}"))
+        text.replace(at, 2, value);
+    return text;
+}
+
+// "Europe/Berlin". Empty when it has no name that others know.
+std::u16string timeZone() {
+    UErrorCode status = U_ZERO_ERROR;
+    std::u16string name(64, u'\0');
+    const int32_t length = ucal_getHostTimeZone(name.data(), int32_t(name.size()), &status);
+    name.resize(U_SUCCESS(status) ? size_t(length) : 0);
+    const bool isName = std::ranges::all_of(name, [](char16_t c) {
+        return ShrIsLetter(c) || ShrIsDigit(c) || c == u'/' || c == u'_' || c == u'-' || c == u'+';
+    });
+    return isName && name != u"Etc/Unknown" ? name : u"";
+}
+
 void hideSecret(std::u16string& text, std::u16string_view secret) {
     if (secret.size() < kShortestSecret)
         return;
@@ -221,11 +243,14 @@ bool OdbcConnection::open(CVTransaction& transaction) {
 bool OdbcConnection::setUpSession(int lockTimeout) {
     if (!m_dialect.firstStatement.empty() && !command(m_dialect.firstStatement))
         return false;
-    std::u16string limit(lockTimeout > 0 ? m_dialect.lockTimeout : u"");
-    for (size_t at = limit.find(u"{}"); at != limit.npos; at = limit.find(u"{}"))
-        limit.replace(at, 2, ShrIntegerText(lockTimeout));
+    // A moment is read and shown by the user's own clocks, also where the server is in another zone. One that does not
+    // know the zone keeps its own.
+    if (const std::u16string zone = timeZone(); !zone.empty() && !m_dialect.timeZone.empty())
+        command(filled(m_dialect.timeZone, zone));
+    clear();
     m_cancel = answer(m_dialect.cancelQuery);
-    return limit.empty() || command(limit);
+    return lockTimeout <= 0 || m_dialect.lockTimeout.empty() ||
+           command(filled(m_dialect.lockTimeout, ShrIntegerText(lockTimeout)));
 }
 
 void OdbcConnection::limitLogin(int seconds) {

@@ -71,6 +71,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .warningsQuery = u"show warnings",
         .cancelQuery = u"select concat('kill query ', connection_id())",
         .lockTimeout = u"set innodb_lock_wait_timeout = {}, lock_wait_timeout = {}",
+        .timeZone = u"set time_zone = if(@@session.time_zone = @@global.time_zone and "
+                    u"convert_tz('2000-01-01', '+00:00', '{}') is not null, '{}', @@session.time_zone)",
         .reservedWords = kReservedByMariaDb,
         .defaultRow = u"( ) VALUES ( )",
         .asReal = u" as float)",
@@ -183,6 +185,8 @@ constexpr Dialect kDialects[] = {
      .keepsWholeResults = true,
      .emptyStatement = u";",
      .lockTimeout = u"set lock_timeout = '{}s'",
+     .timeZone = u"select set_config('timezone', '{}', false) from pg_settings where name = 'TimeZone' and "
+                 u"source in ('default', 'configuration file', 'command line')",
      .reservedWords = kReservedByPostgres,
      // A sequence that no column owns stands in the default alone.
      .identityQuery =

@@ -74,6 +74,8 @@ struct ShrSqlDialect {
     std::u16string_view cancelQuery = {};
     // How long its statements wait for locks, with a place for the seconds: {}
     std::u16string_view lockTimeout = {};
+    // Lets its clocks show our time, with a place for the zone: {}. Nothing happens where somebody has chosen another.
+    std::u16string_view timeZone = {};
     std::u16string_view reservedWords = {};             // besides those of all databases, between blanks
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
     std::u16string_view asReal = u" as real)";          // the end of a cast

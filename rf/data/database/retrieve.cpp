@@ -288,7 +288,8 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
 bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql) {
     makeRoom();
     if (!m_isRunning && m_statement->succeeded() && m_statement->describe().empty()) // it may change data instead
-        return fail(RFMessage::selectError, {-1, u"This statement gives no columns."});
+        return fail(RFMessage::selectError,
+                    m_statement->succeeded() ? ShrDbOutcome{-1, u"This statement gives no columns."} : *m_statement);
     m_statement->keepsFirstRows = true;
     if (!m_isRunning && !m_statement->execute(sql.values))
         return fail(RFMessage::selectError, *m_statement);

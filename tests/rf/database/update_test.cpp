@@ -451,6 +451,24 @@ TEST_P(Update, ATimeThatTheClocksNeverShowedIsRefused) {
     EXPECT_EQ(database.query(u"select count(*) from night"), "2\n");
 }
 
+TEST_P(Update, AMomentIsTheSameOnAServerInAnotherZone) {
+    if (!isPostgres()) // the others' servers know no zones by name
+        return;
+    database.run(u"create table calls (id integer primary key, moment timestamptz)");
+    setenv("TZ", "Europe/Berlin", 1);
+    tzset();
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=datetime name=moment "
+            u"dbname=\"moment\" update=yes) retrieve=\"select id, moment from calls\" update=\"calls\"");
+    ASSERT_EQ(report().Retrieve(), 0);
+    const int row = report().InsertRow(0) - 1;
+    change(row, 1, u"1");
+    change(row, 2, u"2026-07-01 08:00");
+    EXPECT_EQ(report().Update(), 0) << messages.back();
+    setenv("TZ", "UTC", 1);
+    tzset();
+    EXPECT_EQ(database.query(u"select cast(moment at time zone 'UTC' as text) from calls"), "2026-07-01 06:00:00\n");
+}
+
 // A report shows no offset from UTC.
 TEST_P(Update, ATimeThatTheClocksShowedTwiceLeadsToNoOtherRow) {
     if (!isPostgres())
