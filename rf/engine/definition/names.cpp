@@ -1,17 +1,22 @@
 #include "rf/engine/definition/names.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 
-// Calculated columns become computed fields when the definition has been read.
+// An object's own name means its column, unless a column is called like that. Calculated columns become computed fields
+// when the definition has been read.
 int RFReportNames::columnNumber(std::u16string_view name) const {
     if (!instance.columns)
         return 0;
     int number = RFExprContext::columnNumber(name);
-    return number != 0 && instance.columns->columns[number].compute ? 0 : number;
+    const RFGob* const object = number == 0 && instance.rowframe ? instance.rowframe->FindObjectByName(name) : nullptr;
+    if (object && object->kind == RFObjectKind::column)
+        number = static_cast<const RFColumnGob*>(object)->column;
+    return instance.columns->isColumn(number) && !instance.columns->columns[size_t(number)].compute ? number : 0;
 }
 
 const RFPropertyExpr* RFReportNames::computedField(std::u16string_view name) const {

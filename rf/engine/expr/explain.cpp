@@ -24,9 +24,22 @@ void considerNames(RFInstance& instance, ShrGuess& guess) {
     for (const RFRetrievalArgument& argument : instance.names->arguments())
         guess.consider(argument.name);
     instance.rowframe->forEachObject([&](const RFGob& object) {
-        if (object.kind == RFObjectKind::compute)
+        if (object.kind == RFObjectKind::compute || object.kind == RFObjectKind::column)
             guess.consider(object.name);
     });
+}
+
+// " There are id, region and 12 more columns."
+std::u16string listOfColumns(const RFInstance& instance) {
+    constexpr size_t kMost = 20;
+    std::u16string list;
+    size_t count = 0;
+    for (const RFColumnDef& column : instance.columns->columns)
+        if (!column.name.empty() && ++count <= kMost)
+            list += (count == 1 ? u" There are " : u", ") + column.name;
+    if (count > kMost)
+        list += u" and " + ShrIntegerText(int64_t(count - kMost)) + u" more columns";
+    return list.empty() ? list : list + u".";
 }
 
 std::u16string aboutName(RFInstance& instance, std::u16string_view name, bool isCalled) {
@@ -45,7 +58,7 @@ std::u16string aboutName(RFInstance& instance, std::u16string_view name, bool is
             return u"Nothing is called " + ShrNamed(name) + std::u16string(meant);
     considerNames(instance, guess);
     return u"Nothing is called " + ShrNamed(name) +
-           (guess.word().empty() ? u"; a text stands in quotes." : guess.endOfSentence());
+           (guess.word().empty() ? u"; a text stands in quotes." + listOfColumns(instance) : guess.endOfSentence());
 }
 
 // What other languages write.

@@ -94,7 +94,8 @@ TEST(Mistakes, OfExpressionsTellTheMend) {
     ASSERT_TRUE(report) << ShrToUtf8(error);
     const std::pair<std::u16string_view, std::string> cases[] = {
         {u"amuont * 2", "Nothing is called \"amuont\"; did you mean \"amount\"?"},
-        {u"if(region = North, 1, 2)", "Nothing is called \"North\"; a text stands in quotes."},
+        {u"if(region = North, 1, 2)",
+         "Nothing is called \"North\"; a text stands in quotes. There are region, amount."},
         {u"sume(amount for all)", "There is no function \"sume\"; did you mean \"sum\"?"},
         {u"round(amount)", "It is called like this: round(number, number)."},
         {u"amount > '3'", "A number stands before \">\", and a text behind it: only texts stand in quotes."},

@@ -145,6 +145,15 @@ TEST(Table, RefusedChangesLeaveItAlone) {
     }
 }
 
+TEST(Table, AnObjectAndACalculatedColumnAreKnownByTheirNames) {
+    const auto instance = compile(uR"(release 25; table(column=(type=long name=jars dbname="a")
+        column=(type=long name=price dbname="b")) column(band=detail id=1 name=pieces x="0" y="0" width="9" height="9")
+        compute(band=detail name=worth expression="pieces * price" x="9" y="0" width="9" height="9") data(3, 5,))");
+    EXPECT_EQ(rfInstanceModify(*instance, u"create tablecolumn(compute=\"jars * 2\" name=twice)"), std::nullopt);
+    EXPECT_EQ(describe(*instance, u"evaluate(\"worth\", 1) evaluate(\"pieces\", 1) evaluate(\"twice\", 1)"),
+              "15\n3\n6");
+}
+
 TEST(Table, HasRoomForAThousandColumns) {
     std::u16string columns;
     for (int number = 1; number < 1000; ++number)

@@ -1,4 +1,5 @@
 // Columns that come and go while the report is in use, and a table definition that takes the place of another.
+#include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table_codecs.h"
@@ -123,6 +124,7 @@ bool rfModifyCreateColumn(RFModifyContext& context) {
     else
         *slot = std::move(*column);
     table.columnsChanged();
+    rfConvertCalculatedColumns(context.instance);
     recompileExpressions(context);
     return true;
 }
