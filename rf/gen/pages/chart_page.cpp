@@ -5,9 +5,11 @@
 #include "rf/gen/pages/layouts.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
+#include "runtime/value/datetime_text.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <set>
 
@@ -38,7 +40,7 @@ std::u16string listOf(const Texts& parts) {
 }
 
 bool isMeasure(const Column& column) {
-    return column.role == RFColumnRole::measure;
+    return column.role == RFColumnRole::measure || column.role == RFColumnRole::figure;
 }
 
 bool isKey(const Column& column) {
@@ -60,6 +62,7 @@ public:
         findNumbers();
         m_isMixed = std::ranges::any_of(m_numbers, isMeasure) && !std::ranges::all_of(m_numbers, isMeasure);
         measureValues();
+        tellOfMissingPeriods();
     }
 
     std::u16string graph() const;
@@ -81,6 +84,8 @@ private:
     double largestOf(const Column& number) const;
     bool areTextsInOrder(const Column&) const;
     bool areDaysUneven() const;
+    bool isMostlyEmpty() const;
+    void tellOfMissingPeriods() const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
 
@@ -193,6 +198,38 @@ bool ChartPage::areDaysUneven() const {
     return !steps.empty() && steps.back() > kMuchLonger * steps[steps.size() / 2];
 }
 
+// Where each series was measured on days of its own, gaps would leave nothing of the lines. Elsewhere a gap is what was
+// there: nothing.
+bool ChartPage::isMostlyEmpty() const {
+    const size_t places = valuesOf(m_columns[0]).size() * m_seriesCount;
+    const std::set<size_t> filled(m_placeOfRow.begin(), m_placeOfRow.end());
+    return m_series && filled.size() * 2 < places;
+}
+
+// Months and weeks without rows have no place on the axis, and their neighbours stand side by side.
+void ChartPage::tellOfMissingPeriods() const {
+    constexpr int64_t kWeek = 7, kLongestMonth = 31;
+    std::set<int64_t> days;
+    bool areMonths = true, areWeeks = true;
+    for (const std::u16string& value : valuesOf(m_columns[0])) {
+        if (value.empty())
+            continue;
+        const bool isMonth = value.size() == std::u16string_view(u"2026-01").size();
+        const std::optional<RFDateTime> day = rfReadDateTime(isMonth ? value + u"-01" : value);
+        if (!day || !day->hasDate())
+            return;
+        areMonths &= day->day == 1;
+        areWeeks &= days.empty() || (day->dayNumber() - *days.begin()) % kWeek == 0;
+        days.insert(day->dayNumber());
+    }
+    const int64_t longest = areMonths ? kLongestMonth : areWeeks ? kWeek : std::numeric_limits<int64_t>::max();
+    const auto gap = std::ranges::adjacent_find(days, [&](int64_t a, int64_t b) { return b - a > longest; });
+    if (gap != days.end())
+        ShrLog(ShrLogSeverity::warning,
+               u"There are no rows between " + rfFormatIsoDate(RFDateTime::fromDayNumber(*gap)) + u" and " +
+                   rfFormatIsoDate(RFDateTime::fromDayNumber(*std::next(gap))) + u", which stand side by side.");
+}
+
 std::u16string ChartPage::totalOf(const Column& number) const {
     const std::u16string rows = number.name + u" for graph)", unit = m_isInMillions ? u" / 1000000" : u"";
     const std::u16string average = u"avg(" + rows + unit, sum = u"sum(" + rows + unit;
@@ -234,7 +271,7 @@ std::u16string ChartPage::graph() const {
     };
     constexpr std::u16string_view kColumns = u"7", kLines = u"12", kPoints = u"14";
     set(u"graphtype", !isInOrder || !isLong ? kColumns : m_drawsRows && areDaysUneven() ? kPoints : kLines);
-    if (m_series) // a day that one of them lacks is there for another
+    if (isMostlyEmpty())
         set(u"plotnulldata", u"1");
     const std::u16string title = m_request.wishes.title, valuesName = nameOfValues();
     set(u"title", title);

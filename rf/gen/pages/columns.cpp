@@ -3,8 +3,10 @@
 #include "rf/engine/render/direction.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/fields.h"
+#include "rf/gen/pages/additive.h"
 #include "rf/gen/select_source.h"
 #include "runtime/database/describe/describe.h"
+#include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/table_columns.h"
 #include "runtime/format/display_format.h"
@@ -49,14 +51,40 @@ private:
     std::map<const CVTableAttributes*, std::vector<std::u16string>> m_names;
 };
 
-RFColumnRole roleOf(const CVColumnDesc& column, Keys& keys) {
-    if (!column.isNumeric() || column.isFlag)
-        return RFColumnRole::label;
-    if (keys.has(column) || isCalled(column.name, {u"id", u"number", u"year", u"month"}))
-        return RFColumnRole::key;
-    return column.isStatistic || isCalled(column.name, {u"price", u"rate"}) ? RFColumnRole::measure
-                                                                            : RFColumnRole::amount;
+bool isCalledAmount(std::u16string_view name) {
+    return !isCalled(name, {u"id", u"number", u"year", u"quarter", u"month", u"week", u"day", u"price", u"rate"});
 }
+
+// What the text of a select tells of its columns.
+class SelectText {
+public:
+    explicit SelectText(std::u16string_view sql)
+        : m_sql(sql), m_isGrouped(ShrSqlFindClause(sql, u"group by") != sql.npos),
+          m_readsTables(ShrSqlFindClause(sql, u"with") == sql.npos &&
+                        std::ranges::count(ShrSqlParseTables(sql), u"") == 0) {}
+
+    // Without a table, the column may be calculated wherever it comes from.
+    RFColumnRole roleOf(int number, const CVColumnDesc& column) const {
+        const std::u16string item = ShrSqlSelectColumnExpr(m_sql, number).value_or(u"");
+        const bool isPlain = !column.tableName.empty();
+        const RFAddingUp adding = isPlain ? RFAddingUp::asColumn : rfAddingUp(item, [this](std::u16string_view name) {
+            return m_readsTables && isCalledAmount(name);
+        });
+        if (adding == RFAddingUp::asSum)
+            return RFColumnRole::amount;
+        if ((isPlain && m_isGrouped) ||
+            isCalled(column.name, {u"id", u"number", u"year", u"quarter", u"month", u"week", u"day"}))
+            return RFColumnRole::key;
+        if (adding == RFAddingUp::asColumn && !m_isGrouped && isCalledAmount(column.name))
+            return RFColumnRole::amount;
+        const bool isOfRow = isPlain || (m_readsTables && !m_isGrouped && ShrLower(item).find(u"over") == item.npos);
+        return isOfRow ? RFColumnRole::measure : RFColumnRole::figure;
+    }
+
+private:
+    const std::u16string_view m_sql;
+    const bool m_isGrouped, m_readsTables;
+};
 
 struct Contents {
     void add(const RFValueView& value) {
@@ -217,6 +245,7 @@ int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u
 
 std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
     Keys keys(*run.transaction);
+    const SelectText select(run.request.sql.value_or(u""));
     std::vector<RFPageColumn> columns;
     for (CVColumnDesc& described : run.columns) {
         RFPageColumn& column = columns.emplace_back();
@@ -231,7 +260,9 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
         column.isEdited = run.isUpdatable && !described.isIdentity && !described.isComputed &&
                           described.type != CVColumnType::rowVersion;
         column.alignment = described.isFlag ? 0 : rfAlignmentOf(described.justification, 0);
-        column.role = roleOf(described, keys);
+        column.role = !described.isNumeric() || described.isFlag ? RFColumnRole::label
+                      : keys.has(described)                      ? RFColumnRole::key
+                                                                 : select.roleOf(column.number, described);
         if (const CVEditStyle* const style = ShrDbGetEditStyle(*run.transaction, described.editStyleName)) {
             column.words = style->text(u"values");
             column.hasOwnEditor = true;

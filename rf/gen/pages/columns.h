@@ -11,7 +11,8 @@ enum class RFColumnRole : uint8_t {
     label,   // a text, a moment, an answer
     key,     // a number that names something
     amount,  // adds up
-    measure, // a price or an average: adding it up says nothing, its average does
+    measure, // a price or a ratio of a row: adding it up says nothing, its average does
+    figure,  // of several rows, such as an average or a rank: neither says anything
 };
 
 struct RFPageColumn {

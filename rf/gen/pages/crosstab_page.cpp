@@ -26,7 +26,12 @@ struct Column {
     double x = 0, width = 0;
 };
 
-enum class Cells : uint8_t { sums, averages, counts };
+enum class Cells : uint8_t {
+    sums,
+    averages,
+    counts,
+    single, // what stands in the one row of each; there are no totals
+};
 
 // Expressions for what a total adds up, and for how many values that is.
 struct Total {
@@ -43,6 +48,7 @@ private:
     const RFPageColumn& across() const { return m_columns.end()[-2]; }
     const RFPageColumn& value() const { return m_columns.back(); }
     std::span<const RFPageColumn> names() const { return std::span(m_columns).first(m_columns.size() - 2); }
+    bool hasTotals() const { return m_cells != Cells::single; }
     std::u16string valueFormat() const;
     std::u16string what() const; // "Sum of Amount"
     std::u16string newName(std::u16string name) const;
@@ -51,6 +57,7 @@ private:
     size_t levelsWithTotals() const;
 
     void turn();
+    bool hasOneRowInEach() const;
     void lookAtCells();
     void placeColumns();
     double measure(double widestName, double room);
@@ -117,6 +124,7 @@ RFPageColumn asKey(RFPageColumn column) {
 Cells cellsOf(const RFPageColumn& value) {
     return value.role == RFColumnRole::amount    ? Cells::sums
            : value.role == RFColumnRole::measure ? Cells::averages
+           : value.role == RFColumnRole::figure  ? Cells::single
                                                  : Cells::counts;
 }
 
@@ -146,7 +154,7 @@ std::u16string CrosstabPage::valueFormat() const {
 }
 
 std::u16string CrosstabPage::what() const {
-    constexpr CVRowsBy<Cells, std::u16string_view> kWords({u"Sum of ", u"Average of ", u"Count of "});
+    constexpr CVRowsBy<Cells, std::u16string_view> kWords({u"Sum of ", u"Average of ", u"Count of ", u""});
     return std::u16string(kWords[m_cells]) + onOneLine(value());
 }
 
@@ -220,13 +228,26 @@ size_t CrosstabPage::levelsWithTotals() const {
     return std::min(size_t(without - levels.begin()), levels.size() - 1);
 }
 
+bool CrosstabPage::hasOneRowInEach() const {
+    const RFDataBuffer& rows = m_request.rows.primary;
+    std::set<std::vector<std::u16string>> cells;
+    for (int row = 0; row < rows.rowCount(); ++row) {
+        std::vector<std::u16string> cell;
+        for (const RFPageColumn& column : std::span(m_columns).first(m_columns.size() - 1))
+            cell.emplace_back(rows.item(row, column.number).asText());
+        if (!cells.insert(std::move(cell)).second)
+            return false;
+    }
+    return true;
+}
+
 // The sums tell how wide the columns must be.
 void CrosstabPage::lookAtCells() {
     std::unordered_map<std::u16string, double> sums;
     const RFDataBuffer& rows = m_request.rows.primary;
     double total = 0, widest = 0;
     const auto add = [&](double& sum, double number) {
-        sum = m_cells == Cells::averages ? std::max(sum, number) : sum + number;
+        sum = m_cells == Cells::averages || m_cells == Cells::single ? std::max(sum, number) : sum + number;
     };
     for (int row = 0; row < rows.rowCount(); ++row) {
         const RFValueView cell = rows.item(row, value().number);
@@ -238,6 +259,10 @@ void CrosstabPage::lookAtCells() {
     }
     for (const auto& [key, sum] : sums)
         widest = std::max(widest, std::abs(sum));
+    if (m_cells == Cells::single && !hasOneRowInEach())
+        ShrLog(ShrLogSeverity::warning, u"Where several values of " + value().name +
+                                            u" meet, the crosstab stays empty: --total " + value().name +
+                                            u" adds them up.");
     m_widestCell = rfFormatted(valueFormat(), RFValueView::ofNumber(-widest));
     m_widestTotal = rfFormatted(valueFormat(), RFValueView::ofNumber(total));
 }
@@ -290,13 +315,13 @@ void CrosstabPage::countHeadingLines() {
 double CrosstabPage::measure(double widestName, double room) {
     const RFLettering bold = m_writer.letters(kUsualPoints, true), plain = m_writer.letters(kUsualPoints);
     m_rows.clear();
-    m_total.width = std::max(bold.widthOf(m_widestTotal), bold.widthOf(kGrandTotal));
+    m_total.width = hasTotals() ? std::max(bold.widthOf(m_widestTotal), bold.widthOf(kGrandTotal)) : 0;
     double others = m_total.width + kBetween;
     for (const RFPageColumn& column : names()) {
-        const bool hasTotals = m_rows.size() < m_totalLevels;
+        const bool hasOwnTotals = m_rows.size() < m_totalLevels;
         double width = bold.widthOf(column.heading);
         for (const std::u16string& text : column.widestTexts)
-            width = std::max(width, hasTotals ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
+            width = std::max(width, hasOwnTotals ? bold.widthOf(u"Total " + text) : plain.widthOf(text));
         if (m_rows.empty())
             width = std::max({width, bold.widthOf(what()), bold.widthOf(kGrandTotal)});
         m_rows.push_back({0, std::min(width, widestName)});
@@ -352,8 +377,9 @@ void CrosstabPage::placeColumns() {
     };
     std::ranges::for_each(m_rows, place);
     place(m_value);
-    place(m_total);
-    m_writer.mirroredWidth = m_total.x + m_total.width;
+    if (hasTotals())
+        place(m_total);
+    m_writer.mirroredWidth = x - kLine;
 }
 
 // Sums of nothing are 0, and the average of averages is none.
@@ -381,7 +407,8 @@ void CrosstabPage::rules(std::u16string_view band, double y, double thickness, b
     };
     std::ranges::for_each(m_rows, rule);
     rule(m_value);
-    m_writer.rule(band, m_total.x, m_total.x + m_total.width, y, thickness, isPale, more);
+    if (hasTotals())
+        m_writer.rule(band, m_total.x, m_total.x + m_total.width, y, thickness, isPale, more);
 }
 
 void CrosstabPage::writeTotals(std::u16string_view band, std::u16string_view label, const Column& first,
@@ -413,7 +440,8 @@ void CrosstabPage::writeHeaders() {
     const std::u16string key = u"@" + across().name;
     m_writer.text(u"header[2]", key + u"\tif('" + key + u"' = '', '" + std::u16string(kNull) + u"', '" + key + u"')",
                   placeOf(m_value, 0, m_keyLines), look(true, RFSide::right), u" name=" + value().name + u"_t");
-    m_writer.text(u"header[2]", kGrandTotal, placeOf(m_total, 0, m_keyLines), look(true, RFSide::right));
+    if (hasTotals())
+        m_writer.text(u"header[2]", kGrandTotal, placeOf(m_total, 0, m_keyLines), look(true, RFSide::right));
     rules(u"header[2]", bottom + kPadding + 1, 1);
     m_writer.band(u"header[2]", bottom + kPadding + 2);
 }
@@ -432,9 +460,10 @@ void CrosstabPage::writeRows() {
     cell.editing.clear(); // the words of a value say nothing of their count
     m_writer.column(u"detail", cell, placeOf(m_value, kPadding), look(false, RFSide::right),
                     u" crosstab.repeat=yes name=" + cell.name + std::u16string(kGrows));
-    m_writer.compute(u"detail", shown(totalOfRow()), placeOf(m_total, kPadding), look(true, RFSide::right),
-                     u" name=" + newName(u"grand_total") + rfQuotedAttribute(u"format", valueFormat()) +
-                         std::u16string(kGrows));
+    if (hasTotals())
+        m_writer.compute(u"detail", shown(totalOfRow()), placeOf(m_total, kPadding), look(true, RFSide::right),
+                         u" name=" + newName(u"grand_total") + rfQuotedAttribute(u"format", valueFormat()) +
+                             std::u16string(kGrows));
     rules(u"detail", 0, 0.25, true, u" visible=\"1~tif(getrow() = 1, 0, 1)\"");
     m_writer.band(u"detail", line() + 2 * kPadding, kGrows);
 }
@@ -462,11 +491,12 @@ void CrosstabPage::writeCrosstab() {
     };
     // The average of decimals would have thirty digits.
     const std::u16string_view number = value().type == RFValueType::decimal ? u" * 1.0" : u"";
-    const std::u16string values = m_cells == Cells::averages
-                                      ? of(u"avg", number) + u", " + of(u"sum") + u", " + of(u"count")
-                                  : m_cells == Cells::counts ? of(u"count")
-                                  : m_hasNulls               ? shown({of(u"sum"), of(u"count")})
-                                                             : of(u"sum");
+    const std::u16string values =
+        m_cells == Cells::averages ? of(u"avg", number) + u", " + of(u"sum") + u", " + of(u"count")
+        : m_cells == Cells::counts ? of(u"count")
+        : m_cells == Cells::single ? u"if(" + of(u"count") + u" = 1, " + of(u"sum") + u", 0 / 0)"
+        : m_hasNulls               ? shown({of(u"sum"), of(u"count")})
+                                   : of(u"sum");
     m_writer.statement(u"crosstab(band=foreground crosstabonly=yes" + rfQuotedAttribute(u"sourcenames", source) +
                        rfQuotedAttribute(u"rows", rows) + rfQuotedAttribute(u"columns", keyOf(across())) +
                        rfQuotedAttribute(u"values", values) + u")");
@@ -489,7 +519,7 @@ std::u16string CrosstabPage::table() const {
         add(column.name, asKey(column).type, column);
         sort += (sort.empty() ? u"" : u", ") + column.name + u" A";
     }
-    const bool isExact = value().type == RFValueType::decimal && m_cells == Cells::sums;
+    const bool isExact = value().type == RFValueType::decimal && (m_cells == Cells::sums || m_cells == Cells::single);
     add(value().name, isExact ? RFValueType::decimal : RFValueType::number, value());
     if (m_cells == Cells::averages)
         for (const std::u16string& name : {m_sum, m_count})
@@ -499,7 +529,7 @@ std::u16string CrosstabPage::table() const {
 
 void CrosstabPage::write() {
     turn();
-    m_totalLevels = levelsWithTotals();
+    m_totalLevels = hasTotals() ? levelsWithTotals() : 0;
     lookAtCells();
     placeColumns();
     m_writer.edge = RFPageWriter::kEdgeOfGrid;
@@ -517,8 +547,10 @@ void CrosstabPage::write() {
         m_writer.group(int(i) + 1, column.name, 0, line() * 1.5 + kPadding);
     }
     writeRows();
-    writeTotals(u"summary", rfTextLiteral(kGrandTotal), m_rows[0], u"all");
-    m_writer.band(u"summary", line() + 2 * kPadding);
+    if (hasTotals()) {
+        writeTotals(u"summary", rfTextLiteral(kGrandTotal), m_rows[0], u"all");
+        m_writer.band(u"summary", line() + 2 * kPadding);
+    }
     writeFooter();
     if (!sparse.empty())
         m_writer.statement(u"sparse(names=\"" + sparse + u"\")");

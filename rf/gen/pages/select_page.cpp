@@ -248,6 +248,14 @@ std::u16string Select::page() const {
 
 } // namespace
 
+std::u16string rfNameInSelect(const RFInstance& report, const RFColumnDef& column, int number) {
+    const auto* const selected = report.states.find<RFSelectedNames>();
+    if (!selected)
+        return {};
+    const bool isKnown = size_t(number) < selected->names.size() && !selected->names[size_t(number)].empty();
+    return isKnown ? selected->names[size_t(number)] : ShrSqlSplitName(column.databaseName).back().text;
+}
+
 std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u16string_view sql,
                                          std::span<const RFRetrieveArgument> arguments, const RFPageWishes& wishes) {
     const RFSyntaxRequest request{sql, arguments};

@@ -18,6 +18,9 @@ struct RFPageWishes {
 struct RFSelectedNames {
     std::vector<std::u16string> names;
 };
+struct RFColumnDef;
+// As the select writes it. Empty in a report that shows no select's page.
+std::u16string rfNameInSelect(const RFInstance&, const RFColumnDef&, int number);
 
 // Without rows yet. To be connected and retrieved like any other.
 std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions&, std::u16string_view sql,

@@ -261,6 +261,8 @@ private:
                 continue;
             if (m_graph.baseType() == BGRBaseType::pie && value->view().asNumber() < 0)
                 m_problem = u"a pie has no slice for a value below 0";
+            if (m_graph.valueAxis.scale != BGRScale::linear && !value->isNull() && value->view().asNumber() <= 0)
+                m_problem = u"a logarithmic axis has no place for 0 and what is below it";
             if (!isScatter()) {
                 if (const int position = positions[size_t(point.category)]; position > 0)
                     series->SetItemValues(position, nullptr, *value);

@@ -16,7 +16,8 @@ namespace {
 
 constexpr int kRowsLookedAt = 1000;
 constexpr size_t kWidestDeclared = 30, kWidestSeen = 60; // characters that a column gets room for
-constexpr int kUsualDecimals = 2, kMostDecimals = 6;
+constexpr int kUsualDecimals = 2, kMostDecimals = 6;     // that are shown
+constexpr int kMostTyped = 12;
 
 // What the first rows hold in one column.
 struct Seen {
@@ -130,16 +131,6 @@ std::u16string_view qualifierOf(std::u16string_view item) {
 bool callsAnyOf(std::u16string_view item, std::initializer_list<std::u16string_view> functions) {
     const std::u16string_view called = ShrTrim(item.substr(0, item.find(u'(')));
     return std::ranges::any_of(functions, [&](auto function) { return ShrEqualsIgnoringCase(called, function); });
-}
-
-// By the aggregate function that comes first.
-bool isStatistic(std::u16string_view item) {
-    constexpr std::pair<std::u16string_view, bool> kFunctions[] = {
-        {u"avg(", true}, {u"min(", true}, {u"max(", true}, {u"sum(", false}, {u"count(", false}, {u"total(", false}};
-    const std::u16string text = ShrLower(item);
-    const auto* const first =
-        std::ranges::min_element(kFunctions, {}, [&](const auto& function) { return text.find(function.first); });
-    return first->second && text.find(first->first) != text.npos;
 }
 
 // Of a column that the database does not commit itself on.
@@ -317,7 +308,7 @@ private:
 
 // A number without limits may have more digits in the next row.
 int digitsOfAll(const Told& told, const Seen& seen, bool isAll) {
-    return told.isComputed && isAll && seen.hasNumbers() ? seen.digits : std::max(seen.digits, kMostDecimals);
+    return told.isComputed && isAll && seen.hasNumbers() ? seen.digits : std::max(seen.digits, kMostTyped);
 }
 
 } // namespace
@@ -352,7 +343,6 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         column.hasEmptyText = column.isText() && told.hasEmptyText;
         column.isComputed = told.isComputed;
         column.isNamed = told.isComputed && (!told.table.empty() || isNamedBy(item, told.name));
-        column.isStatistic = isStatistic(item);
         column.isFlag = told.isFlag && column.isNumeric();
         // Without a declared type the number 5 is not found by the text "5".
         column.isLeftOutOfWhere = !told.isComparable || (!told.exactType && column.isText() && seen.hasNumbers());

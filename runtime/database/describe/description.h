@@ -29,9 +29,8 @@ struct CVColumnDesc {
     int decimals = 0;
 
     bool isComputed = false;
-    bool isNamed = false;     // a computed column that the select gives a name
-    bool isStatistic = false; // an average or an extreme of other values
-    bool isFlag = false;      // true or false, which come as 1 and 0
+    bool isNamed = false; // a computed column that the select gives a name
+    bool isFlag = false;  // true or false, which come as 1 and 0
     bool isIdentity = false;
     bool allowsNulls = true;
     bool hasEmptyText = false; // unlike a number, a uuid or a list

@@ -106,6 +106,48 @@ TEST_P(SelectPage, AddsUpWhatTheManualSays) {
     EXPECT_EQ(totals(u"none"), "");
 }
 
+// Whoever writes a report answers for each figure in it.
+TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
+    const std::u16string ofRows = u" from sale", ofGroups = u" from sale group by town, kind";
+    const struct {
+        std::u16string item, behind;
+        bool addsUp;
+    } cases[] = {
+        {u"amount", ofRows, true},
+        {u"unit_price * amount", ofRows, true},
+        {u"coalesce(amount, 0) / 100 - amount", ofRows, true},
+        {u"amount / unit_price", ofRows, false},
+        {u"unit_price * 2", ofRows, false},
+        {u"amount + 1", ofRows, false},
+        {u"abs(amount)", ofRows, false},
+        {u"sum(amount)", ofGroups, true},
+        {u"count(*)", ofGroups, true},
+        {u"round(sum(amount) * 1.19, 2)", ofGroups, true},
+        {u"sum(amount) - sum(unit_price)", ofGroups, true},
+        {u"sum(amount) / sum(unit_price)", ofGroups, false},
+        {u"count(distinct sold)", ofGroups, false},
+        {u"max(amount)", ofGroups, false},
+        {u"max(vintage)", ofGroups, false},
+        {u"sum(sum(amount)) over (order by kind)", ofGroups, false},
+        {u"rank() over (order by amount)", ofRows, false},
+        {u"s.mean", u" from (select town, avg(amount) as mean from sale group by town) s", false},
+    };
+    for (const auto& [item, behind, addsUp] : cases) {
+        const std::string text = show(u"select town, " + item + u" as x" + behind, {u"group", u"town"}).text;
+        EXPECT_EQ(text.find("sum(x for all)") != text.npos, addsUp) << ShrToUtf8(item);
+    }
+}
+
+TEST_P(SelectPage, SaysWhatTheDatabaseHasToSayOfAMistake) {
+    const std::pair<std::u16string_view, std::string> cases[] = {{u"select twn from sale", "twn"},
+                                                                 {u"select town from sales", "sales"}};
+    for (const auto& [sql, word] : cases) {
+        const auto rows = rfOpenSelect(rfExtensions(), sql, {}, {u"tabular"});
+        EXPECT_LT(connected(*rows).Retrieve(false, nullptr), 0);
+        EXPECT_THAT(ShrToUtf8(rows->rowframe->table->connection.errorText), HasSubstr(word));
+    }
+}
+
 TEST_P(SelectPage, AChartSaysWhatItShowsAndHasItInOrder) {
     const std::u16string numbers = u"with recursive n (i) as (select 1 union all select i + 1 from n where i < ";
     const struct {
@@ -295,6 +337,11 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
          "Grand Total|||2.00|1.50|3.50\n"},
         {u"done, day, month", "Count of Month|Day",
          "Done|–|1/31/2024|2/29/2024|Grand Total\n–|0|||0\nNo||2||2\nYes|||1|1\nGrand Total|0|2|1|3\n"}};
+    // The average of averages is none.
+    const std::string means =
+        textOf(show(u"select person, month, avg(price / 4.0) as mean from job group by person, month", {u"crosstab"})
+                   .compiled());
+    EXPECT_THAT(means, HasSubstr("\nMean|Month\nPerson|–|9|10\nAnn||6.25|2.50\nBob|25.00||\n"));
     for (const auto& [columns, what, rows] : cases)
         if (!isMariaDb() || columns.find(u"done") == columns.npos) { // it has no booleans
             EXPECT_EQ(textOf(show(u"select " + columns + u" from job", {u"crosstab"}).compiled()),
