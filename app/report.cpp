@@ -9,6 +9,7 @@
 
 #include <rowframe/editing.h>
 #include <rowframe/files.h>
+#include <rowframe/interfaces.h>
 #include <rowframe/services.h>
 #include <rowframe/storage.h>
 
@@ -286,9 +287,48 @@ std::string Report::withWordsAsKeys(const std::string& keys) const {
     return order.append(rest, keys.end());
 }
 
+// By what the report is grouped, from the outermost level on.
+std::vector<std::string> Report::groupKeys() const {
+    static const std::regex kGroup(R"re(\ngroup\([^\n]*? by=\(((?: ?"(?:[^"~]|~.)*")+))re"),
+        kKey(R"re("((?:[^"~]|~.)*)")re");
+    const std::string definition = describe("rowframe.syntax");
+    std::vector<std::string> keys;
+    for (std::sregex_iterator group(definition.begin(), definition.end(), kGroup), end; group != end; ++group) {
+        const std::string all = group->str(1);
+        for (std::sregex_iterator key(all.begin(), all.end(), kKey); key != end; ++key)
+            keys.push_back(std::regex_replace(key->str(1), std::regex("~(.)"), "$1"));
+    }
+    return keys;
+}
+
+// Groups stay whole, whatever their rows are sorted by. Their own order is the user's, or as it was.
+std::string Report::withGroupsFirst(const std::string& keys) const {
+    std::vector<std::string> wanted = {keys}, before = split(answerTo("rowframe.table.sort"), ',');
+    if (keys.find('(') == keys.npos)
+        wanted = split(keys, ',');
+    const auto take = [](std::vector<std::string>& from, const std::string& group) {
+        const auto found = std::ranges::find_if(from, [&](const std::string& key) {
+            return strncasecmp(key.c_str(), group.c_str(), group.size()) == 0 &&
+                   (key.size() == group.size() || key[group.size()] == ' ');
+        });
+        const std::string key = found == from.end() ? "" : *found;
+        if (found != from.end())
+            from.erase(found);
+        return key;
+    };
+    std::string all;
+    const auto add = [&](const std::string& key) { all += (all.empty() ? "" : ", ") + withWordsAsKeys(key); };
+    for (const std::string& group : groupKeys()) {
+        const std::string own = take(wanted, group), usual = take(before, group);
+        add(!own.empty() ? own : !usual.empty() ? usual : group + " a");
+    }
+    std::ranges::for_each(wanted, add);
+    return all;
+}
+
 void Report::sort(const std::string& keys) {
     const Progress progress("Sorting");
-    if (rfSetSort(m_window, toUtf16(withWordsAsKeys(keys)).c_str()) < 0)
+    if (rfSetSort(m_window, toUtf16(withGroupsFirst(keys)).c_str()) < 0)
         throw std::runtime_error("cannot sort by " + keys);
 }
 
@@ -305,12 +345,23 @@ std::string Report::definition() const {
     return text;
 }
 
+// Most programs read only points in a CSV, whatever the country. The library writes the region's sign.
+static void writeNumbersFor(RFInstance* report, const char16_t* country) {
+    ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
+    methods->slots->SetOutputLocale(methods, report, country);
+    methods->slots->Release(methods);
+}
+
 void Report::saveAs(const std::string& file, int type, std::optional<int> encoding) const {
     const int format = std::abs(type); // below 0 it has a line of headings
+    if (format == RF_SAVE_CSV)
+        writeNumbersFor(instance(), u"en-US");
     if (!isOfWholeReport(format))
         requireRows(file);
     const ino_t before = identityOf(file);
     const int result = rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding.value_or(usualEncoding(format)));
+    if (format == RF_SAVE_CSV)
+        writeNumbersFor(instance(), nullptr);
     // Of a report file, 0 is a failure or the number of its rows.
     if (result < 0 || (result == 0 && format == RF_SAVE_REPORT && identityOf(file) == before))
         throw std::runtime_error("could not write " + file);

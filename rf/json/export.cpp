@@ -5,8 +5,11 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
+#include "rf/gen/pages/select_page.h"
 #include "rf/json/format.h"
 #include "rf/storage/report_file.h"
+
+#include <set>
 
 namespace {
 
@@ -16,13 +19,14 @@ public:
     Columns(const RFColumnTable& table, int first = 1, int last = -1)
         : m_table(table), m_first(std::max(first, 1)),
           m_end(last > 0 && last < table.count() ? last + 1 : table.count()) {
+        std::set<std::u16string> selectedNames;
         for (int number = m_first; number < m_end; ++number) {
             const std::u16string_view name = rfJsonColumnName(table.columns[size_t(number)]);
             if (name.empty())
                 continue;
-            CJsonSaxGenerator key;
-            key.WriteKey(name);
-            m_cells.push_back({number, key.GetText()});
+            const std::u16string selected = rfNameInSelect(table.instance, table.columns[size_t(number)], number);
+            const bool isFree = !selected.empty() && selectedNames.insert(selected).second;
+            m_cells.push_back({number, keyOf(name), keyOf(isFree ? std::u16string_view(selected) : name)});
         }
     }
 
@@ -45,7 +49,7 @@ public:
     void writePlainRow(CJsonSaxGenerator& out, const RFDataBuffer& buffer, int index) const {
         out.StartObject();
         for (const Cell& cell : m_cells) {
-            out.WriteRaw(cell.key);
+            out.WriteRaw(cell.plainKey);
             out.WriteValue(buffer.item(index, cell.column));
         }
         out.EndObject();
@@ -77,7 +81,14 @@ private:
     struct Cell {
         int column;
         std::u16string key;
+        std::u16string plainKey; // that others know: as the user's select has it
     };
+    static std::u16string keyOf(std::u16string_view name) {
+        CJsonSaxGenerator key;
+        key.WriteKey(name);
+        return key.GetText();
+    }
+
     const RFColumnTable& m_table;
     const int m_first, m_end;
     std::vector<Cell> m_cells;

@@ -132,9 +132,8 @@ char16_t decimalPointOf(const RFInstance& instance) {
 } // namespace
 
 std::u16string rfSavedName(const RFInstance& report, const RFColumnDef& column, int number) {
-    const auto* const selected = report.states.find<RFSelectedNames>();
-    if (selected && size_t(number) < selected->names.size() && !selected->names[size_t(number)].empty())
-        return selected->names[size_t(number)];
+    if (std::u16string selected = rfNameInSelect(report, column, number); !selected.empty())
+        return selected;
     const std::u16string& name = column.databaseName.empty() ? column.name : column.databaseName;
     return name.empty() ? u"col_" + ShrIntegerText(number) : ShrSqlSplitName(name).back().text;
 }

@@ -10,6 +10,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
 #include "rf/output/saveas/stored_data.h"
+#include "runtime/database/sql_writer.h"
 #include "runtime/export/dbase_format.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
@@ -91,11 +92,16 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
     if (format == RFFileFormat::dbase)
         saved = certainNames(dbase::fieldNames(saved), cutNames(saved), fields);
 
+    std::vector<std::u16string> stored; // where the select has names of its own, the table's are still known
+    for (const int number : filled)
+        stored.push_back(ShrLower(ShrSqlSplitName(table.columns[size_t(number)].databaseName).back().text));
+
     std::vector<RFColumnNames> names(table.columns.size());
     for (size_t i = 0; i < filled.size(); ++i) {
         const RFColumnDef& column = table.columns[size_t(filled[i])];
         RFColumnNames& all = names[size_t(filled[i])];
-        all = {saved[i], own[i], column.databaseAlias, headingOf(report, column)};
+        const bool isAlone = std::ranges::count(stored, stored[i]) == 1;
+        all = {saved[i], own[i], column.databaseAlias, headingOf(report, column), isAlone ? stored[i] : u""};
         if (format == RFFileFormat::xml || format == RFFileFormat::json) // they name columns as the report does
             std::swap(all[0], all[1]);
         for (std::u16string& name : all)

@@ -114,7 +114,7 @@ private:
             return;
         const RFNameMapping mapping = map(m_rows.names);
         if (!mapping.obstacle.empty())
-            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle);
+            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint);
         warnOf(mapping.strangers, u"The report has no column for these fields, which are left out: ");
         for (size_t field = 0; field < mapping.columns.size(); ++field)
             if (mapping.columns[field] > 0)

@@ -39,8 +39,10 @@ public:
     std::vector<std::u16string> names;  // of the fields; as many as there are values when only places count
     std::vector<std::u16string> unread; // fields of a kind that is left out
     std::u16string doubt;               // about the file's letters, for the user
+    std::u16string hint;                // why its names may look strange
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
+    bool hasCommas = false;      // between the fields: whoever writes them so mostly has points in the numbers
     // Libraries for tables count moments in milliseconds, and as if all clocks showed the time of Greenwich.
     bool hasMomentsOfTables = false;
 

@@ -31,6 +31,7 @@ public:
         if (!m_lines.hasMore())
             throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it is empty");
         readLine();
+        hasCommas = m_lines.hasCommas();
         if (const ShrBrokenLetters& broken = m_lines.brokenLetters(); broken.count > 0)
             doubt = doubtOf(broken);
         m_namesLine = m_rowLine;
@@ -38,6 +39,8 @@ public:
             names = lineAsNames();
         else
             names.assign(m_lines.fields().size(), {});
+        if (hasTabs && names.size() == 1 && names[0].find_first_of(u",;") != names[0].npos)
+            hint = u". A .txt has tabs between its fields: with commas, call it .csv";
         m_isHeld = !hasNames;
     }
 

@@ -114,7 +114,7 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
         std::ranges::replace(number, u'.', m_region.decimalPoint);
         return number;
     };
-    const bool hasComma = m_region.decimalPoint == u',';
+    const bool hasComma = m_region.decimalPoint == u',' && !m_rows.hasCommas;
     const auto& [usual, other] = hasComma ? std::pair(readings.withComma, readings.withPoint)
                                           : std::pair(readings.withPoint, readings.withComma);
     if (usual == other || !other)
@@ -127,7 +127,9 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
         return {std::u16string(text)};
     if (isOther)
         guess(Guess::number, field, text,
-              inRegion(*usual) + u", as your region writes it, and not " + inRegion(*other));
+              inRegion(*usual) +
+                  (m_rows.hasCommas ? u", as files with commas have it" : u", as your region writes it") +
+                  u", and not " + inRegion(*other));
     return {inRegion(*usual)};
 }
 
