@@ -43,6 +43,17 @@ bool writeAll(int file, std::string_view bytes) {
     return true;
 }
 
+// What a program needs to find libraries and fonts. The host's passwords stand in the environment, too.
+std::vector<char*> harmlessEnvironment() {
+    constexpr std::string_view kNeeded[] = {"HOME=", "LANG=", "LC_", "LD_", "PATH=", "QT_", "TMPDIR=", "XDG_"};
+    std::vector<char*> kept;
+    for (char** setting = environ; *setting; ++setting)
+        if (std::ranges::any_of(kNeeded, [&](auto name) { return std::string_view(*setting).starts_with(name); }))
+            kept.push_back(*setting);
+    kept.push_back(nullptr);
+    return kept;
+}
+
 // 0 when it cannot be made.
 pid_t start(const std::string& file, std::span<const std::string> arguments, int input, int output) {
     std::vector<char*> words{const_cast<char*>(file.c_str())};
@@ -55,6 +66,7 @@ pid_t start(const std::string& file, std::span<const std::string> arguments, int
     posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
     posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
     posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0); // a document may speak there
+    posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1); // the host's files and connections
     posix_spawnattr_t settings;
     posix_spawnattr_init(&settings);
     sigset_t signals; // whatever the host does with them
@@ -64,7 +76,7 @@ pid_t start(const std::string& file, std::span<const std::string> arguments, int
     posix_spawnattr_setsigmask(&settings, &signals);
     posix_spawnattr_setflags(&settings, POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
     pid_t program = 0;
-    const int error = posix_spawn(&program, file.c_str(), &files, &settings, words.data(), environ);
+    const int error = posix_spawn(&program, file.c_str(), &files, &settings, words.data(), harmlessEnvironment().data());
     posix_spawnattr_destroy(&settings);
     posix_spawn_file_actions_destroy(&files);
     return error == 0 ? program : 0;

@@ -32,11 +32,20 @@ using SqliteValue = std::unique_ptr<sqlite3_value, SqliteCloser>;
 bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
     if (ShrDbWaiting::isGivenUp())
         return outcome.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
+    if (sqlite3_errcode(database) == SQLITE_AUTH)
+        return outcome.fail(SQLITE_AUTH, u"Reports reach no file but their database. Hosts can attach others.");
     return outcome.fail(sqlite3_extended_errcode(database), ShrFromUtf8(sqlite3_errmsg(database)));
 }
 
 std::u16string textOf(const char* utf8) {
     return utf8 ? ShrFromUtf8(utf8) : std::u16string();
+}
+
+// Asked when a statement is prepared. VACUUM works in a nameless file, and writes a copy into one that has a name.
+int allowOwnFileAlone(void* connection, int action, const char* name, const char*, const char*, const char*) {
+    const bool leadsOut = (action == SQLITE_ATTACH && (!name || *name)) ||
+                          (action == SQLITE_PRAGMA && sqlite3_stricmp(name, "temp_store_directory") == 0);
+    return leadsOut && !static_cast<ShrDbConnection*>(connection)->isOfHost ? SQLITE_DENY : SQLITE_OK;
 }
 
 class SqliteConnection : public ShrDbConnection {
@@ -51,6 +60,7 @@ public:
         sqlite3_busy_handler(
             handle(), [](void* self, int tries) { return int(static_cast<SqliteConnection*>(self)->waits(tries)); },
             this);
+        sqlite3_set_authorizer(handle(), allowOwnFileAlone, static_cast<ShrDbConnection*>(this));
     }
 
     // Writers take their lock at once: two that read first and write later would wait for each other.
@@ -414,6 +424,7 @@ std::shared_ptr<ShrDbConnection> ShrDbOpenSqlite(CVTransaction& transaction) {
         return nullptr;
     }
     sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_FKEY, 1, nullptr);
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
     // A misspelt name in double quotes is an error, not a text.
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DQS_DML, 0, nullptr);
     const std::chrono::seconds patience(parameters.number(u"Timeout", kDefaultTimeout));

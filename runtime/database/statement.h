@@ -201,5 +201,21 @@ public:
     // How this database wants names and values written.
     virtual const ShrSqlWriter& writer() const = 0;
 
-    bool isBusy = false; // with a statement that somebody waits for
+    bool isBusy = false;   // with a statement that somebody waits for
+    bool isOfHost = false; // what runs now: it may reach other files
+};
+
+// The statements of its time are the host's own. All others come with reports, from whoever wrote them.
+class ShrDbHostStatement {
+public:
+    explicit ShrDbHostStatement(ShrDbConnection* connection) : m_connection(connection) { mark(true); }
+    ~ShrDbHostStatement() { mark(false); }
+    ShrDbHostStatement(const ShrDbHostStatement&) = delete;
+
+private:
+    void mark(bool isOfHost) {
+        if (m_connection)
+            m_connection->isOfHost = isOfHost;
+    }
+    ShrDbConnection* const m_connection;
 };

@@ -186,7 +186,9 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u1
 
 bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) {
     const ShrDbTurn turn(transaction.turns);
-    const bool wasWorking = transaction.connection && transaction.connection->isWorking();
+    const std::shared_ptr<ShrDbConnection> connection = transaction.connection;
+    const ShrDbHostStatement own(connection.get());
+    const bool wasWorking = connection && connection->isWorking();
     const auto statement = ShrDbPrepare(transaction, sql);
     if (!statement || statement->executeFully({}) || statement->ranInVain)
         return statement != nullptr;

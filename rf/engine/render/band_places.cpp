@@ -76,6 +76,11 @@ RFBandPlaces rfBandPlaces(const RFInstance& instance) {
     return places;
 }
 
+size_t rfHeaderPlace(const RFBand& header) {
+    const auto& headers = header.instance.rowframe->headers;
+    return size_t(std::ranges::find(headers, &header, &std::unique_ptr<RFBand>::get) - headers.begin());
+}
+
 bool rfBandsExceedPage(const RFInstance& instance) {
     const int32_t height = instance.view.height;
     if (!instance.units.isOnPaper() || instance.isNestedChild || height <= 0)

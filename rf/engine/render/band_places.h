@@ -6,16 +6,19 @@
 #include <cstdint>
 #include <vector>
 
+class RFBand;
 struct RFInstance;
 
 // Where the bands stand on the surface. Every row, group band and summary is seen through one window.
 struct RFBandPlaces {
-    std::vector<CVRect> headers; // by index
+    std::vector<CVRect> headers; // by rfHeaderPlace
     CVRect rows;
     CVRect footer;
     CVRect whole; // background and foreground
 };
 RFBandPlaces rfBandPlaces(const RFInstance&);
+// Which of the headers it is, from the top: definitions may leave numbers out.
+size_t rfHeaderPlace(const RFBand& header);
 // Headers and footer leave hardly anything of a sheet of paper.
 bool rfBandsExceedPage(const RFInstance&);
 

@@ -160,7 +160,7 @@ std::optional<CVRect> rfInstancePlaceOfObject(RFInstance& instance, int row, con
     int32_t top = places.whole.top;
     switch (object.band->kind) {
     case RFBandKind::header:
-        top = places.headers[size_t(object.band->index)].top;
+        top = places.headers[rfHeaderPlace(*object.band)].top;
         break;
     case RFBandKind::footer:
         top = places.footer.top;

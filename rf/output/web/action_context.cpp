@@ -55,9 +55,9 @@ private:
     bool integer(int& number) {
         const bool isNegative = m_scanner.accept(u'-');
         const auto digits = m_scanner.next(Token::integer);
+        constexpr int kLargest = INT32_MAX - 1; // people count rows from 1
         if (digits)
-            number =
-                int(std::min<double>(rfReadNumber(*digits).value_or(INT32_MAX), INT32_MAX)) * (isNegative ? -1 : 1);
+            number = int(std::min<double>(rfReadNumber(*digits).value_or(kLargest), kLargest)) * (isNegative ? -1 : 1);
         return digits.has_value();
     }
 

@@ -69,6 +69,12 @@ TEST(Bands, HaveTheirGroundsAndRows) {
                                         {{5, 45}, kRed}});
 }
 
+TEST(Bands, HeadersMayLeaveNumbersOut) {
+    expectPixels(
+        PaintedReport("header(height=10) header[30000](height=10 color=\"255\") detail(height=10)").paint(50, 50),
+        {{{5, 5}, kWhite}, {{5, 15}, kRed}});
+}
+
 TEST(Bands, WithoutHeightShowNothing) {
     const CVPicture picture = PaintedReport(R"(header(height=0) detail(height=0) footer(height=0) summary(height=0)
         group(level=1 header.height=10 trailer.height=0 by=("city"))

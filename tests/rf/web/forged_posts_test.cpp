@@ -59,6 +59,8 @@ TEST(ForgedPost, GetsNothingThatItsPageDidNotOffer) {
         {ownRows, "DeleteRow", "(htmlrf 0)(7 )((CurrentRow 2))"},
         {ownRows, "", "(htmlrf 0)(7 (DeleteRow ((1 0 '3'))))()"},
         {ownRows, "DeleteRow", "(htmlrf 0)(7 )((Row 99))", -1},
+        {toSave, "", "(htmlrf 0)(7 )((ModifyRow 2147483647 ((1 0 '9')) ((2 0 'x'))))", -1},
+        {toRead, "Sort", "(htmlrf 0)(7 )((SortString 'id D,id D,id D,id D,id D'))"}, // each key takes memory
     };
     for (const auto& attack : attacks) {
         WebReport report(attack.page);
@@ -100,6 +102,16 @@ TEST(Post, OfManyNewRowsIsJudgedSoon) {
     WebReport report(pageWith(kField + button("detail", 10) + button("header", 13) + button("header", 12)));
     EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + ")"), 0);
     EXPECT_EQ(report.instance->columns->primary.rowCount(), kCount + 3);
+}
+
+TEST(Post, ToATableThatHasBecomeEmptyTellsSo) {
+    std::string page = pageWith(kField + button("header", 13));
+    const size_t rows = page.find("data(");
+    page.erase(rows, page.find(')', rows) + 1 - rows);
+    WebReport report(page);
+    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"), -1);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()),
+              "Row 1 has gone since the page was made. What you typed there is not saved: Name x.");
 }
 
 // The host set a column without a field.

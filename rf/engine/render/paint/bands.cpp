@@ -129,7 +129,7 @@ int RFPaintService::VisitForegroundBand(RFBand& band) {
 }
 
 int RFPaintService::VisitHeaderBand(RFBand& band) {
-    const size_t level = size_t(band.index);
+    const size_t level = rfHeaderPlace(band);
     const CVRect& place = m_places.headers[level];
     // The heading of a total reaches down to the rows: no line covers what lies between the bands there.
     if (m_instance.presentation == RFPresentation::crosstab && level + 1 < m_places.headers.size())

@@ -156,7 +156,8 @@ void RFColumnTable::syncColumns() {
 }
 
 std::optional<RFValue> RFColumnTable::fitToColumn(int column, const RFValueView& value) const {
-    RFValueType type = rows().columns()[column];
+    const std::vector<RFValueType>& stored = rows().columns(); // none before the first row
+    const RFValueType type = size_t(column) < stored.size() ? stored[column] : columns[column].type;
     if (value.isNull())
         return RFValueView(type);
     if (type == RFValueType::decimal && rfIsNumeric(value.type)) {

@@ -300,6 +300,9 @@ private:
 
     int sortRows(std::u16string text) {
         RFInstance& owner = m_report.rowOwner().instance;
+        const size_t fields = owner.columns->columns.size() + m_report.rowOwner().computedFields.size();
+        if (size_t(std::ranges::count(text, u',')) > fields && text != m_report.rowOwner().table->sort)
+            return kRefused; // each key takes memory, and a field orders only once
         std::u16string message;
         const std::vector<RFSortKey> keys = rfReadSortKeys(owner, text, false, message);
         if (!message.empty() && keys.empty())
