@@ -1,6 +1,7 @@
 #include "platform/library_call.h"
 
 #include <condition_variable>
+#include <malloc.h>
 #include <utility>
 
 namespace {
@@ -95,11 +96,22 @@ void CVLibraryCall::hold(std::shared_ptr<void> ended, uint64_t born) {
     call->m_held.push_back(std::move(ended));
 }
 
+// The system's allocator keeps what was freed, for each thread by itself: a service would be left with the memory of
+// every large report that it ever made.
+static void giveBackMemory() {
+    constexpr size_t kMuch = 32 << 20;
+    if (mallinfo2().fordblks > kMuch)
+        malloc_trim(0);
+}
+
 // In the order in which they ended. Any of them may end others as it goes.
 void CVLibraryCall::letGo() {
+    if (m_held.empty())
+        return;
     for (size_t i = 0; i < m_held.size(); ++i)
         std::exchange(m_held[i], nullptr);
     m_held.clear();
+    giveBackMemory();
 }
 
 std::u16string_view CVLibraryCall::refusal() {
