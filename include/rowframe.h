@@ -127,6 +127,19 @@ RF_API const char16_t* rfGetMessageText(RFWindow window);
  * messages and errors, rfGetNotifyArgs and rfSetRC. In an event it is the reason why the event is raised, if there is
  * one. The text stays until the next question on this thread. */
 RF_API const char16_t* rfGetFailure(void);
+/* What kind of failure that was, for a program to go by: docs/updates.md tells what to do then. 0 when there was none.
+ */
+enum {
+    RF_FAILURE_OTHER = 1,
+    RF_FAILURE_CONFLICT = 2,     /* somebody else has changed or deleted the row */
+    RF_FAILURE_DUPLICATE = 3,    /* another row has that key, or what else must be unique */
+    RF_FAILURE_RULE = 4,         /* a value is missing or refused, by the report or by the database */
+    RF_FAILURE_LOCKED = 5,       /* somebody else works there, or a deadlock was ended */
+    RF_FAILURE_CANCELLED = 6,    /* by rfDBCancel, a user, or the answer to an event */
+    RF_FAILURE_DISCONNECTED = 7, /* there is no connection, or it broke: nothing was saved */
+    RF_FAILURE_UNCERTAIN = 8     /* it broke during the commit: nobody knows whether the changes are saved */
+};
+RF_API int32_t rfGetFailureKind(void);
 /* Logs how many rows the report holds and in how much memory, marked with a number of the host's choice. */
 RF_API int16_t rfStorageDump(RFWindow window, int32_t mark);
 

@@ -76,7 +76,8 @@ pid_t start(const std::string& file, std::span<const std::string> arguments, int
     posix_spawnattr_setsigmask(&settings, &signals);
     posix_spawnattr_setflags(&settings, POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
     pid_t program = 0;
-    const int error = posix_spawn(&program, file.c_str(), &files, &settings, words.data(), harmlessEnvironment().data());
+    const int error =
+        posix_spawn(&program, file.c_str(), &files, &settings, words.data(), harmlessEnvironment().data());
     posix_spawnattr_destroy(&settings);
     posix_spawn_file_actions_destroy(&files);
     return error == 0 ? program : 0;

@@ -6,16 +6,18 @@ namespace {
 thread_local ShrReasons reasons;
 } // namespace
 
-void ShrNoteReason(std::u16string_view reason) {
+void ShrNoteReason(std::u16string_view reason, std::optional<ShrFailureKind> kind) {
     if (reason.empty())
         return;
     reasons.noted = reason;
+    reasons.notedKind = kind.value_or(reasons.notedKind);
     ++reasons.count;
 }
 
-void ShrNoteFailure(std::u16string_view reason) {
-    ShrNoteReason(reason);
+void ShrNoteFailure(std::u16string_view reason, std::optional<ShrFailureKind> kind) {
+    ShrNoteReason(reason, kind);
     reasons.failure = reason;
+    reasons.failureKind = reasons.notedKind;
 }
 
 void ShrFail(std::u16string_view reason) {
@@ -24,8 +26,10 @@ void ShrFail(std::u16string_view reason) {
 }
 
 ShrCallReasons::ShrCallReasons(Earlier earlier) : m_forgets(reasons.entries++ == 0 && earlier == Earlier::forgotten) {
-    if (reasons.entries == 1)
+    if (reasons.entries == 1) {
         reasons.hasFailed = false;
+        reasons.notedKind = ShrFailureKind::other;
+    }
     if (m_forgets)
         reasons.failure.clear();
 }
@@ -38,6 +42,7 @@ ShrCallReasons::~ShrCallReasons() {
 
 ShrCallbackReasons::ShrCallbackReasons() : m_interrupted(std::exchange(reasons, {})) {
     reasons.failure = m_interrupted.failure;
+    reasons.failureKind = m_interrupted.failureKind;
 }
 
 ShrCallbackReasons::~ShrCallbackReasons() {
@@ -52,14 +57,19 @@ std::u16string ShrReasonScope::reason(std::u16string_view otherwise) const {
 
 void ShrReasonScope::fail(std::u16string_view otherwise) const {
     reasons.failure = reason(otherwise);
+    reasons.failureKind = reasons.notedKind;
     reasons.hasFailed = true;
 }
 
-void ShrReasonScope::explain(std::u16string_view otherwise) const {
+void ShrReasonScope::explain(std::u16string_view otherwise, std::optional<ShrFailureKind> kind) const {
     if (reasons.count == m_before)
-        ShrNoteReason(otherwise);
+        ShrNoteReason(otherwise, kind);
 }
 
 const std::u16string& ShrFailure() {
     return reasons.failure;
+}
+
+std::optional<ShrFailureKind> ShrKindOfFailure() {
+    return reasons.failure.empty() ? std::nullopt : std::optional(reasons.failureKind);
 }

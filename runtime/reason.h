@@ -7,13 +7,28 @@
 //     host     rfGetFailure()                   ShrFailure
 #pragma once
 
+#include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
+// What a program does next depends on it: the RF_FAILURE_... numbers of include/rowframe.h.
+enum class ShrFailureKind : int32_t {
+    other = 1,
+    conflict,
+    duplicate,
+    rule,
+    locked,
+    cancelled,
+    disconnected,
+    uncertain,
+};
+
 // Whatever is logged as a warning or an error, or shown to a user, is a reason; all others are noted here.
-void ShrNoteReason(std::u16string_view reason);
+// Without a kind it says more about what was noted before.
+void ShrNoteReason(std::u16string_view reason, std::optional<ShrFailureKind> = {});
 // The same before an event in which the host hears of the failure, and may ask at once.
-void ShrNoteFailure(std::u16string_view reason);
+void ShrNoteFailure(std::u16string_view reason, std::optional<ShrFailureKind> = {});
 // The exported function that runs has failed, although its answer may not say so: 0 can be a value.
 void ShrFail(std::u16string_view reason);
 
@@ -39,7 +54,7 @@ public:
     // What has been noted since the call began; the other text when nothing was.
     std::u16string reason(std::u16string_view otherwise) const;
     // For work whose results have a meaning of their own: a reason that is noted unless there is one already.
-    void explain(std::u16string_view otherwise) const;
+    void explain(std::u16string_view otherwise, std::optional<ShrFailureKind> = {}) const;
 
 private:
     unsigned m_before;
@@ -47,6 +62,7 @@ private:
 
 struct ShrReasons {
     std::u16string noted, failure;
+    ShrFailureKind notedKind = ShrFailureKind::other, failureKind = ShrFailureKind::other;
     unsigned count = 0;     // of those that were noted
     int entries = 0;        // exported functions that run, one within the other
     bool hasFailed = false; // the outermost of them
@@ -65,3 +81,4 @@ private:
 
 // Why the last call failed; empty when it did not.
 const std::u16string& ShrFailure();
+std::optional<ShrFailureKind> ShrKindOfFailure();

@@ -92,6 +92,7 @@ std::u16string rfReasonOfException() {
     } catch (const RFInvalidObjectException&) {
         return u"The report was ended meanwhile.";
     } catch (const RFGivenUp&) {
+        ShrNoteReason(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
         return std::u16string(ShrDbOutcome::kGivenUpText);
     } catch (const std::bad_alloc&) {
         return u"Out of memory.";

@@ -92,7 +92,7 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
     Running running(rowframe, retrieve);
     const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
     if (result <= 0 && retrieve->isCancelled())
-        ShrNoteReason(ShrDbOutcome::kGivenUpText);
+        ShrNoteReason(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
     if (result > 0)
         running.leaveRows();
     return {result, retrieve->discardOldRows != nullptr};

@@ -149,6 +149,44 @@ std::u16string timeZone() {
     return isName && name != u"Etc/Unknown" ? name : u"";
 }
 
+// The first row that fits counts. PostgreSQL tells all by its states, and MariaDB some by codes of its own.
+struct Meaning {
+    std::u16string_view state; // its beginning
+    SQLINTEGER code;           // 0: any
+    ShrFailureKind kind;
+};
+constexpr Meaning kMeanings[] = {
+    {u"23505", 0, ShrFailureKind::duplicate},
+    {u"23000", 1062, ShrFailureKind::duplicate},
+    {u"23000", 1586, ShrFailureKind::duplicate},
+    {u"22", 0, ShrFailureKind::rule},
+    {u"23", 0, ShrFailureKind::rule},
+    {u"44", 0, ShrFailureKind::rule},
+    {u"45", 0, ShrFailureKind::rule},
+    {u"P0001", 0, ShrFailureKind::rule},
+    {u"", 1366, ShrFailureKind::rule},
+    {u"", 4025, ShrFailureKind::rule},
+    {u"40", 0, ShrFailureKind::locked},
+    {u"55P03", 0, ShrFailureKind::locked},
+    {u"HYT00", 0, ShrFailureKind::locked},
+    {u"", 1205, ShrFailureKind::locked},
+    {u"", 1213, ShrFailureKind::locked},
+    {u"57014", 0, ShrFailureKind::cancelled},
+    {u"", 1317, ShrFailureKind::cancelled},
+    {u"08", 0, ShrFailureKind::disconnected},
+    {u"57P", 0, ShrFailureKind::disconnected},
+    {u"HYT01", 0, ShrFailureKind::disconnected},
+    {u"", 2006, ShrFailureKind::disconnected},
+    {u"", 2013, ShrFailureKind::disconnected},
+};
+
+ShrFailureKind kindOf(std::u16string_view state, SQLINTEGER code) {
+    const auto found = std::ranges::find_if(kMeanings, [&](const Meaning& meaning) {
+        return state.starts_with(meaning.state) && (meaning.code == 0 || meaning.code == code);
+    });
+    return found == std::end(kMeanings) ? ShrFailureKind::other : found->kind;
+}
+
 void hideSecret(std::u16string& text, std::u16string_view secret) {
     if (secret.size() < kShortestSecret)
         return;
@@ -163,14 +201,18 @@ bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle) {
         return outcome.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
     std::u16string message;
     SQLINTEGER firstCode = 0;
-    forEachRemark(kind, handle, [&](std::u16string_view, SQLINTEGER code, std::u16string_view text) {
+    ShrFailureKind meaning = ShrFailureKind::other;
+    forEachRemark(kind, handle, [&](std::u16string_view state, SQLINTEGER code, std::u16string_view text) {
         if (message.empty())
             firstCode = code;
         else
             message += u"\r\n";
         message += text;
+        if (meaning == ShrFailureKind::other)
+            meaning = kindOf(state, code);
     });
-    return outcome.fail(firstCode, message.empty() ? u"The database driver failed without a reason." : message);
+    return outcome.fail(firstCode, message.empty() ? u"The database driver failed without a reason." : message,
+                        meaning);
 }
 
 bool odbcHasServerError(SQLHANDLE statement) {
@@ -208,6 +250,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
         isOpen = connect(text + options);
     if (!isOpen) {
         odbcFail(transaction, SQL_HANDLE_DBC, m_handle);
+        transaction.kind = ShrFailureKind::disconnected;
         hideSecret(transaction.errorText, transaction.login.logPassword.value_or(u""));
         hideSecret(transaction.errorText, transaction.login.databasePassword.value_or(u""));
         hideSecret(transaction.errorText, parameters.text(u"PWD").value_or(u""));
@@ -237,7 +280,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
                      : nameCase == SQL_IC_UPPER ? ShrSqlNameCase::upper
                                                 : ShrSqlNameCase::kept,
                      transaction.rules);
-    return setUpSession(parameters.number(u"Timeout", 0)) || transaction.fail(status, errorText);
+    return setUpSession(parameters.number(u"Timeout", 0)) || transaction.fail(*this);
 }
 
 bool OdbcConnection::setUpSession(int lockTimeout) {
@@ -335,7 +378,7 @@ bool OdbcConnection::end(SQLSMALLINT how) {
     clear();
     // Drivers take the end of a connection for the end of the work, and say that all is well.
     if (!isAlive())
-        return fail(-1, u"The connection to the database was lost.");
+        return fail(-1, u"The connection to the database was lost.", ShrFailureKind::disconnected);
     if (!m_isWorking)
         return true;
     const bool isDone = SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, m_handle, how));
@@ -381,7 +424,7 @@ std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql)
     auto statement = std::make_unique<OdbcStatement>(std::static_pointer_cast<OdbcConnection>(shared_from_this()));
     if (statement->prepare(sql))
         return statement;
-    fail(statement->status, statement->errorText);
+    fail(*statement);
     return nullptr;
 }
 

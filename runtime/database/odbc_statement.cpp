@@ -245,7 +245,7 @@ std::optional<std::u16string> OdbcStatement::moneyText(const RFValueView& number
     const std::u16string digits = number.asText();
     const auto statement = m_connection->prepare(m_connection->writer().dialect().moneyQuery);
     if (!statement)
-        return fail(m_connection->status, m_connection->errorText), std::nullopt;
+        return fail(*m_connection), std::nullopt;
     const ShrDbBind values[] = {{RFValueView::ofText(digits)}};
     const ShrDbWanted wanted[] = {{RFValueType::string}};
     statement->fetchAs(wanted);
@@ -253,7 +253,7 @@ std::optional<std::u16string> OdbcStatement::moneyText(const RFValueView& number
         return std::u16string(statement->row()[0].text);
     if (statement->status == kNoRow)
         return fail(-1, u"Money has no room for all digits of " + digits + u"."), std::nullopt;
-    return fail(statement->status, statement->errorText), std::nullopt;
+    return fail(*statement), std::nullopt;
 }
 
 bool OdbcStatement::bindParameter(SQLUSMALLINT number, Parameter& parameter, size_t first, size_t count) {
@@ -330,7 +330,7 @@ bool OdbcStatement::runPart(size_t first, size_t count) {
             return false;
         }
     }
-    return fail(failure.status, failure.errorText);
+    return fail(failure);
 }
 
 // A driver counts either each row of a batch, or all of them together.
@@ -358,7 +358,7 @@ bool OdbcStatement::run(size_t first, size_t count) {
     const OdbcLanguage language;
     clear();
     if (m_select.empty() && !m_connection->begin())
-        return fail(m_connection->status, m_connection->errorText);
+        return fail(*m_connection);
     m_hasRun = true;
     // With a cursor the driver writes the values into the statement, and those of money as other numbers.
     const bool hasMoney = std::ranges::any_of(m_parameters, &Parameter::isMoney);

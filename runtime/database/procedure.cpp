@@ -191,7 +191,7 @@ std::unique_ptr<ShrDbStatement> ShrDbDeclareProcedure(CVTransaction& transaction
         isThere = statement->nextResult();
     if (isThere || !statement)
         return statement;
-    transaction.fail(statement->status, statement->errorText);
+    transaction.fail(*statement);
     return nullptr;
 }
 
@@ -241,6 +241,6 @@ ShrDbProcedureResult ShrDbCallProcedure(CVTransaction& transaction, std::u16stri
         isDone =
             takeOutput(*outputs[i], statement->output(places[i])) || statement->fail(-1, u"An output does not fit.");
     if (!isDone)
-        transaction.fail(statement->status, statement->errorText);
+        transaction.fail(*statement);
     return {isDone, affectedRows};
 }

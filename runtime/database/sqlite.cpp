@@ -29,12 +29,37 @@ using SqliteDatabase = std::unique_ptr<sqlite3, SqliteCloser>;
 using SqliteHandle = std::unique_ptr<sqlite3_stmt, SqliteCloser>;
 using SqliteValue = std::unique_ptr<sqlite3_value, SqliteCloser>;
 
+ShrFailureKind kindOf(int extendedCode) {
+    switch (extendedCode) {
+    case SQLITE_CONSTRAINT_UNIQUE:
+    case SQLITE_CONSTRAINT_PRIMARYKEY:
+    case SQLITE_CONSTRAINT_ROWID:
+        return ShrFailureKind::duplicate;
+    }
+    switch (extendedCode & 0xFF) {
+    case SQLITE_CONSTRAINT:
+    case SQLITE_MISMATCH:
+    case SQLITE_TOOBIG:
+        return ShrFailureKind::rule;
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+        return ShrFailureKind::locked;
+    case SQLITE_INTERRUPT:
+        return ShrFailureKind::cancelled;
+    case SQLITE_CANTOPEN:
+        return ShrFailureKind::disconnected;
+    default:
+        return ShrFailureKind::other;
+    }
+}
+
 bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
     if (ShrDbWaiting::isGivenUp())
         return outcome.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
     if (sqlite3_errcode(database) == SQLITE_AUTH)
         return outcome.fail(SQLITE_AUTH, u"Reports reach no file but their database. Hosts can attach others.");
-    return outcome.fail(sqlite3_extended_errcode(database), ShrFromUtf8(sqlite3_errmsg(database)));
+    const int code = sqlite3_extended_errcode(database);
+    return outcome.fail(code, ShrFromUtf8(sqlite3_errmsg(database)), kindOf(code));
 }
 
 std::u16string textOf(const char* utf8) {
@@ -242,7 +267,7 @@ bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
             return fail(error, textOf(sqlite3_errstr(error)));
     }
     if (m_needsTransaction && !m_connection->begin())
-        return fail(m_connection->status, m_connection->errorText);
+        return fail(*m_connection);
 
     const int64_t changesBefore = sqlite3_total_changes64(m_connection->handle());
     if (step())
@@ -420,7 +445,8 @@ std::shared_ptr<ShrDbConnection> ShrDbOpenSqlite(CVTransaction& transaction) {
     const int error = sqlite3_open_v2(file.c_str(), &handle, flags, nullptr);
     SqliteDatabase database(handle);
     if (error != SQLITE_OK) {
-        transaction.fail(error, textOf(handle ? sqlite3_errmsg(handle) : sqlite3_errstr(error)));
+        transaction.fail(error, textOf(handle ? sqlite3_errmsg(handle) : sqlite3_errstr(error)),
+                         ShrFailureKind::disconnected);
         return nullptr;
     }
     sqlite3_db_config(handle, SQLITE_DBCONFIG_ENABLE_FKEY, 1, nullptr);

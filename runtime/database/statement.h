@@ -2,6 +2,7 @@
 #pragma once
 
 #include "runtime/database/fetched_row.h"
+#include "runtime/reason.h"
 #include "runtime/value/value.h"
 
 #include <cstdint>
@@ -27,10 +28,12 @@ struct ShrDbOutcome {
 
     int32_t status = 0;
     std::u16string errorText;
+    ShrFailureKind kind = ShrFailureKind::other; // the same on every database
 
     bool succeeded() const { return status == 0; }
     void clear();
-    bool fail(int32_t code, std::u16string text); // always false
+    bool fail(int32_t code, std::u16string text, ShrFailureKind kind = ShrFailureKind::other); // always false
+    bool fail(const ShrDbOutcome& why) { return fail(why.status, why.errorText, why.kind); }
 };
 
 // What the database says about a column of a result.

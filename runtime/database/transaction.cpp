@@ -26,14 +26,14 @@ bool withConnection(CVTransaction& transaction, bool (ShrDbConnection::*step)())
     if (!ShrDbCheckState(transaction))
         return false;
     ShrDbConnection& connection = *transaction.connection;
-    return (connection.*step)() || transaction.fail(connection.status, connection.errorText);
+    return (connection.*step)() || transaction.fail(connection);
 }
 
 bool command(CVTransaction& transaction, std::u16string_view sql) {
     if (!ShrDbCheckState(transaction))
         return false;
     ShrDbConnection& connection = *transaction.connection;
-    return connection.command(sql) || transaction.fail(connection.status, connection.errorText);
+    return connection.command(sql) || transaction.fail(connection);
 }
 
 // A server that is gone has undone everything itself. The next statement shall find it again.
@@ -80,13 +80,15 @@ bool connectByDriver(CVTransaction& transaction) {
 void ShrDbOutcome::clear() {
     status = 0;
     errorText.clear();
+    kind = ShrFailureKind::other;
 }
 
-bool ShrDbOutcome::fail(int32_t code, std::u16string text) {
+bool ShrDbOutcome::fail(int32_t code, std::u16string text, ShrFailureKind failureKind) {
     // 0 and 1 have a meaning of their own.
     status = code == 0 || code == kNoRow ? -1 : code;
     errorText = std::move(text);
-    ShrNoteReason(errorText);
+    kind = code == kGivenUp ? ShrFailureKind::cancelled : code == kUncertain ? ShrFailureKind::uncertain : failureKind;
+    ShrNoteReason(errorText, kind);
     return false;
 }
 
@@ -124,7 +126,7 @@ bool ShrDbConnect(CVTransaction& transaction) {
 bool ShrDbCheckState(CVTransaction& transaction) {
     transaction.clear();
     if (!transaction.connection)
-        return transaction.fail(-1, u"There is no connection to the database.");
+        return transaction.fail(-1, u"There is no connection to the database.", ShrFailureKind::disconnected);
     return (!transaction.hasRowsPending && !transaction.connection->isBusy) ||
            transaction.fail(CVTransaction::kRefusedByDriver,
                             u"Only the cancel command is allowed when the rows are pending.");
@@ -137,7 +139,8 @@ bool ShrDbBegin(CVTransaction& transaction) {
 bool ShrDbCommit(CVTransaction& transaction) {
     const ShrDbTurn turn(transaction.turns);
     if (transaction.hasLostWork)
-        return transaction.fail(-1, u"What was saved since the last commit is lost. Roll back, and save it again.");
+        return transaction.fail(-1, u"What was saved since the last commit is lost. Roll back, and save it again.",
+                                ShrFailureKind::disconnected);
     return withConnection(transaction, &ShrDbConnection::commit);
 }
 
@@ -180,7 +183,7 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u1
     if (statement)
         statement->readAs(transaction.rules.reading);
     else
-        transaction.fail(transaction.connection->status, transaction.connection->errorText);
+        transaction.fail(*transaction.connection);
     return statement;
 }
 
@@ -193,7 +196,7 @@ bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) 
     if (!statement || statement->executeFully({}) || statement->ranInVain)
         return statement != nullptr;
     transaction.hasLostWork |= wasWorking && !transaction.connection->keepsWork(statement->status);
-    return transaction.fail(statement->status, statement->errorText);
+    return transaction.fail(*statement);
 }
 
 bool ShrDbSetSavepoint(CVTransaction& transaction) {

@@ -22,6 +22,7 @@ ShrDbTurn::ShrDbTurn(std::shared_ptr<ShrDbTurns> turns, Wait wait) : m_kept(std:
         lock.unlock(); // a user who is asked may do anything
         if (!ShrDbWaiting::isWanted(nullptr)) {
             m_refusal = ShrDbOutcome::kGivenUpText;
+            m_kind = ShrFailureKind::cancelled;
             return;
         }
         lock.lock();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "runtime/database/waiting.h"
+#include "runtime/reason.h"
 
 #include <condition_variable>
 #include <cstdint>
@@ -37,6 +38,7 @@ public:
     // False when whoever waited for it has given up, or might have waited for ever. The text says which.
     explicit operator bool() const { return m_turns != nullptr; }
     std::u16string_view refusal() const { return m_refusal; }
+    ShrFailureKind kindOfRefusal() const { return m_kind; }
 
 private:
     struct Leave {
@@ -45,6 +47,7 @@ private:
     std::shared_ptr<ShrDbTurns> m_kept; // beyond the transaction, if need be
     std::unique_ptr<ShrDbTurns, Leave> m_turns;
     std::u16string_view m_refusal;
+    ShrFailureKind m_kind = ShrFailureKind::locked;
 };
 
 // What a host does with its transaction without a report.

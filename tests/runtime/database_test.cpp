@@ -485,15 +485,17 @@ TEST(DatabaseSqlite, OnlyTheHostReachesOtherFiles) {
         return statement && statement->executeFully({});
     };
     for (const std::u16string& sql :
-         {u"attach '" + file + u"' as other", u"attach '" + file.substr(0, 4) + u"' || '" + file.substr(4) + u"' as other",
-          u"vacuum into '" + file + u"x'", std::u16string(u"pragma temp_store_directory = '/tmp'")})
+         {u"attach '" + file + u"' as other",
+          u"attach '" + file.substr(0, 4) + u"' || '" + file.substr(4) + u"' as other", u"vacuum into '" + file + u"x'",
+          std::u16string(u"pragma temp_store_directory = '/tmp'")})
         EXPECT_FALSE(runs(sql)) << ShrToUtf8(sql);
     EXPECT_TRUE(runs(u"create table own (a integer)"));
     EXPECT_TRUE(runs(u"pragma writable_schema = on"));
     EXPECT_FALSE(runs(u"delete from sqlite_schema"));
     ASSERT_TRUE(ShrDbCommit(*transaction));
     EXPECT_TRUE(runs(u"vacuum"));
-    EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"attach '" + file + u"' as other")) << ShrToUtf8(transaction->errorText);
+    EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"attach '" + file + u"' as other"))
+        << ShrToUtf8(transaction->errorText);
     EXPECT_TRUE(runs(u"select a from other.secrets"));
 }
 

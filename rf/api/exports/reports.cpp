@@ -142,6 +142,11 @@ const char16_t* rfGetFailure() {
     return told.c_str();
 }
 
+int32_t rfGetFailureKind() {
+    const std::optional<ShrFailureKind> kind = ShrKindOfFailure();
+    return kind ? int32_t(*kind) : 0;
+}
+
 int16_t rfSetLibrary(RFInstance* report, const char16_t* const* libraries, int16_t count) {
     return rfWithReport<int16_t>(report, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
         if (count < 0 || (count > 0 && !libraries))

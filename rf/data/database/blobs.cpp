@@ -89,7 +89,7 @@ std::optional<RFKeptBytes> RFBlobStatements::select(const RFBlobSource& source, 
         return std::nullopt;
     ShrDbStatement* const statement = m_runner.prepare(u"SELECT " + head + condition->sql);
     if (!statement)
-        return fail(m_transaction.status, m_transaction.errorText), std::nullopt;
+        return fail(m_transaction), std::nullopt;
     constexpr ShrDbWanted kWanted[] = {{RFValueType::blob}};
     statement->fetchAs(kWanted);
     std::optional<RFKeptBytes> bytes;
@@ -98,7 +98,7 @@ std::optional<RFKeptBytes> RFBlobStatements::select(const RFBlobSource& source, 
     else if (statement->status == kNoRow)
         bytes.emplace();
     else
-        fail(statement->status, statement->errorText);
+        fail(*statement);
     statement->closeCursor();
     return bytes;
 }
@@ -135,7 +135,8 @@ bool RFBlobStatements::isAsBefore(const RFBlobSource& source, const RFBlobCell& 
         return false;
     const std::optional<std::string> bytes = found->read();
     return (bytes && (bytes == cell.stored->read() || bytes == cell.content.read())) ||
-           fail(CVTransaction::kRowConflict, rfLoadMessage(RFMessage::rowChangedBeforeUpdate));
+           fail(CVTransaction::kRowConflict, rfLoadMessage(RFMessage::rowChangedBeforeUpdate),
+                ShrFailureKind::conflict);
 }
 
 bool RFBlobStatements::isBlobOf(std::u16string_view table, std::u16string_view storedColumn) const {
@@ -175,11 +176,11 @@ bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell
     ShrDbStatement* const statement =
         m_runner.prepare(u"UPDATE " + table + u" SET " + column + u" = ? WHERE " + condition->sql);
     if (!statement)
-        return fail(m_transaction.status, m_transaction.errorText);
+        return fail(m_transaction);
     const std::u16string digits = ShrHexFromBytes(*bytes);
     condition->values.insert(condition->values.begin(), {RFValueView::ofText(digits), true});
     if (!statement->executeFully(condition->values))
-        return fail(statement->status, statement->errorText);
+        return fail(*statement);
     if (statement->affectedRows > 1)
         return fail(-1, rfLoadMessage(RFMessage::keyNotUnique));
     if (statement->affectedRows != 0)

@@ -46,21 +46,23 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     if (!connection.transaction && !connection.login.isComplete())
         connected.FireEvent(RFEventCode::transactionMissing);
     rowframe.instance.stopIfEnded();
-    const auto refuse = [&](int32_t code, std::u16string message) {
-        rfReportDbError(rowframe, nullptr,
-                        {.code = code, .message = std::move(message), .isOfDriverLogin = rfUsesNewDriver(rowframe)});
+    const auto refuse = [&](int32_t code, std::u16string message, ShrFailureKind kind) {
+        rfReportDbError(
+            rowframe, nullptr,
+            {.code = code, .message = std::move(message), .isOfDriverLogin = rfUsesNewDriver(rowframe), .kind = kind});
         return RFDbContext();
     };
     if (CVTransaction* const hosts = context.m_transaction = connection.transaction) {
         context.m_turn = ShrDbTurn(hosts->turns, ShrDbTurn::Wait::asLongAsWanted);
         if (!context.m_turn)
-            return refuse(ShrDbOutcome::kGivenUp, std::u16string(context.m_turn.refusal()));
+            return refuse(ShrDbOutcome::kGivenUp, std::u16string(context.m_turn.refusal()),
+                          context.m_turn.kindOfRefusal());
         if (hosts->connection || ShrDbCheckState(*hosts))
             return context;
-        return refuse(hosts->status, rfLoadMessage(RFMessage::cannotConnect, hosts->errorText));
+        return refuse(hosts->status, rfLoadMessage(RFMessage::cannotConnect, hosts->errorText), hosts->kind);
     }
     if (!connection.login.isComplete())
-        return refuse(-1, rfLoadMessage(RFMessage::noTransaction));
+        return refuse(-1, rfLoadMessage(RFMessage::noTransaction), ShrFailureKind::disconnected);
 
     // Changes are committed or undone on a connection of their own.
     const bool isShared = rowframe.instance.isRetrieving && !connected.instance.isNestedChild;
@@ -68,7 +70,7 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
     const bool isOpen = kept && *kept;
     auto own = isOpen ? *kept : std::make_shared<CVTransaction>(loginOf(connected));
     if (!isOpen && !ShrDbConnect(*own))
-        return refuse(own->status, rfLoadMessage(RFMessage::cannotConnect, own->errorText));
+        return refuse(own->status, rfLoadMessage(RFMessage::cannotConnect, own->errorText), own->kind);
     if (kept)
         *kept = own;
     context.m_own = std::move(own);
@@ -81,7 +83,7 @@ void rfReportDbError(RFRowframe& rowframe, CVTransaction* transaction, const RFD
     RFTableConnection& connection = rowframe.table->connection;
     connection.errorCode = error.code;
     connection.errorText = error.message;
-    ShrNoteFailure(error.message);
+    ShrNoteFailure(error.message, error.kind);
     // Hosts listen to the report that they made.
     const RFInstance* const parent = rfNestedParent(instance);
     const RFInstance* const owner = parent ? parent : rfDropDownOwner(instance);

@@ -39,11 +39,12 @@ struct RFDbError {
     int32_t code = 0;
     std::u16string message;
     std::u16string sql = {};
-    int buffer = 0;                     // where the row stands that could not be written
-    int row = 0;                        // counted from 1, 0 for none
-    bool isOfDriverLogin = false;       // then only the answers 0 and 2 leave the message box
-    RFMessage title = RFMessage::none;  // the box's title for a report without one, where it is not the usual one
-    std::function<void()> askUser = {}; // in the place of the box, when somebody can answer
+    int buffer = 0;                          // where the row stands that could not be written
+    int row = 0;                             // counted from 1, 0 for none
+    bool isOfDriverLogin = false;            // then only the answers 0 and 2 leave the message box
+    RFMessage title = RFMessage::none;       // the box's title for a report without one, where it is not the usual one
+    std::function<void()> askUser = {};      // in the place of the box, when somebody can answer
+    std::optional<ShrFailureKind> kind = {}; // otherwise that of what the database said last
 };
 
 // Tells the host, then the user, then whoever watches the transaction. The host's answer decides: 1 no message box, 2

@@ -102,9 +102,10 @@ public:
             isGone = statement->status == ShrDbOutcome::kNoRow;
             if (isGone && !m_tellsIfGone)
                 return notFound;
-            return fail(isGone ? ShrDbOutcome{CVTransaction::kRowConflict,
-                                              rfLoadMessage(RFMessage::rowChangedBeforeReselect)}
-                               : *statement),
+            return fail(isGone
+                            ? ShrDbOutcome{CVTransaction::kRowConflict,
+                                           rfLoadMessage(RFMessage::rowChangedBeforeReselect), ShrFailureKind::conflict}
+                            : *statement),
                    notFound;
         }
         store(numbers, statement->row());
@@ -145,7 +146,8 @@ private:
                         {.code = outcome.status,
                          .message = rfLoadMessage(message, outcome.errorText),
                          .sql = m_sql,
-                         .title = RFMessage::databaseErrorTitle});
+                         .title = RFMessage::databaseErrorTitle,
+                         .kind = outcome.kind});
     }
 
     void store(const std::vector<int>& numbers, std::span<const RFValueView> values);

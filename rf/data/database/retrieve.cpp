@@ -216,7 +216,10 @@ bool RFRetrieveDbi::blocksUpdates() const {
 
 bool RFRetrieveDbi::fail(RFMessage message, const ShrDbOutcome& outcome) {
     RFPatience::requireReport();
-    const RFDbError error = {outcome.status, rfLoadMessage(message, outcome.errorText), m_sql};
+    const RFDbError error = {.code = outcome.status,
+                             .message = rfLoadMessage(message, outcome.errorText),
+                             .sql = m_sql,
+                             .kind = outcome.kind};
     m_statement = nullptr;
     rfReportDbError(m_rowframe, m_context.get(), error);
     return false;

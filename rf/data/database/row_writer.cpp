@@ -121,7 +121,9 @@ RFUpdateFailure RFRowWriter::deleteIfMoved(const Row& row) {
 
 RFUpdateFailure RFRowWriter::writeRow(const Row& row) {
     if (!RFPatience::goesOn(m_counts.inserted + m_counts.updated))
-        return RFUpdateError{ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText)};
+        return RFUpdateError{.code = ShrDbOutcome::kGivenUp,
+                             .text = std::u16string(ShrDbOutcome::kGivenUpText),
+                             .kind = ShrFailureKind::cancelled};
     const bool isNew = row.row().isNew();
     const bool hasNewKey = isNew || m_work.builder.hasOtherKey(row);
     const bool isInserted = isNew || m_work.builder.isMoved(row);

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 RFUpdateError RFUpdateError::conflict(RFMessage message) {
-    return {CVTransaction::kRowConflict, rfLoadMessage(message)};
+    return {.code = CVTransaction::kRowConflict, .text = rfLoadMessage(message), .kind = ShrFailureKind::conflict};
 }
 
 RFUpdateFailure RFStatementRunner::checkConnection() {

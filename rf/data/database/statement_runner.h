@@ -16,11 +16,18 @@ struct RFUpdateError {
     std::u16string sql = {};
     int buffer = 0, row = 0;      // the row counts from 1; 0: none is to blame
     bool tellsEverything = false; // otherwise it is said that nothing was changed
+    ShrFailureKind kind = ShrFailureKind::other;
 
-    static RFUpdateError of(const ShrDbOutcome& outcome) { return {outcome.status, outcome.errorText}; }
-    static RFUpdateError refused(std::u16string text) { return {-1, std::move(text)}; }
+    static RFUpdateError of(const ShrDbOutcome& outcome) {
+        return {.code = outcome.status, .text = outcome.errorText, .kind = outcome.kind};
+    }
+    static RFUpdateError refused(std::u16string text) {
+        return {.code = -1, .text = std::move(text), .kind = ShrFailureKind::rule};
+    }
     static RFUpdateError conflict(RFMessage message); // somebody else changed the row, or its key is not unique
-    static RFUpdateError stoppedByHost() { return {0, u"The update was stopped before this statement."}; }
+    static RFUpdateError stoppedByHost() {
+        return {.text = u"The update was stopped before this statement.", .kind = ShrFailureKind::cancelled};
+    }
     // The same error, said of this row unless it names one already.
     RFUpdateError at(const RFUpdatedRow& updated) const;
 };

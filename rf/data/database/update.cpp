@@ -104,7 +104,9 @@ RFUpdateFailure RFUpdateDbi::writeRows() {
 // Nobody knows which row a constraint objects to that is checked only now.
 RFUpdateFailure RFUpdateDbi::commit() {
     if (!RFDataWork::settle(m_rowframe.instance))
-        return RFUpdateError{ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText)};
+        return RFUpdateError{.code = ShrDbOutcome::kGivenUp,
+                             .text = std::u16string(ShrDbOutcome::kGivenUpText),
+                             .kind = ShrFailureKind::cancelled};
     if (m_context.isOwn() ? ShrDbCommit(*m_context) : ShrDbReleaseSavepoint(*m_context))
         return std::nullopt;
     RFUpdateError error = RFUpdateError::of(*m_context);
@@ -149,8 +151,9 @@ void RFUpdateDbi::tellLeftOut() {
         if (m_rowframe.instance.extensions.ask.givesUpRow(m_rowframe.instance, row))
             m_givenUp = row;
     };
-    rfReportDbError(m_rowframe, m_context.get(),
-                    {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask});
+    rfReportDbError(
+        m_rowframe, m_context.get(),
+        {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask, error.kind});
 }
 
 void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {
@@ -159,6 +162,7 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     const std::u16string message =
         error.tellsEverything ? error.text : rfLoadMessage(RFMessage::updateFailed, error.text, error.sql);
     RFDbError told = {error.code, message, error.sql, error.buffer, error.row};
+    told.kind = error.kind;
     const bool isInWords = error.tellsEverything || error.code == ShrDbOutcome::kGivenUp;
     if (refused && !isInWords)
         told.askUser = [&] {
@@ -178,7 +182,7 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     const std::u16string& whole = refused ? refused->reason : error.text;
     const std::u16string reason(ShrTrim(std::u16string_view(whole).substr(0, whole.find(u"DETAIL:"))));
     const std::u16string_view end = reason.ends_with(u'.') ? u" " : u". "; // databases write no full stops
-    ShrNoteReason(row + reason + std::u16string(end) + u"Nothing was saved.");
+    ShrNoteReason(row + reason + std::u16string(end) + u"Nothing was saved.", error.kind);
 }
 
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {

@@ -71,7 +71,7 @@ RFDataWork::~RFDataWork() {
     if (!isGivenUp())
         return;
     // Whoever ended it was told so, and this thread hears the same, also when rows had come.
-    m_call.explain(ShrDbOutcome::kGivenUpText);
+    m_call.explain(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
     m_call.fail({});
 }
 

@@ -83,7 +83,7 @@ bool RFPrintJob::run() {
         return false; // the host destroyed the report
     }
     if (m_isUnwanted)
-        ShrNoteReason(ShrDbOutcome::kGivenUpText);
+        ShrNoteReason(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
     return !m_isCancelled && m_target.finish();
 }
 

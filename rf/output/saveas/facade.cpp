@@ -71,7 +71,7 @@ int rfWriteFile(std::u16string_view file, const std::function<int()>& write) {
         result = RF_FAILED;
     }
     if (result < 0 && RFDataWork::isGivenUp())
-        return call.explain(ShrDbOutcome::kGivenUpText), result;
+        return call.explain(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled), result;
     if (const std::string& why = errors.first(); result <= 0 && !why.empty())
         ShrLog(ShrLogSeverity::error, std::u16string(file) + u": " + ShrFromUtf8(why));
     if (result < 0)

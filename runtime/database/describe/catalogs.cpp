@@ -50,7 +50,7 @@ public:
         }
         if (statement->status == ShrDbOutcome::kNoRow)
             return rows;
-        m_transaction.fail(statement->status, statement->errorText);
+        m_transaction.fail(*statement);
         return {};
     }
 

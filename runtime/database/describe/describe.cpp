@@ -316,12 +316,12 @@ int digitsOfAll(const Told& told, const Seen& seen, bool isAll) {
 bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u16string_view sql) {
     const std::vector<ShrDbColumn> result = statement.describeFully();
     if (!statement.succeeded())
-        return transaction.fail(statement.status, statement.errorText);
+        return transaction.fail(statement);
     if (result.empty())
         return transaction.fail(-1, u"This statement gives no columns.");
     const Sample sample = lookAtRows(statement, result.size());
     if (!statement.succeeded())
-        return transaction.fail(statement.status, statement.errorText);
+        return transaction.fail(statement);
     const std::vector<std::u16string_view> items = selectItems(sql, result.size());
 
     std::vector<CVColumnDesc> columns(result.size());

@@ -16,6 +16,41 @@ class Refusals : public ReportTest {};
 INSTANTIATE_TEST_SUITE_P(Database, Refusals, testing::Values(TestDatabaseKind::postgres, TestDatabaseKind::mariaDb),
                          testDatabaseName);
 
+// A program goes by the kind, which is the same whatever the database says.
+class Failures : public ReportTest {
+protected:
+    ShrFailureKind kindOfUpdate() {
+        const ShrCallReasons call;
+        const ShrReasonScope reasons;
+        EXPECT_EQ(report().Update(), -1);
+        reasons.fail(u"?");
+        return ShrKindOfFailure().value();
+    }
+};
+ROWFRAME_ON_EVERY_DATABASE(Failures);
+
+TEST_P(Failures, HaveAKindOfTheirOwn) {
+    database.run(u"create table t (id integer primary key, a integer unique, check (a < 100));"
+                 u"insert into t values (1, 1), (2, 2)");
+    compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
+            u"retrieve=\"select id, a from t order by id\" update=\"t\" updatewhere=1",
+            u"Timeout=1");
+    const auto kindOf = [&](std::u16string_view value, auto... others) {
+        EXPECT_EQ(report().Retrieve(), 2);
+        (others(), ...);
+        change(0, 2, value);
+        return kindOfUpdate();
+    };
+    EXPECT_EQ(kindOf(u"2"), ShrFailureKind::duplicate) << messages.back();
+    EXPECT_EQ(kindOf(u"100"), ShrFailureKind::rule) << messages.back();
+    EXPECT_EQ(kindOf(u"3", [&] { database.run(u"update t set a = 50 where id = 1"); }), ShrFailureKind::conflict)
+        << messages.back();
+    const auto other = database.connect();
+    EXPECT_EQ(kindOf(u"3", [&] { ShrDbExecuteImmediate(*other, u"update t set a = 60 where id = 1"); }),
+              ShrFailureKind::locked)
+        << messages.back();
+}
+
 // The server's error has the state of a warning, and the driver takes it for one.
 TEST_P(Refusals, ValuesThatWouldBeCutAreNotSaved) {
     if (!isMariaDb())
@@ -90,7 +125,10 @@ TEST_P(Refusals, ACommitWithoutAnAnswerIsNeitherDoneNorUndone) {
         ASSERT_EQ(report().Retrieve(), 1) << messages.back();
         change(0, 2, u"2");
         line.when = when;
+        const ShrReasonScope call;
         EXPECT_EQ(report().Update(), -1);
+        call.fail({});
+        EXPECT_EQ(ShrKindOfFailure(), ShrFailureKind::uncertain);
         line.when = CutConnection::When::never;
         EXPECT_THAT(messages.back(), HasSubstr("Nobody knows whether the changes are saved"));
         EXPECT_THAT(messages.back(), testing::Not(HasSubstr("No changes made to database")));

@@ -198,7 +198,7 @@ TEST_P(Nonsense, ContextsAndTransactions) {
 
 TEST_P(Nonsense, Reports) {
     TRY(0, rfFree, rfDestroyWindow, DS_Destroy, rfGetProgram, RF_User_Prompts_Are_NOT_Allowed, rfGetMessageText,
-        rfGetFailure);
+        rfGetFailure, rfGetFailureKind);
     TRY(0, rfDescribe, rfModify, rfInitLog);
     EXPECT_EQ(rfFreeBlob(UINT32_MAX, &m_stock), RF_UNKNOWN);
     TRY(0, rfTableSortCmp, rfTableGroupSortCmp);

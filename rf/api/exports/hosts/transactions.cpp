@@ -48,7 +48,7 @@ int32_t withTransaction(RFTransaction* handle, Ends ends, Operation operation, U
         ShrDbWork work(transaction->turns);
         const ShrDbTurn turn(transaction->turns, ShrDbTurn::Wait::asLongAsWanted);
         if (!turn) {
-            ShrNoteReason(turn.refusal());
+            ShrNoteReason(turn.refusal(), turn.kindOfRefusal());
             return RF_FAILED;
         }
         const auto isWanted = [&] {

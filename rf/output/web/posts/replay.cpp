@@ -312,6 +312,7 @@ int rfReplayContext(RFInstance& instance, RFActionContext& context, RFWebKeyword
         ShrLog(ShrLogSeverity::warning,
                u"A post was refused: somebody else has changed a row since its page was made.");
     if (result != 0)
-        ShrNoteReason(replay.reason());
+        ShrNoteReason(replay.reason(), result == kOthersChange || result == kRowIsGone ? ShrFailureKind::conflict
+                                                                                       : ShrFailureKind::rule);
     return result == kOthersChange ? kRowIsGone : result;
 }
