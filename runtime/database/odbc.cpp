@@ -101,7 +101,7 @@ std::u16string connectionText(const ShrDbLogin& login, const ShrDbParameters& pa
         if (value.empty())
             return;
         text.append(name).append(u"=");
-        if (value.find_first_of(u"[]{}(),;?*=!@ ") == value.npos) {
+        if (value.find_first_of(u"[]{}(),;?*=!@ +%") == value.npos) {
             text.append(value).append(u";");
             return;
         }

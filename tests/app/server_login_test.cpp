@@ -46,11 +46,11 @@ protected:
 } // namespace
 
 TEST_F(ServerLogin, PasswordFromTheEnvironment) {
-    EXPECT_EQ(run("ROWFRAME_PASSWORD='very;secret}'", connection), "town\nYstad\nexit 0\n");
+    EXPECT_EQ(run("ROWFRAME_PASSWORD='very;secret}+%41'", connection), "town\nYstad\nexit 0\n");
 }
 
 TEST_F(ServerLogin, PasswordFromTheConnectionFile) {
-    std::ofstream(folder / "login") << "PWD={very;secret}}}\r\n" << connection << "\r\n";
+    std::ofstream(folder / "login") << "PWD={very;secret}}+%41}\r\n" << connection << "\r\n";
     EXPECT_EQ(run("", "@login"), "town\nYstad\nexit 0\n");
 }
 
@@ -64,7 +64,7 @@ TEST_F(ServerLogin, WrongPasswordIsNotRepeated) {
 // As in a nightly job or a container, where nobody has chosen a language.
 TEST_F(ServerLogin, LettersNeedNoLocale) {
     database.run(u"insert into towns values ('Åre 東京 𝄞')");
-    const std::string printed = run("env -i LANG=C ROWFRAME_PASSWORD='very;secret}'",
+    const std::string printed = run("env -i LANG=C ROWFRAME_PASSWORD='very;secret}+%41'",
                                     connection + "' --filter 'town like \"Å%\"' -o 'Süd.json' -o 'Süd.srf");
     EXPECT_THAT(printed, HasSubstr("exit 0"));
     std::ifstream json(folder / "Süd.json");

@@ -72,10 +72,10 @@ TEST(Shop, OutlivesLostConnections) {
                      u"integer);"
                      u"insert into customers values (1, 'Aurora', 'North'), (2, 'O''Brien ~', 'West');"
                      u"insert into orders (customer, product, quantity) values (2, 'Lamp', 4)");
-        Host shop(
-            host + " " + (sources / "examples/shop").string() +
-            " 'Driver={PostgreSQL Unicode};Server=127.0.0.1;Database=postgres;UID=tester;PWD={very;secret}}};Port=" +
-            std::to_string(PostgresServer::instance().port()) + "'");
+        Host shop(host + " " + (sources / "examples/shop").string() +
+                  " 'Driver={PostgreSQL "
+                  "Unicode};Server=127.0.0.1;Database=postgres;UID=tester;PWD={very;secret}}+%41};Port=" +
+                  std::to_string(PostgresServer::instance().port()) + "'");
         const auto cut = [] { PostgresServer::instance().cutConnections(); };
         EXPECT_EQ(shop.say("find o'brien ~"), "O'Brien ~\n  4 x Lamp\n");
         cut();

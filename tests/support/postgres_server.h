@@ -10,7 +10,7 @@
 class PostgresServer {
 public:
     static constexpr std::string_view kUser = "tester";
-    static constexpr std::string_view kPassword = "very;secret}";
+    static constexpr std::string_view kPassword = "very;secret}+%41";
 
     // Started by the first test that asks for it.
     static PostgresServer& instance();
