@@ -3,7 +3,9 @@
 
 #include <atomic>
 #include <chrono>
+#include <fstream>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -43,6 +45,35 @@ TEST(Threads, ChangeOneReportInTurn) {
     rfSetFilter(window, u"");
     EXPECT_EQ(rfRowCount(window, RF_PRIMARY) + rfRowCount(window, RF_FILTERED), 3);
 }
+
+#ifndef __SANITIZE_ADDRESS__ // which keeps what was freed
+// The allocator does not give it back by itself.
+TEST(Reports, LeaveTheirMemoryWhenTheyEnd) {
+    const auto megabytes = [] {
+        int64_t pages = 0;
+        std::ifstream("/proc/self/statm") >> pages >> pages;
+        return pages * sysconf(_SC_PAGESIZE) >> 20;
+    };
+    const auto work = [](const char16_t* rows) {
+        const HostedReport report(uR"x(release 25; header(height=100) detail(height=80)
+            table(column=(type=long name=i dbname="i") column=(type=char(40) name=town dbname="town")
+                  arguments=(("rows", number)) retrieve="with recursive n(i) as (select 1 union all select i + 1 from n
+                      where i < :rows) select i, 'Town ' || i % 997 from n")
+            group(level=1 by=("town") header.height=80 trailer.height=80)
+            compute(band=trailer.1 expression="sum(i for group 1)" x="0" y="0" width="900" height="70"))x");
+        rfSetDBvendor(report.window, u"SQLite");
+        rfSetDBdatabase(report.window, u":memory:");
+        EXPECT_GT(rfRetrieve(report.window, &rows, 1), 0);
+        rfSetSort(report.window, u"town A, i D");
+        EXPECT_NE(report.describe(u"evaluate('pagecount()', 1)"), "!");
+    };
+    work(u"10");
+    const int64_t before = megabytes();
+    work(u"300000");
+    work(u"300000");
+    EXPECT_LT(megabytes(), before + 25);
+}
+#endif
 
 TEST(Threads, EndAReportThatOthersUse) {
     for (int round = 0; round < 50; ++round) {
