@@ -60,7 +60,10 @@ Report reportOfSelect(const Options& options, const Login& login) {
     char16_t* const text = rfSelectDefinition(rows.instance());
     const Definition definition{"--select", text ? toUtf8(text) : ""};
     rfSyntaxFree(nullptr, text);
-    Report page(definition, options.shows);
+    const bool isOwnStyle = style.find('(') != style.npos;
+    Report page(definition, !options.shows ? Report::Seen::never
+                            : isOwnStyle   ? Report::Seen::asForm
+                                           : Report::Seen::asSheet);
     if (!options.title.empty()) // letters have no other place for it
         page.modify("rowframe.print.documentname=" + inQuotes(options.title));
     page.connect(login);

@@ -76,14 +76,14 @@ Definition readDefinition(const std::string& file) {
 // database, if there is one.
 Report openReport(const Options& options, const Login& login) {
     if (options.select.empty()) {
-        Report report(readDefinition(options.report), options.shows);
+        Report report(readDefinition(options.report), options.shows ? Report::Seen::asForm : Report::Seen::never);
         if (!options.database.empty())
             report.connect(login);
         return report;
     }
     // A page is measured before it is made, and what comes first decides whether there is a display.
     if (options.shows)
-        Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, true);
+        Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, Report::Seen::asForm);
     return reportOfSelect(options, login);
 }
 
@@ -105,8 +105,6 @@ void showBeforeSaving(Report& report, const Options& options) {
     Letter letter(report, options.report);
     windowInput().mayClose = [&] { return keepsLetter || letter.mayClose(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
-    // The items of a page that was made for a select grow with their texts.
-    windowInput().entersBeginLines = options.select.empty() || options.style.find('(') != options.style.npos;
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
     try {
         showWindow(report, options.updates ? AtClosing::save : areKept ? AtClosing::keep : AtClosing::ask);

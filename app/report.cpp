@@ -93,21 +93,23 @@ bool isReportFile(const std::string& file) {
     return strcasecmp(std::filesystem::path(file).extension().c_str(), ".kvr") == 0;
 }
 
-Report::Report(const Definition& definition, bool isSeen)
+Report::Report(const Definition& definition, Seen seen)
     : Report(isReportFile(definition.name) ? loadReportFile(definition.name) : compileDefinition(definition),
-             definition.name, isSeen) {
+             definition.name, seen) {
     if (isReportFile(definition.name) && rfLoadData(toUtf16(definition.name).c_str(), m_window) < 0)
         throw std::runtime_error(definition.name + ": the rows in this file are damaged");
 }
 
-Report::Report(RFInstance* made, const std::string& name, bool isSeen) : m_report(made, rfFree) {
+Report::Report(RFInstance* made, const std::string& name, Seen seen) : m_report(made, rfFree) {
     const std::u16string folder = toUtf16(std::filesystem::absolute(name).parent_path().string());
     const char16_t* const libraries[] = {folder.c_str()};
     rfSetLibrary(m_report.get(), libraries, 1);
     listenTo(m_report.get());
-    const uint32_t style = isSeen ? RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING : RF_DATA_STORE;
-    m_window = rfCreateWindowEx(RF_EX_FLAT_CONTROLS | RF_EX_FORM_HABITS, nullptr, nullptr, style, 0, 0, 0, 0, 0,
-                                nullptr, nullptr, m_report.get());
+    const uint32_t style =
+        seen == Seen::never ? RF_DATA_STORE : RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING;
+    const uint32_t habits = RF_EX_FORM_HABITS | (seen == Seen::asSheet ? RF_EX_SHEET_HABITS : 0);
+    m_window = rfCreateWindowEx(RF_EX_FLAT_CONTROLS | habits, nullptr, nullptr, style, 0, 0, 0, 0, 0, nullptr, nullptr,
+                                m_report.get());
     if (m_window == 0)
         throw std::runtime_error(name + ": this report cannot be opened");
     rfSetEventFlags(m_window, ~0u, ~0u, nullptr);

@@ -23,9 +23,10 @@ std::string answerTo(RFWindow window, const std::string& request);
 
 class Report {
 public:
-    // Only a report that is made to be seen can be shown.
-    explicit Report(const Definition& definition, bool isSeen = false);
-    Report(RFInstance* made, const std::string& name, bool isSeen = false);
+    // Only a report that is made to be seen can be shown. On a sheet every text grows, and is a line for the keys.
+    enum class Seen { never, asForm, asSheet };
+    explicit Report(const Definition& definition, Seen seen = Seen::never);
+    Report(RFInstance* made, const std::string& name, Seen seen = Seen::never);
 
     RFInstance* instance() const { return m_report.get(); }
     RFWindow window() const { return m_window; }

@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr int64_t kEnter = 13;
-
 void modify(RFWindow window, const std::string& change) {
     rfStgFree(window, rfModify(window, toUtf16(change).c_str()));
 }
@@ -50,18 +48,6 @@ bool leavePreview(RFWindow window) {
     modify(window, "rowframe.print.preview=no");
     if (!zoomBeforePreview.empty())
         zoomTo(window, zoomBeforePreview);
-    return true;
-}
-
-// Enter in an editor of several lines goes on, as it does from all others.
-bool leaveItem(RFWindow window) {
-    static bool isLeaving = false; // the window tells of the key that it is sent
-    const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
-    if (isLeaving || rfSendMessage(editor, RF_EM_ISMULTILINE, 0, 0) == 0)
-        return false;
-    isLeaving = true;
-    rfSendMessage(window, RF_WM_KEYDOWN, kEnter, 0);
-    isLeaving = false;
     return true;
 }
 
@@ -110,11 +96,9 @@ bool takesTypedText(RFWindow window) {
 
 bool takesKey(RFWindow window, int64_t key, int64_t held) {
     constexpr int64_t kEscape = 27, kControl = 2;
-    const WindowInput& input = windowInput();
     if (key == 'P' && held == kControl)
         return print(window, RFM_PRINTDIALOG), true;
-    return (key == kEnter && !input.entersBeginLines && leaveItem(window)) ||
-           (key == kEscape && input.leavesPreview && leavePreview(window));
+    return key == kEscape && windowInput().leavesPreview && leavePreview(window);
 }
 
 bool takesButton(RFWindow window, const RFObjectInfo& button) {

@@ -19,7 +19,6 @@ struct WindowInput {
     bool hasDatabase = false;                    // where rows could be read again and saved
     std::string zoom;                            // of the report itself: the user's is for the window alone
     bool leavesPreview = false;                  // by Esc: the buttons that led there are hidden
-    bool entersBeginLines = true;
 };
 WindowInput& windowInput();
 

@@ -115,11 +115,13 @@ bool RFInPlaceEditor::pressEnter(CVHeldKeys held) {
     return false;
 }
 
-// Who has come to a text and not gone into it goes on with Enter, but Alt and Ctrl always begin a line.
+// Who has not gone into a text goes on with Enter. Alt and Ctrl always begin a line.
 bool RFInPlaceEditor::beginsLine(CVHeldKeys held) const {
     if (!m_plan.takesEnter || m_plan.look.isReadOnly)
         return false;
-    return !rfFormHabits(m_instance).enterLeavesWholeText() || held.alt || held.control || !isSelectedAsWhole();
+    const RFFormHabits& habits = rfFormHabits(m_instance);
+    return !habits.enterLeavesWholeText() || held.alt || held.control ||
+           !(habits.enterLeavesTypedText() ? isUsedAsWhole() : isSelectedAsWhole());
 }
 
 bool RFInPlaceEditor::isAllSelected() const {

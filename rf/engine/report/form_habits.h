@@ -7,12 +7,16 @@
 
 class RFFormHabits {
 public:
-    void turnOn(bool areOn) { m_areOn = areOn; }
+    void turnOn(bool areOn, bool areOfSheet = false) {
+        m_areOn = areOn;
+        m_areOfSheet = areOn && areOfSheet;
+    }
 
     // Where the keys work
     bool arrivalSelectsText() const { return m_areOn; }   // and what is typed takes the place of all of it
     bool clicksEnterNotes() const { return m_areOn; }     // of several lines, where the click was made
     bool enterLeavesWholeText() const { return m_areOn; } // who has not gone into a text of several lines goes on
+    bool enterLeavesTypedText() const { return m_areOfSheet; } // also who has typed a word in its place
     bool arrowsLeaveText() const { return m_areOn; }      // they belong to the rows, unless a list is open
     bool f2EntersText() const { return m_areOn; }
     bool enterTakesListEntry() const { return m_areOn; } // and stays at the item
@@ -48,7 +52,7 @@ public:
     bool closedWindowsWait() const { return m_areOn; }     // until what is in them is saved or given up
 
 private:
-    bool m_areOn = false;
+    bool m_areOn = false, m_areOfSheet = false; // RF_EX_SHEET_HABITS
 };
 
 inline const RFFormHabits& rfFormHabits(const RFInstance& instance) {

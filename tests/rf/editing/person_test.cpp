@@ -148,21 +148,13 @@ public:
         : m_database(database), m_layout(layout), m_random(seed) {
         fillTable();
         m_transaction = database.connect();
-        m_form = std::make_unique<Form>(layout.definition.empty() ? pageOfSelect() : layout.definition,
-                                        RF_HORIZONTAL_BAR, RF_EX_FORM_HABITS);
+        m_form =
+            std::make_unique<Form>(layout.definition.empty() ? pageOfSelect() : layout.definition, RF_HORIZONTAL_BAR,
+                                   RF_EX_FORM_HABITS | (layout.definition.empty() ? RF_EX_SHEET_HABITS : 0));
         report().rowframe->table->connection.login = database.login();
         EXPECT_EQ(m_form->report->rowframe->Retrieve(), layout.records);
         m_form->press("Shift");
         noteArrival(true);
-        if (layout.definition.empty())
-            m_form->during = [this, isLeaving = false](int event, const int64_t* arguments) mutable {
-                constexpr int kEnter = 13;
-                if (event != RF_KEY_PRESSED || arguments[0] != kEnter || std::exchange(isLeaving, true))
-                    return;
-                m_form->send(RF_WM_KEYDOWN, kEnter); // as the program does where Enter begins no lines
-                isLeaving = false;
-                rfSetRC(m_form->window, 1, nullptr);
-            };
     }
 
     // What went wrong; empty when nothing did.
