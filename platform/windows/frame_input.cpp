@@ -23,6 +23,14 @@ void CVFrame::takeFocus() {
         cvX11GiveFocus(winId());
 }
 
+void CVFrame::passFocus(bool isForward) {
+    QWidget* const before = window()->focusWidget();
+    for (int step = 0; step < 2 && holdsFocus(); ++step) // the way back from an editor leads to this frame first
+        focusNextPrevChild(isForward);
+    if (holdsFocus() && before)
+        before->setFocus();
+}
+
 const CVParent& CVFrame::lastFocus() {
     static CVParent& last = *new CVParent;
     static QPointer<QCoreApplication> watched;

@@ -163,8 +163,9 @@ int deleteRow(In in) {
         keepTypedText(in); // it comes back with its row
     const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
     const DeletedRow deleted = aboutToDelete(in.instance.columns->owner(), row);
+    const bool wasOffered = row == in.control.offeredRow();
     const int result = in.report.DeleteRow(in.ownRow);
-    if (in.alive(result) == 1 && !in.instance.isQueryMode)
+    if (in.alive(result) == 1 && !in.instance.isQueryMode && !wasOffered)
         in.instance.states.of<RFUserChanges>().note(
             [&control = in.control, deleted] { return bringBack(control, deleted); });
     return in.ownRow > 0 ? result : 0;
@@ -182,6 +183,11 @@ int insertRow(In in) {
     // Who wants a new record in a form does not mean another line of criteria, which would be lost.
     if (in.instance.isQueryMode && rfFormHabits(in.instance).newRecordsEndQuery())
         in.ModifyKeepingSyntaxFlag(u"querymode", false);
+    if (const int offered = IsAtEnd ? in.control.offeredRow() : 0) {
+        in.control.keepOfferedRow();
+        in.control.scrolling().Navigate(RFNavigation::rowStart, offered);
+        return offered;
+    }
     const int row = in.report.InsertRow(IsAtEnd ? 0 : in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report));
     if (in.alive(row) <= 0)
         return row;
@@ -312,6 +318,56 @@ std::optional<RFButtonAction> actionOf(RFInstance& instance, const RFButtonGob& 
 }
 
 } // namespace
+
+const RFButtonGob* RFRowframeCtrl::buttonForNewRows() const {
+    const RFRowPass pass(*m_instance.columns);
+    const RFButtonGob* found = nullptr;
+    m_instance.rowframe->forEachObject([&](RFGob& object) {
+        const auto* button = object.kind == RFObjectKind::button ? static_cast<const RFButtonGob*>(&object) : nullptr;
+        if (button && !found &&
+            actionOf(m_instance, *button, m_instance.columns->currentRow) == RFButtonAction::appendRow)
+            found = button;
+    });
+    return m_instance.isQueryMode || m_instance.units.isPreview ? nullptr : found;
+}
+
+// One that nobody has touched yet has no other behind it.
+bool RFRowframeCtrl::goToNewRow() {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    const int last = rows.rowCount() - 1;
+    if (!rfFormHabits(m_instance).endLeadsToNewRow() || last < 0 || m_instance.columns->currentRow != last ||
+        rows.row(last).status() == RFRowStatus::isNew)
+        return false;
+    const RFButtonGob* button = buttonForNewRows();
+    if (!button)
+        return false;
+    PerformButtonAction(*button, last);
+    if (rows.rowCount() != last + 2)
+        return false;
+    m_instance.states.of<RFUserChanges>().joinNewRow(true);
+    m_offeredRow = rows.row(last + 1).id;
+    return true;
+}
+
+int RFRowframeCtrl::offeredRow() const {
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    const int row = m_offeredRow == 0 ? -1 : rows.FindRowById(m_offeredRow);
+    return row >= 0 && rows.row(row).status() == RFRowStatus::isNew ? row + 1 : 0;
+}
+
+void RFRowframeCtrl::keepOfferedRow() {
+    m_offeredRow = 0;
+    m_instance.states.of<RFUserChanges>().joinNewRow(false);
+}
+
+void RFRowframeCtrl::dropOfferedRow() {
+    const int row = offeredRow();
+    if (row > 0 && row == rfCurrentRow(*m_instance.rowframe))
+        return;
+    m_offeredRow = 0;
+    if (row > 0)
+        m_instance.rowframe->DeleteRow(row);
+}
 
 int64_t RFRowframeCtrl::PerformButtonAction(const RFButtonGob& button, int row) {
     RFRowframe& report = *m_instance.rowframe;

@@ -175,6 +175,7 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
 
 // Behind the last stop is the next field of the host's window.
 RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
+    const bool wasTyping = m_instance.columns->typed.has_value();
     if ((!isBack && rfTabIntoBranch(m_instance)) ||
         !m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
         return RFKeyResult::used;
@@ -182,6 +183,8 @@ RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
     if (m_instance.view.hasFocus) // else the host has taken it
         m_window->passFocus(!isBack);
     m_instance.stopIfEnded();
+    if (m_instance.view.hasFocus && (isBack || !goToNewRow()) && wasTyping)
+        m_editor->findNoNextItem();
     return RFKeyResult::stopped;
 }
 
@@ -215,12 +218,20 @@ void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
     RFRowframe& report = *m_instance.rowframe;
     const bool isControlAlone = held == CVHeldKeys{.control = true};
     const bool isToEnd = key == CVKey::home || key == CVKey::end;
-    const int rowBefore = rfCurrentRow(report);
+    const bool wasTyping = m_instance.columns->typed.has_value();
+    const RFCurrentItem before = rfCurrentItem(report);
     if (m_scrolling.Navigate(isControlAlone || (selectsRows() && isToEnd) ? move.withControl : move.alone) &&
         isArrow(move.key))
         report.FireEvent(move.key == CVKey::up ? RFEventCode::movedUpOut : RFEventCode::movedDownOut);
-    if (selectsRows() && (isArrow(key) || (isToEnd && !isControlAlone && rfCurrentRow(report) != rowBefore)))
+    if (selectsRows() && (isArrow(key) || (isToEnd && !isControlAlone && rfCurrentRow(report) != before.row)))
         report.FireEvent(RFEventCode::selectionMoved);
+    if (rfCurrentItem(report) != before || m_instance.columns->typed)
+        return;
+    const bool goesOn = move.key == CVKey::down && (wasTyping || key == CVKey::enter);
+    if (goesOn && goToNewRow())
+        m_scrolling.Navigate(RFNavigation::column, before.column);
+    else if (wasTyping)
+        m_editor->findNoNextItem();
 }
 
 // Behind the last item is another record, which nobody has seen yet: the last one stays.
@@ -228,9 +239,15 @@ void RFRowframeCtrl::goThroughCard(int direction) {
     const RFRowframe& report = *m_instance.rowframe;
     const std::vector<const RFColumnGob*> items = rfOpenColumns(*m_instance.rowframe, rfCurrentRow(report));
     const auto current = std::ranges::find(items, rfCurrentColumn(report), &RFColumnGob::column) - items.begin();
-    const auto next = std::clamp<ptrdiff_t>(current + direction, 0, std::ssize(items) - 1);
-    if (!items.empty())
+    const ptrdiff_t next = current + direction;
+    const bool wasTyping = m_instance.columns->typed.has_value();
+    if (next >= 0 && next < std::ssize(items)) {
         m_scrolling.Navigate(RFNavigation::column, items[size_t(next)]->column);
+        return;
+    }
+    m_scrolling.Navigate(next < 0 ? RFNavigation::firstColumn : RFNavigation::lastColumn);
+    if (wasTyping && !m_instance.columns->typed)
+        m_editor->findNoNextItem();
 }
 
 // Nothing shows which row is current, but a screen reader tells it. It stays in view, which has been scrolled already.

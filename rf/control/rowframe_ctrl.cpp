@@ -191,13 +191,15 @@ void RFRowframeCtrl::scrollToCurrentItem() {
         m_scrolling.showCurrentItem(RFNavigation::stay);
     // What is typed next takes the place of what the message is about.
     if (m_window && rfFormHabits(m_instance).arrivalSelectsText())
-        m_editor->field().select({0, m_editor->field().text().size()});
+        m_editor->beginAnew();
 }
 
 void RFRowframeCtrl::editorChanged() {
     const RFColumnTable& columns = *m_instance.columns;
     if (m_heldChoice && (m_heldChoice->row != columns.currentRow || m_heldChoice->column != columns.currentColumn))
         m_heldChoice.reset();
+    if (m_offeredRow != 0 && !isBusy())
+        post([](RFRowframeCtrl& control) { control.dropOfferedRow(); });
     m_editor->noticeChange();
 }
 

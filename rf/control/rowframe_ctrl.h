@@ -129,6 +129,12 @@ public:
 
     // The row counts from 0 (button_actions.cpp). Gives the host's last answer.
     int64_t PerformButtonAction(const RFButtonGob& button, int row);
+    // Where rows can be added: the button that does it; else null.
+    const RFButtonGob* buttonForNewRows() const;
+    // From the last one; false when there is none to go to. It goes again when nobody writes in it.
+    bool goToNewRow();
+    int offeredRow() const; // that one, from 1, while nobody has written in it; else 0
+    void keepOfferedRow();
 
 private:
     bool prepareToPaint() override;
@@ -149,6 +155,7 @@ private:
     void wheelTurned(int angle, CVHeldKeys held) override;
     void timerElapsed() override;
     void followView();
+    void dropOfferedRow();
 
     void applyStyle();
     void sendEventsToParent();
@@ -194,6 +201,7 @@ private:
     std::chrono::milliseconds m_waited{0};  // since what depends on the clock was drawn
     int m_wheelAngle = 0;                   // turned, but less than a notch
     char16_t m_systemKey = 0;               // while the host hears of it
+    int32_t m_offeredRow = 0;               // its id, behind the last one
     bool m_sparesHostNextKey = false;
     bool m_isThumbHeld = false;
     std::optional<std::chrono::steady_clock::time_point> m_typedBlindlyAt;

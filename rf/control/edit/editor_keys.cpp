@@ -1,4 +1,5 @@
 // Which keys belong to the text of an editor, which to its list, and which to the report.
+#include "platform/dialogs/user.h"
 #include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
@@ -26,6 +27,10 @@ bool leavesText(const CVKeyStroke& stroke, bool isInsideText) {
     }
 }
 
+bool isTyping(const CVKeyStroke& stroke) {
+    return !stroke.text.empty() || rfActionOfKey(stroke.key, stroke.held) == RFAction::paste;
+}
+
 } // namespace
 
 bool RFInPlaceEditor::forward(const CVKeyStroke& stroke) {
@@ -51,7 +56,29 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return pressUpOrDown(stroke);
     if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
-    return rfActByKey(m_control, stroke.key, stroke.held) || pressInText(stroke);
+    return isBehindLastItem(stroke) || rfActByKey(m_control, stroke.key, stroke.held) || pressInText(stroke);
+}
+
+// What was meant for the next item must not end up in this one.
+bool RFInPlaceEditor::isBehindLastItem(const CVKeyStroke& stroke) const {
+    const bool isRefused = m_use == Use::done && isTyping(stroke);
+    if (isRefused)
+        cvBeep();
+    return isRefused;
+}
+
+void RFInPlaceEditor::findNoNextItem() {
+    follow();
+    if (m_use == Use::arrived || m_plan.look.kind == CVEditorLook::Kind::choice)
+        return;
+    const size_t end = m_field.plainText().size();
+    m_field.select({end, end});
+    m_use = Use::done;
+}
+
+void RFInPlaceEditor::beginAnew() {
+    m_use = Use::arrived;
+    m_field.select({0, m_field.text().size()});
 }
 
 // False when the field is to get it.
@@ -86,9 +113,10 @@ bool RFInPlaceEditor::mayBeEmptied() const {
 // Whether what follows is meant for the old text or has taken its place.
 void RFInPlaceEditor::noteUse(const CVKeyStroke& stroke) {
     constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
-    if ((!stroke.text.empty() || rfActionOfKey(stroke.key, stroke.held) == RFAction::paste) && isUsedAsWhole())
+    if (isTyping(stroke) && isUsedAsWhole())
         m_use = Use::typedAnew;
-    else if (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys))
+    else if (m_use == Use::done ||
+             (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys) && !m_field.plainText().empty()))
         m_use = Use::corrected;
 }
 

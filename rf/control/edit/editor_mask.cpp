@@ -24,7 +24,7 @@ void RFInPlaceEditor::loadMask() {
         m_mask->type(table.typed->text);
     // What is typed takes the place of a number, date or time. The first part of a date is the one that spins.
     if (m_plan.selectsAll || (!rfIsText(type) && m_plan.mask->settings.choices.empty()))
-        m_mask->select(m_mask->text().size(), 0);
+        m_mask->select(m_mask->text().size(), isAtWork() ? m_mask->text().size() : 0);
     showMask();
 }
 

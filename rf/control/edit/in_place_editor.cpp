@@ -151,7 +151,7 @@ void RFInPlaceEditor::load(bool isArriving) {
     if (isArriving)
         m_held.reset();
     else if (rfFormHabits(m_instance).changesAreTakenBack())
-        forgetSavedTyping();
+        forgetAcceptedTyping();
     applyLook();
     std::u16string text = rfEditorText(*m_instance.rowframe);
     if (isArriving || text != m_text) {
@@ -161,8 +161,9 @@ void RFInPlaceEditor::load(bool isArriving) {
             return loadMask();
         m_field.setText(m_text);
         m_field.select({0, m_plan.selectsAll ? m_text.size() : 0});
-        if (m_plan.takesEnter &&
-            rfFormHabits(m_instance).arrivalSelectsText()) // a long text is read from its beginning
+        if (isAtWork())
+            m_field.select({m_text.size(), m_text.size()});
+        else if (m_plan.takesEnter && rfFormHabits(m_instance).arrivalSelectsText()) // a long text is read from the top
             m_field.select({m_field.selection().end(), 0});
         m_selected = m_field.selection(); // it may be where it was in another item
     } else if (!hasNewList) {
@@ -171,13 +172,15 @@ void RFInPlaceEditor::load(bool isArriving) {
     showEntryOfText();
 }
 
-// Ctrl+Z would turn a value that the database has into one of the texts before it.
-void RFInPlaceEditor::forgetSavedTyping() {
-    const RFColumnTable& table = *m_instance.columns;
-    const RFRow& row = table.primary.row(table.currentRow);
-    if (table.typed || row.isNew() || row.hasOriginal(column().column))
-        return;
-    m_mask ? m_mask->forgetUndo() : m_field.forgetUndo();
+// Somebody is still there who has typed the text, and finds it as its row has it now.
+bool RFInPlaceEditor::isAtWork() const {
+    return m_use != Use::arrived && rfFormHabits(m_instance).arrivalSelectsText();
+}
+
+// Once it is a value, the report takes it back as one.
+void RFInPlaceEditor::forgetAcceptedTyping() {
+    if (!m_instance.columns->typed)
+        m_mask ? m_mask->forgetUndo() : m_field.forgetUndo();
 }
 
 // What cannot be typed has no caret: its colours show the focus.
@@ -399,7 +402,7 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         const Item item = m_item;
         if (!staysAt(item))
             return;
-        if (event.action != CVMouseAction::moved && (m_plan.isNote || m_use == Use::typedAnew))
+        if (event.action != CVMouseAction::moved)
             m_use = m_plan.isNote ? Use::corrected : Use::arrived;
         if (m_list && event.isLeft(CVMouseAction::pressed)) {
             if (m_plan.look.kind == CVEditorLook::Kind::choice)

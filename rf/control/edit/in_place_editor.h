@@ -41,6 +41,8 @@ public:
     void run(CVEditCommand command);
     bool canUndo() const;
     bool isInsideText() const;                 // see the control
+    void findNoNextItem();                     // after somebody has typed here
+    void beginAnew();                          // as if somebody had just come
     bool enterText();                          // behind its end
     bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override; // editor_messages.cpp
@@ -80,7 +82,8 @@ private:
     bool staysAt(const Item& item); // after an event
     void leave();
     void load(bool isArriving);
-    void forgetSavedTyping();
+    bool isAtWork() const;
+    void forgetAcceptedTyping();
     void place();
     bool growsWithText() const;
     void showAllLines();
@@ -97,6 +100,7 @@ private:
     bool isUsedAsWhole() const;
     bool isDoneWithTyping(const CVKeyStroke& stroke) const;
     void noteUse(const CVKeyStroke& stroke);
+    bool isBehindLastItem(const CVKeyStroke& stroke) const;
     bool pressInText(const CVKeyStroke& stroke);
     bool mayBeEmptied() const;
     bool goToEndOfWhole(const CVKeyStroke& stroke);
@@ -143,7 +147,8 @@ private:
     CVRect m_rect;               // of the item, as last placed: what is in view of it
     std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
-    enum class Use : uint8_t { arrived, typedAnew, corrected } m_use = Use::arrived;  // of the text
+    // Of the text by who is at the item; done when they have tried to go on and found no other
+    enum class Use : uint8_t { arrived, typedAnew, corrected, done } m_use = Use::arrived;
     enum class Clicks : uint8_t { none, coming, correcting } m_clicks = Clicks::none; // since the item is edited
     std::chrono::steady_clock::time_point m_doubleClickedAt;                          // to come to the item
 

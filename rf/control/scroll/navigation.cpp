@@ -229,15 +229,19 @@ bool RFScrollService::Navigate(RFNavigation move, int argument) {
         if (move != RFNavigation::clickedRow)
             rfClearCellSelection(m_instance);
     }
-    if (move != RFNavigation::stay) {
+    if (report.RowCount() == 0)
+        return true;
+    const bool isOut = isTab && !tabOn(move == RFNavigation::nextColumn ? 1 : -1);
+    const RFCurrentItem item = target();
+    // Who finds nothing that way has not come to the item again: its text stays as the hand has left it.
+    constexpr RFNavigation kNamed[] = {RFNavigation::row, RFNavigation::rowStart, RFNavigation::clickedRow,
+                                       RFNavigation::column};
+    if (isTab ? !isOut : item != rfCurrentItem(report) || std::ranges::count(kNamed, move) > 0) {
         ++m_arrivals;
         m_instance.display->editorChanged();
     }
-    if (report.RowCount() == 0)
-        return true;
     if (isTab)
-        return !tabOn(move == RFNavigation::nextColumn ? 1 : -1);
-    const RFCurrentItem item = target();
+        return isOut;
     const bool isAtEnd = isStep && item.row == rfCurrentRow(report);
     if (item.row > 0 && move != RFNavigation::stay && m_instance.presentation != RFPresentation::crosstab)
         rfGoToItem(report, item);

@@ -66,7 +66,7 @@ public:
     // Before users leave the current item. False when its text is refused, or it may not stay empty.
     bool acceptText();
     void showCurrentItem(RFNavigation move); // after that move
-    // Whoever has moved, or tried to, has come to the current item anew, also when it is the same one.
+    // Whoever has gone to an item has come to it anew, also when it is the same one.
     uint32_t arrivals() const { return m_arrivals; }
 
     // The place (place.cpp)

@@ -71,7 +71,8 @@ TEST(Buttons, ANewRecordOfAFormIsNoCriterion) {
     form.press("Alt+F");
     EXPECT_EQ(form.describe(u"rowframe.querymode"), "yes");
     form.press("Alt+N");
-    form.type(u"y\t");
+    form.type(u"y");
+    form.press("Up");
     EXPECT_EQ(form.describe(u"rowframe.querymode"), "no");
     EXPECT_EQ(form.rows(), "x y");
 }
@@ -406,8 +407,8 @@ TEST(Buttons, WhatWasTypedIsTakenBackInItsOrderAlsoInANewRowThatWasDeleted) {
               0, RF_EX_FORM_HABITS);
     form.type(u"x\n\t5\n");
     form.press("Alt+A");
-    form.type(u"new\t7\n");
-    form.press("Alt+D");
+    form.type(u"new\t7");
+    form.press("Up, Down, Alt+D");
     EXPECT_EQ(form.describe(u"rowframe.data"), "x\t1\r\n2\t5");
     for (const char* rows : {"x\t1\r\n2\t5\r\nnew\t7", "x\t1\r\n2\t5\r\nnew\t", "x\t1\r\n2\t5\r\n\t", "x\t1\r\n2\t5",
                              "x\t1\r\n2\t2", "1\t1\r\n2\t2"}) {

@@ -353,7 +353,7 @@ private:
     // Whoever comes to an item finds its text marked.
     void noteArrival(bool hasCome) {
         m_hasCome = hasCome;
-        if (hasCome)
+        if (hasCome || !report().columns->typed) // a value is done with also where no key leads any further
             m_arrival = {m_records, m_past};
     }
 
@@ -393,13 +393,22 @@ private:
         const bool isInLines = before.field >= 0 && field.look().kind == CVEditorLook::Kind::lines;
         if (isInLines && key.ends_with("Return") && !isMarked())
             key = "Tab"; // the other one begins a line
-        const bool mayStay = isInLines && !key.ends_with("Tab") && (field.lineCount() > 1 || isInNote(before));
         press(key.data());
-        noteArrival(look() != before || (key != "End" && (!mayStay || isMarked())));
+        noteArrival(look() != before);
     }
 
-    bool isInNote(const Seen& seen) const {
-        return seen.field >= 0 && m_layout.fields[size_t(seen.field)].kind == Kind::note;
+    // Behind the last record the keys lead to a new one, which stays only if somebody writes in it.
+    void noticeOfferedRow() {
+        const int rows = rfRowCount(m_form->window, RF_PRIMARY), known = int(m_records.size());
+        const bool isUntouched = report().columns->primary.row(rows - 1).status() == RFRowStatus::isNew;
+        if (rows == known - 1 && m_isRowOffered && m_records.back().isEmpty())
+            m_records.pop_back();
+        else if (rows == known + 1 && isUntouched && look().row == known && !m_layout.definition.empty())
+            m_records.push_back({std::vector<std::string>(m_layout.fields.size()), true});
+        else
+            return;
+        m_isRowOffered = rows > known;
+        m_arrival = {m_records, m_past};
     }
 
     // Who does not see the cursor presses some key: it comes into view, and nothing else happens.
@@ -540,6 +549,9 @@ private:
     void add() {
         if (m_layout.definition.empty())
             return;
+        if (m_isRowOffered && m_records.back().isEmpty()) // which is as good as another one
+            m_records.pop_back();
+        m_isRowOffered = false;
         press("Alt+N");
         if (m_form->messages.empty() && rfRowCount(m_form->window, RF_PRIMARY) == int(m_records.size()) + 1) {
             m_past.push_back({m_records, {}});
@@ -554,7 +566,9 @@ private:
             return;
         tell("drops " + numbered(seen.row));
         pick(2) ? m_form->press("Alt+D") : m_form->click({280, 10});
-        m_past.push_back({m_records, {}});
+        if (!m_isRowOffered || seen.row + 1 < int(m_records.size()) || !m_records.back().isEmpty())
+            m_past.push_back({m_records, {}});
+        m_isRowOffered = false;
         m_records.erase(m_records.begin() + seen.row);
         noteArrival(true);
     }
@@ -594,6 +608,7 @@ private:
                     return (this->*habit.act)();
         };
         choose(kGoing);
+        noticeOfferedRow();
         if (m_wrong.empty())
             choose(kDoing);
         if (!m_form->messages.empty())
@@ -603,6 +618,7 @@ private:
 
     // All but what is being typed.
     void expectItems() {
+        noticeOfferedRow();
         const int rows = rfRowCount(m_form->window, RF_PRIMARY);
         if (rows != int(m_records.size()))
             return fail("there are " + std::to_string(rows) + " rows, not " + std::to_string(m_records.size()));
@@ -661,6 +677,7 @@ private:
     std::unique_ptr<Form> m_form;
     Records m_records;
     std::vector<Change> m_past;
+    bool m_isRowOffered = false;
     bool m_hasCome = true;                             // to an item, and not yet gone into its text
     std::pair<Records, std::vector<Change>> m_arrival; // both as they were then
     std::string m_told, m_wrong;

@@ -378,7 +378,7 @@ TEST(Typing, KeysStayWithTheItemThatIsSeen) {
         {20, [](Form& form) { form.click(cell(1, 2)), form.type(u"Bonn\n"); }, "Anna\tKiel\t7\r\nBen\tUlm\t8"},
         {20, [](Form& form) { form.click(cell(1, 2)), form.type(u"x"), form.press("Tab"), form.type(u"5\t"); },
          "Anna\tKiel\t5\r\nBen\tUlm\t8"},
-        {20, [](Form& form) { form.click(cell(2, 3)), form.type(u"1\n2\n3\n"); }, "Anna\tKiel\t7\r\nBen\tUlm\t3"},
+        {20, [](Form& form) { form.click(cell(2, 3)), form.type(u"1\n2\n3\n"); }, "Anna\tKiel\t7\r\nBen\tUlm\t1"},
         {20, [](Form& form) { form.doubleClick(Form::kWindow, cell(1, 3)), form.type(u"45\n"); },
          "Anna\tKiel\t45\r\nBen\tUlm\t8"},
         {20, [](Form& form) { form.click(cell(1, 1)), form.type(u"Cy\n"); }, "Cy\tKiel\t7\r\nBen\tUlm\t8"},
@@ -405,7 +405,7 @@ TEST(Typing, KeysStayWithTheItemThatIsSeen) {
          "Cy\tKiel\t9\r\nBen\tUlm\t8"},
         {20, [](Form& form) { form.press("F2, Right"), form.type(u"e\n"); }, "Annae\tKiel\t7\r\nBen\tUlm\t8"},
         {160, [](Form& form) { form.type(u"Cy\n9\n1\n"), form.press("Up, Delete"), form.type(u"Di\n"); },
-         "Di\tKiel\t1\r\nBen\tUlm\t8"},
+         "Di\tKiel\t9\r\nBen\tUlm\t8"},
         {160, [](Form& form) { form.turnWheel(-1), form.type(u"Cy\n"); }, "Anna\tKiel\t7\r\nCy\tUlm\t8"},
         {160, [](Form& form) { form.turnWheel(-1), form.press("Alt+D"); }, "Anna\tKiel\t7"},
     };

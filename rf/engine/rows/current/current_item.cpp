@@ -8,6 +8,7 @@
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/reason.h"
@@ -70,6 +71,8 @@ void moveTo(RFRowframe& report, RFCurrentItem item) {
     if (item.object || item.column != before.column)
         table.currentObject = item.object;
     table.currentColumn = item.column;
+    if (auto* changes = report.instance.states.find<RFUserChanges>())
+        changes->settle();
     report.instance.display->refreshCurrentItem();
     table.typed.reset();
     rfAnnounceCurrentItem(report, before);

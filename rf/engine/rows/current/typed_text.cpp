@@ -241,8 +241,10 @@ private:
         RFItemChange change{row.id, m_column, item(), value, wasChanged, row.isModified()};
         if (rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) != RFItemResult::done)
             return false;
+        const RFColumnGob* object = definition().object;
+        const bool isChosen = object && (object->edit.control().isList || object->edit.control().hasButtons);
         if (rfFormHabits(m_instance).changesAreTakenBack())
-            m_instance.states.of<RFUserChanges>().note(std::move(change));
+            m_instance.states.of<RFUserChanges>().note(std::move(change), isChosen);
         drop();
         rfSortGroupsAgain(m_instance);
         return true;

@@ -106,17 +106,23 @@ void rfNoteBlobChange(RFInstance& instance, RFItemChange begun) {
     instance.states.of<RFUserChanges>().note(std::move(begun));
 }
 
-void RFUserChanges::note(RFItemChange item) {
+void RFUserChanges::note(RFItemChange item, bool isChosen) {
     if (m_isInBlock)
         return m_changes.back().items.push_back(std::move(item));
-    // An editor has an undo of its own, which types the old value again.
-    if (!m_changes.empty() && m_changes.back().items.size() == 1) {
-        const RFItemChange& last = m_changes.back().items.front();
-        if (last.rowId == item.rowId && last.column == item.column && !item.blobBefore &&
-            areSame(last.before, item.after))
-            return m_changes.pop_back();
+    const bool goesOn = std::exchange(m_isChoosing, isChosen) && isChosen;
+    if (!goesOn || m_changes.empty() || m_changes.back().items.size() != 1)
+        return m_changes.push_back({{std::move(item)}});
+    RFItemChange& choice = m_changes.back().items.front();
+    choice.after = std::move(item.after);
+    if (areSame(choice.before, choice.after)) {
+        m_changes.pop_back();
+        m_isChoosing = false;
     }
-    m_changes.push_back({{std::move(item)}});
+}
+
+void RFUserChanges::joinNewRow(bool isJoined) {
+    if (!m_changes.empty() && m_changes.back().newRow != 0)
+        m_changes.back().isJoined = isJoined;
 }
 
 void RFUserChanges::beginBlock() {
@@ -156,7 +162,7 @@ bool RFUserChanges::takeBackLast(RFInstance& instance) {
         const bool isBack = last.takeBack      ? last.takeBack()
                             : last.newRow != 0 ? takeBackNewRow(instance, last.newRow)
                                                : takeBackItems(instance, last.items);
-        if (isBack)
+        if (isBack && !last.isJoined)
             return true;
     }
     return false;

@@ -28,10 +28,14 @@ void rfNoteBlobChange(RFInstance&, RFItemChange begun);
 // The state of a report.
 class RFUserChanges {
 public:
-    void note(RFItemChange item);
+    // Who goes through a list or radio buttons has chosen once, where they stop.
+    void note(RFItemChange item, bool isChosen = false);
+    void settle() { m_isChoosing = false; } // another item is the current one
     // False of what takes it back: nothing of it is left.
     void note(std::function<bool()> takeBack) { m_changes.push_back({{}, std::move(takeBack)}); }
     void noteNewRow(int32_t rowId) { m_changes.push_back({{}, {}, rowId}); }
+    // Nobody has asked for the new row that was noted last: it belongs to the change before it, until somebody does.
+    void joinNewRow(bool isJoined);
     // The items that change until its end are taken back together. False at the end when there were none.
     void beginBlock();
     bool endBlock();
@@ -46,8 +50,9 @@ private:
         std::vector<RFItemChange> items;
         std::function<bool()> takeBack = {};
         int32_t newRow = 0;
+        bool isJoined = false;
     };
 
     std::vector<Change> m_changes;
-    bool m_isInBlock = false;
+    bool m_isInBlock = false, m_isChoosing = false;
 };
