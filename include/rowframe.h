@@ -224,7 +224,8 @@ RF_API int32_t rfDeleteRow(RFWindow window, int32_t row);
 /* The rows are gone, and no update hears of them: the database keeps its own. */
 RF_API int16_t rfRowsDiscard(RFWindow window, int32_t first, int32_t last, int16_t buffer);
 /* Within a report rows keep their status and original values. Copies, and rows that go to another report, are new and
- * modified; that report needs columns of the same types. When the current row leaves, the one before it takes over. */
+ * modified; that report needs columns of the same types. No update takes them out of the table that they came from:
+ * copy them for that, and delete the old ones. When the current row leaves, the one before it takes over. */
 enum { RF_MOVE = 1, RF_COPY = 2 };
 RF_API int16_t rfRowsMove(RFWindow window, int32_t first, int32_t last, int16_t buffer, RFWindow target, int32_t before,
                           int16_t target_buffer, int16_t mode);
@@ -271,8 +272,9 @@ typedef struct {
 } RFRankedValue;
 RF_API int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value, const RFRankedValue* other);
 /* Gives the first row from `start` to `end` for which the condition holds, backwards when `end` is smaller; 0 for none,
- * RF_UNKNOWN when it does not compile. In a text that a user typed, write ~~ for ~ and ~' for ', and put it between
- * quotes: name = 'O~'Brien'. So it is in all conditions. */
+ * RF_UNKNOWN when it does not compile. Ask before you hand it on: rfDeleteRow takes 0 for the current row. In a text
+ * that a user typed, write ~~ for ~ and ~' for ', and put it between quotes: name = 'O~'Brien'. So it is in all
+ * conditions. */
 RF_API int32_t rfFind(RFWindow window, const char16_t* condition, int32_t start, int32_t end);
 /* Gives the first row from `start` on with which a group begins: one of this level (from 1) or an outer one. 0 for
  * none. */
@@ -478,9 +480,9 @@ enum {
     RF_RIGHT_DOUBLE_CLICKED = 1282,
     RF_DB_ERROR = 1536,           /* code, text, statement, buffer, row; 1: no message box */
     RF_ITEM_FOCUS_CHANGED = 1792, /* row, RFObjectInfo*, column */
-    RF_ROW_FOCUS_CHANGED = 2048,  /* row, 0 when the last one has gone */
+    RF_ROW_FOCUS_CHANGED = 2048,  /* row, 0 when the last one has gone; not for the same record in another place */
     RF_SELECTION_MOVED = 2049,    /* by a user, with RF_SELECTS_CURRENT_ROW */
-    RF_ROW_FOCUS_CHANGING = 2050, /* row, new row; 1 keeps the row */
+    RF_ROW_FOCUS_CHANGING = 2050, /* row, new row, 0 before a filter that hides it; 1 keeps the row */
     RF_TABBED_OUT = 2304,         /* Tab at the last stop */
     RF_TABBED_BACK_OUT = 2305,
     RF_MOVED_UP_OUT = 2306, /* Up in the first row */

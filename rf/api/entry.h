@@ -9,6 +9,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/host/host_text.h"
+#include "rf/engine/rows/changes/written_rows.h"
 #include "runtime/reason.h"
 
 #include <atomic>
@@ -108,6 +109,7 @@ Result rfWithFound(Find find, Result unknown, Operation operation) noexcept {
         RFRowframe* report = find();
         if (!report)
             return rfNoteNoReport(), unknown;
+        rfFollowRollback(report->instance);
         const ShrReasonScope call;
         const Result result = rfHostResult<Result>(operation(*report));
         if constexpr (std::is_integral_v<Result> && std::is_signed_v<Result>)

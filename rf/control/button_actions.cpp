@@ -223,6 +223,7 @@ int writeChanges(In in) {
     }
     const std::u16string reason = isWritten ? transaction->errorText : u"";
     in.alive(ShrDbRollback(*transaction));
+    rfFollowRollback(in.instance);
     if (isWritten)
         rfShowMessage(in.instance, reason);
     return in.alive(RF_FAILED);

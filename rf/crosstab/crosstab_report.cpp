@@ -320,7 +320,7 @@ void RFCrosstabRF::showRowsOf(const std::shared_ptr<RFInstance>& source) {
             SetDerivedMessage(RFMessage::crosstabReady, rebuild);
     }
     rfArrangeRows(report);
-    rfInstanceRowsChanged(m_instance, {RFRowsChange::replaced}, rfBackToTop);
+    rfInstanceRowsChanged(m_instance, {RFRowsChange::replaced});
 }
 
 void rfFinishCrosstab(RFRowframe& report) {

@@ -33,7 +33,29 @@ bool readAnew(RFRowframe& report, RFDataBuffer& rows, int32_t id) {
     return true;
 }
 
+bool isNamedIn(std::u16string_view text, const RFColumnDef& column) {
+    const std::u16string_view stored = column.databaseName;
+    const std::u16string_view name = stored.substr(stored.rfind(u'.') + 1);
+    const auto isLetter = [&](size_t at) { return at < text.size() && (std::iswalnum(text[at]) || text[at] == u'_'); };
+    for (size_t at = text.find(name); !name.empty() && at != text.npos; at = text.find(name, at + 1))
+        if (!isLetter(at - 1) && !isLetter(at + name.size()))
+            return true;
+    return false;
+}
+
 } // namespace
+
+int rfColumnToMend(const RFColumnTable& table, const RFRow& row, std::u16string_view reason) {
+    int first = 0;
+    for (int column = 1; column < table.count(); ++column) {
+        const bool isOpen = table.columns[size_t(column)].object && (row.isNew() || row.hasOriginal(column));
+        if (isOpen && isNamedIn(reason, table.columns[size_t(column)]))
+            return column;
+        if (isOpen && first == 0)
+            first = column;
+    }
+    return first;
+}
 
 bool rfGiveUpChanges(RFRowframe& report, const RFRefusedRow& refused) {
     RFColumnTable& table = *report.instance.columns;

@@ -87,7 +87,7 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
     if (!retrieve)
         return {0, replacesRows};
     if (replacesRows)
-        retrieve->discardOldRows = [&rowframe] { rowframe.resetRows(); };
+        retrieve->discardOldRows = [&rowframe] { rowframe.resetRows(true); };
     const RFPatience patience(rowframe.instance, u"Retrieving");
     Running running(rowframe, retrieve);
     const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
@@ -112,7 +112,7 @@ bool askForArguments(RFRowframe& rowframe) {
 bool showNewRows(RFRowframe& rowframe, int result) {
     RFInstance& instance = rowframe.instance;
     rfArrangeRows(rowframe);
-    rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     if (result <= 0)
         return false;
     // The owner's retrieve goes down through all levels by itself.
@@ -126,14 +126,18 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     RFInstance& instance = rowframe.instance;
     const RFTableKind kind = rowframe.table->kind;
     RFColumnTable* const columns = instance.columns.get();
-    std::vector<RFRetrievalArgument> oldArguments = columns->arguments;
+    // Headers may tell them, and new rows begin with them: they are those of the rows that are there.
+    const auto keepArguments = [&, before = columns->arguments] {
+        if (instance.columns.get() == columns)
+            columns->arguments = before;
+    };
     if (kind == RFTableKind::none)
         ShrNoteReason(u"The table has neither a select nor unbound=\"yes\".");
     if (kind == RFTableKind::none || (arguments && !rfInstanceSetArguments(instance, *arguments)))
         return kFailed;
     const int32_t start = instance.isNestedChild ? kReplaceRows : rowframe.FireEvent(RFEventCode::retrieveStart);
     if (start == kDoNotRetrieve)
-        return ShrNoteReason(u"The host refused the retrieve."), kRefusedByHost;
+        return keepArguments(), ShrNoteReason(u"The host refused the retrieve."), kRefusedByHost;
     if (!arguments && !instance.columns->arguments.empty() && !askForArguments(rowframe))
         return kFailed;
 
@@ -147,7 +151,7 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     const bool replacesLate =
         start == kReplaceRows && kind != RFTableKind::unbound && !instance.isNestedChild && !instance.isDropDownChild;
     if (start == kReplaceRows && !replacesLate)
-        rowframe.resetRows();
+        rowframe.resetRows(true);
     if (endsAnother && replacesLate)
         rowframe.FireEvent(RFEventCode::retrieveEnd, {0}); // its rows do not count any more
     else if (endsAnother)
@@ -155,16 +159,18 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     const auto [result, hasOldRows] = kind == RFTableKind::unbound
                                           ? Fetched{retrieveUnbound(rowframe)}
                                           : fetchFirstRows(rowframe, tellsEveryRow, replacesLate);
-    if (hasOldRows && result <= 0 && instance.columns.get() == columns)
-        columns->arguments = std::move(oldArguments); // headers may tell them
-    if (result == RFRetrieveBase::kServiceFailed)
+    if (hasOldRows && result <= 0)
+        keepArguments();
+    if (result == RFRetrieveBase::kServiceFailed) {
+        rfInstanceRowsChanged(instance, {RFRowsChange::replaced}); // by none, perhaps
         return kFailed;
+    }
     if (hasOldRows && result <= 0) {
         tellEnd(rowframe);
         return kFailed;
     }
     if (hasOldRows) // the host answered for the source
-        rowframe.resetRows();
+        rowframe.resetRows(true);
 
     instance.states.of<RFKnownRows>().beginAnew(kind == RFTableKind::select || kind == RFTableKind::procedure);
     const bool hasAllRows = showNewRows(rowframe, result);

@@ -66,6 +66,8 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
             givenUp = *update->givenUp();
         if (resetsStatus)
             update->resetSavedRows();
+        else if (isDone)
+            update->keepSavedRows();
     }
     if (isDone && resetsStatus && !isInParts)
         rowframe.ResetUpdate();

@@ -120,7 +120,7 @@ bool rfKVRReplaceRows(RFInstance& instance, bool keepsOrder, const std::function
         return isRead;
     if (!keepsOrder)
         rfArrangeRows(report);
-    rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     return isRead;
 }
 

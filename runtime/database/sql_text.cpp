@@ -165,6 +165,19 @@ bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position) {
     return lists.back();
 }
 
+ShrDbPieceOfWork::End ShrSqlEndOfWork(std::u16string_view sql) {
+    SqlScanner scanner(sql);
+    scanner.nextToken();
+    if (isAnyWord(scanner.text(), {u"commit", u"end"}))
+        return ShrDbPieceOfWork::End::committed;
+    if (!isAnyWord(scanner.text(), {u"rollback", u"abort"}))
+        return ShrDbPieceOfWork::End::none;
+    while (scanner.nextToken() != Piece::end)
+        if (isAnyWord(scanner.text(), {u"to"})) // a savepoint
+            return ShrDbPieceOfWork::End::none;
+    return ShrDbPieceOfWork::End::takenBack;
+}
+
 bool ShrSqlOnlyReads(std::u16string_view sql) {
     constexpr std::u16string_view kChanges = u" delete insert into merge share update ";
     // What stands before a parenthesis in a select: words of the language, types, and functions that only look.

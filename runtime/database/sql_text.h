@@ -1,6 +1,8 @@
 // Finding one's way in the text of a select. Quoted texts, quoted names and comments are passed over.
 #pragma once
 
+#include "runtime/database/piece_of_work.h"
+
 #include <optional>
 #include <string>
 #include <string_view>
@@ -28,6 +30,8 @@ std::optional<std::u16string> ShrSqlSelectColumnExpr(std::u16string_view sql, in
 
 // Whether it is a select that changes nothing and locks nothing. A function that is not known might do so.
 bool ShrSqlOnlyReads(std::u16string_view sql);
+// What the statement makes of all the work before it.
+ShrDbPieceOfWork::End ShrSqlEndOfWork(std::u16string_view sql);
 
 // The parts between commas that stand outside of parentheses, without the blanks and comments around them.
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list);

@@ -4,6 +4,7 @@
 #include "runtime/database/driver_module.h"
 #include "runtime/database/drivers.h"
 #include "runtime/database/exact_values.h"
+#include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
@@ -38,8 +39,10 @@ bool command(CVTransaction& transaction, std::u16string_view sql) {
 
 // A server that is gone has undone everything itself. The next statement shall find it again.
 bool undo(CVTransaction& transaction) {
-    return withConnection(transaction, &ShrDbConnection::rollback) ||
-           (transaction.connection && !transaction.connection->isAlive() && ShrDbConnect(transaction));
+    if (!withConnection(transaction, &ShrDbConnection::rollback))
+        return transaction.connection && !transaction.connection->isAlive() && ShrDbConnect(transaction);
+    transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
+    return true;
 }
 
 bool failUnknown(CVTransaction& transaction) {
@@ -76,6 +79,10 @@ bool connectByDriver(CVTransaction& transaction) {
 }
 
 } // namespace
+
+void CVTransaction::endPiece(ShrDbPieceOfWork::End end) {
+    std::exchange(m_piece, std::make_shared<ShrDbPieceOfWork>())->end = end;
+}
 
 void ShrDbOutcome::clear() {
     status = 0;
@@ -120,6 +127,7 @@ bool ShrDbConnect(CVTransaction& transaction) {
     transaction.clear();
     transaction.hasLostWork |= transaction.connection && transaction.connection->isWorking();
     transaction.connection = nullptr;
+    transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
     return transaction.login.namesDriverModule() ? connectByDriver(transaction) : connectClassic(transaction);
 }
 
@@ -141,7 +149,10 @@ bool ShrDbCommit(CVTransaction& transaction) {
     if (transaction.hasLostWork)
         return transaction.fail(-1, u"What was saved since the last commit is lost. Roll back, and save it again.",
                                 ShrFailureKind::disconnected);
-    return withConnection(transaction, &ShrDbConnection::commit);
+    const bool isDone = withConnection(transaction, &ShrDbConnection::commit);
+    if (isDone)
+        transaction.endPiece(ShrDbPieceOfWork::End::committed);
+    return isDone;
 }
 
 bool ShrDbRollback(CVTransaction& transaction) {
@@ -165,6 +176,7 @@ void ShrDbDisconnect(CVTransaction& transaction) {
     if (transaction.connection && transaction.connection->isWorking()) // statements of reports may keep it open
         transaction.connection->rollback();
     transaction.connection = nullptr;
+    transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
 }
 
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u16string_view sql) {
@@ -193,9 +205,17 @@ bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) 
     const ShrDbHostStatement own(connection.get());
     const bool wasWorking = connection && connection->isWorking();
     const auto statement = ShrDbPrepare(transaction, sql);
-    if (!statement || statement->executeFully({}) || statement->ranInVain)
-        return statement != nullptr;
-    transaction.hasLostWork |= wasWorking && !transaction.connection->keepsWork(statement->status);
+    if (!statement)
+        return false;
+    if (statement->executeFully({}) || statement->ranInVain) {
+        if (const auto end = ShrSqlEndOfWork(sql); end != ShrDbPieceOfWork::End::none)
+            transaction.endPiece(end);
+        return true;
+    }
+    if (wasWorking && !transaction.connection->keepsWork(statement->status)) {
+        transaction.hasLostWork = true;
+        transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
+    }
     return transaction.fail(*statement);
 }
 

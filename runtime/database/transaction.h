@@ -4,6 +4,7 @@
 
 #include "runtime/database/describe/description.h"
 #include "runtime/database/login.h"
+#include "runtime/database/piece_of_work.h"
 #include "runtime/database/statement.h"
 #include "runtime/database/turn.h"
 #include "runtime/live.h"
@@ -50,8 +51,11 @@ public:
     bool hasLostWork = false; // without a word from the host: it must not believe that the rest is all
     CVDescription description;
     const std::shared_ptr<ShrDbTurns> turns = std::make_shared<ShrDbTurns>();
+    ShrDbKeptPiece piece() const { return m_piece; }
+    void endPiece(ShrDbPieceOfWork::End);
 
 private:
+    std::shared_ptr<ShrDbPieceOfWork> m_piece = std::make_shared<ShrDbPieceOfWork>();
     ShrLive<CVTransaction> m_live{this};
 };
 

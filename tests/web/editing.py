@@ -549,13 +549,13 @@ class Habits(WithOrders):
         self.type("amount_1", "9")
         self.database.execute("update orders set amount = 77 where id = 2")
         self.assertEqual((self.press("update"), self.reason),
-                         (-1, "Row 2: Somebody else changed or deleted it after it was read here. Nothing was saved."))
+                         (-1, '"2 Item 2": Somebody else changed or deleted it after it was read here. Nothing was saved.'))
         self.open(self.definition)
         self.type("amount_1", "9")
         self.database.execute("update orders set amount = 78 where id = 2")
         self.is_fresh = True
         self.assertEqual((self.press("update"), self.reason),
-                         (-1, "Row 2 has been changed by somebody else since the page was made. What you typed there is not saved: Amount 9."))
+                         (-1, '"2 Item 2" has been changed by somebody else since the page was made. What you typed there is not saved: Amount 9.'))
 
     def place(self):
         """The record and the column with the cursor."""
@@ -609,8 +609,8 @@ class Habits(WithOrders):
         self.database.execute("delete from orders where id = 6")
         self.is_fresh = True
         self.assertEqual((self.press("update"), self.reason),
-                         (-1, "Row 3 has been changed by somebody else since the page was made. What you typed there is not saved: Amount 30, Note mine.\n"
-                              "Row 6 has gone since the page was made. What you typed there is not saved: Amount 60."))
+                         (-1, '"3 Item 3" has been changed by somebody else since the page was made. What you typed there is not saved: Amount 30, Note mine.\n'
+                              '"6" has gone since the page was made. What you typed there is not saved: Amount 60.'))
         self.assertEqual([self.value("amount_%d" % row) for row in range(6)], ["10", "4", "77", "4", "50", "70"])
         self.assertEqual((self.press("update"), self.select("select id, amount from orders where amount > 4")),
                          (1, [(1, 10), (3, 77), (5, 50), (7, 70)]))
@@ -1007,7 +1007,7 @@ class Application(unittest.TestCase):
         self.database.execute("update orders set quantity = 5 where id = 511")
         self.press("save")
         alert = chromium.find_element(By.CSS_SELECTOR, "[role=alert]")
-        self.assertEqual(alert.text, "Nothing is saved yet. Row 11 has been changed by somebody else since the page was made. "
+        self.assertEqual(alert.text, "Nothing is saved yet. \"511 Olive Grove\" has been changed by somebody else since the page was made. "
                                      "What you typed there is not saved: Pieces 20.")
         self.assertEqual(chromium.execute_script("return [scrollY > 50, arguments[0].getBoundingClientRect().top]", alert), [True, 0])
         alert.click()  # it may cover a button

@@ -8,6 +8,7 @@
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
@@ -201,7 +202,8 @@ int16_t rfGroupCalc(RFWindow window) {
             const RFDataWork work(instance, RFDataWork::Kind::leavesSource);
             rfRearrange(instance, work, [] { return true; });
         }
-        rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
+        rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
+        rfGoToTop(instance);
         return 0;
     });
 }

@@ -23,10 +23,13 @@ int32_t compareRows(RFInstance* report, int32_t row, int32_t otherRow, auto comp
     });
 }
 
-// A new order or filter that another thread ends was never there.
+// A new order or filter that is refused, or that another thread ends, was never there.
 int orAsBefore(RFArrangement& before, auto arrange) {
     try {
-        return arrange();
+        const int result = arrange();
+        if (result < 0)
+            before.restore();
+        return result;
     } catch (const RFGivenUp&) {
         before.restore();
         throw;

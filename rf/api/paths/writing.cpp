@@ -185,7 +185,7 @@ void Assignment::announce(const std::vector<int>& rows, bool hasNewRows) {
     if (m_rows.GetKind() != RFBufferKind::primary)
         return rfInstanceHiddenRowsChanged(instance);
     if (m_replacesRows)
-        return rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
+        return rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     if (std::ranges::binary_search(rows, shown.currentRow) && shown.currentColumn >= m_range.firstColumn &&
         shown.currentColumn <= m_range.lastColumn)
         shown.typed.reset();

@@ -139,6 +139,6 @@ int rfCreateFromResultSet(RFWindow window, RFInstance* old, ICV_ResultSet& set, 
         return RF_UNKNOWN;
     made = report.release();
     takePlaceOf(old, window && rfControlReport(window) ? window : 0, *made);
-    rfInstanceRowsChanged(*made, {RFRowsChange::replaced}, rfBackToTop);
+    rfInstanceRowsChanged(*made, {RFRowsChange::replaced});
     return result;
 }

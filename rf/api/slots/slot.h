@@ -62,6 +62,7 @@ int32_t rfSlotDoes(RFInstance* instance, Operation operation) {
     if (!report)
         return rfNoteNoReport(), 0;
     try {
+        rfFollowRollback(*instance);
         operation(*report);
     } catch (const RFInvalidObjectException&) {
         // The host ended the report meanwhile.
@@ -76,10 +77,12 @@ int32_t rfSlotAnswers(RFInstance* instance, Result* result, Operation operation,
     RFRowframe* report = rfLiveReport(instance);
     const RFExportedCall call;
     try {
-        if (report)
+        if (report) {
+            rfFollowRollback(*instance);
             rfPut(result, rfAnswered(call, std::invoke(operation, *report)));
-        else
+        } else {
             rfNoteNoReport(), rfPut(result, missing);
+        }
     } catch (...) {
         rfNoteException();
         rfPut(result, RF_FAILED);

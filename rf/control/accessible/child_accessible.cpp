@@ -11,25 +11,19 @@ RFChildAccessible::RFChildAccessible(RFRowframeAccessible& root, const std::shar
                                      RFInstance& report, const RFElement& element)
     : m_root(std::static_pointer_cast<RFRowframeAccessible>(root.shared_from_this())), m_within(within),
       m_isNested(within != nullptr), m_element(element), m_object(rfRendererOf(report).marks.watch(element.object)) {
-    m_rows = report.columns->sharedRows();
     if (element.row >= 0) {
-        const RFRow& row = report.columns->primary.row(element.row);
-        m_rowId = row.id;
-        m_life = m_rows.lock()->ledger.life();
+        m_rowId = report.columns->primary.row(element.row).id;
+        m_life = report.columns->rows().life();
     }
     m_code = rfElementEntry(report, element).value_or(RFCodeTableEntry()).value;
 }
 
-// Mostly it is where it was, or next to that.
 bool RFChildAccessible::findRow(const RFInstance& instance) {
     const RFDataBuffer& rows = instance.columns->primary;
-    if (m_rows.lock() != instance.columns->sharedRows())
+    if (rows.store().life() != m_life)
         return false;
-    const int around[] = {m_element.row, m_element.row + 1, m_element.row - 1};
-    const auto* found =
-        std::ranges::find_if(around, [&](int row) { return rows.isRow(row) && rows.row(row).id == m_rowId; });
-    m_element.row = found != std::end(around) ? *found : rows.FindRowById(m_rowId);
-    return m_element.row >= 0 && rows.store().ledger.life() == m_life;
+    m_element.row = rows.FindRowById(m_rowId, m_element.row);
+    return m_element.row >= 0;
 }
 
 std::unique_ptr<RFElementReport> RFChildAccessible::findReport(const std::shared_ptr<RFRowframeAccessible>& root) {

@@ -63,9 +63,8 @@ private:
     const bool m_isNested;
     RFElement m_element; // where it was found last
     const RFObjectRef m_object;
-    std::weak_ptr<RFRowStore> m_rows;
     int32_t m_rowId = 0;
-    int32_t m_life = 0;    // of its row's id, which names another row after the next retrieve
+    uint64_t m_life = 0;   // of its row's id, which names another row after the next retrieve
     std::u16string m_code; // of an entry
     bool m_isDead = false;
     std::optional<CVAccessibleFacts> m_told;

@@ -1,6 +1,7 @@
 // What users read when the database does not take one of their rows.
 #include "platform/dialogs/user.h"
 #include "rf/control/dialogs/dialogs.h"
+#include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
@@ -10,29 +11,6 @@
 #include <algorithm>
 
 namespace {
-
-bool isNamedIn(std::u16string_view text, const RFColumnDef& column) {
-    const std::u16string_view stored = column.databaseName;
-    const std::u16string_view name = stored.substr(stored.rfind(u'.') + 1);
-    const auto isLetter = [&](size_t at) { return at < text.size() && (std::iswalnum(text[at]) || text[at] == u'_'); };
-    for (size_t at = text.find(name); !name.empty() && at != text.npos; at = text.find(name, at + 1))
-        if (!isLetter(at - 1) && !isLetter(at + name.size()))
-            return true;
-    return false;
-}
-
-// The column that the reason names, or else the first one that was changed.
-int columnToMend(const RFColumnTable& table, const RFRow& row, std::u16string_view reason) {
-    int first = 0;
-    for (int column = 1; column < table.count(); ++column) {
-        const bool isOpen = table.columns[size_t(column)].object && (row.isNew() || row.hasOriginal(column));
-        if (isOpen && isNamedIn(reason, table.columns[size_t(column)]))
-            return column;
-        if (isOpen && first == 0)
-            first = column;
-    }
-    return first;
-}
 
 // "id 7, line 2"
 std::u16string keyOf(const RFColumnTable& table, const RFDataBuffer& rows, int index) {
@@ -64,9 +42,13 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
     const int index = rows.FindRowById(refused.id);
     const bool isShown = refused.buffer == RFBufferKind::primary, isDeleted = refused.buffer == RFBufferKind::deleted;
     const bool isNew = rows.row(index).isNew();
-    const std::u16string key = isNew ? u"" : keyOf(table, rows, index);
+    const std::u16string name = isShown ? rfRecordName(instance, index) : std::u16string();
+    const std::u16string key = isNew || !name.empty() ? u"" : keyOf(table, rows, index);
 
-    std::u16string text = isShown ? rfFormatMessage(u"Row %ld", {index + 1}) : isDeleted ? u"A row" : u"A hidden row";
+    std::u16string text = !name.empty() ? u'"' + name + u'"'
+                          : isShown     ? rfFormatMessage(u"Row %ld", {index + 1})
+                          : isDeleted   ? std::u16string(u"A row")
+                                        : std::u16string(u"A hidden row");
     text += (key.empty() ? u"" : u" (" + key + u")") + (isDeleted ? u" cannot be deleted" : u" cannot be saved");
     text += u":\n\n" + refused.reason + u"\n\n";
     const std::u16string_view button = isNew ? u"&Remove the Row" : isDeleted ? u"&Keep the Row" : u"&Undo Its Changes";
@@ -78,8 +60,7 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
                             : u"Nothing was saved yet. If this row is read anew without its changes, the others can be "
                               u"saved.";
     if (isShown) {
-        rfSetCurrentItem(*instance.rowframe, index + 1,
-                         refused.column > 0 ? refused.column : columnToMend(table, rows.row(index), refused.reason));
+        rfSetCurrentItem(*instance.rowframe, index + 1, refused.column);
         instance.stopIfEnded();
         instance.display->scrollToCurrentItem();
         instance.stopIfEnded();

@@ -59,7 +59,7 @@ RFUpdateFailure RFRowWriter::forModifiedRows(RFUpdateFailure (RFRowWriter::*step
     for (RFDataBuffer* rows : {&m_work.columns.primary, static_cast<RFDataBuffer*>(&m_work.columns.filtered)}) {
         for (int index = 0; index < rows->rowCount(); ++index) {
             const Row row = {*rows, index};
-            if (!row.row().isModified() || m_work.leftOut.contains(row.row().id))
+            if (!row.row().isModified() || m_work.leftOut.contains(row.row().id) || m_work.earlier.has(row.row()))
                 continue;
             if (RFUpdateFailure failure = (this->*step)(row))
                 return failure->at(row);
@@ -85,7 +85,7 @@ RFUpdateFailure RFRowWriter::deleteRows() {
     RFDataBuffer& rows = m_work.columns.deleted;
     for (int index = 0; index < rows.rowCount(); ++index) {
         const Row row = {rows, index};
-        if (m_work.leftOut.contains(row.row().id))
+        if (m_work.leftOut.contains(row.row().id) || m_work.earlier.has(row.row()))
             continue;
         // The database never saw rows that were inserted and deleted again.
         const bool isKnown = !row.row().isNew();

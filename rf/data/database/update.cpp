@@ -1,7 +1,8 @@
 #include "rf/data/database/update.h"
 
 #include "rf/data/patience.h"
-#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/data/refused_row.h"
+#include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/form_habits.h"
@@ -14,12 +15,28 @@ namespace {
 
 constexpr size_t kMostLeftOut = 20; // with more it is hardly the rows' fault
 
+// A host may write the columns of a join into one table after the other.
+RFWrittenRows::Target targetOf(const RFRowframe& rowframe, const RFDbContext& context) {
+    const ShrDbLogin& login = context->login;
+    std::u16string table = rowframe.table->updateTable;
+    for (const auto* text : {&login.server, &login.database})
+        table += u'\n' + (context.isOwn() ? text->value_or(u"") : std::u16string());
+    for (const RFColumnDef& column : rowframe.instance.columns->columns)
+        table += rfIsKey(column) ? u'k' : column.flags.has(RFColumnFlag::updatable) ? u'u' : u'-';
+    return {context.isOwn() ? nullptr : context->turns, std::move(table)};
+}
+
 } // namespace
 
 bool RFUpdateDbi::Prepare() {
     m_context = RFDbContext::open(m_rowframe);
     if (!m_context)
         return false;
+    m_pass.reset();
+    m_target = targetOf(m_rowframe, m_context);
+    rfFollowRollback(m_rowframe.instance);
+    rfSettleCommitted(m_rowframe.instance, m_target);
+    m_pass.emplace(*m_rowframe.instance.columns);
     if (begin())
         return true;
     RFUpdateError error = RFUpdateError::of(*m_context);
@@ -29,7 +46,7 @@ bool RFUpdateDbi::Prepare() {
 }
 
 bool RFUpdateDbi::begin() {
-    m_work.emplace(m_rowframe, *m_context);
+    m_work.emplace(m_rowframe, *m_context, m_target);
     // A host's transaction goes on whatever happens here: only our part of it is taken back.
     if (!(m_context.isOwn() ? ShrDbBegin(*m_context) : ShrDbSetSavepoint(*m_context)))
         return false;
@@ -90,6 +107,10 @@ void RFUpdateDbi::resetSavedRows() {
             unsaved.insert(&rows.row(index));
     }
     m_rowframe.ResetUpdate(unsaved);
+}
+
+void RFUpdateDbi::keepSavedRows() {
+    m_work->journal.noteIn(m_rowframe.instance.columns->rows().written.saveFor(m_target, m_work->piece));
 }
 
 RFUpdateFailure RFUpdateDbi::writeRows() {
@@ -159,6 +180,7 @@ void RFUpdateDbi::tellLeftOut() {
 void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {
     m_pass.reset(); // the host may want to retrieve now
     RFInstance& instance = m_rowframe.instance;
+    instance.states.of<RFLastRefusal>().row = refused;
     const std::u16string message =
         error.tellsEverything ? error.text : rfLoadMessage(RFMessage::updateFailed, error.text, error.sql);
     RFDbError told = {error.code, message, error.sql, error.buffer, error.row};
@@ -175,9 +197,11 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     if (error.tellsEverything)
         return;
     // Whoever asks for the reason afterwards reads what people at a window do.
-    const std::u16string row = refused && refused->buffer == RFBufferKind::primary
-                                   ? u"Row " + ShrIntegerText(error.row) + u": "
-                                   : std::u16string();
+    std::u16string row;
+    if (refused && refused->buffer == RFBufferKind::primary) {
+        const std::u16string name = rfRecordName(instance, error.row - 1);
+        row = name.empty() ? u"Row " + ShrIntegerText(error.row) + u": " : u'"' + name + u"\": ";
+    }
     // PostgreSQL quotes the whole row behind its message, also what the report does not show.
     const std::u16string& whole = refused ? refused->reason : error.text;
     const std::u16string reason(ShrTrim(std::u16string_view(whole).substr(0, whole.find(u"DETAIL:"))));
@@ -192,8 +216,10 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
         return std::nullopt;
     const bool isChanged =
         error.code == CVTransaction::kRowConflict && error.text == rfLoadMessage(RFMessage::rowChangedBeforeUpdate);
-    return RFRefusedRow{rows->GetKind(), rows->row(error.row - 1).id,
-                        isChanged ? u"Somebody else changed or deleted it after it was read here." : error.text};
+    const RFRow& row = rows->row(error.row - 1);
+    return RFRefusedRow{rows->GetKind(), row.id,
+                        isChanged ? u"Somebody else changed or deleted it after it was read here." : error.text,
+                        rfColumnToMend(*m_rowframe.instance.columns, row, error.text)};
 }
 
 bool RFUpdateDbi::keepsAllChanges() const {

@@ -19,6 +19,7 @@ public:
     const RFRefusedRow* givenUp() const override { return m_givenUp ? &*m_givenUp : nullptr; }
     bool savesInParts() const override { return !m_leftOut.empty(); }
     void resetSavedRows() override;
+    void keepSavedRows() override;
 
 private:
     bool begin();
@@ -35,6 +36,7 @@ private:
 
     RFRowframe& m_rowframe;
     RFDbContext m_context;
+    RFWrittenRows::Target m_target;
     std::optional<RFRowPass> m_pass; // nobody moves rows about meanwhile
     std::optional<RFRowsBeingSaved> m_saving;
     std::optional<RFUpdateWork> m_work;

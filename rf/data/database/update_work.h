@@ -1,6 +1,7 @@
 // What the parts of an update share while it runs.
 #pragma once
 
+#include "rf/data/database/earlier_save.h"
 #include "rf/data/database/retrieve.h"
 #include "rf/data/database/statement_runner.h"
 #include "rf/engine/definition/rowframe.h"
@@ -13,9 +14,10 @@
 // What has changed in the rows themselves, so that a failure can take it back.
 class RFUpdateJournal {
 public:
-    explicit RFUpdateJournal(RFColumnTable& columns) : m_columns(columns) {}
-
-    void markWritten(const RFUpdatedRow& row) { row.row().flags.set(RFRowFlag::written); }
+    void markWritten(const RFUpdatedRow& row) {
+        row.row().flags.set(RFRowFlag::written);
+        m_written.push_back(&row.row());
+    }
     // The item holds what the database made of it. The retrieved value stays until the update counts.
     void replace(const RFUpdatedRow& row, int column, const RFValueView& value) {
         const bool hadOriginal = row.row().isNew() || row.row().hasOriginal(column);
@@ -36,10 +38,16 @@ public:
                 item->row.buffer.dropOriginal(item->row.index, item->column);
         }
         m_replaced.clear();
-        for (RFDataBuffer* rows : m_columns.buffers())
-            for (int index = 0; index < rows->rowCount(); ++index)
-                if (RFRow& row = rows->row(index); row.flags.word() != uint16_t(RFRowFlag::written)) // saved earlier
-                    row.flags.set(RFRowFlag::written, false);
+        for (RFRow* row : std::exchange(m_written, {}))
+            row->flags.set(RFRowFlag::written, false);
+    }
+    // The host's transaction has the rows, and may still be taken back.
+    void noteIn(RFWrittenRows::Save& save) const {
+        for (const RFRow* row : m_written)
+            save.rows[row->id].reset();
+        for (const Replaced& item : m_replaced)
+            save.made.push_back({item.row.row().id, item.column, item.before, item.nullKind, item.hadOriginal,
+                                 RFValue(item.row.now(item.column))});
     }
 
 private:
@@ -50,15 +58,15 @@ private:
         RFNullKind nullKind;
         bool hadOriginal;
     };
-    RFColumnTable& m_columns;
+    std::vector<RFRow*> m_written;
     std::vector<Replaced> m_replaced;
 };
 
 struct RFUpdateWork {
-    RFUpdateWork(RFRowframe& rowframe, CVTransaction& transaction)
+    RFUpdateWork(RFRowframe& rowframe, CVTransaction& transaction, const RFWrittenRows::Target& target)
         : rowframe(rowframe), table(*rowframe.table), columns(*rowframe.instance.columns), transaction(transaction),
           stored(rowframe, transaction), builder(table, columns, stored, transaction.rules), runner(transaction),
-          journal(columns) {}
+          piece(transaction.piece()), earlier(columns, target, piece) {}
 
     RFStatementRunner::Found find(const RFRowStatement& select, const std::vector<int>& columns) {
         return runner.find(select.sql, select.values, rfWantedFor(this->columns, columns));
@@ -72,5 +80,7 @@ struct RFUpdateWork {
     const RFStatementBuilder builder;
     RFStatementRunner runner;
     RFUpdateJournal journal;
+    const ShrDbKeptPiece piece;
+    const RFEarlierSave earlier;
     std::unordered_set<int32_t> leftOut; // the ids of rows that stay unsaved
 };

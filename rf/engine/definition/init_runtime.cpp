@@ -21,7 +21,7 @@ bool RFRowframe::InitRuntime() {
         rfArrangeRows(*this);
     // Where a report begins is no news.
     instance.events.mask1 = instance.events.mask2 = 0;
-    rfInstanceRowsChanged(instance, {RFRowsChange::replaced}, rfBackToTop);
+    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     instance.events.mask1 = instance.events.mask2 = ~0u;
     return true;
 }

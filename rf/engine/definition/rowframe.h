@@ -127,7 +127,7 @@ public:
     // The next empty item that must not stay empty, from a row and column on. Nothing when there is none.
     std::optional<RFRequiredItem> FindRequired(int buffer, int row, int column, bool onlyChanged) const;
     int SetDetailHeight(int first, int last, int height); // in report units
-    void resetRows();
+    void resetRows(bool othersFollow = false);            // hosts hear of those then
     // After an update: what the rows hold now is what the database holds, but for those that it does not know yet.
     void ResetUpdate(const std::unordered_set<const RFRow*>& unsaved = {});
     // Rows that the condition does not keep wait in the filter buffer. A text that does not compile gives -1 and

@@ -24,6 +24,7 @@ struct RFQueryMode::Parked {
     RFView view;
     int currentRow = -1, currentColumn = 0;
     std::optional<RFTypedText> typed;
+    RFAnnouncedItem announced;
     uint32_t rowChanges = 0;
 };
 
@@ -97,6 +98,7 @@ void RFQueryMode::exchangeRows() {
     std::swap(table.currentRow, parked.currentRow);
     std::swap(table.currentColumn, parked.currentColumn);
     std::swap(table.typed, parked.typed);
+    std::swap(table.announced, parked.announced);
     std::swap(table.rowChanges, parked.rowChanges);
     std::swap(m_instance.totals, parked.totals);
     std::swap(m_instance.pages, parked.pages);
@@ -137,7 +139,9 @@ void RFQueryMode::showRows() {
     const RFRowsEvent event{RFRowsChange::replaced};
     m_instance.view.scrollX = 0;
     m_instance.states.of<RFShownChanges>().isProviderStale = true;
-    rfFollowRows(*m_instance.rowframe, event, rfBackToTop);
+    table.leaveCurrentItem();
+    table.announced = {};
+    rfFollowRows(*m_instance.rowframe, event);
     if (m_instance.isQueryMode || !m_instance.isLayoutStale) {
         m_instance.isLayoutStale |= m_instance.isQueryMode;
         if (RFRowDigests* digests = m_instance.states.find<RFRowDigests>())
@@ -147,7 +151,7 @@ void RFQueryMode::showRows() {
     } else {
         m_instance.rowframe->rowsChanged(event);
     }
-    rfAnnounceCurrentItem(*m_instance.rowframe, {});
+    rfAnnounceCurrentItem(*m_instance.rowframe);
 }
 
 bool RFQueryMode::ToggleSortRow() {

@@ -300,6 +300,6 @@ bool rfGiveSelectedRows(RFInstance& report, RFInstance& page) {
         rfDropDownAutoRetrieve(page);
     }
     rfArrangeRows(*page.rowframe);
-    rfInstanceRowsChanged(page, {RFRowsChange::replaced}, rfBackToTop);
+    rfInstanceRowsChanged(page, {RFRowsChange::replaced});
     return true;
 }

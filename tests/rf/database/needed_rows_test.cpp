@@ -30,7 +30,7 @@ TEST_P(NeededRows, AreSortedFilteredAndFound) {
     EXPECT_EQ(report().SetSort(u"id D"), 1);
     EXPECT_EQ(report().Sort(), 1);
     EXPECT_EQ(rows(), "5\n4\n3\n2\n1\n");
-    EXPECT_EQ(host->heard.back(), "end 5");
+    EXPECT_EQ(host->heard.back(), "current 1") << "another record, behind the end of the retrieve";
 
     open();
     EXPECT_EQ(report().SetFilter(u"id > 3"), 0);

@@ -98,6 +98,65 @@ TEST_P(SavedRows, WhatNobodyTouchedInANewRowIsTheDatabasesToFill) {
     }
 }
 
+// A host saves again and again, and may take all of it back.
+TEST_P(SavedRows, GoIntoATransactionOnceAndLeaveItWithNothing) {
+    database.run(u"create table t (id " + identityType() +
+                 u" primary key, name varchar(40), state varchar(9) default 'new')");
+    database.run(
+        u"insert into t (name, state) values ('Ann', 'old'); insert into t (name, state) values ('Bob', 'old')");
+    open(u"column=(type=long name=id dbname=\"t.id\" key=yes identity=yes update=yes) " + std::u16string(kName) +
+             u"column=(type=char(9) name=state dbname=\"t.state\" update=yes)",
+         u"id, name, state");
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    const auto saves = [&] { EXPECT_EQ(report().Update(false), 0) << (messages.empty() ? "" : messages.back()); };
+
+    change(0, 2, u"Anna");
+    const int row = add(2, u"Eve");
+    const std::string before = rows();
+    saves();
+    EXPECT_EQ(rows(), "1|Anna*|old\n2|Bob|old\n3|Eve|new\n");
+    ASSERT_TRUE(ShrDbRollback(*transaction));
+    rfFollowRollback(*instance);
+    EXPECT_EQ(rows(), before);
+
+    saves();
+    saves();
+    change(0, 2, u"Anne");
+    change(row, 2, u"Eva");
+    EXPECT_EQ(report().DeleteRow(2), 1);
+    add(2, u"Never");
+    saves();
+    EXPECT_EQ(report().DeleteRow(3), 1);
+    saves();
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(database.query(u"select name, state from t order by id"), "Anne|old\nEva|new\n");
+
+    change(1, 2, u"Evi"); // what is committed stays so, although the host has not said it yet
+    saves();
+    ASSERT_TRUE(ShrDbRollback(*transaction));
+    saves();
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    report().ResetUpdate();
+    EXPECT_EQ(stored(), rows());
+    EXPECT_EQ(database.query(u"select name from t order by id"), "Anne\nEvi\n");
+}
+
+TEST_P(SavedRows, MayGoIntoTwoTablesOfOneTransaction) {
+    for (const std::u16string_view table : {u"t", u"other"})
+        database.run(u"create table " + std::u16string(table) + u" (id integer primary key, name varchar(40))");
+    open(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) " + std::u16string(kName), u"id, name");
+    const auto transaction = database.connect();
+    report().SetTransaction(transaction.get());
+    change(add(2, u"Ann"), 1, u"1");
+    for (const std::u16string_view table : {u"t", u"other", u"t"}) {
+        report().table->updateTable = table;
+        EXPECT_EQ(report().Update(false), 0);
+    }
+    ASSERT_TRUE(ShrDbCommit(*transaction));
+    EXPECT_EQ(stored() + database.query(u"select * from other"), "1|Ann\n1|Ann\n");
+}
+
 // The INSERT leaves the key out, so a typed one would lead the next change to another row.
 TEST_P(SavedRows, AKeyThatIsNotWrittenIsMadeByTheDatabaseOrRefused) {
     database.run(u"create table t (id " + identityType() + u" primary key, name varchar(40))");

@@ -94,7 +94,7 @@ TEST(FilterDialog, BuildsAConditionFromItsLists) {
         EXPECT_EQ(rfFilterDlgProc(0, RF_WM_COMMAND, kOkButton, 0), 1);
     });
     rfSetFilter(form.window, nullptr);
-    EXPECT_EQ(form.rows(), "1 3 4 2");
+    EXPECT_EQ(form.rows(), "1 2 3 4");
 }
 
 TEST(ExpressionDialog, ChecksWithTheCompiler) {

@@ -45,7 +45,7 @@ TEST_P(RefusedRows, ArePutRightOrGivenUpAlone) {
     fill(3, 3, u"mine");
     form->press("Alt+S");
     ASSERT_EQ(form->messages.size(), 1u);
-    EXPECT_THAT(form->messages[0], testing::StartsWith("Row 2 (id 2) cannot be saved:\n\n"));
+    EXPECT_THAT(form->messages[0], testing::StartsWith("\"2 one\" cannot be saved:\n\n"));
     EXPECT_THAT(form->messages[0], testing::Not(testing::HasSubstr("UPDATE")));
     EXPECT_EQ(form->at(), At(2, 2));
     EXPECT_EQ(stored(), "1|one|x\n2|two|x\n3|three|x\n");
@@ -91,7 +91,7 @@ TEST_P(RefusedRows, LeaveTheOthersToBeSavedInAWindowWithTheHabitsOfForms) {
     form->inNextMessageBox([&] { form->press("Alt+K"); });
     form->press("Alt+S");
     ASSERT_EQ(form->messages.size(), 3u);
-    EXPECT_THAT(form->messages[2], testing::StartsWith("Row 2 (id 2) cannot be saved:\n\n"));
+    EXPECT_THAT(form->messages[2], testing::StartsWith("\"2 one\" cannot be saved:\n\n"));
     EXPECT_THAT(form->messages[2], testing::EndsWith("\n\n1 other row is refused, too."));
     form->press("Ctrl+A");
     form->type(u"TWO");
@@ -122,7 +122,7 @@ TEST_P(RefusedRows, AreTakenAwayWhenTheyAreNew) {
     form->inNextMessageBox([&] { form->press("Alt+R"); });
     form->press("Alt+S");
     ASSERT_EQ(form->messages.size(), 1u);
-    EXPECT_THAT(form->messages[0], testing::StartsWith("Row 4 cannot be saved:\n\n"));
+    EXPECT_THAT(form->messages[0], testing::StartsWith("\"2 again\" cannot be saved:\n\n"));
     EXPECT_EQ(stored(), "1|one|a\n2|two|x\n3|three|x\n");
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
 }

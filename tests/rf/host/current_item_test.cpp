@@ -74,7 +74,7 @@ TEST_F(CurrentItem, TheHostHearsWhenTheLastRowGoes) {
     rfRowsDiscard(window, 1, 99, RF_PRIMARY);
     EXPECT_EQ(rfSetCurrentText(window, u"x"), RF_NO_CURRENT);
     rfInsertRow(window, 0);
-    EXPECT_THAT(rows, ElementsAre(2, 0, 1));
+    EXPECT_THAT(rows, ElementsAre(0, 1)) << "a record that has another one above it stays the current one";
 }
 
 TEST_F(CurrentItem, TextsBecomeValuesOrAreRefused) {

@@ -16,14 +16,14 @@ std::u16string letters(std::u16string_view rows = u"data('a', 'b', 'c', 'd', 'e'
            std::u16string(rows);
 }
 
-TEST(MovedRows, TheCurrentRowStaysOrHandsOverToTheOneBefore) {
+TEST(MovedRows, TheCurrentRowGoesAlong) {
     const struct {
         int first, last, before, mode, current;
         const char *rows, *currentAfter;
     } cases[] = {
         {3, 5, 3, RF_MOVE, 4, "a b c d e f", "d"},     {3, 5, 5, RF_MOVE, 4, "a b c d e f", "d"},
         {3, 5, 6, RF_MOVE, 4, "a b c d e f", "d"},     {1, 2, 99, RF_MOVE, 4, "c d e f a b", "d"},
-        {5, 99, 1, 0, 2, "e f a b c d", "b"},          {3, 4, 1, RF_MOVE, 4, "c d a b e f", "b"},
+        {5, 99, 1, 0, 2, "e f a b c d", "b"},          {3, 4, 1, RF_MOVE, 4, "c d a b e f", "d"},
         {2, 3, 3, RF_COPY, 3, "a b b c c d e f", "c"},
     };
     for (const auto& one : cases) {

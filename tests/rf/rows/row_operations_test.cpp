@@ -1,3 +1,4 @@
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
@@ -22,7 +23,7 @@ constexpr int kPrimary = 0, kDeleted = 1;
 TEST(RowOperations, InsertAndDeleteKeepTheCurrentRow) {
     Numbers report(3);
     RFRowframe& rowframe = report.rowframe();
-    report.table().currentRow = 1;
+    EXPECT_EQ(rfSetCurrentItem(rowframe, 2, 0), 0);
     EXPECT_EQ(rowframe.InsertRow(1), 1);
     EXPECT_EQ(rowframe.InsertRow(0), 5);
     EXPECT_EQ(report.rows(), u"-,1,2,3,-");

@@ -145,7 +145,7 @@ TEST(Filter, HidesRowsAndBringsThemBack) {
     // Unknown is not true: rows 3 and 4 have no region or no amount.
     rowframe.SetFilter(u"region <> 'north'");
     EXPECT_EQ(rowframe.ApplyFilter(), 3);
-    EXPECT_EQ(report.column(1), u"5,4,2");
+    EXPECT_EQ(report.column(1), u"2,4,5") << "in the order of the select";
 
     EXPECT_EQ(rowframe.SetFilter(u"region = "), -1);
     EXPECT_EQ(rowframe.SetFilter(u"amount"), -1);
@@ -170,5 +170,5 @@ TEST(Filter, ComparesByCodeUnitWhenAsked) {
     EXPECT_EQ(report.column(1), u"");
     report.rowframe().SetFilter(u"region > 'Z' \\s  ");
     report.rowframe().ApplyFilter();
-    EXPECT_EQ(report.column(1), u"6,4,1");
+    EXPECT_EQ(report.column(1), u"1,4,6");
 }

@@ -146,10 +146,10 @@ TEST(PostedHistory, LosesOnlyTheRowsInWhichOthersWereFaster) {
                              "(CurrentRow 3)(CurrentCol 3)(CurrentKey 3 ((1 0 '5'))))";
     WebReport now(people(R"(0, "Abe", 1, 1, 1, "Ann", 10, 1, 3, "Cy", 31, 1, 5, "Ed", 50, 1)"));
     EXPECT_EQ(now.post("Sort", post), -1);
-    EXPECT_EQ(
-        ShrToUtf8(rfGetFailure()),
-        "Row 2 has been changed by somebody else since the page was made. What you typed there is not saved: Pay 33.\n"
-        "Row 3 has gone since the page was made. What you typed there is not saved: Name Dan, Pay 44.");
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()),
+              "\"3 Cy\" has been changed by somebody else since the page was made. What you typed there is not saved: "
+              "Pay 33.\n"
+              "\"4\" has gone since the page was made. What you typed there is not saved: Name Dan, Pay 44.");
     EXPECT_EQ(now.rows(), "0,Abe,1,1|1,Amy,10,1|3,Cy,31,1|5,Ed,55,1");
     EXPECT_THAT(now.page(), testing::HasSubstr(".found = new Map([[3,3]]);"));
 }

@@ -45,6 +45,7 @@ void exchangeState(RFInstance& child, RFNestedRowEntry& entry) {
     std::swap(child.totals, entry.totals);
     std::swap(child.states.of<RFTreeNodes>(), entry.tree);
     std::swap(table.currentRow, entry.currentRow);
+    std::swap(table.announced, entry.announced);
     entry.arguments.resize(table.arguments.size());
     for (size_t i = 0; i < table.arguments.size(); ++i)
         std::swap(table.arguments[i].values, entry.arguments[i]);
@@ -182,7 +183,7 @@ void rfNestedCopyRows(RFInstance& child, RFRowStore& stored) {
                 rows->SetItem(rows->rowCount() - 1, column, row->item(column).view(types[size_t(column)]));
         }
     }
-    rfInstanceRowsChanged(child, {RFRowsChange::replaced}, rfBackToTop);
+    rfInstanceRowsChanged(child, {RFRowsChange::replaced});
 }
 
 void rfNestedReleaseInstance(RFInstance& child) {

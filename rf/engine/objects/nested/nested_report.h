@@ -47,6 +47,7 @@ struct RFNestedRowEntry {
     RFTreeNodes tree;
     std::unique_ptr<RFDerivation::Parked> derived; // of a crosstab
     int currentRow = -1;
+    RFAnnouncedItem announced;
     uint64_t groupedIn = 0; // RFNesting::generation
 };
 

@@ -76,6 +76,8 @@ public:
     // rows that are refused. Only the update knows then which ones count as saved.
     virtual bool savesInParts() const { return false; }
     virtual void resetSavedRows() {}
+    // The host may still take them back: they stay marked as changed.
+    virtual void keepSavedRows() {}
     // The row that made it fail, when the user gives up what was changed there.
     virtual const RFRefusedRow* givenUp() const { return nullptr; }
 };

@@ -23,6 +23,11 @@ struct RFRefusedRow {
     int othersRefused = 0;
 };
 
+// By the last update that failed; none when no row is to blame.
+struct RFLastRefusal { // among the states of a report
+    std::optional<RFRefusedRow> row;
+};
+
 struct RFUserQuestions {
     std::optional<std::vector<RFRetrieveValue>> (*arguments)(RFInstance&);
     // Gives the select with the criteria.

@@ -219,14 +219,20 @@ private:
             for (const RFItemRecord& item : record.items)
                 saved->values.push_back(item.value);
         }
+        // Who takes the deletion back finds the row as it was then.
+        const auto& versions = m_ledger.account(record.id).unanswered;
+        const auto later = versions.upper_bound(record.changes);
+        const RFRowVersion last =
+            later != versions.end() && versions.rbegin()->second.exists() ? versions.rbegin()->second : *saved;
         RFRow& row = m_table.deleted.NewRow();
         const Place place = {&m_table.deleted, m_table.deleted.rowCount() - 1};
         for (int column = 1; column < m_table.count(); column++)
             if (!rfIsBlob(m_rows.columns()[size_t(column)]))
-                place.buffer->SetItem(place.index, column, saved->values[size_t(column)]);
+                place.buffer->SetItem(place.index, column, last.values[size_t(column)]);
         takeFilledIn(place, record, *saved);
         m_rows.beginChange(row);
         row.flags = RFRowFlag::excluded;
+        place.buffer->setOriginals(place.index, *saved);
         placeOf(row.id) = place;
         if (!find(record.id).buffer)
             noteAnswer(record);

@@ -75,7 +75,25 @@ void moveTo(RFRowframe& report, RFCurrentItem item) {
         changes->settle();
     report.instance.display->refreshCurrentItem();
     table.typed.reset();
-    rfAnnounceCurrentItem(report, before);
+    rfAnnounceCurrentItem(report, true);
+}
+
+RFAnnouncedItem identityOf(const RFRowframe& report) {
+    const RFColumnTable& table = *report.instance.columns;
+    const int row = rfCurrentRow(report);
+    return row == 0 ? RFAnnouncedItem()
+                    : RFAnnouncedItem{table.rows().life(), table.primary.row(row - 1).id, rfCurrentColumn(report)};
+}
+
+// Where its record stands now, or its heir. Nothing when there are other rows altogether.
+std::optional<int> currentRowAfter(const RFColumnTable& table, const RFRowsEvent& event) {
+    if (table.currentRow < 0 || table.announced.life != table.rows().life())
+        return std::nullopt;
+    const bool isDeleted = event.change == RFRowsChange::deleted && event.row == table.currentRow;
+    const int row = isDeleted ? -1 : table.primary.FindRowById(table.announced.rowId, table.currentRow);
+    if (row < 0 && event.change == RFRowsChange::replaced)
+        return std::nullopt;
+    return std::min(row >= 0 ? row : event.heir >= 0 ? event.heir : table.currentRow, table.primary.rowCount() - 1);
 }
 
 // The column to go to when a host names one; a code below 0 when it cannot be had.
@@ -192,7 +210,7 @@ void rfKeepToTabStops(RFRowframe& report) {
         moveTo(report, {rowNow, firstOpenColumn(report, rowNow)});
 }
 
-void rfFollowRows(RFRowframe& report, const RFRowsEvent& event, const RFRowFollower& follow) {
+void rfFollowRows(RFRowframe& report, const RFRowsEvent& event) {
     RFInstance& instance = report.instance;
     RFColumnTable& table = *instance.columns;
     if (event.change == RFRowsChange::itemChanged) {
@@ -202,16 +220,16 @@ void rfFollowRows(RFRowframe& report, const RFRowsEvent& event, const RFRowFollo
         return;
     }
     ++table.rowChanges;
-    const int rowCount = table.primary.rowCount();
-    const int row = follow && table.currentRow >= 0 ? follow(table.currentRow) : table.currentRow;
-    if (row == kBackToTop || rowCount == 0) {
+    const bool isEmpty = table.primary.rowCount() == 0;
+    const std::optional<int> row = isEmpty ? std::nullopt : currentRowAfter(table, event);
+    if (!row) {
         table.leaveCurrentItem();
         instance.view.scrollY = 0;
     }
-    if (rowCount == 0)
+    if (isEmpty)
         return;
-    table.currentRow = std::clamp(row, 0, rowCount - 1);
-    if (row == kBackToTop)
+    table.currentRow = row.value_or(0);
+    if (!row)
         table.currentColumn = firstOpenColumn(report, 1);
     if (table.typed && table.typed->rowId != table.primary.row(table.currentRow).id)
         table.typed.reset();
@@ -221,15 +239,39 @@ void rfFollowRows(RFRowframe& report, const RFRowsEvent& event, const RFRowFollo
     }
 }
 
-void rfAnnounceCurrentItem(RFRowframe& report, RFCurrentItem before) {
-    const RFCurrentItem now = rfCurrentItem(report);
-    if (now.row != before.row && !report.instance.events.isRunning(RFEventCode::rowFocusChanged))
-        report.FireEvent(RFEventCode::rowFocusChanged, {now.row});
+void rfAnnounceCurrentItem(RFRowframe& report, bool isOtherObject) {
+    RFAnnouncedItem& announced = report.instance.columns->announced;
+    const RFAnnouncedItem now = identityOf(report), before = std::exchange(announced, now);
+    if (!now.isInRowOf(before) && !report.instance.events.isRunning(RFEventCode::rowFocusChanged))
+        report.FireEvent(RFEventCode::rowFocusChanged, {rfCurrentRow(report)});
     // A host that moved on meanwhile has heard of that item instead.
-    if (now != before && now.column != 0 && now == rfCurrentItem(report)) {
+    if ((now != before || isOtherObject) && now.column != 0 && now == announced) {
         const RFHostObject object(rfCurrentObject(report));
-        report.FireEvent(RFEventCode::itemFocusChanged, {now.row, object.asArgument(), now.column});
+        report.FireEvent(RFEventCode::itemFocusChanged, {rfCurrentRow(report), object.asArgument(), now.column});
     }
+}
+
+void rfGoToTop(RFInstance& instance) {
+    rfForEachReport(instance.columns->sharedRows(), [](RFRowframe& report) {
+        report.instance.view.scrollY = 0;
+        if (rfCurrentRow(report) > 0)
+            rfGoToItem(report, {1, firstOpenColumn(report, 1)});
+        if (rfCurrentRow(report) > 1)
+            report.instance.display->scrollToCurrentItem();
+    });
+    instance.stopIfEnded();
+}
+
+bool rfMayHideCurrentRows(RFInstance& instance, const std::function<bool(int row)>& isHidden) {
+    bool isAllowed = true;
+    rfForEachReport(instance.columns->sharedRows(), [&](RFRowframe& report) {
+        const int row = rfCurrentRow(report);
+        if (isAllowed && row > 0 && rfInstanceWantsEvent(report.instance, RFEventCode::rowFocusChanging) &&
+            isHidden(row - 1))
+            isAllowed = report.FireEvent(RFEventCode::rowFocusChanging, {row, 0}) == 0;
+    });
+    instance.stopIfEnded();
+    return isAllowed;
 }
 
 int rfSelectRow(RFRowframe& report, int row, bool isSelected) {

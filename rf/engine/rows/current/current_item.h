@@ -4,6 +4,8 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
+#include <functional>
+
 struct RFCurrentItem {
     int row = 0, column = 0;       // 0: none
     const RFGob* object = nullptr; // when several show the column; null stands for any of them
@@ -30,10 +32,15 @@ int rfGoToItem(RFRowframe&, RFCurrentItem);
 // After the tab order changed: the current column is one that the tab key stops at, if there is any.
 void rfKeepToTabStops(RFRowframe&);
 
-// After the rows changed, the current item goes where it must. Nobody is asked, and no event is raised ...
-void rfFollowRows(RFRowframe&, const RFRowsEvent&, const RFRowFollower&);
-// ... until here.
-void rfAnnounceCurrentItem(RFRowframe&, RFCurrentItem before);
+// After the rows changed, the current item goes where its record stands. Nobody is asked, and no event is raised ...
+void rfFollowRows(RFRowframe&, const RFRowsEvent&);
+// ... until here, if the host has not heard of that item yet.
+void rfAnnounceCurrentItem(RFRowframe&, bool isOtherObject = false);
+// After the rows were put in order: each report that shows them begins with the first one again, unless its host keeps
+// the record that it is at.
+void rfGoToTop(RFInstance&);
+// Before a filter hides records. False when a host keeps one of them.
+bool rfMayHideCurrentRows(RFInstance&, const std::function<bool(int row)>& isHidden);
 
 // 0 and below: all rows. Gives 0, -1 for no such row, -5 for a report that has no rows to select.
 int rfSelectRow(RFRowframe&, int row, bool isSelected);

@@ -2,8 +2,11 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/blob_source.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/form_habits.h"
+#include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -42,6 +45,19 @@ bool isUnsaved(const RFColumnTable& table, const RFItemChange& item) {
     return (row.hasOriginal(item.column) || row.isNew()) && areSame(rows.item(place->row - 1, item.column), item.after);
 }
 
+// As if it was typed: the host may keep other items in step with it, or refuse.
+bool mayTakeBack(RFInstance& instance, const RFItemPlace& place, const RFValue& before) {
+    const RFColumnGob* const column = instance.columns->columns[size_t(place.column)].object;
+    if (place.buffer != 0 || !column)
+        return true;
+    const std::u16string text =
+        before.isNull() ? u"null!" : rfInstanceFormatItem(instance, place.row - 1, before, *column);
+    const RFHostObject object(column);
+    const int answer = instance.rowframe->FireEvent(
+        RFEventCode::itemChanging, {place.row, object.asArgument(), std::u16string_view(text), place.column});
+    return answer == 0;
+}
+
 // What was saved or changed since then stays. False when that is all of it.
 bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
     RFColumnTable& owner = instance.columns->owner();
@@ -50,8 +66,9 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
         return false;
     rfForgetTypedText(*instance.rowframe);
     for (const RFItemChange& item : std::views::reverse(items)) {
-        const std::optional<RFItemPlace> place = placeOf(owner, item);
-        if (!place)
+        std::optional<RFItemPlace> place = placeOf(owner, item);
+        const bool isTold = place && !item.blobBefore;
+        if (!place || (isTold && !(mayTakeBack(instance, *place, item.before) && (place = placeOf(owner, item)))))
             continue;
         if (item.blobBefore) {
             owner.buffer(place->buffer)->putBlobBack(place->row - 1, item.column, *item.blobBefore);

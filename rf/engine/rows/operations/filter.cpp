@@ -8,17 +8,18 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/read_ahead.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/totals/totals.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
-#include <numeric>
-#include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -92,33 +93,43 @@ Selection select(RFInstance& instance, const RFExprNode* condition, const std::v
     return selection;
 }
 
-// Rows that come back stand behind the others, but a search must not shuffle a list that has no sort keys.
-class OrderBeforeSearch {
-public:
-    void note(const RFDataBuffer& rows) {
-        forget();
-        for (int row = 0; row < rows.rowCount(); row++)
-            m_places[rows.row(row).id] = row;
+// The places of all rows. Hidden ones stand behind the row that they stood behind when they were seen last.
+std::vector<int32_t> orderOfAllRows(const RFColumnTable& table) {
+    const std::vector<int32_t>& before = table.rows().wholeOrder;
+    std::vector<bool> isShown(size_t(table.rows().placeCount()));
+    for (int row = 0; row < table.primary.rowCount(); row++)
+        isShown[size_t(table.primary.row(row).place)] = true;
+    std::vector<size_t> next(isShown.size(), before.size()); // what stood behind a shown row
+    for (size_t i = 0; i < before.size(); i++)
+        next[size_t(before[i])] = i + 1;
+
+    std::vector<int32_t> order;
+    const auto addHiddenFrom = [&](size_t i) {
+        for (; i < before.size() && !isShown[size_t(before[i])]; i++)
+            order.push_back(before[i]);
+    };
+    addHiddenFrom(0);
+    for (int row = 0; row < table.primary.rowCount(); row++) {
+        order.push_back(table.primary.row(row).place);
+        addHiddenFrom(next[size_t(order.back())]);
     }
+    return order;
+}
 
-    void forget() { m_places.clear(); }
-
-    // Rows that have come since go to the end.
-    void restore(RFDataBuffer& rows) const {
-        if (m_places.empty())
-            return;
-        std::vector<int> order(rows.rowCount());
-        std::iota(order.begin(), order.end(), 0);
-        std::ranges::stable_sort(order, {}, [&](int row) {
-            const auto known = m_places.find(rows.row(row).id);
-            return known != m_places.end() ? known->second : int(m_places.size());
-        });
-        rows.reorder(order);
-    }
-
-private:
-    std::unordered_map<int32_t, int> m_places; // by the rows' ids
-};
+void showHiddenRows(RFColumnTable& table) {
+    const std::vector<int32_t> places = orderOfAllRows(table);
+    table.primary.insertRows(table.primary.rowCount(), table.filtered.removeRows(0, table.filtered.rowCount()));
+    std::vector<int> rowAt(size_t(table.rows().placeCount()), -1), order;
+    for (int row = 0; row < table.primary.rowCount(); row++)
+        rowAt[size_t(table.primary.row(row).place)] = row;
+    for (const int32_t place : places)
+        if (const int row = std::exchange(rowAt[size_t(place)], -1); row >= 0)
+            order.push_back(row);
+    for (int row = 0; row < table.primary.rowCount(); row++) // nobody has seen them here
+        if (rowAt[size_t(table.primary.row(row).place)] >= 0)
+            order.push_back(row);
+    table.primary.reorder(order);
+}
 
 bool showMatchingRows(RFInstance& instance, const RFDataWork* work) {
     RFColumnTable& table = *instance.columns;
@@ -126,19 +137,19 @@ bool showMatchingRows(RFInstance& instance, const RFDataWork* work) {
         return false;
     const RFProperty held = table.filtered.condition; // host code may put another one in its place
     const RFExprNode* const condition = held ? held->tree.get() : nullptr;
-    // Under a new condition the hidden rows stand behind the others until it is known which of all are to be seen, or
-    // in their places if the condition asks for those.
     std::vector<bool> hidden;
     if (table.filtered.isChanged && table.filtered.rowCount() > 0) {
         hidden.resize(size_t(table.rows().lastId()) + 1);
         for (int row = 0; row < table.filtered.rowCount(); row++)
             hidden[size_t(table.filtered.row(row).id)] = true;
-        table.primary.insertRows(table.primary.rowCount(), table.filtered.removeRows(0, table.filtered.rowCount()));
+        showHiddenRows(table);
         instance.totals->rowsChanged({RFRowsChange::inserted});
         if (condition && looksAround(*condition) && rfSortRows(instance, work))
             instance.totals->rowsChanged({RFRowsChange::ordered});
     }
     Selection selection = select(instance, condition, hidden, work);
+    const bool hidesRows = table.filtered.rowCount() > 0 || std::ranges::count(selection.isHidden, true) > 0;
+    table.rows().wholeOrder = hidesRows ? orderOfAllRows(table) : std::vector<int32_t>();
     for (int row = table.primary.rowCount() - 1; row >= 0; row--) {
         if (selection.isHidden[row])
             table.filtered.AppendRow(&table.primary.row(row)); // the last comes first
@@ -149,8 +160,6 @@ bool showMatchingRows(RFInstance& instance, const RFDataWork* work) {
     if (wereHidden) // what was asked for meanwhile counts the hidden rows
         instance.totals->rowsChanged({RFRowsChange::inserted});
     const bool isSorted = wereHidden && rfSortRows(instance, work);
-    if (selection.anyBack && !isSorted)
-        instance.states.of<OrderBeforeSearch>().restore(table.primary);
     const bool isChanged = selection.anyHidden || selection.anyBack || isSorted;
     if (wereHidden && !isChanged)
         instance.isLayoutStale = true;
@@ -180,16 +189,30 @@ void RFRowframe::ApplyPendingFilter() {
     SetFilter(std::u16string(m_ownFilter));
     ApplyFilter();
     instance.stopIfEnded();
-    rowOwner().instance.states.of<OrderBeforeSearch>().forget();
 }
 
 const std::u16string& RFRowframe::SetFilterPending() {
-    if (!std::exchange(m_isFilterPending, true)) {
-        RFRowframe& owner = rowOwner();
-        m_ownFilter = owner.table->filter;
-        owner.instance.states.of<OrderBeforeSearch>().note(owner.instance.columns->primary);
-    }
+    if (!std::exchange(m_isFilterPending, true))
+        m_ownFilter = rowOwner().table->filter;
     return m_ownFilter;
+}
+
+// A host may have something to finish with its record first.
+static bool mayHideCurrentRows(RFInstance& instance, RFInstance& owner) {
+    const RFProperty condition = owner.columns->filtered.condition;
+    if (!condition || !owner.columns->filtered.isChanged)
+        return true;
+    const auto isHidden = [&](int row) {
+        const RFDataWork work(owner, RFDataWork::Kind::leavesSource);
+        const RFRowPass pass(*owner.columns);
+        const bool isKept = rfExprEvalBoolean(*condition, {owner, *owner.columns, row}) == 1;
+        work.finish();
+        return !isKept;
+    };
+    if (rfMayHideCurrentRows(instance, isHidden))
+        return true;
+    ShrNoteReason(u"The host keeps the current row, which the filter would hide.");
+    return false;
 }
 
 int rfApplyFilter(RFRowframe& report) {
@@ -199,6 +222,8 @@ int rfApplyFilter(RFRowframe& report) {
         return kRefused;
     const RFCursor patience(instance);
     RFInstance& owner = report.rowOwner().instance;
+    if (!mayHideCurrentRows(instance, owner))
+        return kRefused;
     bool isChanged = false;
     {
         const RFDataWork work(owner, RFDataWork::Kind::leavesSource);
@@ -207,8 +232,10 @@ int rfApplyFilter(RFRowframe& report) {
         isChanged = rfRearrange(owner, work, [&] { return showMatchingRows(owner, &work); });
     }
     instance.stopIfEnded();
-    if (isChanged)
-        rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
+    if (isChanged) {
+        rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
+        rfGoToTop(instance);
+    }
     return report.FilteredCount();
 }
 

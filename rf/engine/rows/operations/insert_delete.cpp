@@ -25,9 +25,11 @@ constexpr int kBadArgument = -5;
 void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     RFRowStore& rows = table.rows();
     RFRow* row = buffer.RemoveRowAt(index);
+    if (row->isNew() && rows.ledger.hasAccount(row->id))
+        rows.ledger.openAccount(row->id).unanswered[row->changes] = rows.versionOf(*row);
     table.deleted.markDeleted(*row);
-    const bool isKnown =
-        !row->isNew() || rows.ledger.taken(*row) != RFRow::kNever || rows.ledger.account(row->id).awaitsAnswer();
+    const bool isKnown = !row->isNew() || rows.written.has(row->id) || rows.ledger.taken(*row) != RFRow::kNever ||
+                         rows.ledger.account(row->id).awaitsAnswer();
     if (isKnown && table.canUpdate()) {
         table.deleted.AppendRow(row);
         return;
@@ -79,7 +81,7 @@ int RFRowframe::InsertRow(int row, int bufferNumber) {
         index = row - 1;
     }
     if (buffer == &table.primary)
-        rfInstanceRowsChanged(instance, {RFRowsChange::inserted, index}, [=](int old) { return old + (old >= index); });
+        rfInstanceRowsChanged(instance, {RFRowsChange::inserted, index});
     else
         rfInstanceHiddenRowsChanged(instance);
     return index + 1;
@@ -109,11 +111,11 @@ int RFRowframe::DeleteRow(int row, int bufferNumber) {
         return kRefused;
     const int index = row - 1;
     deleteRow(table, *buffer, index);
-    rfInstanceRowsChanged(instance, {RFRowsChange::deleted, index}, [=](int old) { return old - (old > index); });
+    rfInstanceRowsChanged(instance, {RFRowsChange::deleted, index});
     return 1;
 }
 
-void RFRowframe::resetRows() {
+void RFRowframe::resetRows(bool othersFollow) {
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     if (table.rows().isInPass())
@@ -126,7 +128,10 @@ void RFRowframe::resetRows() {
         shown->leaveCurrentItem();
         shown->instance.states.of<RFUserChanges>() = {};
     }
-    rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
+    RFRowsNews news(instance);
+    news.add(instance, {RFRowsChange::replaced});
+    if (!othersFollow)
+        news.tellHosts();
 }
 
 void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
@@ -135,8 +140,10 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
     RFColumnTable& table = *instance.columns;
     for (RFDataBuffer* buffer : table.buffers())
         for (int index = buffer->rowCount() - 1; index >= 0; index--)
-            if (!unsaved.contains(&buffer->row(index)))
+            if (const RFRow& row = buffer->row(index); !unsaved.contains(&row)) {
+                table.rows().written.forget(row.id);
                 buffer->settleRow(index);
+            }
     std::unordered_set<int32_t> unsavedIds;
     for (const RFRow* row : unsaved)
         unsavedIds.insert(row->id);

@@ -19,13 +19,7 @@ struct RowRange {
     int first, end; // from 0, one past the last
     int count() const { return end - first; }
     bool isShown() const { return buffer.GetKind() == RFBufferKind::primary; }
-
-    // Where a row stands once these are taken out. In place of one of them comes the row before them.
-    int without(int row) const {
-        return !isShown() || row < first ? row : row < end ? std::max(first - 1, 0) : row - count();
-    }
-    // And once they are put in.
-    int with(int row) const { return isShown() && row >= first ? row + count() : row; }
+    int rowBefore() const { return std::max(first - 1, 0); }
 };
 
 // Which rows a host means, and where they shall stand.
@@ -64,9 +58,8 @@ void moveWithinReport(RFInstance& instance, const RowMove& move) {
         move.target.markDeleted(*row);
     move.target.insertRows(before, rows);
 
-    const RowRange to{move.target, before, before + from.count()};
-    if (from.isShown() || to.isShown())
-        rfInstanceRowsChanged(instance, {RFRowsChange::moved}, [&](int row) { return to.with(from.without(row)); });
+    if (from.isShown() || move.target.GetKind() == RFBufferKind::primary)
+        rfInstanceRowsChanged(instance, {.change = RFRowsChange::moved, .heir = from.rowBefore()});
     else
         rfInstanceHiddenRowsChanged(instance);
 }
@@ -97,7 +90,7 @@ RowRange copy(const RFColumnTable& from, const RowMove& move) {
 
 void addArrival(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
     if (rows.isShown())
-        news.add(instance, {RFRowsChange::inserted}, [&](int row) { return rows.with(row); });
+        news.add(instance, {RFRowsChange::inserted});
     else
         rfInstanceHiddenRowsChanged(instance);
 }
@@ -105,7 +98,7 @@ void addArrival(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
 void discard(RFRowsNews& news, RFInstance& instance, const RowRange& rows) {
     rows.buffer.destroyRows(rows.first, rows.end);
     if (rows.isShown())
-        news.add(instance, {RFRowsChange::deleted}, [&](int row) { return rows.without(row); });
+        news.add(instance, {.change = RFRowsChange::deleted, .heir = rows.rowBefore()});
     else
         rfInstanceHiddenRowsChanged(instance);
 }

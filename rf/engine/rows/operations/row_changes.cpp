@@ -43,7 +43,7 @@ bool placesRows(const RFRowframe& report, int changedRow) {
 
 } // namespace
 
-void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event, const RFRowFollower& follow) {
+void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event) {
     const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
     for (size_t i = 0; i < rows->reports().size(); i++) {
         RFColumnTable& table = *rows->reports()[i];
@@ -55,22 +55,21 @@ void RFRowsNews::add(RFInstance& instance, const RFRowsEvent& event, const RFRow
         shown.totals->rowsChanged(event);
         if (!shown.rowframe)
             continue;
-        const RFCurrentItem before{table.currentRow + 1, table.currentColumn};
-        rfFollowRows(*shown.rowframe, event, follow);
+        rfFollowRows(*shown.rowframe, event);
         shown.rowframe->rowsChanged(event);
-        if (before != RFCurrentItem{table.currentRow + 1, table.currentColumn})
-            m_moved.push_back({shown, before.row, before.column});
+        if (event.change != RFRowsChange::itemChanged)
+            m_shown.push_back(&shown);
     }
 }
 
 // Each host may destroy any of the reports.
 void RFRowsNews::tellHosts() const {
-    if (m_moved.empty())
+    if (m_shown.empty())
         return;
-    for (const Moved& moved : m_moved) {
+    for (const RFInstance* shown : m_shown) {
         try {
-            if (!moved.instance.hasEnded())
-                rfAnnounceCurrentItem(*moved.instance.rowframe, {moved.row, moved.column});
+            if (!shown->hasEnded())
+                rfAnnounceCurrentItem(*shown->rowframe);
         } catch (const RFInvalidObjectException&) {
             // The others go on without it.
         }
@@ -78,10 +77,22 @@ void RFRowsNews::tellHosts() const {
     m_origin.stopIfEnded();
 }
 
-void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event, const RFRowFollower& follow) {
+void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
     RFRowsNews news(instance);
-    news.add(instance, event, follow);
+    news.add(instance, event);
     news.tellHosts();
+}
+
+void rfForEachReport(const std::shared_ptr<RFRowStore>& rows, const std::function<void(RFRowframe&)>& visit) {
+    const std::vector<RFColumnTable*> reports = rows->reports();
+    for (const RFColumnTable* table : reports) {
+        try {
+            if (!table->instance.hasEnded() && &table->rows() == rows.get())
+                visit(*table->instance.rowframe);
+        } catch (const RFInvalidObjectException&) {
+            // The others go on without it.
+        }
+    }
 }
 
 void rfInstanceHiddenRowsChanged(RFInstance& instance) {

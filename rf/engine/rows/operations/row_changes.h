@@ -8,7 +8,7 @@
 
 enum class RFRowsChange {
     replaced, // all of them: retrieved, reset, shared, merged
-    ordered,  // sorted or filtered
+    ordered,  // sorted or filtered: see rfGoToTop
     moved,    // by hand: groups with an order of their own do not take them back
     inserted,
     deleted,
@@ -19,36 +19,29 @@ struct RFRowsEvent {
     RFRowsChange change = RFRowsChange::replaced;
     int row = -1;   // from 0; -1 when several rows changed
     int column = 0; // of a changed item
+    int heir = -1;  // becomes the current row when its record has gone; -1: the one that stands there now
 };
 
-// Where the row stands now that stood at an index before, both from 0. kBackToTop starts anew with the first item.
-using RFRowFollower = std::function<int(int row)>;
-inline constexpr int kBackToTop = -1;
-inline int rfBackToTop(int) {
-    return kBackToTop;
-}
-
 // To be called after the rows of a report changed. Every report that shows them gets its totals and groups right again,
-// moves its current row as the follower says (without one it keeps its number), is painted again, and tells its host
-// when it has another current item. Throws when a host destroyed this report.
-void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event, const RFRowFollower& follow = {});
+// stays with its current record, is painted again, and tells its host when another one has become the current one.
+// Throws when a host destroyed this report.
+void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event);
 
 // The same in two steps, for an operation that changes the rows of several reports.
 class RFRowsNews {
 public:
     explicit RFRowsNews(const RFInstance& origin) : m_origin(origin) {}
-    void add(RFInstance& instance, const RFRowsEvent& event, const RFRowFollower& follow);
+    void add(RFInstance& instance, const RFRowsEvent& event);
     void tellHosts() const;
 
 private:
-    // A report with another current item than its host knows of.
-    struct Moved {
-        RFInstance& instance;
-        int row, column; // as they were
-    };
     const RFInstance& m_origin;
-    std::vector<Moved> m_moved;
+    std::vector<RFInstance*> m_shown; // reports that may have another current item than their hosts know of
 };
+
+// Each report that shows the rows, but none that shows criteria just now. One that its host ends meanwhile does not
+// keep the others from it.
+void rfForEachReport(const std::shared_ptr<RFRowStore>& rows, const std::function<void(RFRowframe&)>& visit);
 
 // Deleted or filtered rows came or went: only what counts them shows it.
 void rfInstanceHiddenRowsChanged(RFInstance& instance);

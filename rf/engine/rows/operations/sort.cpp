@@ -7,6 +7,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/wait_cursor.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -120,13 +121,6 @@ bool RFRowframe::sortRows() {
     return rfSortRows(instance);
 }
 
-// Not those that show criteria just now.
-static void forEachReport(const RFRowStore& rows, const std::function<void(RFInstance&)>& visit) {
-    for (size_t i = 0; i < rows.reports().size(); i++) // the host's functions may end some
-        if (RFColumnTable& table = *rows.reports()[i]; &table.rows() == &rows)
-            visit(table.instance);
-}
-
 bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::function<bool()>& operation) {
     const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
     RFRowStore::Rows &shown = rows->rows(RFBufferKind::primary), &hidden = rows->rows(RFBufferKind::filtered);
@@ -135,16 +129,16 @@ bool rfRearrange(RFInstance& instance, const RFDataWork& work, const std::functi
     try {
         const bool isChanged = operation();
         if (isChanged)
-            forEachReport(*rows, [&](RFInstance& shown) { shown.totals->regroup(work); });
+            rfForEachReport(rows, [&](RFRowframe& shown) { shown.instance.totals->regroup(work); });
         work.finish();
         return isChanged;
     } catch (const RFGivenUp&) {
         shown = shownBefore;
         hidden = hiddenBefore;
         instance.columns->filtered.isChanged = wasFilterNew;
-        forEachReport(*rows, [](RFInstance& shown) { // expressions may have asked for others meanwhile
-            shown.totals->rowsChanged({RFRowsChange::inserted});
-            shown.isLayoutStale = true;
+        rfForEachReport(rows, [](RFRowframe& shown) { // expressions may have asked for others meanwhile
+            shown.instance.totals->rowsChanged({RFRowsChange::inserted});
+            shown.instance.isLayoutStale = true;
         });
         throw;
     }
@@ -165,7 +159,8 @@ int rfSort(RFRowframe& report) {
             return 0;
     }
     instance.stopIfEnded();
-    rfInstanceRowsChanged(instance, {RFRowsChange::ordered}, rfBackToTop);
+    rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
+    rfGoToTop(instance);
     return 1;
 }
 

@@ -56,6 +56,16 @@ struct RFRetrievalArgument {
     std::vector<RFValue> values; // one, unless it is an array
 };
 
+// The current item that the host heard of last: a record is the same wherever it stands.
+struct RFAnnouncedItem {
+    uint64_t life = 0; // of the row store
+    int32_t rowId = 0; // 0 for none
+    int column = 0;
+
+    bool isInRowOf(const RFAnnouncedItem& other) const { return life == other.life && rowId == other.rowId; }
+    bool operator==(const RFAnnouncedItem&) const = default;
+};
+
 // What was typed into the current item and has not been accepted yet.
 struct RFTypedText {
     int32_t rowId = 0;
@@ -118,6 +128,7 @@ public:
     int currentColumn = 0;                // its number; 0 for none
     const RFGob* currentObject = nullptr; // that the user chose to see it in; only to compare, it may be gone
     std::optional<RFTypedText> typed;
+    RFAnnouncedItem announced;
     void leaveCurrentItem(); // without a word to anybody: the rows are gone
     uint32_t rowChanges = 0; // grows whenever rows come, go or change places
 

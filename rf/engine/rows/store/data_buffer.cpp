@@ -159,8 +159,10 @@ void RFDataBuffer::setRowStatus(int index, RFRowStatus status) {
         row.flags.set(RFRowFlag::modified);
         [[fallthrough]];
     case RFRowStatus::isNew:
-        if (!row.isNew()) // what others save of it is another row
+        if (!row.isNew()) { // what others save of it is another row
             m_store->ledger.rowIsSaved(row);
+            m_store->written.forget(row.id);
+        }
         row.flags.set(RFRowFlag::isNew);
         row.flags.set(RFRowFlag::keyChanged, false);
         break;
@@ -169,6 +171,7 @@ void RFDataBuffer::setRowStatus(int index, RFRowStatus status) {
 
 void RFDataBuffer::restoreRow(int index) {
     RFRow& row = this->row(index);
+    m_store->written.rowChanges(row, *m_store);
     for (int column = 1; column < m_table.count(); column++) {
         if (row.hasOriginal(column))
             SetItem(index, column, RFValue(item(index, column, true)));
@@ -282,10 +285,11 @@ void RFDataBuffer::reorder(const std::vector<int>& order) {
         (*m_rows)[i] = before[order[i]];
 }
 
-int RFDataBuffer::FindRowById(int32_t id) const {
-    for (int index = 0; index < rowCount(); index++)
-        if (row(index).id == id)
-            return index;
+int RFDataBuffer::FindRowById(int32_t id, int near) const {
+    for (int before = near - 1, behind = near; before >= 0 || behind < rowCount(); before--, behind++)
+        for (const int index : {behind, before})
+            if (isRow(index) && row(index).id == id)
+                return index;
     return -1;
 }
 

@@ -72,8 +72,8 @@ public:
     void forgetRows(const std::vector<bool>& marked); // they stand in another buffer by now
     void reorder(const std::vector<int>& order);      // where each row stood before
 
-    int FindRowById(int32_t id) const; // -1 when there is none
-    int CountFlaggedRows() const;      // new, modified, deleted or otherwise marked
+    int FindRowById(int32_t id, int near = 0) const; // -1 when there is none
+    int CountFlaggedRows() const;                    // new, modified, deleted or otherwise marked
 
 private:
     friend class RFColumnTable;

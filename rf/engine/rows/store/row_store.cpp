@@ -4,6 +4,8 @@
 #include "rf/engine/rows/store/blob_cell.h"
 #include "rf/engine/rows/store/shown_rows.h"
 
+#include <atomic>
+
 RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value) {
     RFItem item;
     if (value.isNull())
@@ -42,6 +44,11 @@ RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value) {
     return item;
 }
 
+uint64_t RFRowStore::nextLife() {
+    static std::atomic<uint64_t> last = 0;
+    return ++last;
+}
+
 RFRow* RFRowStore::makeRow() {
     std::byte* memory = m_memory.allocate(rowSize());
     RFRow* row = new (memory) RFRow;
@@ -59,6 +66,7 @@ RFRow* RFRowStore::makeRow() {
 
 void RFRowStore::destroyRow(RFRow* row) {
     ledger.rowLeaves(*row);
+    written.forget(row->id);
     dropOriginals(*row);
     for (RFShownRows* shown : m_shown)
         shown->forget(*row);
@@ -70,6 +78,7 @@ void RFRowStore::destroyRow(RFRow* row) {
 
 void RFRowStore::reset() {
     ledger.allRowsLeave();
+    written.forgetAll();
     for (int column = 1; column < int(m_columns.size()); column++) {
         if (!rfIsBlob(m_columns[size_t(column)]))
             continue;
@@ -91,7 +100,9 @@ void RFRowStore::reset() {
     if (m_file)
         m_file->truncate();
     m_lastId = m_placeCount = 0;
+    m_life = nextLife();
     m_freePlaces.clear();
+    wholeOrder.clear();
     m_isOfDefinition = false;
 }
 
@@ -203,6 +214,7 @@ void RFRowStore::setOriginal(RFRow& row, int column, const RFValueView& value) {
 }
 
 void RFRowStore::beginChange(RFRow& row) {
+    written.rowChanges(row, *this);
     ledger.rowChanges(row);
     row.flags.set(RFRowFlag::written, false);
 }
@@ -225,6 +237,7 @@ void RFRowStore::setColumns(std::vector<RFValueType> types) {
     if (types == m_columns)
         return;
     ledger.columnsChange();
+    written.forgetAll();
     std::vector<RFValueType> oldTypes = std::exchange(m_columns, std::move(types));
     size_t oldCount = oldTypes.size() - 1, newCount = m_columns.size() - 1;
     size_t oldRowSize = sizeof(RFRow) + oldCount * sizeof(RFItem);

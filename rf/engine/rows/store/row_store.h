@@ -3,6 +3,7 @@
 #pragma once
 
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/changes/written_rows.h"
 #include "rf/engine/rows/store/item_file.h"
 #include "rf/engine/rows/store/row.h"
 #include "rf/engine/rows/store/row_list.h"
@@ -42,6 +43,7 @@ public:
     RFItem makeItem(const RFValueView& value);
     void releaseItem(RFItem& item, RFValueType type);
     int32_t lastId() const { return m_lastId; }
+    uint64_t life() const { return m_life; } // no other store has had it; after a reset ids name other rows
     static constexpr int32_t kHighestRestoredId = 1 << 30; // leaves room for the rows that come later
     // For a row that comes from a file or another copy of the report: later rows get higher ids.
     void restoreId(RFRow& row, int32_t id) {
@@ -56,7 +58,9 @@ public:
     // To be called before a row changes in any way: it is no longer what the database or another copy has.
     void beginChange(RFRow& row);
     RFRowVersion versionOf(const RFRow& row) const;
-    RFRowLedger ledger{*this}; // what other copies know of the rows
+    RFRowLedger ledger{*this};       // what other copies know of the rows
+    RFWrittenRows written;           // what a transaction has of them that is not over
+    std::vector<int32_t> wholeOrder; // while a filter hides some: the places of all, as they stood
 
     // Texts lie in a temporary file. When there is no room for it they stay in memory.
     void setOnDisk(bool onDisk);
@@ -84,6 +88,7 @@ public:
     size_t bytesUsed() const { return m_memory.bytesUsed(); }
 
 private:
+    static uint64_t nextLife();
     void releaseText(std::u16string_view text);
     size_t rowSize() const { return sizeof(RFRow) + (m_columns.size() - 1) * sizeof(RFItem); }
 
@@ -96,6 +101,7 @@ private:
     std::array<Rows, 3> m_rows;
     std::vector<RFValueType> m_columns = {RFValueType::rowHeader};
     int32_t m_lastId = 0, m_placeCount = 0;
+    uint64_t m_life = nextLife();
     bool m_isOfDefinition = false;
     std::vector<int32_t> m_freePlaces;
     std::vector<RFColumnTable*> m_reports;

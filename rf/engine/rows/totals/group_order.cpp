@@ -92,12 +92,7 @@ void rfSortGroupsAgain(RFInstance& instance) {
     if (!instance.display->isInWindow() || instance.isRedrawOff || instance.columns->aggregates.groups.empty() ||
         std::ranges::none_of(instance.rowframe->groups, hasOrder))
         return;
-    const RFDataBuffer& rows = instance.columns->primary;
-    std::vector<int32_t> ids;
-    for (int row = 0; row < rows.rowCount(); row++)
-        ids.push_back(rows.row(row).id);
-    rfInstanceRowsChanged(instance, {RFRowsChange::ordered},
-                          [&](int before) { return rows.FindRowById(ids[size_t(before)]); });
+    rfInstanceRowsChanged(instance, {RFRowsChange::ordered});
 }
 
 int rfCompareRowsByGroups(RFInstance& instance, int row, int otherRow) {

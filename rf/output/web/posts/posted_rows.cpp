@@ -31,14 +31,6 @@ std::optional<RFValue> rfPostedValue(const RFColumnTable& table, const RFActionC
     return value ? table.owner().fitToColumn(item.column, *value) : std::nullopt;
 }
 
-int RFPostedRows::findAgain(const RFDataBuffer& rows, Seen seen) {
-    for (int distance = 0; distance <= seen.index || seen.index + distance < rows.rowCount(); ++distance)
-        for (const int index : {seen.index - distance, seen.index + distance})
-            if (rows.isRow(index) && rows.row(index).id == seen.id)
-                return index;
-    return kNone;
-}
-
 std::optional<RFPostedRows::Key> RFPostedRows::keyOf(const RFActionChange& change) const {
     Key key;
     for (const RFActionChange::Item& item : change.keys) {

@@ -30,7 +30,7 @@ public:
         int32_t id = 0;
         int index = 0;
     };
-    static int findAgain(const RFDataBuffer&, Seen);
+    static int findAgain(const RFDataBuffer& rows, Seen seen) { return rows.FindRowById(seen.id, seen.index); }
 
 private:
     struct Key {

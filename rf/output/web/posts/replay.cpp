@@ -7,6 +7,7 @@
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/objects/columns/tab_order.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
@@ -110,14 +111,24 @@ private:
             m_refusals.push_back({change, result});
     }
 
+    // By its key, where the page shows it, when it has gone.
+    std::u16string nameOf(const RFActionChange& change) {
+        if (const int row = locate(change); row >= 0)
+            return u'"' + rfRecordName(m_instance, row) + u'"';
+        std::u16string key;
+        for (const Item& item : change.keys)
+            if (item.text && table().isColumn(item.column) && table().columns[size_t(item.column)].object)
+                key += (key.empty() ? u"\"" : u" ") + *item.text;
+        return key.empty() ? std::u16string(u"A row that you changed") : key + u'"';
+    }
+
     std::u16string sentenceFor(const Refusal& refusal) {
         const auto& [change, result] = refusal;
         const bool isDelete = change.kind == RFWebKeyword::deleteRow;
         const std::u16string typed = typedWords(change);
         if (result == kRefused && typed.empty())
             return {};
-        return rfJoined(isDelete && change.row < 0 ? std::u16string(u"A row that you deleted")
-                                                   : rfJoined(u"Row ", change.row + 1),
+        return rfJoined(isDelete && change.row < 0 ? std::u16string(u"A row that you deleted") : nameOf(change),
                         result == kRefused        ? u" does not take what you typed there."
                         : result == kOthersChange ? u" has been changed by somebody else since the page was made."
                                                   : u" has gone since the page was made.",

@@ -7,6 +7,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/outside.h"
 #include "rf/engine/query/query_mode.h"
+#include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -36,7 +37,7 @@ public:
     explicit WebAction(RFRowframe& report)
         : m_report(report), m_instance(report.instance), m_page(RFWebGenState::of(m_instance)),
           m_step(rfWebPageStep(m_instance)) {
-        m_page.isItemMissing = false;
+        m_page.isItemRefused = false;
     }
 
     int ApplyHTMLContext(std::u16string_view text, RFWebKeyword action) {
@@ -90,7 +91,7 @@ public:
             return;
         const bool hasNewPlace = action == appendRow || action == insertRow || action == deleteRow;
         const int now = rows().FindRowById(m_context.followed[m_context.workedRow]);
-        if (now >= 0 && !hasNewPlace && !m_page.isItemMissing)
+        if (now >= 0 && !hasNewPlace && !m_page.isItemRefused)
             goTo(now, m_context.currentColumn);
         if (now >= 0 || hasNewPlace)
             showCurrentRow();
@@ -205,6 +206,7 @@ private:
         const RFTable* table = m_report.rowOwner().table.get();
         if (table && table->connection.transaction)
             end(*table->connection.transaction);
+        rfFollowRollback(m_instance);
     }
 
     int reload() {
@@ -268,11 +270,21 @@ private:
         return isFound && rfTableModifiedCount(*m_instance.columns) == 0 && m_report.DeletedCount() == 0;
     }
 
+    void showRefusedRow() {
+        const std::optional<RFRefusedRow> refused = m_report.rowOwner().instance.states.of<RFLastRefusal>().row;
+        const int row = refused && refused->buffer == RFBufferKind::primary ? rows().FindRowById(refused->id) : -1;
+        if (row < 0)
+            return;
+        goTo(row, refused->column);
+        m_page.isItemRefused = true;
+        showCurrentRow();
+    }
+
     int updateRows() {
         if (!m_report.rowOwner().instance.columns->canUpdate())
             return kNoColumns;
         if (!rfAcceptRequiredItems(m_report)) {
-            m_page.isItemMissing = true;
+            m_page.isItemRefused = true;
             return showCurrentRow(), kNoRow;
         }
         const bool isNewAndEmpty = hasOnlyEmptyNewRows();
@@ -285,7 +297,7 @@ private:
             result = kNoRow;
         }
         if (result < 0)
-            return endWork(ShrDbRollback), result;
+            return endWork(ShrDbRollback), showRefusedRow(), result;
         m_instance.stopIfEnded();
         if (isNewAndEmpty)
             return kSaved;

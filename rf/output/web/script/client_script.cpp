@@ -152,7 +152,7 @@ void RFClientScript::writeControlInfo(RFMarkup& out, int renderFormat, bool hasF
                             .a = message(RFMessage::valueRequired),
                             .b = message(RFMessage::itemNotValid),
                             .d = message(RFMessage::criterionNotValid)});
-    if (RFWebGenState::of(m_instance).isItemMissing)
+    if (RFWebGenState::of(m_instance).isItemRefused)
         sections.ExpandSection(out, u"MissingItem", {.column = rfCurrentColumn(*m_instance.rowframe)});
     if (m_instance.isQueryMode) {
         sections.ExpandSection(out, u"QueryModeOn");
