@@ -145,11 +145,12 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
     const RFKeptConnection kept(instance);
     rfForgetNestedFailures(instance);
     // The others get their lists once their statement is about to run.
-    if (kind != RFTableKind::select && kind != RFTableKind::procedure)
-        rfDropDownAutoRetrieve(instance);
+    if (!instance.isNestedChild)
+        rfDropDownsGetOld(instance);
+    if (kind != RFTableKind::select && kind != RFTableKind::procedure && !rfDropDownAutoRetrieve(instance))
+        return keepArguments(), kFailed;
     // The old rows of a child belong to another row of its parent. Others stay until new ones come.
-    const bool replacesLate =
-        start == kReplaceRows && kind != RFTableKind::unbound && !instance.isNestedChild && !instance.isDropDownChild;
+    const bool replacesLate = start == kReplaceRows && kind != RFTableKind::unbound && !instance.isNestedChild;
     if (start == kReplaceRows && !replacesLate)
         rowframe.resetRows(true);
     if (endsAnother && replacesLate)

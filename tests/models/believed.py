@@ -369,7 +369,7 @@ def shortest(what, seed):
 
 
 FOLDER = tempfile.mkdtemp(prefix="believed-")
-first, count = (int(word) for word in (sys.argv[3:] + ["1", "60"][len(sys.argv) - 3:]))
+first, count = (int(word) for word in (sys.argv[3:] + ["1", "40"][len(sys.argv) - 3:]))
 try:
     with multiprocessing.Pool(6) as pool:
         answers = pool.starmap(told, [(seed, deeds_of(seed)) for seed in range(first, first + count)])

@@ -251,8 +251,7 @@ int RFRetrieveDbi::Run(int rows) {
     rfNotifyStatement(m_rowframe, *m_context, ShrDbStatementKind::select, m_sql);
     if (isOver())
         return 0;
-    rfDropDownAutoRetrieve(m_rowframe.instance);
-    if (isOver() || !open(*sql))
+    if (!rfDropDownAutoRetrieve(m_rowframe.instance, m_context.get()) || isOver() || !open(*sql))
         return 0;
     const bool blocksOthers = m_isRunning && m_context->connection->writer().dialect().callsBlockOthers;
     if (!m_source)

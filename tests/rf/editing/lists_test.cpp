@@ -203,12 +203,12 @@ protected:
                 R"srf(compute(name=shown band=detail expression="lookupdisplay(home)" x="300" y="0" width="50" height="9"))srf"),
             "SELECT home, name FROM people");
     }
-    void open(const HostedReport& form) {
+    void open(const HostedReport& form, int rows = 2) {
         const std::u16string library = folder.u16string();
         const char16_t* libraries[] = {library.c_str()};
         rfSetLibrary(form.report, libraries, 1);
         rfSetTrans(form.window, transaction.get());
-        ASSERT_EQ(rfRetrieve(form.window, nullptr, 0), 2);
+        ASSERT_EQ(rfRetrieve(form.window, nullptr, 0), rows);
     }
     static std::string shown(const HostedReport& form) {
         return form.describe(u"evaluate('lookupdisplay(home)', 1) evaluate('lookupdisplay(home)', 2)");
@@ -231,7 +231,18 @@ TEST_F(DropDownReport, ShowsItsWordsAlsoWithoutAWindowAndFollowsItsRows) {
     EXPECT_EQ(shown(store), "2\n9");
 }
 
-TEST_F(DropDownReport, TellsTheHostOfItsOwnerWhyItHasNoRows) {
+TEST_F(DropDownReport, IsAsFreshAsTheRowsThatItExplains) {
+    HostedReport store(people(""));
+    open(store);
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"INSERT INTO towns VALUES (9, 'York')"));
+    EXPECT_EQ(rfRetrieve(store.window, nullptr, 0), 2);
+    EXPECT_EQ(shown(store), "Bath\nYork");
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"DROP TABLE towns"));
+    EXPECT_EQ(rfRetrieve(store.window, nullptr, 0), -1);
+    EXPECT_EQ(shown(store), "Bath\nYork") << "the old rows stay, and so do their words";
+}
+
+TEST_F(DropDownReport, FailsTheRetrieveThatNeedsIt) {
     write("towns", formOf({{"id", "long"}, {"town"}}, ""), "SELECT id, nowhere FROM towns");
     HostedReport store(people(""));
     std::string reason;
@@ -239,8 +250,10 @@ TEST_F(DropDownReport, TellsTheHostOfItsOwnerWhyItHasNoRows) {
         if (event == RF_DB_ERROR)
             reason += textArgument(arguments[1]);
     };
-    open(store);
-    EXPECT_NE(reason.find("Select Error: no such column: nowhere"), reason.npos) << reason;
+    open(store, -1);
+    EXPECT_THAT(reason, testing::HasSubstr("Select Error: no such column: nowhere"));
+    EXPECT_THAT(ShrToUtf8(rfGetFailure()),
+                testing::HasSubstr("The list towns cannot be read: Select Error: no such column"));
 }
 
 TEST_F(DropDownReport, FindsItsPicturesThroughTheHostOfItsOwner) {

@@ -12,7 +12,9 @@
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/store/items.h"
 #include "runtime/log.h"
+#include "runtime/reason.h"
 #include "runtime/text/text.h"
 
 #include <map>
@@ -63,23 +65,22 @@ void handOver(RFRowframe& old, RFRowframe& next) {
     }
 }
 
-bool needsRows(const RFRowframe& child) {
-    const RFColumnTable& table = *child.instance.columns;
-    return child.RowCount() + child.FilteredCount() == 0 && table.ownsRows() && child.table->kind != RFTableKind::none;
-}
+class LentTransaction {
+public:
+    LentTransaction(RFTableConnection& to, CVTransaction* transaction)
+        : m_to(to), m_before(std::exchange(to.transaction, transaction)) {}
+    ~LentTransaction() { m_to.transaction = m_before; }
+    LentTransaction(const LentTransaction&) = delete;
 
-void retrieveOver(const RFTableConnection& parent, RFRowframe& child) {
-    RFTableConnection& own = child.table->connection;
-    CVTransaction* const before = own.transaction;
-    if (parent.transaction)
-        own.transaction = parent.transaction;
-    else if (!before)
-        own.login = parent.login;
-    child.Retrieve();
-    if (!child.instance.hasEnded())
-        child.RetrieveMore(true); // every row may be needed to show a value
-    own.transaction = before;
-}
+private:
+    RFTableConnection& m_to;
+    CVTransaction* const m_before;
+};
+
+// How often the owner of a family has retrieved.
+struct Retrieves {
+    uint64_t count = 0;
+};
 
 } // namespace
 
@@ -203,21 +204,50 @@ bool RFDropDownReport::hidesData(std::u16string_view text) {
     return false;
 }
 
-void rfDropDownAutoRetrieve(RFInstance& parent) {
+bool RFDropDownReport::fill(const RFTableConnection& parent, CVTransaction* open, uint64_t retrieve) {
+    RFRowframe& child = *m_child->rowframe;
+    const RFColumnTable& table = *m_child->columns;
+    const bool isEmpty = child.RowCount() + child.FilteredCount() == 0;
+    const bool isAsItCame = m_life == table.rows().life() && rfTableModifiedCount(table) == 0;
+    const bool isOld = m_retrieve != retrieve && isAsItCame && table.arguments.empty();
+    if (!table.ownsRows() || child.table->kind == RFTableKind::none || !(isEmpty || isOld))
+        return true;
+    RFTableConnection& own = child.table->connection;
+    const LentTransaction lent(own, parent.transaction ? parent.transaction : own.transaction ? own.transaction : open);
+    if (!own.transaction)
+        own.login = parent.login;
+    constexpr int kFailed = -1;
+    const bool isRead = child.Retrieve() != kFailed || !table.arguments.empty(); // a host may give those later
+    if (!child.instance.hasEnded())
+        child.RetrieveMore(true); // every row may be needed to show a value
+    m_retrieve = retrieve;
+    m_life = table.rows().life();
+    if (!isRead && !own.errorText.empty())
+        ShrNoteReason(u"The list " + m_name + u" cannot be read: " + own.errorText);
+    return isRead;
+}
+
+bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open) {
+    const uint64_t retrieve = rfNestedOwner(parent).states.of<Retrieves>().count;
     for (int number = 1; number < parent.columns->count() && !parent.isQueryMode; ++number) {
         const RFColumnGob* column = parent.columns->columns[size_t(number)].object;
         if (!column || !column->edit.has(RFEditOption::autoRetrieve))
             continue;
         const RFTableConnection& connection = rfConnectedReport(parent.rowframe->rowOwner()).table->connection;
         if (!connection.transaction && !connection.login.isComplete())
-            return;
-        const RFDropDownReport* report = RFDropDownReport::of(parent, *column);
-        if (!report || !needsRows(*report->child().rowframe))
-            continue;
-        if (parent.columns->ownsRows() || report->child().columns->arguments.empty())
-            retrieveOver(connection, *report->child().rowframe);
+            return true;
+        RFDropDownReport* report = RFDropDownReport::of(parent, *column);
+        const bool isWanted = report && (parent.columns->ownsRows() || report->child().columns->arguments.empty());
+        const bool isRead = !isWanted || report->fill(connection, open, retrieve);
         parent.stopIfEnded();
+        if (!isRead)
+            return false;
     }
+    return true;
+}
+
+void rfDropDownsGetOld(RFInstance& parent) {
+    ++rfNestedOwner(parent).states.of<Retrieves>().count;
 }
 
 RFInstance* rfDropDownOwner(const RFInstance& child) {

@@ -9,8 +9,10 @@
 #include <unordered_map>
 #include <vector>
 
+class CVTransaction;
 class RFColumnGob;
 struct RFDropDownSettings;
+struct RFTableConnection;
 
 class RFDropDownReport {
 public:
@@ -41,6 +43,10 @@ public:
     int findDisplay(std::u16string_view text);
     bool hidesData(std::u16string_view text); // in a row that its filter has taken out
 
+    // Gets its rows, once for each retrieve of the outermost report, by number. What a host has put there stays. False
+    // when they could not be read.
+    bool fill(const RFTableConnection& parent, CVTransaction* open, uint64_t retrieve);
+
 private:
     using Index = std::unordered_map<std::u16string_view, int>;
 
@@ -58,11 +64,15 @@ private:
     Index m_byData, m_byDisplay;
     RFValueType m_dataType = RFValueType::none;
     std::optional<std::pair<uint32_t, int>> m_readAt; // the child's count of changes and of hidden rows
+    uint64_t m_retrieve = 0, m_life = 0;              // in which it was filled last, and of its rows then
 };
 
-// The drop-down reports that are to retrieve by themselves, and have no rows yet, get theirs over the connection of
-// their parent. Throws when that ended.
-void rfDropDownAutoRetrieve(RFInstance& parent);
+// The drop-down reports that are to retrieve by themselves get their rows over the connection of their parent, which
+// may have one open: those that have none, and after rfDropDownsGetOld those that have. False when one could not be
+// read: the user has been told. Throws when the parent ended.
+bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open = nullptr);
+// The report is about to retrieve. Its lists, and those of its nested reports, are to be as fresh as its rows.
+void rfDropDownsGetOld(RFInstance& parent);
 // The report that this one drops down from, or null.
 RFInstance* rfDropDownOwner(const RFInstance& child);
 // Whether this report, or one that it drops down from, was loaded by that name.

@@ -67,8 +67,10 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
     rfForgetTypedText(*instance.rowframe);
     for (const RFItemChange& item : std::views::reverse(items)) {
         std::optional<RFItemPlace> place = placeOf(owner, item);
-        const bool isTold = place && !item.blobBefore;
-        if (!place || (isTold && !(mayTakeBack(instance, *place, item.before) && (place = placeOf(owner, item)))))
+        if (place && !item.blobBefore && !mayTakeBack(instance, *place, item.before))
+            continue;
+        place = placeOf(owner, item); // the host may have moved it
+        if (!place)
             continue;
         if (item.blobBefore) {
             owner.buffer(place->buffer)->putBlobBack(place->row - 1, item.column, *item.blobBefore);
