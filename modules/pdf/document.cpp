@@ -122,7 +122,7 @@ bool Document::fail(std::u16string_view message) {
 
 bool Document::failToWrite() {
     const std::string& why = m_errors->first();
-    return fail(u"The file cannot be written" + (why.empty() ? u"" : u": " + ShrFromUtf8(why)) + u".");
+    return fail(u"The file " + m_file + u" cannot be written" + (why.empty() ? u"" : u": " + ShrFromUtf8(why)) + u".");
 }
 
 } // namespace pdf

@@ -445,7 +445,8 @@ std::shared_ptr<ShrDbConnection> ShrDbOpenSqlite(CVTransaction& transaction) {
     const int error = sqlite3_open_v2(file.c_str(), &handle, flags, nullptr);
     SqliteDatabase database(handle);
     if (error != SQLITE_OK) {
-        transaction.fail(error, textOf(handle ? sqlite3_errmsg(handle) : sqlite3_errstr(error)),
+        transaction.fail(error,
+                         ShrFromUtf8(file) + u": " + textOf(handle ? sqlite3_errmsg(handle) : sqlite3_errstr(error)),
                          ShrFailureKind::disconnected);
         return nullptr;
     }

@@ -1,4 +1,5 @@
 // Exported functions: report files, and reports by name in libraries.
+#include "platform/file_error.h"
 #include "platform/files.h"
 #include "platform/module.h"
 #include "rf/api/assembly.h"
@@ -10,6 +11,7 @@
 #include "rf/storage/image/image.h"
 #include "rf/storage/library.h"
 #include "rf/storage/report_file.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -52,6 +54,18 @@ int16_t withReport(RFInstance* report, bool hasArguments, auto work) {
             return unlessOutOfMemory<int>(RF_FAILED, [&] { return int(work(rowframe.instance)); });
         return rfRefuse(RF_UNKNOWN, kNoFile);
     });
+}
+
+// Their 0 says nothing by itself.
+bool isSaved(Text file, auto save) {
+    const ShrReasonScope call;
+    const CVFileErrors errors;
+    if (save())
+        return true;
+    const std::string& why = errors.first();
+    call.fail(std::u16string(rfHostText(file)) +
+              (why.empty() ? u": there is no such library" : u": " + ShrFromUtf8(why)));
+    return false;
 }
 
 // The module sees every entry that has changed, and keeps it if it wants to.
@@ -260,7 +274,7 @@ RFInstance* rfLoadMemory(const void* image, void* host) {
 
 int16_t rfSaveLibrary(RFInstance* report, Text library, Text entry) {
     const int16_t result = withReport(report, true, [&](RFInstance& instance) {
-        return rfLibraryWriteEntry(instance, rfHostText(library), rfHostText(entry));
+        return isSaved(library, [&] { return rfLibraryWriteEntry(instance, rfHostText(library), rfHostText(entry)); });
     });
     if (result == 1)
         offerToSourceControl(library, entry);
@@ -269,7 +283,9 @@ int16_t rfSaveLibrary(RFInstance* report, Text library, Text entry) {
 
 int16_t rfSaveRfoFile(RFInstance* report, Text file, Text entry, int32_t asLibrary) {
     return withReport(report, true, [&](RFInstance& instance) {
-        return file &&
-               (asLibrary ? rfLibraryWriteNew(instance, file, rfHostText(entry)) : rfEntryFileWrite(instance, file));
+        return file && isSaved(file, [&] {
+                   return asLibrary ? rfLibraryWriteNew(instance, file, rfHostText(entry))
+                                    : rfEntryFileWrite(instance, file);
+               });
     });
 }

@@ -23,7 +23,7 @@ static constexpr size_t kErrorLength = 255;
 
 // For hosts that do not take the error: the user gets to read it, or else the log.
 static void showCompileError(const std::u16string& message, const VmHost& host) {
-    if (message.empty() || (host && host->isQuiet))
+    if (host && host->isQuiet)
         return;
     const std::u16string title = rfLoadMessage(RFMessage::compileErrorTitle);
     if (!cvShowMessageBox(title, message))
@@ -48,8 +48,10 @@ RFInstance* rfCompile(const char16_t* definition, char16_t* error, void* host) {
     } catch (const std::exception&) {
         message = rfReasonOfException();
     }
+    if (!report && message.empty())
+        message = u"The definition is empty.";
     if (!report)
-        logFailure(call, message.empty() ? u"The definition is empty." : message);
+        logFailure(call, message);
     if (error && !report)
         rfCopyEndedToHost(message, error, kErrorLength);
     else if (!report)

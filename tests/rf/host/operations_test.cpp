@@ -63,8 +63,10 @@ TEST(Operations, EveryFailureHasAReason) {
     EXPECT_EQ(reason(rfRetrieve(window, nullptr, 0)).substr(0, 33), "Database transaction information ");
     rfSetDBvendor(window, u"SQLite");
     rfSetDBdatabase(window, u"/nowhere/at.all");
-    EXPECT_EQ(reason(rfRetrieve(window, nullptr, 0)), "Cannot connect!\r\n\r\nunable to open database file");
-    EXPECT_EQ(reason(rfSavePdf(window, u"/nowhere/at.pdf")), "The file cannot be written: No such file or directory.");
+    EXPECT_EQ(reason(rfRetrieve(window, nullptr, 0)),
+              "Cannot connect!\r\n\r\n/nowhere/at.all: unable to open database file");
+    EXPECT_EQ(reason(rfSavePdf(window, u"/nowhere/at.pdf")),
+              "The file /nowhere/at.pdf cannot be written: No such file or directory.");
     EXPECT_EQ(reason(rfSetItemString(window, 1, 9, u"")), "There is no such column.");
     rfModify(window, u"title.width=20"); // so that there is a warning, too
     EXPECT_EQ(reason(rfSavePictures(window, u"picture", 72)).substr(0, 30), "No picture can be written: the");
@@ -164,6 +166,7 @@ TEST(Operations, WhatIsNotMadeHasAReason) {
     EXPECT_EQ(reason(), ShrToUtf8(error) + " There is no statement \"tabel\"; did you mean \"table\"?");
     EXPECT_EQ(rfCompile(u"", error, nullptr), nullptr);
     EXPECT_EQ(reason(), "The definition is empty.");
+    EXPECT_EQ(ShrToUtf8(error), "The definition is empty.");
     const char16_t* const library = u"/nowhere";
     EXPECT_EQ(rfLoadLibrary(&library, 1, u"at all", nullptr), nullptr);
     EXPECT_EQ(reason(), "There is no report \"at all\" in /nowhere.");
@@ -177,6 +180,17 @@ TEST(Operations, WhatIsNotMadeHasAReason) {
     rfStgFree(report.window, answer);
     EXPECT_EQ(rfRetrieve(report.window, nullptr, 0), RF_FAILED);
     EXPECT_EQ(reason(), "The select needs arguments.");
+
+    EXPECT_EQ(rfSaveLibrary(report.report, u"/proc/no/a.cvl", u"a"), 0);
+    EXPECT_EQ(reason(), "/proc/no/a.cvl: there is no such library");
+    EXPECT_EQ(rfSaveRfoFile(report.report, u"/proc/no/a.rfo", u"a", 0), 0);
+    EXPECT_EQ(reason(), "/proc/no/a.rfo: No such file or directory");
+    rfSetDBvendor(report.window, u"SQLite");
+    rfSetDBdatabase(report.window, u"/proc/no/a.db");
+    const char16_t* const argument = u"1";
+    EXPECT_EQ(rfRetrieve(report.window, &argument, 1), RF_FAILED);
+    EXPECT_NE(reason().find("/proc/no/a.db: unable to open database file"), std::string::npos) << reason();
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_DISCONNECTED);
 }
 
 TEST(Operations, DecimalsTravelExactly) {
