@@ -358,7 +358,7 @@ check "with the average of measures" bash -c "$rowframe --db sales.db --select '
 check "with the names of its rows on every sheet" bash -c "$rowframe --db sales.db --select 'select region, sold, amount from sales' --style crosstab -o days.pdf &&
     pages=\$(pdfinfo days.pdf | sed -n 's/^Pages: *//p') && [ \$pages -gt 2 ] && pdftotext -raw days.pdf - | grep -c '^North' | grep -qx \$pages"
 check "turned when it has too many keys, so that its totals are of everything" bash -c "$rowframe --db sales.db --style crosstab -o many.pdf \
-    --select 'with recursive n(i) as (select 1 union all select i + 1 from n where i < 400) select i % 2 as side, i as day, 1 as pieces from n' &&
+    --select 'with recursive n(i) as (select 1 union all select i + 1 from n where i < 400) select i % 2 as side, i as day, count(*) as pieces from n group by 1, 2' &&
     pdftotext -layout many.pdf - | tr -s ' ' | grep -q '^Grand Total 200 200 400\$'"
 check "and whole names of what makes its columns" bash -c "$rowframe --db sales.db --select 'select id % 2 as a, id % 3 as b,
     id % 2 as what_comes_across, 1 as n from sales' --style crosstab -o names.pdf && pdftotext -layout names.pdf - | grep -q 'What Comes Across'"

@@ -565,7 +565,7 @@ class Reasons(WithSales):
         return answer, rf.rfGetFailure()
 
     def test_every_function_forgets_older_reasons_and_has_its_own(self):
-        for name in sorted(set(rf.declarations) - {"rfGetFailure"} - set(self.FREE)):
+        for name in sorted(set(rf.declarations) - {"rfGetFailure", "rfGetFailureKind"} - set(self.FREE)):
             function = getattr(rf, name)
             answer, reason = self.told(function)
             self.assertNotEqual(reason, self.OLD, name)

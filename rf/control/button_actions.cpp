@@ -363,8 +363,12 @@ void RFRowframeCtrl::keepOfferedRow() {
 
 void RFRowframeCtrl::dropOfferedRow() {
     const int row = offeredRow();
-    if (row > 0 && row == rfCurrentRow(*m_instance.rowframe))
-        return;
+    if (row == 0 || row != rfCurrentRow(*m_instance.rowframe))
+        withdrawOfferedRow();
+}
+
+void RFRowframeCtrl::withdrawOfferedRow() {
+    const int row = offeredRow();
     m_offeredRow = 0;
     if (row > 0)
         m_instance.rowframe->DeleteRow(row);

@@ -92,8 +92,10 @@ Answer resize(In in) {
 }
 
 Answer show(In in) {
-    if (!in.first)
+    if (!in.first) {
+        in.control.withdrawOfferedRow();
         return in.control.window()->close(), 0;
+    }
     in.control.OnSetRedraw(true);
     in.control.window()->show();
     return 0;

@@ -133,7 +133,8 @@ public:
     const RFButtonGob* buttonForNewRows() const;
     // From the last one; false when there is none to go to. It goes again when nobody writes in it.
     bool goToNewRow();
-    int offeredRow() const; // that one, from 1, while nobody has written in it; else 0
+    void withdrawOfferedRow(); // nobody wants it any more
+    int offeredRow() const;    // that one, from 1, while nobody has written in it; else 0
     void keepOfferedRow();
 
 private:

@@ -161,17 +161,21 @@ class Run:
 
     def apply_filter(self, by, rows):
         hidden = self.rows[FILTERED]
-        wereHidden = self.isFilterNew and bool(hidden)
-        if wereHidden:
+        comeBack = self.isFilterNew and bool(hidden)
+        if comeBack:
             rows += hidden
             hidden.clear()
         keeps = FILTERS[self.filter]
         hidden += [row for row in reversed(rows) if not keeps(row)]
         rows[:] = [row for row in rows if keeps(row)]
-        if wereHidden:
-            rows.sort(key=in_order(SORTS[self.sort]))
         self.isFilterNew = False
-        return by.Filter(), 1
+        answer = by.Filter()
+        if comeBack:  # each to a place of its own, which is taken as it is; sorted rows are sorted again
+            for buffer in (PRIMARY, FILTERED):
+                ids = [by.GetRowIdFromRow(number, buffer) for number in range(1, len(self.rows[buffer]) + 1)]
+                self.rows[buffer].sort(key=lambda row: ids.index(row.id) if row.id in ids else len(ids))
+            self.expect("sorted rows", list(map(list, rows)), list(map(list, sorted(rows, key=in_order(SORTS[self.sort])))))
+        return answer, 1
 
     def set_sort(self, by, rows):
         self.sort = self.random.choice(list(SORTS))

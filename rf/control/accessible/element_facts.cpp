@@ -139,7 +139,7 @@ private:
 
     // People know no names of objects: fields are called as on pages and in files, texts by their words.
     std::u16string name() const {
-        if (!rfFormHabits(m_instance).readersHearLabels())
+        if (!rfFormHabits(m_control.instance()).readersHearLabels())
             return (m_object.labelOriginal ? *m_object.labelOriginal : m_object).name;
         if (const auto* field = dynamic_cast<const RFDataGob*>(&m_object))
             return rfSpokenName(m_instance, *field, m_row);

@@ -13,12 +13,12 @@ public:
     }
 
     // Where the keys work
-    bool arrivalSelectsText() const { return m_areOn; }   // and what is typed takes the place of all of it
-    bool clicksEnterNotes() const { return m_areOn; }     // of several lines, where the click was made
-    bool enterLeavesWholeText() const { return m_areOn; } // who has not gone into a text of several lines goes on
+    bool arrivalSelectsText() const { return m_areOn; }        // and what is typed takes the place of all of it
+    bool clicksEnterNotes() const { return m_areOn; }          // of several lines, where the click was made
+    bool enterLeavesWholeText() const { return m_areOn; }      // who has not gone into a text of several lines goes on
     bool enterLeavesTypedText() const { return m_areOfSheet; } // also who has typed a word in its place
     bool endLeadsToNewRow() const { return m_areOn; }          // where a button makes one
-    bool arrowsLeaveText() const { return m_areOn; }      // they belong to the rows, unless a list is open
+    bool arrowsLeaveText() const { return m_areOn; }           // they belong to the rows, unless a list is open
     bool f2EntersText() const { return m_areOn; }
     bool enterTakesListEntry() const { return m_areOn; } // and stays at the item
     bool choicesAreErased() const { return m_areOn; }    // from a closed list, by Delete

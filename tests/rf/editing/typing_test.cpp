@@ -313,8 +313,10 @@ TEST(Typing, WhatWasSavedStaysAlsoWhenItIsTypedAgain) {
         form.press("Up");
         form.type(text);
     }
-    form.press("Ctrl+Z");
-    EXPECT_EQ(form.describe(u"rowframe.data"), "saved\r\nother");
+    for (const char* rows : {"wrong\r\nother", "saved\r\nother", "saved\r\nother"}) {
+        form.press("Ctrl+Z");
+        EXPECT_EQ(form.describe(u"rowframe.data"), rows);
+    }
 }
 
 TEST(Typing, CopiedCellsComeBackAsTheyWere) {

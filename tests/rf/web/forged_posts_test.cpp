@@ -111,7 +111,7 @@ TEST(Post, ToATableThatHasBecomeEmptyTellsSo) {
     WebReport report(page);
     EXPECT_EQ(report.post("", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((2 0 'x'))))"), -1);
     EXPECT_EQ(ShrToUtf8(rfGetFailure()),
-              "Row 1 has gone since the page was made. What you typed there is not saved: Name x.");
+              "\"1\" has gone since the page was made. What you typed there is not saved: Name x.");
 }
 
 // The host set a column without a field.
