@@ -1,6 +1,8 @@
 #include "platform/windows/qt_input.h"
+
 #include "platform/rows_by.h"
 #include "platform/trace.h"
+#include "platform/windows/x11.h"
 
 #include <QApplication>
 #include <QWidget>
@@ -34,6 +36,12 @@ std::optional<To> lookUp(const std::pair<From, To> (&table)[Count], From from) {
     return found == std::end(table) ? std::nullopt : std::optional(found->second);
 }
 
+// A key keeps its number while it types the letters of another script.
+CVKey letterKeyOf(const QKeyEvent& event) {
+    const bool isLetter = event.key() > 0x7F && event.key() <= UINT16_MAX && QChar(event.key()).isLetter();
+    return isLetter ? CVKey(cvX11LatinLetter(event.nativeScanCode())) : CVKey::none;
+}
+
 CVKey keyOf(const QKeyEvent& event) {
     const int key = event.key();
     if (event.modifiers().testFlag(Qt::KeypadModifier) && (key == Qt::Key_Period || key == Qt::Key_Comma))
@@ -45,7 +53,7 @@ CVKey keyOf(const QKeyEvent& event) {
         return CVKey(key);
     if (key >= Qt::Key_F1 && key <= Qt::Key_F24)
         return CVKey(int(CVKey::f1) + key - Qt::Key_F1);
-    return lookUp(kKeys, key).value_or(CVKey::none);
+    return lookUp(kKeys, key).value_or(letterKeyOf(event));
 }
 
 } // namespace

@@ -47,6 +47,15 @@ void cvX11GiveFocus(std::uintptr_t window) {
                                                                         uint32_t(window), XCB_CURRENT_TIME)));
 }
 
+char16_t cvX11LatinLetter(std::uint32_t keycode) {
+    for (int layout = 0, count = cvKeyboardLayoutCount(); layout < count && display(); ++layout)
+        for (const int shift : {0, 1})
+            if (const KeySym key = XkbKeycodeToKeysym(display(), KeyCode(keycode), layout, shift);
+                key <= 0x7F && isalpha(int(key)))
+                return char16_t(toupper(int(key)));
+    return 0;
+}
+
 int cvKeyboardLayoutCount() {
     XkbDescPtr keyboard = display() ? XkbAllocKeyboard() : nullptr;
     if (!keyboard)

@@ -6,3 +6,5 @@
 bool cvX11IsWindow(std::uintptr_t window);
 // A window inside that of another toolkit gets keys in no other way.
 void cvX11GiveFocus(std::uintptr_t window);
+// The Latin letter, as a capital, that a key types in the first of the user's layouts that has one there; 0 for none.
+char16_t cvX11LatinLetter(std::uint32_t keycode);

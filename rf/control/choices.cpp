@@ -1,4 +1,5 @@
 // What is chosen without typing: check boxes, radio buttons, and anything by the underlined letter of its label.
+#include "rf/control/accessible/element.h"
 #include "rf/control/edit/editor_plan.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -8,7 +9,9 @@
 #include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "runtime/text/text.h"
@@ -46,15 +49,26 @@ bool rfObjectMatchesMnemonic(RFInstance& instance, const RFGob& object, int row,
            radioButtonWithMnemonic(instance, column, upperKey) >= 0;
 }
 
-const RFGob* findMnemonic(RFInstance& instance, RFObjectKind kind, char16_t upperKey) {
+std::vector<const RFGob*> findMnemonic(RFInstance& instance, RFObjectKind kind, char16_t upperKey) {
     const RFRowPass pass(*instance.columns);
     const int row = std::max(0, instance.columns->currentRow); // buttons need no rows
-    const RFGob* found = nullptr;
+    std::vector<const RFGob*> found;
     instance.rowframe->forEachObject([&](RFGob& object) {
-        if (!found && object.kind == kind && rfObjectMatchesMnemonic(instance, object, row, upperKey))
-            found = &object;
+        if (object.kind == kind && rfObjectMatchesMnemonic(instance, object, row, upperKey))
+            found.push_back(&object);
     });
     return found;
+}
+
+bool isShown(RFInstance& instance, const RFGob& object) {
+    const RFRowPass pass(*instance.columns);
+    return rfIsVisible(instance, object, std::max(0, instance.columns->currentRow));
+}
+
+std::u16string labelOf(RFInstance& instance, const RFButtonGob& button) {
+    const RFRowPass pass(*instance.columns);
+    return rfAccessibleNameFromText(
+        rfInstanceEvalStringProperty(instance, std::max(0, instance.columns->currentRow), button.text));
 }
 
 } // namespace
@@ -107,8 +121,8 @@ bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
     if (key == 0)
         return false;
     const bool hasRows = report.RowCount() > 0;
-    if (const RFGob* object = hasRows ? findMnemonic(m_instance, RFObjectKind::column, key) : nullptr) {
-        const int number = static_cast<const RFColumnGob*>(object)->column;
+    if (const auto columns = findMnemonic(m_instance, RFObjectKind::column, key); hasRows && !columns.empty()) {
+        const int number = static_cast<const RFColumnGob*>(columns.front())->column;
         if (!m_scrolling.isReadyForChange())
             return true;
         m_scrolling.Navigate(RFNavigation::column, number);
@@ -119,9 +133,23 @@ bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
     for (const RFLetterToolPlace& tool : rfLetterTools(m_instance))
         if (m_window && rfTextHasMnemonic(tool.label, key))
             return m_hosted->useLetterTool(tool.tool), true;
-    const RFGob* button = findMnemonic(m_instance, RFObjectKind::button, key);
-    if (!button || (!hasRows && button->band->kind == RFBandKind::detail)) // that one is not to be seen
+    std::vector<const RFGob*> buttons = findMnemonic(m_instance, RFObjectKind::button, key);
+    if (!hasRows) // those of a row are not to be seen
+        std::erase_if(buttons, [](const RFGob* button) { return button->band->kind == RFBandKind::detail; });
+    std::erase_if(buttons, [&](const RFGob* button) { return !isShown(m_instance, *button); });
+    if (buttons.empty())
         return false;
-    PerformButtonAction(static_cast<const RFButtonGob&>(*button), m_instance.columns->currentRow);
+    if (buttons.size() == 1 || !rfFormHabits(m_instance).sharedLettersPressNothing())
+        PerformButtonAction(static_cast<const RFButtonGob&>(*buttons.front()), m_instance.columns->currentRow);
+    else
+        tellButtons(key, buttons);
     return true;
+}
+
+void RFRowframeCtrl::tellButtons(char16_t key, std::span<const RFGob* const> buttons) {
+    std::u16string labels;
+    for (const RFGob* button : buttons)
+        labels += (labels.empty() ? u"" : u", ") + labelOf(m_instance, static_cast<const RFButtonGob&>(*button));
+    rfShowMessage(m_instance, rfFormatMessage(u"Alt+%s belongs to several buttons: %s. Click on the one that you mean.",
+                                              {std::u16string(1, key), labels}));
 }

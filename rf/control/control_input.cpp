@@ -299,10 +299,11 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
     return false;
 }
 
-RFKeyResult RFRowframeCtrl::OnSysChar(char16_t character) {
+RFKeyResult RFRowframeCtrl::OnSysChar(char16_t character, CVKey key) {
     m_wheelAngle = 0;
-    m_editor->finishComposing();
-    if (ActivateMnemonic(character))
+    // It counts as well when the key types another script.
+    const auto latin = key >= CVKey('A') && key <= CVKey('Z') ? char16_t(key) : u'\0';
+    if (ActivateMnemonic(character) || (latin != ShrUpper(character) && ActivateMnemonic(latin)))
         return m_editor->followIfDue(), RFKeyResult::used;
     m_systemKey = character;
     const int32_t answer = m_instance.rowframe->FireEvent(RFEventCode::systemCharacter);
@@ -312,7 +313,7 @@ RFKeyResult RFRowframeCtrl::OnSysChar(char16_t character) {
 
 bool RFRowframeCtrl::pressShortcut(const CVKeyStroke& stroke) {
     bool isTaken = true;
-    rfWithoutExceptions([&] { isTaken = OnSysChar(stroke.text.front()) != RFKeyResult::unused; });
+    rfWithoutExceptions([&] { isTaken = OnSysChar(stroke.text.front(), stroke.key) != RFKeyResult::unused; });
     return isTaken;
 }
 

@@ -203,6 +203,11 @@ void RFRowframeCtrl::editorChanged() {
     m_editor->noticeChange();
 }
 
+void RFRowframeCtrl::finishComposing() {
+    if (m_window && !isBusy())
+        m_editor->finishComposing();
+}
+
 RF3DPageView* RFRowframeCtrl::pageView() {
     if (!m_window || !rfShows3DView(m_instance))
         return nullptr;

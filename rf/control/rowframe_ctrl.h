@@ -75,6 +75,7 @@ public:
     void ShowCurrentRow() override;
     void scrollToCurrentItem() override;
     void editorChanged() override;
+    void finishComposing() override;
 
     // For other windows
     int64_t WindowProc(uint32_t message, int64_t first, int64_t second) override;
@@ -109,8 +110,9 @@ public:
     RFKeyResult steer(CVKey key, CVHeldKeys held); // once the host has let the key pass
     // True for a key that was pressed while nobody saw where it would go: it has only brought the place into view.
     bool isPressedBlindly(const CVKeyStroke& stroke);
-    bool OnChar(std::u16string_view text);         // true when an editor or a mnemonic took it
-    RFKeyResult OnSysChar(char16_t character);     // used when it is a mnemonic
+    bool OnChar(std::u16string_view text); // true when an editor or a mnemonic took it
+    // Used when it is a mnemonic, or else the key's Latin letter is one.
+    RFKeyResult OnSysChar(char16_t character, CVKey key = CVKey::none);
     bool pressShortcut(const CVKeyStroke& stroke); // the same for an editor, whose report may end
     // Whether somebody has gone into a text of several lines, be it an item, a blob or a letter: the keys that lead
     // elsewhere belong to it then.
@@ -174,6 +176,7 @@ private:
     void goThroughCard(int direction);
     void readRow(int distance);
     bool pushFocusedButton();
+    void tellButtons(char16_t key, std::span<const RFGob* const> buttons);
     void pressSpace();
 
     // Until the item is left, or anything else in the report changes.

@@ -76,7 +76,7 @@ bool RFRowframeCtrl::keyPressed(const CVKeyStroke& stroke) {
         if (m_hosted->takeKey(stroke) || isPressedBlindly(stroke))
             return;
         if (stroke.held.alt && !stroke.text.empty()) {
-            isTaken = OnSysChar(stroke.text.front()) != RFKeyResult::unused;
+            isTaken = OnSysChar(stroke.text.front(), stroke.key) != RFKeyResult::unused;
             return;
         }
         const RFKeyResult result = stroke.key == CVKey::none ? RFKeyResult::unused : OnKeyDown(stroke.key, stroke.held);

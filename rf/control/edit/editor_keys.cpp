@@ -47,7 +47,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     if (!staysAt(item))
         return true;
     if (stroke.held.alt && !stroke.text.empty())
-        return m_control.OnSysChar(stroke.text.front()) != RFKeyResult::unused;
+        return m_control.OnSysChar(stroke.text.front(), stroke.key) != RFKeyResult::unused;
     if (leavesText(stroke, m_control.isInsideText()))
         return forward(stroke);
     if (stroke.key == CVKey::enter)
@@ -227,10 +227,10 @@ bool RFInPlaceEditor::changeValueByArrow(int direction, CVHeldKeys held) {
 
 bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
     if (!m_field.isShown()) // cells are marked, or the item has no text
-        return rfPasteCells(m_instance, text, RFPasteTarget::cell);
+        return rfPasteCells(m_control, text, RFPasteTarget::cell);
     // As in spreadsheets, lines are cells for who has only come to the cell, and a text for who has gone into it.
     const bool isCell = rfIsGrid(m_instance.presentation) && isAllSelected() && !m_instance.columns->typed;
-    return rfPasteCells(m_instance, text, m_plan.takesEnter && !isCell ? RFPasteTarget::lines : RFPasteTarget::line);
+    return rfPasteCells(m_control, text, m_plan.takesEnter && !isCell ? RFPasteTarget::lines : RFPasteTarget::line);
 }
 
 void RFInPlaceEditor::type(std::u16string_view text) {

@@ -6,6 +6,7 @@
 #include "rf/control/message_table.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 
 namespace {
@@ -158,7 +159,11 @@ constexpr RFMessageRow<Edit> kMessages[] = {
     {RF_EM_REPLACESEL,
      [](Edit& edit, RFParameter, RFParameter text) -> Answer { return edit.editor.replaceSelection(text.text()), 0; }},
     {RF_EM_GETLINE, giveLine},
-    {RF_EM_CANUNDO, [](Edit& edit, RFParameter, RFParameter) -> Answer { return edit.editor.canUndo(); }},
+    {RF_EM_CANUNDO,
+     [](Edit& edit, RFParameter, RFParameter) -> Answer {
+         const auto* changes = edit.instance.states.find<RFUserChanges>();
+         return edit.editor.canUndo() || (changes && !changes->areNone());
+     }},
     {RF_EM_UNDO, act<RFAction::undo>},
     {RF_EM_LINEFROMCHAR, [](Edit& edit, RFParameter position, RFParameter) -> Answer { return edit.lineAt(position); }},
     {RF_EM_GETFIRSTVISIBLELINE,

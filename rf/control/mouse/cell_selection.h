@@ -26,7 +26,7 @@ bool rfCopyCells(RFInstance&); // cell_selection_text.cpp
 // What would take the text otherwise: an editor of one line or of several, or none.
 enum class RFPasteTarget { line, lines, cell };
 // Puts a block of cells into the items from the current one on, all of it or nothing. Computed and protected ones stay.
-// False for a text that belongs into the one item.
-bool rfPasteCells(RFInstance&, std::u16string_view text, RFPasteTarget);
+// New rows make room for it where a button makes them. False for a text that belongs into the one item.
+bool rfPasteCells(RFRowframeCtrl&, std::u16string_view text, RFPasteTarget);
 
 std::span<const RFAttribute> rfCellSelectionAnswers(); // cell_selection_text.cpp

@@ -67,8 +67,6 @@ int64_t RFMouse::take(const CVMouseEvent& event, bool isOverEditor) {
     if (event.action == CVMouseAction::moved)
         return OnMouseMove(event, isOverEditor);
     hideTooltip();
-    if (event.isLeftPress() && !isOverEditor)
-        m_control.editor().finishComposing();
     if (event.button != CVButton::left)
         return event.button == CVButton::right ? onRButton(event) : 0;
     const int64_t answer = event.action == CVMouseAction::pressed    ? OnLButtonDown(event, isOverEditor)

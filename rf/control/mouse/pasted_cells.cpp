@@ -1,4 +1,5 @@
 #include "rf/control/mouse/cell_selection.h"
+#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
@@ -72,13 +73,31 @@ std::optional<std::u16string> answerIn(const RFInstance& instance, int column, s
     return answer ? std::optional(answer->view().asText()) : std::nullopt;
 }
 
-bool isBlock(const RFInstance& instance, const Cells& cells, RFPasteTarget target) {
-    if (cells.size() == 1 && cells[0].size() == 1 && answerIn(instance, instance.columns->currentColumn, cells[0][0]))
+// Whether the fields of a record stand side by side, and the next record below it.
+bool isList(RFInstance& instance) {
+    const int row = instance.columns->currentRow;
+    if (rfIsGrid(instance.presentation))
+        return true;
+    const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
+    const RFRowPass pass(*instance.columns);
+    int32_t highestBottom = INT32_MAX, lowestTop = 0;
+    for (const RFObjectRef& field : fields) {
+        const CVRect place = rfDefinedRect(instance, *field.get(), row);
+        highestBottom = std::min(highestBottom, place.bottom);
+        lowestTop = std::max(lowestTop, place.top);
+    }
+    return lowestTop < highestBottom;
+}
+
+bool isBlock(RFInstance& instance, const Cells& cells, RFPasteTarget target) {
+    const int column = instance.columns->currentColumn;
+    if (cells.size() == 1 && cells[0].size() == 1 && answerIn(instance, column, cells[0][0]))
         return true;
     const bool hasColumns = std::ranges::any_of(cells, [](const auto& line) { return line.size() > 1; });
+    const bool isText = rfIsText(instance.columns->columns[size_t(column)].type);
     switch (target) {
     case RFPasteTarget::line: // of a form takes an address as a whole
-        return hasColumns || (cells.size() > 1 && rfIsGrid(instance.presentation));
+        return hasColumns || (cells.size() > 1 && (!isText || isList(instance)));
     case RFPasteTarget::lines:
         return hasColumns && rfIsGrid(instance.presentation) && !instance.columns->typed;
     case RFPasteTarget::cell:
@@ -91,7 +110,9 @@ bool isBlock(const RFInstance& instance, const Cells& cells, RFPasteTarget targe
 class Pasting {
 public:
     // From the upper left corner of the selected cells on, or from the current item.
-    explicit Pasting(RFRowframe& report) : m_report(report), m_instance(report.instance), m_table(*m_instance.columns) {
+    explicit Pasting(RFRowframeCtrl& control)
+        : m_report(*control.instance().rowframe), m_instance(control.instance()), m_table(*m_instance.columns),
+          m_addsRows(control.buttonForNewRows()) {
         const std::vector<RFCellRange>& selected = rfRendererOf(m_instance).marks.cells;
         const bool isSelected = !selected.empty() && selected.back().objects.front();
         const int row = isSelected ? selected.back().firstRow() : m_table.currentRow;
@@ -104,10 +125,10 @@ public:
 
     bool hasRoomFor(const Cells& cells) const {
         // Of a card the next one is out of sight: nobody would see where the second line went.
-        const RFView& view = m_instance.view;
-        const bool isCard = !rfIsGrid(m_instance.presentation) && view.firstRow == view.lastRow;
+        const bool isCard = !isList(m_instance) && m_instance.view.firstRow == m_instance.view.lastRow;
         const size_t across = std::ranges::max(cells, {}, &std::vector<std::u16string>::size).size();
-        return across <= m_fields.size() && cells.size() <= (isCard ? 1 : m_rows.size());
+        const size_t down = isCard ? 1 : m_addsRows ? cells.size() : m_rows.size();
+        return across <= m_fields.size() && cells.size() <= down;
     }
 
     void run(const Cells& cells) {
@@ -117,7 +138,7 @@ public:
         RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
         changes.beginBlock();
         size_t line = 0;
-        while (line < cells.size() && fillLine(m_rows[line], cells[line]))
+        while (line < cells.size() && reachRow(line) && fillLine(m_rows[line], cells[line]))
             ++line;
         const std::u16string reason = m_instance.lastMessage;
         if (changes.endBlock() && line < cells.size())
@@ -144,6 +165,19 @@ private:
         };
         const auto first = std::ranges::find(all, &corner, &RFObjectRef::get);
         std::copy_if(first, all.end(), std::back_inserter(m_fields), isBeside);
+    }
+
+    // False when the host has none.
+    bool reachRow(size_t line) {
+        if (line < m_rows.size())
+            return true;
+        const int row = m_report.InsertRow(0);
+        m_instance.stopIfEnded();
+        if (row <= 0)
+            return false;
+        m_rows.push_back(m_table.primary.row(row - 1).id);
+        m_instance.states.of<RFUserChanges>().noteNewRow(m_rows.back());
+        return true;
     }
 
     bool fillLine(int32_t rowId, const std::vector<std::u16string>& texts) {
@@ -176,11 +210,13 @@ private:
     RFColumnTable& m_table;
     std::vector<RFObjectRef> m_fields; // from left to right
     std::vector<int32_t> m_rows;       // by their ids
+    const bool m_addsRows;
 };
 
 } // namespace
 
-bool rfPasteCells(RFInstance& instance, std::u16string_view text, RFPasteTarget target) {
+bool rfPasteCells(RFRowframeCtrl& control, std::u16string_view text, RFPasteTarget target) {
+    RFInstance& instance = control.instance();
     RFRowframe& report = *instance.rowframe;
     if (text.empty() || instance.isQueryMode || instance.units.isPreview || report.settings.isReadOnly ||
         !rfFormHabits(instance).cellsArePasted() || !rfCurrentObject(report))
@@ -190,7 +226,7 @@ bool rfPasteCells(RFInstance& instance, std::u16string_view text, RFPasteTarget 
         return false;
     if (!rfAcceptText(report))
         return true;
-    Pasting pasting(report);
+    Pasting pasting(control);
     rfClearCellSelection(instance);
     if (pasting.hasRoomFor(cells)) {
         pasting.run(cells);

@@ -91,6 +91,11 @@ void RFRenderingEngine::editorChanged() {
         m_view->editorChanged();
 }
 
+void RFRenderingEngine::finishComposing() {
+    if (m_view)
+        m_view->finishComposing();
+}
+
 void RFRenderingEngine::Update() {
     if (hasWindow())
         m_view->Update();

@@ -24,6 +24,7 @@ public:
     virtual void ShowCurrentRow() {}
     virtual void scrollToCurrentItem() {}
     virtual void editorChanged() {}
+    virtual void finishComposing() {}
 };
 
 class RFRenderingEngine : public RFDisplay {
@@ -59,6 +60,7 @@ public:
     void refreshObject(const RFGob&, int row) override;
     void refreshCurrentItem() override;
     void editorChanged() override;
+    void finishComposing() override;
     void forget(const RFGob& object) override { marks.forget(object); }
     void ShowCurrentRow() override;
     void scrollToCurrentItem() override;

@@ -20,12 +20,13 @@ public:
     bool endLeadsToNewRow() const { return m_areOn; }          // where a button makes one
     bool arrowsLeaveText() const { return m_areOn; }           // they belong to the rows, unless a list is open
     bool f2EntersText() const { return m_areOn; }
-    bool enterTakesListEntry() const { return m_areOn; } // and stays at the item
-    bool choicesAreErased() const { return m_areOn; }    // from a closed list, by Delete
-    bool lettersPressNothing() const { return m_areOn; } // where no text takes them; with Alt they do
-    bool branchesKeepKeys() const { return m_areOn; }    // of a tree: its rows get none while one of them is marked
-    bool keysBringPlaceBack() const { return m_areOn; }  // before they change anything that is out of sight
-    bool cardsFollowView() const { return m_areOn; }     // of those that fill the window, the one that is seen is meant
+    bool enterTakesListEntry() const { return m_areOn; }       // and stays at the item
+    bool sharedLettersPressNothing() const { return m_areOn; } // with Alt, when several buttons have the same one
+    bool choicesAreErased() const { return m_areOn; }          // from a closed list, by Delete
+    bool lettersPressNothing() const { return m_areOn; }       // where no text takes them; with Alt they do
+    bool branchesKeepKeys() const { return m_areOn; }   // of a tree: its rows get none while one of them is marked
+    bool keysBringPlaceBack() const { return m_areOn; } // before they change anything that is out of sight
+    bool cardsFollowView() const { return m_areOn; }    // of those that fill the window, the one that is seen is meant
     bool closedItemsTakeClicks() const { return m_areOn; } // so that letters change no other item
     bool previewsAreRead() const { return m_areOn; }       // from line to line, and nothing behind them changes
     bool pagesOverlap() const { return m_areOn; }          // by a line of text, within a row

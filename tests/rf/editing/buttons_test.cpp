@@ -77,6 +77,17 @@ TEST(Buttons, ANewRecordOfAFormIsNoCriterion) {
     EXPECT_EQ(form.rows(), "x y");
 }
 
+TEST(Buttons, ALetterOfTwoButtonsPressesNeither) {
+    Form form(
+        formOf({{"a"}}, R"(data("x", "y",) )" + button("delete", 10, "header", 60) + button("drop", 10, "header", 120)),
+        0, RF_EX_FORM_HABITS);
+    form.press("Alt+D");
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("delete, drop")));
+    form.modify(u"drop.visible=0");
+    form.press("Alt+D");
+    EXPECT_EQ(form.rows(), "y");
+}
+
 TEST(Buttons, NoListOfACriterionStaysOpenOverARecord) {
     Form form(searchForm({"a", "char(20)", "ddlb.allowedit=yes ddlb.autocompletemode=suggestappend",
                           R"(values="North~tN/South~tS/")"},

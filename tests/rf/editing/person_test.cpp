@@ -353,6 +353,8 @@ private:
     // Whoever comes to an item finds its text marked.
     void noteArrival(bool hasCome) {
         m_hasCome = hasCome;
+        if (hasCome)
+            m_chosenAt = {};
         if (hasCome || !report().columns->typed) // a value is done with also where no key leads any further
             m_arrival = {m_records, m_past};
     }
@@ -391,7 +393,7 @@ private:
         const Seen before = look();
         const CVEditor& field = m_form->control().editor().field();
         const bool isInLines = before.field >= 0 && field.look().kind == CVEditorLook::Kind::lines;
-        if (isInLines && key.ends_with("Return") && !isMarked())
+        if (isInLines && key.ends_with("Return") && (!isMarked() || field.plainText().empty()))
             key = "Tab"; // the other one begins a line
         press(key.data());
         noteArrival(look() != before);
@@ -469,17 +471,17 @@ private:
         std::string& item = m_records[size_t(seen.row)].items[size_t(seen.field)];
         if (item == value)
             return;
+        // Who goes through a list or radio buttons has chosen once, where they stop.
         const Kind kind = m_layout.fields[size_t(seen.field)].kind;
-        const bool isChosen = kind == Kind::list || kind == Kind::box || kind == Kind::radio;
-        if (const bool isGoingOn = !isChosen && m_past.size() > m_arrival.second.size(); !isGoingOn)
+        const bool isChosen = kind == Kind::list || kind == Kind::typedList || kind == Kind::radio;
+        const bool goesOn = m_past.size() > m_arrival.second.size() || (isChosen && m_chosenAt == seen);
+        if (kind == Kind::box || !goesOn)
             m_past.push_back({m_records, seen});
         item = value;
-        // Who goes back to the value before has taken the change back.
-        if (const size_t count = m_past.size();
-            count > 1 && m_past[count - 2].item == seen && m_past[count - 2].records == m_records)
-            m_past.resize(count - 2);
-        else if (m_past.back().records == m_records)
+        if (m_past.back().records == m_records)
             m_past.pop_back();
+        else if (isChosen)
+            m_chosenAt = seen;
     }
 
     void type() {
@@ -530,11 +532,13 @@ private:
         change(seen, value);
     }
 
-    // Lines of an address belong into their field, or into cells that are seen to take them.
+    // Lines of an address belong into a field that takes them, or that stands on a card; else into the cells of a list.
     void pasteLines() {
         const Seen seen = look();
+        const std::string_view layout = m_layout.name;
+        const bool isCard = layout == "card" || layout == "form of a select" || layout == "notes";
         if (seen.field < 0 || m_layout.fields[size_t(seen.field)].kind != Kind::word || !seen.isInView ||
-            rfIsGrid(report().presentation))
+            (!isCard && (size_t(seen.row) + 1 >= m_records.size() || report().columns->typed)))
             return;
         cvSetClipboardText(u"Mill Lane 5\r\nAyr");
         tell("two lines pasted into " + nameOf(seen));
@@ -542,6 +546,12 @@ private:
             m_form->press("Ctrl+A");
         m_form->press("Ctrl+V");
         m_hasCome = false;
+        if (!isCard) {
+            m_past.push_back({m_records, seen});
+            m_records[size_t(seen.row)].items[size_t(seen.field)] = "Mill Lane 5";
+            m_records[size_t(seen.row) + 1].items[size_t(seen.field)] = "Ayr";
+            return noteArrival(false);
+        }
         const bool hasLines = m_form->control().editor().field().look().kind == CVEditorLook::Kind::lines;
         change(seen, hasLines ? "Mill Lane 5\nAyr" : "Mill Lane 5 Ayr");
     }
@@ -677,6 +687,7 @@ private:
     std::unique_ptr<Form> m_form;
     Records m_records;
     std::vector<Change> m_past;
+    Seen m_chosenAt; // since the cursor is there
     bool m_isRowOffered = false;
     bool m_hasCome = true;                             // to an item, and not yet gone into its text
     std::pair<Records, std::vector<Change>> m_arrival; // both as they were then

@@ -349,8 +349,8 @@ TEST(Typing, TheMenuOfAnEditorPastesABlockAsTheKeysDo) {
     EXPECT_EQ(form.edited(), "Diana");
     EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("no room")));
     form.press("Ctrl+A");
-    pasteByMenu(u"Mill Lane 5\r\nAyr\t\r\n");
-    EXPECT_EQ(form.edited(), "Mill Lane 5 Ayr");
+    pasteByMenu(u"Fay\r\nGus\t\r\n");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "Fay\t7\r\nGus\t8");
 }
 
 // Of 5, x, 6 and 7 down a column only the x is refused, and nothing stands where it was not meant.

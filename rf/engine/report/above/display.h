@@ -15,6 +15,7 @@ public:
     virtual void refreshCurrentItem() = 0;
     // The current item, its text or its place may be another one now.
     virtual void editorChanged() = 0;
+    virtual void finishComposing() = 0;     // what an input method still holds becomes the typed text
     virtual void forget(const RFGob&) = 0;  // it is about to go
     virtual void ShowCurrentRow() = 0;      // draws its mark again
     virtual void scrollToCurrentItem() = 0; // for a message about it

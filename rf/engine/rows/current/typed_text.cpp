@@ -140,9 +140,8 @@ private:
             return {};
         if (!rfIsText(type))
             return rfRefusalHint(m_instance, m_row - 1, object, m_maskedText.empty() ? *m_text : m_maskedText);
-        size_t room = definition().length > 1 ? definition().length - 1 : SIZE_MAX;
-        if (object.limit > 0)
-            room = std::min(room, size_t(object.limit));
+        const size_t length = definition().length, limit = limitOfKeys(&object);
+        const size_t room = std::min(length > 1 ? length - 1 : SIZE_MAX, limit > 0 ? limit : SIZE_MAX);
         if (m_text->size() <= room)
             return {};
         return rfFormatMessage(u"\nIt has %d letters, and there is room for %d.", {int(m_text->size()), int(room)});
@@ -165,10 +164,15 @@ private:
         return rfFormHabits(m_instance).valuesAreNotRounded() && isRounded ? std::nullopt : fitting;
     }
 
+    // 0: none. The number means something else to other styles.
+    static size_t limitOfKeys(const RFColumnGob* object) {
+        return object && object->editAs<RFEditSettings>() ? size_t(std::max<int>(object->limit, 0)) : 0;
+    }
+
     // Keys stop there; what was pasted is refused, not cut. A text that was longer before may stay so.
     bool isBeyondLimit() const {
         const RFColumnGob* object = definition().object;
-        const size_t limit = object && object->editAs<RFEditSettings>() ? size_t(std::max<int>(object->limit, 0)) : 0;
+        const size_t limit = limitOfKeys(object);
         return limit > 0 && m_typed && m_text->size() > limit &&
                m_text->size() > rfInstanceGetEditText(m_instance, m_row - 1, *object).size();
     }
@@ -378,6 +382,7 @@ int rfUnsavedRowCount(const RFRowframe& report) {
 
 bool rfAcceptText(RFRowframe& report, bool isForSaving) {
     const RFInstance& instance = report.instance;
+    instance.display->finishComposing();
     const RFColumnGob* object = rfCurrentObject(report);
     if (!object) {
         instance.columns->typed.reset();

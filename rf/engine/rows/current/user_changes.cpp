@@ -129,7 +129,7 @@ void RFUserChanges::note(RFItemChange item, bool isChosen) {
     if (m_isInBlock)
         return m_changes.back().items.push_back(std::move(item));
     const bool goesOn = std::exchange(m_isChoosing, isChosen) && isChosen;
-    if (!goesOn || m_changes.empty() || m_changes.back().items.size() != 1)
+    if (!goesOn || m_changes.empty() || !m_changes.back().isOf(item.rowId, item.column))
         return m_changes.push_back({{std::move(item)}});
     RFItemChange& choice = m_changes.back().items.front();
     choice.after = std::move(item.after);
@@ -140,8 +140,14 @@ void RFUserChanges::note(RFItemChange item, bool isChosen) {
 }
 
 void RFUserChanges::joinNewRow(bool isJoined) {
-    if (!m_changes.empty() && m_changes.back().newRow != 0)
+    if (!m_changes.empty() && !m_changes.back().newRows.empty())
         m_changes.back().isJoined = isJoined;
+}
+
+void RFUserChanges::noteNewRow(int32_t rowId) {
+    if (!m_isInBlock)
+        m_changes.emplace_back();
+    m_changes.back().newRows.push_back(rowId);
 }
 
 void RFUserChanges::beginBlock() {
@@ -151,7 +157,7 @@ void RFUserChanges::beginBlock() {
 
 bool RFUserChanges::endBlock() {
     m_isInBlock = false;
-    const bool isChange = !m_changes.back().items.empty();
+    const bool isChange = !m_changes.back().items.empty() || !m_changes.back().newRows.empty();
     if (!isChange)
         m_changes.pop_back();
     return isChange;
@@ -159,8 +165,7 @@ bool RFUserChanges::endBlock() {
 
 void RFUserChanges::rowHasNewId(int32_t before, int32_t now) {
     for (Change& change : m_changes) {
-        if (change.newRow == before)
-            change.newRow = now;
+        std::ranges::replace(change.newRows, before, now);
         for (RFItemChange& item : change.items)
             if (item.rowId == before)
                 item.rowId = now;
@@ -170,17 +175,19 @@ void RFUserChanges::rowHasNewId(int32_t before, int32_t now) {
 void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) {
     for (Change& change : m_changes)
         std::erase_if(change.items, [&](const RFItemChange& item) { return !unsavedRows.contains(item.rowId); });
-    std::erase_if(m_changes,
-                  [](const Change& change) { return change.items.empty() && !change.takeBack && change.newRow == 0; });
+    std::erase_if(m_changes, [](const Change& change) {
+        return change.items.empty() && !change.takeBack && change.newRows.empty();
+    });
 }
 
 bool RFUserChanges::takeBackLast(RFInstance& instance) {
+    settle();
     while (!m_changes.empty()) {
         const Change last = std::move(m_changes.back());
         m_changes.pop_back();
-        const bool isBack = last.takeBack      ? last.takeBack()
-                            : last.newRow != 0 ? takeBackNewRow(instance, last.newRow)
-                                               : takeBackItems(instance, last.items);
+        bool isBack = last.takeBack ? last.takeBack() : takeBackItems(instance, last.items);
+        for (const int32_t row : std::views::reverse(last.newRows))
+            isBack |= takeBackNewRow(instance, row);
         if (isBack && !last.isJoined)
             return true;
     }

@@ -33,15 +33,16 @@ public:
     void settle() { m_isChoosing = false; } // another item is the current one
     // False of what takes it back: nothing of it is left.
     void note(std::function<bool()> takeBack) { m_changes.push_back({{}, std::move(takeBack)}); }
-    void noteNewRow(int32_t rowId) { m_changes.push_back({{}, {}, rowId}); }
+    void noteNewRow(int32_t rowId);
     // Nobody has asked for the new row that was noted last: it belongs to the change before it, until somebody does.
     void joinNewRow(bool isJoined);
-    // The items that change until its end are taken back together. False at the end when there were none.
+    // What changes until its end, items and new rows, is taken back together. False at the end when nothing did.
     void beginBlock();
     bool endBlock();
     void rowHasNewId(int32_t before, int32_t now);
     void forgetSaved(const std::unordered_set<int32_t>& unsavedRows);
 
+    bool areNone() const { return m_changes.empty(); }
     // The last one of which something is left. The cursor goes there. False when there is none.
     bool takeBackLast(RFInstance& instance);
 
@@ -49,8 +50,12 @@ private:
     struct Change {
         std::vector<RFItemChange> items;
         std::function<bool()> takeBack = {};
-        int32_t newRow = 0;
+        std::vector<int32_t> newRows = {};
         bool isJoined = false;
+
+        bool isOf(int32_t rowId, int column) const {
+            return items.size() == 1 && items.front().rowId == rowId && items.front().column == column;
+        }
     };
 
     std::vector<Change> m_changes;
