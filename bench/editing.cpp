@@ -3,6 +3,7 @@
 #include "include/rowframe/editing.h"
 #include "bench/ratio.h"
 #include "rf/control/control_window.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
@@ -36,7 +37,8 @@ void fill(RFInstance& report, int rows, int kinds) {
         for (int column = 1; column <= kColumns; ++column)
             report.columns->primary.PutItem(row, column, RFValueView::ofText(text));
     }
-    rfInstanceRowsChanged(report, {RFRowsChange::replaced}, rfBackToTop);
+    rfInstanceRowsChanged(report, {RFRowsChange::replaced});
+    rfGoToTop(report);
 }
 
 struct Form {

@@ -9,6 +9,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/context.h"
 #include "rf/engine/expr/evaluate.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/print/print_job.h"
@@ -86,7 +87,8 @@ void letterInALongText(benchmark::State& state) {
         while (text.size() < length)
             text += paragraph(random) + u'\n';
         report->columns->primary.PutItem(0, 1, RFValueView::ofText(text));
-        rfInstanceRowsChanged(*report, {RFRowsChange::replaced}, rfBackToTop);
+        rfInstanceRowsChanged(*report, {RFRowsChange::replaced});
+        rfGoToTop(*report);
         const RFWindow made =
             rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 820, 600, 0, nullptr, nullptr, report);
         rfSendMessage(made, RF_WM_SETFOCUS, 0, 0);
@@ -130,7 +132,8 @@ public:
             m_report->columns->primary.PutItem(
                 row, 2, RFValueView::ofText(std::u16string_view(note).substr(0, random() % 120)));
         }
-        rfInstanceRowsChanged(*m_report, {RFRowsChange::replaced}, rfBackToTop);
+        rfInstanceRowsChanged(*m_report, {RFRowsChange::replaced});
+        rfGoToTop(*m_report);
         m_window = rfCreateWindow(nullptr, nullptr, RF_VISIBLE | RF_VERTICAL_BAR, 0, 0, 620, 400, 0, nullptr, nullptr,
                                   m_report);
         rfSendMessage(m_window, RFM_SCROLLTOROW, 0, rows / 2);
@@ -331,7 +334,8 @@ struct Orders {
         }
         sqlite3_finalize(insert);
         execute("commit; create index regions on orders(region)");
-        rfInstanceRowsChanged(*report, {RFRowsChange::replaced}, rfBackToTop);
+        rfInstanceRowsChanged(*report, {RFRowsChange::replaced});
+        rfGoToTop(*report);
     }
     ~Orders() { sqlite3_close(database); }
 

@@ -4,6 +4,7 @@
 #include "include/rowframe/accessibility.h"
 #include "platform/windows/frame.h"
 #include "rf/control/control_window.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/text/text.h"
 
@@ -37,7 +38,8 @@ struct Form {
         for (int row = 0; row < rows; ++row)
             for (int column = 1; column <= kColumns; ++column)
                 report->columns->primary.PutItem(row, column, RFValueView::ofText(ShrIntegerText(row % 10)));
-        rfInstanceRowsChanged(*report, {RFRowsChange::replaced}, rfBackToTop);
+        rfInstanceRowsChanged(*report, {RFRowsChange::replaced});
+        rfGoToTop(*report);
         QApplication::processEvents();
     }
     ~Form() { rfFree(report); }
