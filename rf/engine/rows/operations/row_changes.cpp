@@ -83,7 +83,8 @@ void rfInstanceRowsChanged(RFInstance& instance, const RFRowsEvent& event) {
     news.tellHosts();
 }
 
-void rfForEachReport(const std::shared_ptr<RFRowStore>& rows, const std::function<void(RFRowframe&)>& visit) {
+void rfForEachReport(const std::shared_ptr<RFRowStore>& shared, const std::function<void(RFRowframe&)>& visit) {
+    const std::shared_ptr<RFRowStore> rows = shared; // the report whose member this is may end meanwhile
     const std::vector<RFColumnTable*> reports = rows->reports();
     for (const RFColumnTable* table : reports) {
         try {
