@@ -240,12 +240,11 @@ void rfFollowRows(RFRowframe& report, const RFRowsEvent& event) {
 }
 
 void rfAnnounceCurrentItem(RFRowframe& report, bool isOtherObject) {
-    RFAnnouncedItem& announced = report.instance.columns->announced;
-    const RFAnnouncedItem now = identityOf(report), before = std::exchange(announced, now);
+    const RFAnnouncedItem now = identityOf(report), before = std::exchange(report.instance.columns->announced, now);
     if (!now.isInRowOf(before) && !report.instance.events.isRunning(RFEventCode::rowFocusChanged))
         report.FireEvent(RFEventCode::rowFocusChanged, {rfCurrentRow(report)});
-    // A host that moved on meanwhile has heard of that item instead.
-    if ((now != before || isOtherObject) && now.column != 0 && now == announced) {
+    // A host that moved on meanwhile has heard of that item instead; it may have given the report another table, too.
+    if ((now != before || isOtherObject) && now.column != 0 && now == report.instance.columns->announced) {
         const RFHostObject object(rfCurrentObject(report));
         report.FireEvent(RFEventCode::itemFocusChanged, {rfCurrentRow(report), object.asArgument(), now.column});
     }
