@@ -45,7 +45,8 @@ bool writeAll(int file, std::string_view bytes) {
 
 // What a program needs to find libraries and fonts. The host's passwords stand in the environment, too.
 std::vector<char*> harmlessEnvironment() {
-    constexpr std::string_view kNeeded[] = {"HOME=", "LANG=", "LC_", "LD_", "PATH=", "QT_", "TMPDIR=", "XDG_"};
+    constexpr std::string_view kNeeded[] = {"FONTCONFIG_", "HOME=", "LANG=",   "LC_", "LD_",
+                                            "PATH=",       "QT_",   "TMPDIR=", "XDG_"};
     std::vector<char*> kept;
     for (char** setting = environ; *setting; ++setting)
         if (std::ranges::any_of(kNeeded, [&](auto name) { return std::string_view(*setting).starts_with(name); }))

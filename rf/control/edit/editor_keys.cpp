@@ -69,7 +69,8 @@ bool RFInPlaceEditor::isBehindLastItem(const CVKeyStroke& stroke) const {
 
 void RFInPlaceEditor::findNoNextItem() {
     follow();
-    if (m_use == Use::arrived || m_plan.look.kind == CVEditorLook::Kind::choice)
+    const bool isTyped = m_use != Use::arrived && m_plan.look.kind != CVEditorLook::Kind::choice;
+    if (!isTyped || !rfFormHabits(m_instance).arrivalSelectsText())
         return;
     const size_t end = m_field.plainText().size();
     m_field.select({end, end});
@@ -157,9 +158,9 @@ bool RFInPlaceEditor::isAllSelected() const {
     return selected.start() == 0 && selected.end() == m_field.plainText().size();
 }
 
-// Of an empty text only the keys tell whether somebody has gone into it.
+// Of an empty text only the keys tell whether somebody has gone into it. Who is done with a text is out of it again.
 bool RFInPlaceEditor::isSelectedAsWhole() const {
-    return isAllSelected() && (m_use != Use::corrected || !m_field.plainText().empty());
+    return m_use == Use::done || (isAllSelected() && (m_use != Use::corrected || !m_field.plainText().empty()));
 }
 
 // Who has come by keys and typed a word or nothing has not gone into the text, on however many lines it is shown.

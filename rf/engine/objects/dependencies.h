@@ -1,6 +1,7 @@
 // Which objects show which data. When data changes, exactly the objects that depend on it are drawn again.
 #pragma once
 
+#include "platform/rows_by.h"
 #include "rf/engine/objects/gob.h"
 
 #include <array>
@@ -21,8 +22,8 @@ struct RFDependentObject {
 using RFDependentObjects = std::vector<RFDependentObject>;
 
 struct RFDependencies {
-    std::vector<RFDependentObjects> columns;  // by column number
-    std::array<RFDependentObjects, 4> others; // by RFDependency
+    std::vector<RFDependentObjects> columns; // by column number
+    std::array<RFDependentObjects, cvValueCount<RFDependency>()> others;
 
     RFDependentObjects& of(RFDependency what) { return others[size_t(what)]; }
     RFDependentObjects& ofColumn(int column);

@@ -1,6 +1,7 @@
 // The settings of a report's web pages, evaluated once for one page; and what a report remembers between two pages.
 #pragma once
 
+#include "platform/rows_by.h"
 #include "rf/engine/definition/output/html_gen.h"
 
 #include <array>
@@ -64,7 +65,8 @@ struct RFWebGenArgs : RFHtmlGenRuntimeOptions {
     RFPageFile* file = nullptr; // that the page goes to; none when somebody wants its text
     std::u16string objectName;  // of the page's client object: an identifier
     std::u16string resourceBase;
-    std::array<std::u16string, 5> scriptFiles; // resolved, by RFScriptFile; empty: the script stands in the page
+    std::array<std::u16string, cvValueCount<RFScriptFile>()>
+        scriptFiles; // resolved; empty: the script stands in the page
     RFWebBrowser browser;
     bool hasResourceCallback = false;
 

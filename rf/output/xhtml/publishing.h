@@ -1,4 +1,5 @@
 // The files that go with a page. Those of one report form a series, numbered from a random start; each generation takes
+#include "platform/rows_by.h"
 // the next number and removes what only its predecessor needed. A file never changes once it is published: pages share
 // a name without number only while they want the same bytes there, so none ever gets another's rows or rules.
 #pragma once
@@ -13,7 +14,7 @@
 struct RFInstance;
 
 enum class RFPublishedKind { css, secondCss, xsl, controlScript, data, rowsScript };
-inline constexpr size_t kPublishedKinds = 6;
+inline constexpr size_t kPublishedKinds = cvValueCount<RFPublishedKind>();
 
 // What a report remembers of its last generation.
 struct RFPublishingSeries {

@@ -43,6 +43,16 @@ TEST(GoingOn, WhatIsMeantForTheNextItemEndsUpInNoOther) {
     }
 }
 
+TEST(GoingOn, HostsWithoutTheHabitsOfFormsGoOnTypingWhereAKeyLedNowhere) {
+    Form form(formOf({{"a"}}, R"(data("",))"), 0, 0);
+    form.press("End");
+    form.type(u"5");
+    form.press("Left, End, Down");
+    form.type(u"6");
+    form.press("Down");
+    EXPECT_EQ(form.rows(), "56");
+}
+
 TEST(GoingOn, EnterBeginsALineForWhoHasGoneIntoAText) {
     const FormColumn growing{"note", "char(99)", "height.autosize=yes"};
     const FormColumn high{"note", "char(99)", "height=\"54\""};
@@ -57,8 +67,10 @@ TEST(GoingOn, EnterBeginsALineForWhoHasGoneIntoAText) {
         {growing, RF_EX_SHEET_HABITS, u"", "F2, Return", "a\n!|b"},
         {growing, RF_EX_SHEET_HABITS, u"", "Alt+Return", "a\n!|b"},
         {growing, RF_EX_SHEET_HABITS, u"", "Return", "a|!"},
-        {growing, RF_EX_SHEET_HABITS, u"x", "Return", "x|!"}, // as a cell of a spreadsheet
+        {growing, RF_EX_SHEET_HABITS, u"x", "Return", "x|!"},     // as a cell of a spreadsheet
+        {growing, RF_EX_SHEET_HABITS, u"x", "Up, Return", "x|!"}, // there is no row above
         {growing, 0, u"x", "Return", "x\n!|b"},
+        {growing, 0, u"x", "Up, Return", "x|!"},
         {high, 0, u"x", "Return", "x\n!|b"},
         {high, 0, u"", "Return", "a|!"},
         {high, 0, u"", "Ctrl+Return", "a\n!|b"},

@@ -31,8 +31,8 @@ public:
     RFColumnEdit edit = RFColumnEdit::usual(RFEditStyle::edit);
     bool namesEditStyle = true; // false: the definition has no attribute of any
     std::u16string editName;    // of the edit style, as development tools know it
-    int16_t limit =
-        0; // longest input, 0 for any; of radio buttons how many stand side by side; the step of a mask that spins
+    // The longest input, 0 for any. Of radio buttons how many stand side by side, of a mask that spins its step.
+    int16_t limit = 0;
     int16_t imeMode = 0;
     std::optional<RFInkSettings> ink;
 
