@@ -80,7 +80,11 @@ public:
         : m_def(def), m_lists(def.lists), m_looks(def.old ? *def.old : def.source),
           m_keys(def.keys ? *def.keys
                           : RFCrosstabKeys{rfCrosstabPlaceholderKey(rfCrosstabSplitList(m_lists.texts.columns))}),
-          m_levels(int(m_lists.columns.size())), m_valueCount(int(m_lists.values.size())) {}
+          m_levels(int(m_lists.columns.size())), m_valueCount(int(m_lists.values.size())) {
+        for (int value = 0; value < m_valueCount; ++value)
+            if (!isOnlyForMeans(value))
+                m_shownValues.push_back(value);
+    }
 
     std::unique_ptr<RFInstance> run() {
         describeReport();
@@ -109,7 +113,8 @@ private:
     struct Entry {
         const RFColumnDef* model = nullptr; // gives the look
         int group = -1;                     // of a value column
-        std::u16string title = {};          // of a total, in the second header
+        bool isGrandTotal = false;
+        std::u16string title = {}; // of a total, in the second header
     };
 
     void describeReport() {
@@ -163,24 +168,62 @@ private:
         add(shown, keepsName ? kept : newName(base), {model, group}, false).label = rfCrosstabHeadingText(label);
     }
 
+    // The values that an average is made of, when the crosstab has them as well.
+    struct MeanParts {
+        int sum, count;
+    };
+
+    std::optional<MeanParts> meanPartsOf(int value) const {
+        const std::u16string_view mean = m_lists.values[size_t(value)]->source;
+        const auto find = [&](std::u16string_view function) {
+            const auto found = std::ranges::find_if(m_lists.values, [&](const RFProperty& other) {
+                return rfCrosstabFunctionOf(other->source) == function &&
+                       rfCrosstabArgumentOf(other->source) == rfCrosstabArgumentOf(mean);
+            });
+            return int(found - m_lists.values.begin());
+        };
+        const MeanParts parts{find(u"sum"), find(u"count")};
+        if (rfCrosstabFunctionOf(mean) != u"avg" || std::max(parts.sum, parts.count) == m_valueCount)
+            return std::nullopt;
+        return parts;
+    }
+
+    // The old crosstab has not shown it, and an average needs it.
+    bool isOnlyForMeans(int value) const {
+        const RFColumnDef* const model = m_def.old ? modelOf(*m_lists.values[size_t(value)], true) : nullptr;
+        if (!model || model->object)
+            return false;
+        for (int other = 0; other < m_valueCount; ++other)
+            if (const auto parts = meanPartsOf(other); parts && (parts->sum == value || parts->count == value))
+                return true;
+        return false;
+    }
+
+    std::u16string totalCall(std::u16string_view function, int value, int level, size_t group) const {
+        std::u16string call = std::u16string(u"crosstab").append(function) + u'(' + ShrIntegerText(value + 1);
+        if (level > 0)
+            call += u", " + ShrIntegerText(level) + u", " + rfCrosstabTotalLiteral(m_keys, group, level);
+        return rfSyntaxEscapeText(call + u')');
+    }
+
     // Over all groups for level 0, else over those that share their key at that level with this one.
     void addTotal(int value, int level, size_t group) {
         const RFPropertyExpr& shown = *m_lists.values[size_t(value)];
         const std::u16string function(rfCrosstabFunctionOf(shown.source)), label = rfCrosstabValueLabel(shown.source);
         if (function.empty())
             return;
-        const bool isGrandTotal = level == 0 && m_valueCount == 1;
+        const bool isGrandTotal = level == 0 && m_shownValues.size() == 1;
         const std::u16string title = level > 0      ? m_keys[group].texts[size_t(m_levels - level)] + u' ' + label
                                      : isGrandTotal ? u""
                                                     : u"Total " + label;
         const std::u16string name = (level ? u"" : u"grand_") + function + u'_' + rfCrosstabValueName(shown.source);
         RFDescColumn& column =
-            add(shown, newName(name), {modelOf(shown, true), -1, std::u16string(ShrTrim(title))}, true);
-        std::u16string call =
-            u"crosstab" + (function == u"count" ? u"sum" : function) + u'(' + ShrIntegerText(value + 1);
-        if (level > 0)
-            call += u", " + ShrIntegerText(level) + u", " + rfCrosstabTotalLiteral(m_keys, group, level);
-        column.expression = rfSyntaxEscapeText(call + u')');
+            add(shown, newName(name), {modelOf(shown, true), -1, level == 0, std::u16string(ShrTrim(title))}, true);
+        column.expression = totalCall(function == u"count" ? u"sum" : function, value, level, group);
+        if (const auto parts = meanPartsOf(value)) {
+            column.mean = {totalCall(u"sum", parts->sum, level, group), totalCall(u"sum", parts->count, level, group)};
+            column.expression = column.mean->sum + u" / " + column.mean->count;
+        }
         column.label = isGrandTotal ? u"Grand Total " : u" ";
         column.value = value;
     }
@@ -197,18 +240,34 @@ private:
         }
         for (int group = 0; group < int(m_keys.size()); ++group) {
             const RFCrosstabKey& key = m_keys[size_t(group)];
-            for (int value = 0; value < m_valueCount; ++value) {
-                const RFPropertyExpr& shown = *m_lists.values[size_t(value)];
-                addColumn(shown, rfCrosstabValueName(shown.source),
-                          m_valueCount == 1 ? key.texts.back() : rfCrosstabValueLabel(shown.source), group);
-                m_description.columns.back().value = value;
-            }
+            addValues(group);
             for (int level = 2; level <= key.closedLevels + 1; ++level)
-                for (int value = 0; value < m_valueCount; ++value)
+                for (const int value : m_shownValues)
                     addTotal(value, level, size_t(group));
         }
-        for (int value = 0; value < m_valueCount; ++value)
+        for (const int value : m_shownValues)
             addTotal(value, 0, 0);
+    }
+
+    void addValues(int group) {
+        const size_t first = m_description.columns.size();
+        for (int value = 0; value < m_valueCount; ++value) {
+            const RFPropertyExpr& shown = *m_lists.values[size_t(value)];
+            addColumn(shown, rfCrosstabValueName(shown.source),
+                      m_shownValues.size() == 1 ? m_keys[size_t(group)].texts.back()
+                                                : rfCrosstabValueLabel(shown.source),
+                      group);
+            RFDescColumn& column = m_description.columns.back();
+            column.value = value;
+            column.isHidden = isOnlyForMeans(value);
+            if (column.isHidden)
+                m_entries.pop_back();
+        }
+        for (const int value : m_shownValues)
+            if (const auto parts = meanPartsOf(value))
+                m_description.columns[first + size_t(value)].mean = {
+                    m_description.columns[first + size_t(parts->sum)].name,
+                    m_description.columns[first + size_t(parts->count)].name};
     }
 
     // The lists are put into the object afterwards, as they are.
@@ -223,8 +282,9 @@ private:
         return rfFormatMessage(u"style(type=crosstab headers = %ld) rowframe(crosstab.dynamic = %s units=%d) "
                                u"crosstab(crosstabonly = yes numrows = %ld numcolumns = %ld numvalues = %ld "
                                u"computations = %s)",
-                               {m_levels + 1 + (m_valueCount > 1), m_def.keys ? u"no" : u"yes", int(m_looks.units.kind),
-                                m_lists.rows.size(), m_levels, m_valueCount, hasTotals ? functions : u"\"\""});
+                               {m_levels + 1 + (m_shownValues.size() > 1), m_def.keys ? u"no" : u"yes",
+                                int(m_looks.units.kind), m_lists.rows.size(), m_levels, m_valueCount,
+                                hasTotals ? functions : u"\"\""});
     }
 
     void finishTable() {
@@ -246,7 +306,7 @@ private:
         const std::vector<RFDataGob*> heads = rfCrosstabHeads(report);
         for (size_t index = 0; index < heads.size(); ++index) {
             heads[index]->options.set(RFDataOption::crosstabRepeat,
-                                      index >= m_lists.rows.size() && !isGrandTotal(index));
+                                      index >= m_lists.rows.size() && !m_entries[index].isGrandTotal);
             if (const RFColumnDef* model = m_entries[index].model; model && heads[index]->kind == RFObjectKind::column)
                 takeEditing(static_cast<RFColumnGob&>(*heads[index]), *model);
         }
@@ -281,11 +341,6 @@ private:
                 ground.mode = context.compileProperty(u"1", ground.mode->expected, ground.mode->axis).value_or(nullptr);
             object.attributes().forEachProperty(object, free);
         });
-    }
-
-    bool isGrandTotal(size_t index) const {
-        const RFDescText& expression = m_description.columns[index].expression;
-        return expression && expression->find(u',') == expression->npos;
     }
 
     void takeEditing(RFColumnGob& object, const RFColumnDef& model) {
@@ -332,8 +387,9 @@ private:
             m_headings.push_back(static_cast<RFTextGob*>(heading.get()));
         RFModifyContext context(*m_made, u"");
         context.isCreating = true;
-        if (m_valueCount == 1)
-            PlaceHeaderText(context, 0, 0, 1, rfCrosstabValueLabel(m_lists.values[0]->source));
+        if (m_shownValues.size() == 1)
+            PlaceHeaderText(context, 0, 0, 1,
+                            rfCrosstabValueLabel(m_lists.values[size_t(m_shownValues.front())]->source));
         for (size_t level = 0; level < size_t(m_levels); ++level) {
             const std::u16string& name = m_lists.columns[level]->source;
             PlaceHeaderText(context, 0, level + 1, 1,
@@ -361,9 +417,10 @@ private:
     const RFInstance& m_looks;
     const RFCrosstabKeys m_keys;
     const int m_levels, m_valueCount;
+    std::vector<int> m_shownValues;
 
     RFResultDescription m_description;
-    std::vector<Entry> m_entries; // by column of the description, as are the heads and their headings
+    std::vector<Entry> m_entries; // by column that is shown, as are the heads and their headings
     RFCrosstabNames m_names;
     std::unordered_set<std::u16string> m_keptNames;
     std::unique_ptr<RFInstance> m_made;

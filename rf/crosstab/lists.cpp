@@ -95,10 +95,12 @@ std::u16string_view rfCrosstabFunctionOf(std::u16string_view value) {
 std::optional<std::u16string_view> rfCrosstabArgumentOf(std::u16string_view value) {
     value = withoutGap(value);
     constexpr std::u16string_view kEnd = u" for crosstab)";
+    constexpr std::u16string_view kAsNumber = u" * 1.0"; // keeps averages of decimals from having thirty digits
     const size_t open = value.find(u'(');
     if (open == value.npos || !ShrLower(value).ends_with(kEnd))
         return std::nullopt;
-    return ShrTrim(value.substr(open + 1, value.size() - kEnd.size() - open - 1));
+    const std::u16string_view argument = ShrTrim(value.substr(open + 1, value.size() - kEnd.size() - open - 1));
+    return argument.ends_with(kAsNumber) ? argument.substr(0, argument.size() - kAsNumber.size()) : argument;
 }
 
 std::u16string rfCrosstabValueName(std::u16string_view value) {

@@ -94,7 +94,8 @@ public:
         m_x = m_style.leftMargin;
         for (int row = 0; row < std::max(m_style.rowsPerDetail, 1); ++row, m_x += m_style.leftMargin)
             for (RFDescColumn& column : m_description.columns)
-                writeWithHeading(column, row);
+                if (!column.isHidden)
+                    writeWithHeading(column, row);
     }
 
 private:
@@ -178,6 +179,8 @@ public:
             m_x = m_run.style.leftMargin;
             for (int index = 0; index < int(m_description.columns.size()); ++index) {
                 const RFDescColumn& column = m_description.columns[size_t(index)];
+                if (column.isHidden)
+                    continue;
                 m_width = std::max(rfSyntaxGenColumnWidth(m_run, column, 8),
                                    m_run.measureHeading(column.labelOrName()).width);
                 if (index == level - 1)
@@ -229,15 +232,21 @@ private:
             return;
         const bool isCount = name == u"count"; // counts are added up
         const std::u16string function = isCount ? u"sum" : name;
+        const auto writeTotal = [&](const std::u16string& scope) {
+            if (column.mean)
+                m_run.write(u"expression=\"sum({} {}) / sum({} {})\" ", column.mean->sum, scope, column.mean->count,
+                            scope);
+            else
+                m_run.write(u"expression=\"{}({} {})\" ", function, column.objectName, scope);
+        };
         if (level < m_keyCount) {
             beginField(level);
-            m_run.write(u"expression=\"{}({} for group {}{})\" ", function, column.objectName, level,
-                        isCount ? u" " : u"");
+            writeTotal(u"for group " + ShrIntegerText(level) + (isCount ? u" " : u""));
             finishTotal(column, false);
         }
         if (level == 1) {
             beginField(0);
-            m_run.write(u"expression=\"{}({} for all )\" ", function, column.objectName);
+            writeTotal(u"for all ");
             finishTotal(column, true);
         }
     }

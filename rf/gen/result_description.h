@@ -34,6 +34,11 @@ struct RFDescAttributes {
     CVEditStyle editStyle;
 };
 
+// What an average is made of, as expressions: their totals give that of all rows.
+struct RFDescMean {
+    std::u16string sum, count;
+};
+
 struct RFDescColumn {
     std::u16string name, alias;
     RFValueType type = RFValueType::string;
@@ -45,6 +50,8 @@ struct RFDescColumn {
     RFDescText expression; // makes it a computed field
     std::optional<RFDescAttributes> attributes;
     std::optional<int> value; // of a crosstab that it shows or totals, from 0; nothing: they take turns
+    std::optional<RFDescMean> mean;
+    bool isHidden = false; // it is in the table alone
 
     // Given by the generator
     std::u16string objectName;
