@@ -95,6 +95,15 @@ std::u16string databaseName(const RFSyntaxGenContext& run, const CVColumnDesc& c
     return column.attributes ? column.attributes->name + u"." + name : name;
 }
 
+// Files of rows are headed by it. Empty where the report or the table calls the column the same.
+std::u16string_view nameInSelect(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
+    if (!run.request.running || (column.isComputed && !column.isNamed))
+        return {};
+    const std::u16string_view base = rfBaseName(column);
+    const std::u16string_view selected = column.baseName.empty() ? base : column.name;
+    return selected == base && selected == run.columnNames.back() ? u"" : selected;
+}
+
 bool writeColumn(RFSyntaxGenContext& run, const RFSelectFacts& facts, int number) {
     CVColumnDesc& column = run.columns[size_t(number) - 1];
     if (column.type == CVColumnType::other) {
@@ -123,7 +132,10 @@ bool writeColumn(RFSyntaxGenContext& run, const RFSelectFacts& facts, int number
         run.writeQuoted(u" initial", column.initialValue);
     rfSyntaxGenWriteValues(run, column.editStyleName);
     run.columnNames.push_back(rfSyntaxGenWriteName(run, number, false, -1, true));
-    run.write(u" dbname=\"{}\")", rfSyntaxGenEscaped(databaseName(run, column, number)));
+    run.write(u" dbname=\"{}\"", rfSyntaxGenEscaped(databaseName(run, column, number)));
+    if (const std::u16string_view selected = nameInSelect(run, column); !selected.empty())
+        run.writeQuoted(u" dbalias", selected);
+    run.write(u")");
     return true;
 }
 

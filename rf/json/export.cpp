@@ -5,7 +5,6 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
-#include "rf/gen/pages/select_page.h"
 #include "rf/json/format.h"
 #include "rf/storage/report_file.h"
 
@@ -24,7 +23,7 @@ public:
             const std::u16string_view name = rfJsonColumnName(table.columns[size_t(number)]);
             if (name.empty())
                 continue;
-            const std::u16string selected = rfNameInSelect(table.instance, table.columns[size_t(number)], number);
+            const std::u16string& selected = table.columns[size_t(number)].databaseAlias;
             const bool isFree = !selected.empty() && selectedNames.insert(selected).second;
             m_cells.push_back({number, keyOf(name), keyOf(isFree ? std::u16string_view(selected) : name)});
         }

@@ -513,7 +513,8 @@ std::u16string CrosstabPage::table() const {
                                     : type == RFValueType::decimal ? u"(" + ShrIntegerText(source.scale) + u")"
                                                                    : u"";
         text += u"\r\n\tcolumn=(type=" + std::u16string(rfColumnTypeWord(type)) + size + u" name=" + name +
-                u" dbname=\"" + name + u"\")";
+                u" dbname=\"" + name + u"\"" +
+                (source.databaseAlias.empty() ? u"" : rfQuotedAttribute(u"dbalias", source.databaseAlias)) + u")";
     };
     for (const RFPageColumn& column : names()) {
         add(column.name, asKey(column).type, column);

@@ -77,7 +77,6 @@ public:
     std::u16string page() const;
 
     std::shared_ptr<RFInstance> rows;
-    RFSelectedNames names;
 
 private:
     const Style* style() const {
@@ -220,9 +219,6 @@ RFColumnTable* Select::learn(const RFExtensions& extensions, CVTransaction& tran
     run.hasShortNames = style() != nullptr;
     rfSyntaxGenReadStyleString(run.style, request.style, nullptr);
     std::optional<RFSelectFacts> facts = rfSyntaxGenDescribe(run);
-    names.names.assign(1, {});
-    for (const CVColumnDesc& column : run.columns)
-        names.names.push_back(column.baseName.empty() ? u"" : column.name);
     if (facts && findGroups(run) && (style() ? writeTable(run, *facts) : generate(run)))
         rows = rfCompile(extensions, (style() ? u"release 25;" : u"") + m_table, run.error);
     if (!rows)
@@ -247,14 +243,6 @@ std::u16string Select::page() const {
 }
 
 } // namespace
-
-std::u16string rfNameInSelect(const RFInstance& report, const RFColumnDef& column, int number) {
-    const auto* const selected = report.states.find<RFSelectedNames>();
-    if (!selected)
-        return {};
-    const bool isKnown = size_t(number) < selected->names.size() && !selected->names[size_t(number)].empty();
-    return isKnown ? selected->names[size_t(number)] : ShrSqlSplitName(column.databaseName).back().text;
-}
 
 std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u16string_view sql,
                                          std::span<const RFRetrieveArgument> arguments, const RFPageWishes& wishes) {
@@ -289,7 +277,6 @@ bool rfGiveSelectedRows(RFInstance& report, RFInstance& page) {
     if (!source)
         return false;
     page.columns->arguments = report.columns->arguments;
-    page.states.of<RFSelectedNames>() = select->names;
     if (RFDerivation* const derivation = rfDerivationOf(page)) {
         derivation->RebuildDerivedData(source);
     } else {

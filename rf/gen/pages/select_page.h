@@ -14,14 +14,6 @@ struct RFPageWishes {
     std::u16string totals; // columns that are added up, or "none"; empty: those that look like it
 };
 
-// What the select calls the columns of its page, by number from 1; empty where the database does, too.
-struct RFSelectedNames {
-    std::vector<std::u16string> names;
-};
-struct RFColumnDef;
-// As the select writes it. Empty in a report that shows no select's page.
-std::u16string rfNameInSelect(const RFInstance&, const RFColumnDef&, int number);
-
 // Without rows yet. To be connected and retrieved like any other.
 std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions&, std::u16string_view sql,
                                          std::span<const RFRetrieveArgument>, const RFPageWishes&);

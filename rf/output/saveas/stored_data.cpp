@@ -11,7 +11,6 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/row_identity.h"
-#include "rf/gen/pages/select_page.h"
 #include "rf/output/saveas/facade.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/region.h"
@@ -93,13 +92,13 @@ public:
             m_numbers.push_back(number);
             m_words.emplace_back();
             m_isRich.push_back(isWorkbook && column.object && rfShowsRichText(table.instance, *column.object));
-            columns.push_back({.name = number < firstValue ? rfSavedName(table.instance, column, number)
-                                                           : keys[size_t(number - firstValue)],
-                               .type = column.type,
-                               .length = std::max(int(column.length) - 1, 0),
-                               .scale = column.scale,
-                               .isKey = rfIsKey(column),
-                               .format = numberFormatOf(column)});
+            columns.push_back(
+                {.name = number < firstValue ? rfSavedName(column, number) : keys[size_t(number - firstValue)],
+                 .type = column.type,
+                 .length = std::max(int(column.length) - 1, 0),
+                 .scale = column.scale,
+                 .isKey = rfIsKey(column),
+                 .format = numberFormatOf(column)});
         }
     }
 
@@ -131,9 +130,9 @@ char16_t decimalPointOf(const RFInstance& instance) {
 
 } // namespace
 
-std::u16string rfSavedName(const RFInstance& report, const RFColumnDef& column, int number) {
-    if (std::u16string selected = rfNameInSelect(report, column, number); !selected.empty())
-        return selected;
+std::u16string rfSavedName(const RFColumnDef& column, int number) {
+    if (!column.databaseAlias.empty())
+        return column.databaseAlias;
     const std::u16string& name = column.databaseName.empty() ? column.name : column.databaseName;
     return name.empty() ? u"col_" + ShrIntegerText(number) : ShrSqlSplitName(name).back().text;
 }

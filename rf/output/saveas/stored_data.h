@@ -10,4 +10,4 @@ struct RFInstance;
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info);
 
 // What the files call a column: as a select of the user's does, else as the database, without its table.
-std::u16string rfSavedName(const RFInstance& report, const RFColumnDef& column, int number);
+std::u16string rfSavedName(const RFColumnDef&, int number);

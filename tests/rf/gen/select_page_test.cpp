@@ -9,6 +9,7 @@
 #include "rf/gen/pages/select_page.h"
 #include "rf/output/bands/shown_lines.h"
 #include "rf/output/pdf/pdf_job.h"
+#include "rf/output/saveas/stored_data.h"
 #include "tests/rf/gen/generated.h"
 #include "tests/support/test_database.h"
 
@@ -319,6 +320,18 @@ std::string textOf(RFInstance& page) {
     return text;
 }
 
+TEST_P(SelectPage, FilesHaveTheNamesOfItsSelectAlsoWhenItWasKept) {
+    const std::u16string quote = isMariaDb() ? u"`" : u"\"";
+    const std::u16string sql = u"select town as place, id as " + quote + u"Sale €" + quote + u", amount from sale";
+    for (const std::u16string style : {u"tabular", u"crosstab"}) {
+        Generated page = show(sql, {style});
+        std::string names;
+        for (const int number : {1, 2})
+            names += ShrToUtf8(rfSavedName(page.compiled().columns->columns[size_t(number)], number)) + "|";
+        EXPECT_EQ(names, style == u"crosstab" ? "place|amount|" : "place|Sale €|");
+    }
+}
+
 TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
     database.run(u"create table job (person varchar(9), month integer, done boolean, day date, hours decimal(5,2), "
                  u"price decimal(5,2)); insert into job values ('Ann', 10, true, '2024-02-29', 1.5, 10), "
@@ -350,6 +363,11 @@ TEST_P(SelectPage, CrosstabsNameTheirKeysAndTotalWhatThereIs) {
     Generated turned = show(u"select person, month, hours from job", {u"crosstab"});
     EXPECT_EQ(rfInstanceModify(turned.compiled(), u"rowframe.crosstab.rows='month'"), std::nullopt);
     EXPECT_EQ(turned.compiled().columns->primary.rowCount(), 3); // those of its one retrieve
+    Generated prices = show(u"select person, month, price from job", {u"crosstab"});
+    EXPECT_EQ(rfInstanceModify(prices.compiled(), u"rowframe.crosstab.columns='person' rowframe.crosstab.rows='month'"),
+              std::nullopt);
+    EXPECT_EQ(textOf(prices.compiled()), "Avg Of Price|Person\nMonth|Ann|Bob|Grand Total \n100.00|100.00\n"
+                                         "9|25.00||25.00\n10|10.00||10.00\nGrand Total|20.00|100.00|40.00\n");
     const std::string empty =
         textOf(show(u"select person, day, hours from job where month = 1", {u"crosstab"}).compiled());
     EXPECT_THAT(empty, Not(HasSubstr("@")));

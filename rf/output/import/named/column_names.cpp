@@ -84,7 +84,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
         if (!rfIsImportable(column))
             continue;
         filled.push_back(number);
-        saved.push_back(rfSavedName(report.instance, column, number));
+        saved.push_back(rfSavedName(column, number));
         own.push_back(column.name);
         plain.push_back(plainNameOf(column, saved.back()));
     }
@@ -101,7 +101,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
         const RFColumnDef& column = table.columns[size_t(filled[i])];
         RFColumnNames& all = names[size_t(filled[i])];
         const bool isAlone = std::ranges::count(stored, stored[i]) == 1;
-        all = {saved[i], own[i], column.databaseAlias, headingOf(report, column), isAlone ? stored[i] : u""};
+        all = {saved[i], own[i], headingOf(report, column), isAlone ? stored[i] : u""};
         if (format == RFFileFormat::xml || format == RFFileFormat::json) // they name columns as the report does
             std::swap(all[0], all[1]);
         for (std::u16string& name : all)
