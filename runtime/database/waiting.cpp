@@ -11,6 +11,9 @@
 namespace {
 
 constexpr std::chrono::milliseconds kPause(50); // between two questions
+// A second cancel that comes sooner can hit what the driver does because of the first: it takes the failed statement
+// back, and without that the server refuses the rest of the transaction.
+constexpr std::chrono::milliseconds kToTakeBack(500);
 
 bool isStoppedWithin(const std::stop_token& stop, std::chrono::milliseconds time) {
     std::mutex mutex;
@@ -88,18 +91,20 @@ public:
 
 private:
     void ask(const std::stop_token& stop) {
+        bool isHeard = false;
         do { // again and again: it may come too early for the statement
+            isHeard = false;
             const std::lock_guard lock(m_running->mutex);
             if (!m_running->cancel)
                 continue;
             const uint32_t asked = m_running->call.number;
             const auto begin = std::chrono::steady_clock::now();
             m_question.enter(ownThread());
-            const bool isDone = (*m_running->cancel)(); // says a driver also when its connection was cut
+            isHeard = (*m_running->cancel)(); // says a driver also when its connection was cut
             m_question.enter(0);
-            if (isDone && std::chrono::steady_clock::now() - begin < m_toHear)
+            if (isHeard && std::chrono::steady_clock::now() - begin < m_toHear)
                 m_heard = asked;
-        } while (!isStoppedWithin(stop, kPause));
+        } while (!isStoppedWithin(stop, isHeard ? kToTakeBack : kPause));
     }
 
     void cut(const std::stop_token& stop) {
