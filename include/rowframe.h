@@ -202,7 +202,8 @@ RF_API int16_t rfDBCancel(RFWindow window);
  * that may do so calls RFM_UPDATE with 1 as the second parameter and, after the commit, rfClearOriginalValues. In the
  * events of its statements, items and statuses cannot be set. */
 RF_API int16_t rfUpdate(RFWindow window);
-/* The text of the last error of the database, which stays until the next one. Gives its code, 0 before the first. */
+/* The text of the last error of the database, which stays until the next one. Gives its code, 0 before the first.
+ * Programs go by rfGetFailureKind, which is the same on each database. */
 RF_API int32_t rfGetDBError(RFWindow window, char16_t* buffer, int16_t capacity);
 RF_API int16_t rfGetDBErrorLength(RFWindow window);
 /* The statement that is about to run, during RF_SQL_PREVIEW, when the host may put another one in its place, or that
@@ -317,9 +318,16 @@ RF_API int16_t rfFitColumn(RFWindow window, int16_t column, int32_t rows, int16_
 /* ---- Items ---- */
 
 /* These read an item: 0, or RF_FAILED, RF_NO_COLUMN and RF_WRONG_TYPE for no such row, no such column and another type.
- * `rows` is a buffer of rows; `original` not 0 reads the value that was retrieved. Any item can be read as a text,
- * which is cut to the capacity and always ends with a zero: a column as it is stored, a computed field in its display
- * format. A null item gives RF_NULL and an empty text. */
+ * `rows` is a buffer of rows; `original` not 0 reads the value that was retrieved.
+ *
+ * These two take any item, in a form that is the same in every country: 1234.5, 2026-12-31 08:30:00. What was read so
+ * can be set so. The text is yours, for rfStgFree; null for a null item. RF_WRONG_TYPE for a text that is no value of
+ * the column. */
+RF_API char16_t* rfGetItemText(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original);
+RF_API int16_t rfSetItemText(RFWindow window, int32_t row, int16_t column, const char16_t* value);
+/* For people to read: a text as it is, a number or a date in the way of the report's country, a computed field in its
+ * display format. Cut to the capacity, and always with a zero at its end. A null item gives RF_NULL and an empty text.
+ */
 RF_API int16_t rfGetItemString(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int16_t capacity,
                                int16_t rows, int16_t original);
 RF_API int16_t rfGetItemStringLong(RFWindow window, int32_t row, int16_t column, char16_t* buffer, int32_t capacity,
@@ -342,8 +350,9 @@ RF_API int16_t rfGetItemDateTime(RFWindow window, int32_t row, int16_t column, R
 /* Gives of an item 1 when it was changed, else 0; with column 0 the status of the row. */
 RF_API int16_t rfGetItemStatus(RFWindow window, int32_t row, int16_t column, int16_t rows);
 
-/* For shown rows. A null pointer sets the item to null. Numbers go into any column of numbers that they fit into, else
- * RF_WRONG_TYPE. No rule is checked and no event raised: for that there is rfSetCurrentText. */
+/* For shown rows. A null pointer sets the item to null. Numbers go into any column of numbers that they fit into, texts
+ * into those of texts alone (rfSetItemText into any), else RF_WRONG_TYPE. No rule is checked and no event raised: for
+ * that there is rfSetCurrentText. */
 RF_API int16_t rfSetItemString(RFWindow window, int32_t row, int16_t column, const char16_t* value);
 RF_API int16_t rfSetItemDouble(RFWindow window, int32_t row, int16_t column, const double* value);
 RF_API int16_t rfSetItemLong(RFWindow window, int32_t row, int16_t column, const int32_t* value);
@@ -468,8 +477,9 @@ RF_API int64_t rfPrtAbortDlg(RFWindow dialog, uint32_t message, int64_t first, i
 
 /* Events by number, with their arguments and what an answer other than 0 does. */
 enum {
-    RF_ITEM_CHANGING = 256,   /* row, RFObjectInfo*, text, column; 1: refuse it, 2: drop it */
-    RF_ITEM_REFUSED = 512,    /* row, RFObjectInfo*, text; 1: no message, 2: take it anyway, 3: drop it */
+    RF_ITEM_CHANGING = 256,   /* row, RFObjectInfo*, text, column; 1: refuse it (rfRefuseItem says why), 2: drop it */
+    RF_ITEM_REFUSED = 512,    /* row, RFObjectInfo*, text, also after your own refusal; without an answer the user is
+                                 told: 1: no message, 2: take it anyway, 3: drop it */
     RF_RETRIEVE_START = 768,  /* 1: do not retrieve, 2: keep the rows that are there */
     RF_RETRIEVE_END = 769,    /* number of rows */
     RF_RETRIEVE_ROW = 770,    /* number of rows so far; 1 stops */
@@ -561,6 +571,9 @@ RF_API int16_t rfSetEventFlags(RFWindow window, uint32_t mask1, uint32_t mask2, 
 RF_API const int64_t* rfGetNotifyArgs(RFWindow window, RFInstance* report);
 /* The answer to that event, as the list of events tells it. Nothing else answers one. */
 RF_API int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report);
+/* Answers RF_ITEM_CHANGING with 1 and the reason, which users are told once, in the place of the report's own words:
+ * show nothing yourself. RF_FAILED in any other event. */
+RF_API int16_t rfRefuseItem(RFWindow window, const char16_t* why);
 
 /* Takes what the library logs: 1 fatal, 2 error, 3 warning, 4 and more for those who look closer. Unlike an event it
  * comes in the midst of work: it must not change or end reports. */

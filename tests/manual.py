@@ -96,7 +96,7 @@ def check_page(page, examples):
         if code.startswith("release "):
             pathlib.Path("shown.srf").write_text(code)
             run(f"rowframe shown.srf --describe rowframe.units # {page.name}: {squeezed(code)[:60]}")
-        elif language == "srf":
+        elif language in ("srf", "cpp"):
             check(f"{page.name} quotes an example", squeezed(code) in examples, code)
         elif language == "session":
             check_session(code)
@@ -152,7 +152,7 @@ with tempfile.TemporaryDirectory() as work:
     examples = sorted((source / "examples").rglob("*.srf"))
     for example in examples:
         check_example(example)
-    hosts = sorted((source / "examples/shop").glob("shop.*"))
+    hosts = sorted((source / "examples/shop").glob("*.[chp]*"))
     quotable = squeezed(" ".join(example.read_text() for example in [*examples, *hosts]))
     for page in [source / "README.md", *sorted((source / "docs").glob("*.md"))]:
         check_page(page, quotable)

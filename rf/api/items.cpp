@@ -112,6 +112,13 @@ RFItemAnswer<std::u16string> rfReportPlainItemText(RFRowframe& report, const RFI
     return text;
 }
 
+RFItemAnswer<std::u16string> rfReportExactItemText(RFRowframe& report, const RFItemPlace& place) {
+    const auto item = rfReportItem(report, place);
+    if (!item.isDone() || item.value.isNull())
+        return item.isDone() ? RFItemResult::isNull : item.result;
+    return shownValue(report, place.column, item.value).view().asText();
+}
+
 int rfReportItemLength(RFRowframe& report, const RFItemPlace& place) {
     if (place.column < kFirstComputedField) {
         const auto length = rfTableGetItemLength(*report.instance.columns, place);

@@ -21,6 +21,8 @@ RFItemAnswer<RFValue> rfReportItem(RFRowframe&, const RFItemPlace&); // a null i
 RFItemAnswer<std::u16string> rfReportItemText(RFRowframe&, const RFItemPlace&);
 // As scripts read it: a computed field without its display format, a condition as "true" or "false".
 RFItemAnswer<std::u16string> rfReportPlainItemText(RFRowframe&, const RFItemPlace&);
+// For programs: the same whatever the region, and rfReportSetItemFromText reads it.
+RFItemAnswer<std::u16string> rfReportExactItemText(RFRowframe&, const RFItemPlace&);
 // Of a column as rfTableGetItemLength; of a computed field what its expression may give, whatever the row.
 int rfReportItemLength(RFRowframe&, const RFItemPlace&);
 RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe&, const RFItemPlace&); // in the column's format

@@ -1,5 +1,6 @@
 // Exported functions: the host's side of events.
 #include "rf/api/entry.h"
+#include "rf/engine/report/host/refusal.h"
 
 namespace {
 
@@ -48,6 +49,17 @@ int16_t rfSetRC(RFWindow window, int32_t answer, RFInstance* report) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
     return withEither<int16_t>(window, report, RF_UNKNOWN, [&](RFHostEvents& events) {
         events.answer = answer;
+        return 0;
+    });
+}
+
+int16_t rfRefuseItem(RFWindow window, const char16_t* why) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        RFHostEvents& events = report.instance.events;
+        if (events.running.empty() || events.running.back() != RFEventCode::itemChanging)
+            return rfRefuse(RF_FAILED, u"Only a value that is about to change can be refused.");
+        events.answer = 1;
+        report.instance.states.of<RFHostsReason>().words = rfHostText(why);
         return 0;
     });
 }

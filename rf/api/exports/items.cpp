@@ -79,6 +79,22 @@ int16_t rfGetItemStringEx(RFWindow window, int32_t row, int16_t column, char16_t
     });
 }
 
+char16_t* rfGetItemText(RFWindow window, int32_t row, int16_t column, int16_t rows, int16_t original) {
+    return rfWithWindow<char16_t*>(window, nullptr, [&](RFRowframe& rowframe) -> char16_t* {
+        const auto text = rfReportExactItemText(rowframe, {rows, row, column, original != 0});
+        if (text.isDone())
+            return rfNewHostText(text.value);
+        return text.result == RFItemResult::isNull ? nullptr : rfRefuse(nullptr, rfReasonOfResult(int(text.result)));
+    });
+}
+
+int16_t rfSetItemText(RFWindow window, int32_t row, int16_t column, const char16_t* value) {
+    return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
+        const int result = rfReportSetItemFromText(rowframe, {RF_PRIMARY, row, column}, value);
+        return result == RF_UNKNOWN ? int(RF_WRONG_TYPE) : result;
+    });
+}
+
 int16_t rfGetItemDecimal(RFWindow window, int32_t row, int16_t column, RFDecimalValue* value, int16_t rows,
                          int16_t original) {
     return getValue(window, {rows, row, column, original != 0}, value);

@@ -57,6 +57,22 @@ TEST_F(CurrentItem, BeginsAtTheFirstStopAndPassesOverProtectedItems) {
     EXPECT_THAT(staff.heard, ElementsAre(RF_ROW_FOCUS_CHANGING, RF_ROW_FOCUS_CHANGED, RF_ITEM_FOCUS_CHANGED));
 }
 
+TEST_F(CurrentItem, AHostSaysWhyItRefusesAValue) {
+    EXPECT_EQ(rfRefuseItem(window, u"Nothing is changing."), RF_FAILED);
+    type(1, kAge, u"90");
+    staff.during = [&](int event, const int64_t*) {
+        if (event == RF_ITEM_CHANGING) {
+            EXPECT_EQ(rfRefuseItem(window, u"Nobody here is that old."), 0);
+        }
+    };
+    EXPECT_EQ(accept(), RF_FAILED);
+    EXPECT_EQ(staff.message(), "Nobody here is that old.");
+    staff.during = nullptr;
+    staff.answers[RF_ITEM_CHANGING] = 1;
+    EXPECT_EQ(accept(), RF_FAILED);
+    EXPECT_EQ(staff.message(), "Item '90' does not pass the validation test.");
+}
+
 TEST_F(CurrentItem, LeavesAColumnThatLeavesTheTabOrder) {
     EXPECT_EQ(staff.send(RFM_SETTABORDER, kAge, 0), 10);
     EXPECT_EQ(staff.currentColumn(), kName);

@@ -283,8 +283,8 @@ TEST_P(Nonsense, Columns) {
 
 TEST_P(Nonsense, Items) {
     TRY(RF_UNKNOWN, rfGetItemString, rfGetItemStringLong, rfGetItemLength, rfGetItemLengthLong, rfGetItemDouble,
-        rfGetItemDecimal, rfGetItemDateTime, rfGetItemStatus, rfSetItemString, rfSetItemDouble, rfSetItemLong,
-        rfSetItemULong, rfSetItemReal, rfSetItemDecimal, rfSetItemDateTime, rfSetItemStatus);
+        rfGetItemDecimal, rfGetItemDateTime, rfGetItemStatus, rfSetItemText, rfSetItemString, rfSetItemDouble,
+        rfSetItemLong, rfSetItemULong, rfSetItemReal, rfSetItemDecimal, rfSetItemDateTime, rfSetItemStatus);
     TRY(
         RF_UNKNOWN, +[](RFWindow window, int32_t row, int16_t column, int32_t capacity, int16_t rows) {
             char16_t* text = nullptr;
@@ -293,6 +293,7 @@ TEST_P(Nonsense, Items) {
             rfStgFree(window, text);
             return result;
         });
+    TRY(0, rfGetItemText);
 }
 
 TEST_P(Nonsense, WhatPeopleLookAt) {
@@ -331,6 +332,7 @@ TEST_P(Nonsense, OutputAndEvents) {
         });
     TRY(0, DS_SetNotifyFunc);
     TRY(kAnything, rfSetEventFlags, rfGetNotifyArgs, rfSetRC); // these take either handle
+    TRY(RF_UNKNOWN, rfRefuseItem);
 }
 
 TEST_P(Nonsense, WhatThisBuildLacks) {

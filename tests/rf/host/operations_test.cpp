@@ -4,6 +4,7 @@
 #include "include/rowframe/storage.h"
 #include "include/rowframe/transaction.h"
 #include "runtime/log.h"
+#include "runtime/settings.h"
 #include "tests/rf/host/hosted_report.h"
 
 #include <gtest/gtest.h>
@@ -191,6 +192,35 @@ TEST(Operations, WhatIsNotMadeHasAReason) {
     EXPECT_EQ(rfRetrieve(report.window, &argument, 1), RF_FAILED);
     EXPECT_NE(reason().find("/proc/no/a.db: unable to open database file"), std::string::npos) << reason();
     EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_DISCONNECTED);
+}
+
+TEST(Operations, TextsGoInAsTheyComeOutInAnyRegion) {
+    const ShrSettingsOverride settings(u"[intl]\nsDecimal=,\nsThousand=.\nsShortDate=dd.mm.yyyy\n");
+    const Report report(
+        uR"(release 25; table(column=(type=number name=a dbname="a") column=(type=decimal(2) name=b dbname="b")
+        column=(type=real name=c dbname="c") column=(type=date name=d dbname="d") column=(type=datetime name=e dbname="e")
+        column=(type=time name=f dbname="f") column=(type=char(20) name=g dbname="g"))
+        compute(band=detail name=h expression="a * 2" format="0.00" x="0" y="0" width="9" height="9") data(null, null, null, null, null, null, null))");
+    const auto read = [&](int16_t column) {
+        char16_t* const text = rfGetItemText(report.window, 1, column, RF_PRIMARY, 0);
+        const std::string copy = text ? ShrToUtf8(text) : "null";
+        rfStgFree(report.window, text);
+        return copy;
+    };
+    constexpr const char16_t* kTexts[] = {u"1234.567", u"-1999.9", u"0.1", u"2026-02-01", u"2026-02-01 08:30:00.000250",
+                                          u"08:30:15", u" 1,5 "};
+    for (int16_t column = 1; column <= 7; ++column) {
+        const char16_t* const text = kTexts[column - 1];
+        EXPECT_EQ(read(column), "null");
+        EXPECT_EQ(rfSetItemText(report.window, 1, column, text), 0) << column;
+        EXPECT_EQ(read(column), ShrToUtf8(text));
+    }
+    EXPECT_EQ(read(1001), "2469.134");
+    EXPECT_EQ(rfSetItemText(report.window, 1, 1, u"much"), RF_WRONG_TYPE);
+    EXPECT_EQ(rfSetItemText(report.window, 1, 4, nullptr), 0);
+    EXPECT_EQ(read(4), "null");
+    EXPECT_EQ(rfGetItemText(report.window, 2, 1, RF_PRIMARY, 0), nullptr);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "There is no such row.");
 }
 
 TEST(Operations, DecimalsTravelExactly) {

@@ -61,6 +61,18 @@ TEST(SharedRows, EachReportKeepsItsOwnCurrentRow) {
     EXPECT_EQ(peer.currentRow(), 4);
 }
 
+TEST(SharedRows, WhatIsBeingTypedInOneReportIsUnsavedInEach) {
+    const HostedReport list(letters()), form(letters(u""));
+    rfShareData(form.window, list.window);
+    rfSetCurrentText(form.window, u"x");
+    EXPECT_EQ(list.send(RFM_MODIFIEDCOUNT), 1);
+    rfSetCurrentText(list.window, u"y");
+    EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 1) << "in the same row";
+    rfSetCurrentRowCol(form.window, 2, 0);
+    rfSetCurrentText(form.window, u"z");
+    EXPECT_EQ(list.send(RFM_MODIFIEDCOUNT), 2);
+}
+
 TEST(SharedRows, ChangesThroughAnyReportFollowTheOwnersDefinition) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table t (letter text primary key); insert into t values ('a'), ('b'), ('c')");

@@ -27,6 +27,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 namespace {
@@ -231,6 +232,7 @@ private:
             m_instance.events.isRunning(RFEventCode::itemChanging)
                 ? 0
                 : m_report.FireEvent(RFEventCode::itemChanging, {m_row, m_object.asArgument(), eventText(), m_column});
+        m_hostsReason = std::exchange(m_instance.states.of<RFHostsReason>().words, {});
         if (answer == kRefuseValue) {
             if (!isGone() && definition().object) // the host hears what would have been stored
                 m_text = value.isNull()
@@ -270,6 +272,8 @@ private:
     }
 
     std::u16string complaint(RFMessage message, std::u16string_view hint) {
+        if (!m_hostsReason.empty())
+            return m_hostsReason;
         // The column's own message is about its rule, which a text that is no value has not come to.
         if (const RFProperty own = isGone() || !hint.empty() ? nullptr : definition().validationMessage)
             return rfValidationMessage(m_instance, own, m_row - 1);
@@ -299,6 +303,7 @@ private:
     std::optional<std::u16string> m_text; // nothing: null
     std::u16string m_checkedText;         // what expressions read as the text being checked
     std::u16string m_maskedText;          // as the user has it in front of them
+    std::u16string m_hostsReason;         // why the host refuses the value, when it says so
     const std::u16string* m_outerText;
 };
 
@@ -375,9 +380,11 @@ void rfForgetTypedText(RFRowframe& report) {
 
 int rfUnsavedRowCount(const RFRowframe& report) {
     const RFColumnTable& table = *report.instance.columns;
-    const int row = rfCurrentRow(report) - 1;
-    const bool isWaiting = table.typed && row >= 0 && row < table.primary.rowCount();
-    return rfTableModifiedCount(table) + (isWaiting && !table.primary.row(row).isModified());
+    std::set<int> waiting;
+    for (const RFColumnTable* each : table.rows().reports())
+        if (each->typed && table.primary.isRow(each->currentRow) && !table.primary.row(each->currentRow).isModified())
+            waiting.insert(each->currentRow);
+    return rfTableModifiedCount(table) + int(waiting.size());
 }
 
 bool rfAcceptText(RFRowframe& report, bool isForSaving) {

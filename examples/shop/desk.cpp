@@ -1,0 +1,72 @@
+// Orders: a list, the one that is chosen as a form, and one Save.
+//
+//     example-desk examples/shop out/sales.db
+#include "report_widget.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMainWindow>
+#include <QMessageBox>
+#include <QSplitter>
+#include <QToolBar>
+
+class Desk : public QMainWindow {
+public:
+    Desk(const QString& folder, const QString& database)
+        : m_list(*new ReportWidget(folder, "order_list", RF_VERTICAL_BAR | RF_SELECTS_CURRENT_ROW)),
+          m_form(*new ReportWidget(folder, "order_form")) {
+        auto* const parts = new QSplitter;
+        parts->addWidget(&m_list);
+        parts->addWidget(&m_form);
+        setCentralWidget(parts);
+
+        QToolBar& tools = *addToolBar("Orders");
+        tools.addAction("&New", [this] { add(); });
+        tools.addAction("&Delete", [this] { rfDeleteRow(m_list.window(), 0); });
+        tools.addAction("&Save", [this] { save(); })->setShortcut(QKeySequence::Save);
+        tools.addAction("&Reload", [this] { mayLeave() && rfRetrieve(m_list.window(), nullptr, 0); });
+
+        rfSetDBvendor(m_list.window(), u"SQLite");
+        rfSetDBdatabase(m_list.window(), asText(database));
+        rfShareData(m_form.window(), m_list.window());
+        m_list.rowChanged = [this] { m_form.goTo(m_list.row()); };
+        m_form.rowChanged = [this] { m_list.goTo(m_form.row()); };
+        rfRetrieve(m_list.window(), nullptr, 0);
+    }
+
+protected:
+    void closeEvent(QCloseEvent* event) override { event->setAccepted(mayLeave()); }
+
+private:
+    void add() {
+        m_form.goTo(rfInsertRow(m_list.window(), 0));
+        rfWinProc(m_form.window(), RFM_NAVIGATE2, 0, 0); // to its first field
+        m_form.setFocus();
+    }
+    bool hasChanges() const {
+        return rfWinProc(m_list.window(), RFM_MODIFIEDCOUNT, 0, 0) > 0 ||
+               rfWinProc(m_list.window(), RFM_DELETEDCOUNT, 0, 0) > 0;
+    }
+    // When something is wrong, the report tells the user.
+    bool save() { return rfUpdate(m_list.window()) == 0 && !hasChanges(); }
+    bool mayLeave() {
+        if (!hasChanges())
+            return true;
+        const auto answer = QMessageBox::question(this, "Orders", "Save the changes?",
+                                                  QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);
+        return answer == QMessageBox::Discard || (answer == QMessageBox::Save && save());
+    }
+
+    ReportWidget &m_list, &m_form;
+};
+
+int main(int count, char** words) {
+    const QApplication application(count, words);
+    if (count != 3)
+        return qWarning("desk FOLDER DATABASE"), 1;
+    Desk desk(words[1], words[2]);
+    desk.setWindowTitle("Orders");
+    desk.resize(640, 360);
+    desk.show();
+    return QApplication::exec();
+}
