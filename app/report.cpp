@@ -361,7 +361,9 @@ void Report::saveAs(const std::string& file, int type, std::optional<int> encodi
     if (!isOfWholeReport(format))
         requireRows(file);
     const ino_t before = identityOf(file);
-    const int result = rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding.value_or(usualEncoding(format)));
+    const int fields = format == RF_SAVE_XLSX || format == RF_SAVE_XLSB ? RF_WITH_FIELDS : 0;
+    const int result =
+        rfSaveAs(m_window, toUtf16(file).c_str(), type, encoding.value_or(usualEncoding(format)) | fields);
     if (format == RF_SAVE_CSV)
         writeNumbersFor(instance(), nullptr);
     // Of a report file, 0 is a failure or the number of its rows.

@@ -46,6 +46,7 @@ enum {
     RF_UTF8 = 4,
     RF_UTF16LE = 8,
     RF_UTF16BE = 9,
+    RF_WITH_FIELDS = 0x4000, /* added to one of them: an xlsx or xlsb also gets the computed fields of each row */
     RF_RESOLVE_ONLY = 0x8000 /* added to one of them: nothing is written, the request gets what the user chose */
 };
 

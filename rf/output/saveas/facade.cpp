@@ -44,7 +44,11 @@ bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info) {
 }
 
 RFSaveAsInfo RFSaveAsInfo::of(std::u16string_view file, int type, int encoding) {
-    RFSaveAsInfo info{.file = std::u16string(file), .hasHeadings = type < 0, .encoding = ShrEncoding(encoding)};
+    const bool hasFields = encoding > 0 && (encoding & RF_WITH_FIELDS);
+    RFSaveAsInfo info{.file = std::u16string(file),
+                      .hasHeadings = type < 0,
+                      .hasFields = hasFields,
+                      .encoding = ShrEncoding(hasFields ? encoding & ~RF_WITH_FIELDS : encoding)};
     if (type == RF_SAVE_ASK_COMMON_TYPES || type == RF_SAVE_ASK_DATA_TYPES)
         info.choice = type == RF_SAVE_ASK_COMMON_TYPES ? RFSaveAsChoice::common : RFSaveAsChoice::data;
     else

@@ -3,7 +3,11 @@
 #include "include/rowframe.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/shared_fields.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/compute.h"
+#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/direction.h"
@@ -27,12 +31,12 @@ bool isSaved(const RFColumnDef& column) {
 }
 
 // The column's own, where spreadsheets read it: names in brackets mean other things there. Else all its decimals.
-std::u16string numberFormatOf(const RFColumnDef& column) {
+std::u16string numberFormatOf(RFValueType type, int scale, const RFDataGob* object) {
     constexpr std::u16string_view kPlainSigns = u"#0,.%;()+- ";
-    if (!rfIsNumeric(column.type))
+    if (!rfIsNumeric(type))
         return {};
-    const std::u16string usual = column.scale > 0 ? u"0." + std::u16string(size_t(column.scale), u'0') : u"";
-    const RFProperty format = column.object ? column.object->format : nullptr;
+    const std::u16string usual = scale > 0 ? u"0." + std::u16string(size_t(scale), u'0') : u"";
+    const RFProperty format = object ? object->format : nullptr;
     if (!format || !format->isConstant() || format->source.empty())
         return usual;
     for (size_t i = 0; i < format->source.size(); ++i)
@@ -81,7 +85,7 @@ std::vector<std::u16string> crosstabHeadings(const RFTable& table, std::span<con
 class PrimaryRows final : public ShrExportSource {
 public:
     // Whoever opens a workbook wants to read; everything else may be read back by a program.
-    PrimaryRows(const RFColumnTable& table, bool isWorkbook) : m_table(table), m_rows(table.primary) {
+    PrimaryRows(const RFColumnTable& table, bool isWorkbook, bool hasFields) : m_table(table), m_rows(table.primary) {
         const std::vector<std::u16string> keys =
             crosstabHeadings(*table.instance.rowframe->table, std::span(table.columns).subspan(1));
         const int firstValue = table.count() - int(keys.size());
@@ -98,14 +102,17 @@ public:
                  .length = std::max(int(column.length) - 1, 0),
                  .scale = column.scale,
                  .isKey = rfIsKey(column),
-                 .format = numberFormatOf(column)});
+                 .format = numberFormatOf(column.type, column.scale, column.object)});
         }
+        if (isWorkbook && hasFields)
+            addFields();
     }
 
     int rowCount() const override { return m_rows.rowCount(); }
     void readRow(int row, std::span<RFValueView> values) const override {
         RFDataWork::stopIfGivenUp();
-        for (size_t i = 0; i < values.size(); ++i) {
+        readFields(row, values.subspan(m_numbers.size()));
+        for (size_t i = 0; i < m_numbers.size(); ++i) {
             values[i] = m_rows.item(row, m_numbers[i]);
             if (!m_isRich[i] || values[i].isNull())
                 continue;
@@ -115,11 +122,38 @@ public:
     }
 
 private:
+    void addFields() {
+        RFInstance& report = m_table.instance;
+        for (const auto& object : report.rowframe->detail->objects) {
+            const bool isHidden = object->isLeftOut || (object->visible && object->visible->isConstant() &&
+                                                        !rfIsVisible(report, *object, kFirstRow));
+            if (object->kind != RFObjectKind::compute || isHidden)
+                continue;
+            const auto& field = static_cast<const RFComputeGob&>(*object);
+            const std::u16string heading = rfPrintedHeading(*report.rowframe, field.name, &field);
+            m_fields.push_back(&field);
+            columns.push_back({.name = heading.empty() ? field.name : heading,
+                               .type = field.valueType(),
+                               .format = numberFormatOf(field.valueType(), 0, &field)});
+        }
+        m_results.resize(m_fields.size());
+    }
+
+    void readFields(int row, std::span<RFValueView> values) const {
+        const RFSharedFields shared(m_table.instance, row);
+        for (size_t i = 0; i < values.size(); ++i) {
+            m_results[i] = rfExprEvaluate(*m_fields[i]->expression, {m_table.instance, m_table, row});
+            values[i] = m_results[i].view();
+        }
+    }
+
     const RFColumnTable& m_table;
     const RFDataBuffer& m_rows;
     std::vector<int> m_numbers;
     std::vector<bool> m_isRich;
     mutable std::vector<std::u16string> m_words; // of rich texts in the last row
+    std::vector<const RFComputeGob*> m_fields;   // behind the columns
+    mutable std::vector<RFValue> m_results;
 };
 
 char16_t decimalPointOf(const RFInstance& instance) {
@@ -137,6 +171,24 @@ std::u16string rfSavedName(const RFColumnDef& column, int number) {
     return name.empty() ? u"col_" + ShrIntegerText(number) : ShrSqlSplitName(name).back().text;
 }
 
+static std::u16string textOf(const RFInstance& instance, const RFGob* object) {
+    if (!object || object->kind != RFObjectKind::text)
+        return {};
+    const RFProperty& text = static_cast<const RFTextGob*>(object)->text;
+    return text && text->isConstant() ? rfPrintedCaption(instance, text->source) : std::u16string();
+}
+
+std::u16string rfPrintedHeading(const RFRowframe& report, const std::u16string& name, const RFGob* field) {
+    if (std::u16string text = textOf(report.instance, report.FindObjectByName(name + u"_t")); !text.empty())
+        return text;
+    for (const auto& header : report.headers)
+        for (const auto& object : header->objects)
+            if (field && object->GetUnitX(report.instance) == field->GetUnitX(report.instance))
+                if (std::u16string text = textOf(report.instance, &*object); !text.empty())
+                    return text;
+    return {};
+}
+
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     RFInstance& instance = report.instance;
     const RFSaveAsType& type = *rfSaveAsType(instance, info.format);
@@ -145,7 +197,7 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, decimalPointOf(instance),
                                    rfRunsFromRight(instance)};
     const bool isWorkbook = ShrExportKindOf(*type.table) == ShrExportKind::workbook;
-    if (!ShrExport(*type.table, PrimaryRows(*instance.columns, isWorkbook), options))
+    if (!ShrExport(*type.table, PrimaryRows(*instance.columns, isWorkbook, info.hasFields), options))
         return RF_FAILED;
     return type.rules.has(RFSaveAsRule::givesOne) ? 1 : rows;
 }

@@ -3,11 +3,14 @@
 
 #include "rf/engine/report/above/save_as.h"
 
+class RFGob;
 struct RFColumnDef;
-struct RFInstance;
 
 // The writer of every type that has one. Gives the number of rows, 1 for xlsx and xlsb, or -1.
 int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info);
 
 // What the files call a column: as a select of the user's does, else as the database, without its table.
 std::u16string rfSavedName(const RFColumnDef&, int number);
+// What the report prints over or beside the field of a name: "city_t" belongs to "city". Where several share a name, it
+// is the text that begins where the field does.
+std::u16string rfPrintedHeading(const RFRowframe& report, const std::u16string& name, const RFGob* field);

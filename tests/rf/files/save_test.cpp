@@ -133,6 +133,26 @@ assert sheet['A1'].alignment.horizontal == 'right' and sheet['B1'].alignment.hor
     EXPECT_EQ(std::system(judge.c_str()), 0);
 }
 
+TEST_F(Files, AWorkbookHasWhatIsComputedForEachRowWhenItIsWanted) {
+    const auto field = [](std::u16string_view name, std::u16string_view expression) {
+        return u" compute(band=detail name=" + std::u16string(name) + u" expression=\"" + std::u16string(expression) +
+               u"\" x=\"0\" y=\"0\" width=\"9\" height=\"9\" format=\"0.0%\")";
+    };
+    SavedReport report(tableOf(u"decimal(2) price, date sold") + u" header(height=9) detail(height=9)" +
+                       u" text(name=share_t band=header text=\"Its share\" x=\"9\" y=\"0\" width=\"9\" height=\"9\")" +
+                       field(u"share", u"price / sum(price for all)") + field(u"due", u"relativedate(sold, 30)"));
+    report.add({u"30", u"2024-01-31"});
+    report.add({u"10", nullptr});
+    ASSERT_EQ(report.save(folder / "plain.xlsx", -RF_SAVE_XLSX), 1);
+    ASSERT_EQ(report.save(folder / "all.xlsx", -RF_SAVE_XLSX, RF_UTF8 | RF_WITH_FIELDS), 1);
+    const std::string judge = "cd " + folder.path + R"( && /usr/bin/python3 -c "import openpyxl
+plain, all = [list(openpyxl.load_workbook(name).active.values) for name in ('plain.xlsx', 'all.xlsx')]
+assert [row[:2] for row in all] == plain and [len(row) for row in plain] == [2, 2, 2], plain
+assert [row[2] for row in all] == ['Its share', 0.75, 0.25] and str(all[1][3]) == '2024-03-01 00:00:00', all
+assert all[2][3] is None and openpyxl.load_workbook('all.xlsx').active['C2'].number_format == '0.0%'" )";
+    EXPECT_EQ(std::system(judge.c_str()), 0);
+}
+
 TEST_F(Files, InQueryModeRowsAreSavedAndCriteriaImported) {
     SavedReport report(
         u"release 25; table(column=(type=long name=a dbname=\"t.a\") retrieve=\"select a from t\") "

@@ -25,6 +25,7 @@ struct RFSaveAsInfo {
     std::u16string file;
     int format = RF_SAVE_ASK; // one of RF_SAVE_...
     bool hasHeadings = false;
+    bool hasFields = false; // a workbook also gets what is computed for each row
     ShrEncoding encoding = ShrEncoding::none;
     RFSaveAsChoice choice = RFSaveAsChoice::all;
 };

@@ -1,11 +1,8 @@
 #include "rf/output/import/named/column_names.h"
 
-#include "rf/engine/definition/bands/band.h"
 #include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/import/import.h"
@@ -19,26 +16,6 @@
 #include <algorithm>
 
 namespace {
-
-std::u16string textOf(const RFInstance& instance, const RFGob* object) {
-    if (!object || object->kind != RFObjectKind::text)
-        return {};
-    const RFProperty& text = static_cast<const RFTextGob*>(object)->text;
-    return text && text->isConstant() ? rfPrintedCaption(instance, text->source) : std::u16string();
-}
-
-// What the report prints over or beside a column: "city_t" belongs to "city". Where several columns share a name, it is
-// the text that begins where the column does.
-std::u16string headingOf(const RFRowframe& report, const RFColumnDef& column) {
-    if (std::u16string text = textOf(report.instance, report.FindObjectByName(column.name + u"_t")); !text.empty())
-        return text;
-    for (const auto& header : report.headers)
-        for (const auto& object : header->objects)
-            if (column.object && object->GetUnitX(report.instance) == column.object->GetUnitX(report.instance))
-                if (std::u16string text = textOf(report.instance, &*object); !text.empty())
-                    return text;
-    return {};
-}
 
 // Names that become alike get numbers: in dBASE those with the same first letters, in a report those that differ only
 // in signs. The numbers say which is which only where the file has all of them.
@@ -101,7 +78,7 @@ std::vector<RFColumnNames> rfNamesOfColumns(RFRowframe& report, RFFileFormat for
         const RFColumnDef& column = table.columns[size_t(filled[i])];
         RFColumnNames& all = names[size_t(filled[i])];
         const bool isAlone = std::ranges::count(stored, stored[i]) == 1;
-        all = {saved[i], own[i], headingOf(report, column), isAlone ? stored[i] : u""};
+        all = {saved[i], own[i], rfPrintedHeading(report, column.name, column.object), isAlone ? stored[i] : u""};
         if (format == RFFileFormat::xml || format == RFFileFormat::json) // they name columns as the report does
             std::swap(all[0], all[1]);
         for (std::u16string& name : all)
