@@ -35,7 +35,6 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         break;
     case RF_DB_ERROR:
         now.databaseError = toUtf8(reinterpret_cast<const char16_t*>(arguments[1]));
-        now.refusedRow = arguments[4];
         if (!now.isShowing || now.areErrorsKnown)
             rfSetRC(window, kNoMessageBox, report);
         break;
@@ -50,7 +49,6 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         break;
     case RF_UPDATE_START:
         now.databaseError.clear();
-        now.refusedRow = 0;
         break;
     case RF_UPDATE_END:
         now.savedRows += arguments[0] + arguments[1] + arguments[2];

@@ -8,7 +8,6 @@
 
 struct Events {
     std::string databaseError; // the last one, until the next update
-    int64_t refusedRow = 0;    // that the last update could not write
     int64_t savedRows = 0;
     bool wasEdited = false; // since the user got the window
 

@@ -131,13 +131,12 @@ void run(const Options& options) {
     if (mustRetrieve(report, options))
         report.retrieve(options.arguments, options.shows);
     report.requireWhole();
-    const int rowsBeforeImport = report.rowCount();
     for (const std::string& file : options.imports)
         importRows(report, file, !options.omitsHeadings);
     if (options.updates && !options.imports.empty()) {
         report.writeKeysOfNewRows();
-        if (!options.shows)                  // what the database refuses can be mended in the window
-            report.update(rowsBeforeImport); // the output shows what the database has
+        if (!options.shows) // what the database refuses can be mended in the window
+            report.update(" docs/files.md shows how to add the others."); // the output shows what the database has
     }
     if (!options.sort.empty())
         report.sort(options.sort);

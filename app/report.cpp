@@ -208,7 +208,7 @@ int64_t Report::changeCount() const {
     return rfSendMessage(m_window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(m_window, RFM_DELETEDCOUNT, 0, 0);
 }
 
-void Report::update(std::optional<int> rowsBeforeImport) {
+void Report::update(const std::string& hint) {
     const Progress progress("Saving changes");
     const int64_t count = changeCount();
     events().savedRows = 0;
@@ -220,19 +220,8 @@ void Report::update(std::optional<int> rowsBeforeImport) {
                                                        : "only the first " + std::to_string(saved) + " of " +
                                                              countedRows(count) + " are saved: send the others alone"));
     }
-    if (result < 0) {
-        std::string& error = events().databaseError;
-        error.resize(std::min(error.find("No changes made"), error.size())); // as we say
-        error.erase(error.find_last_not_of("\r\n") + 1);
-        const int64_t refusedRow = events().refusedRow;
-        const bool isImported = rowsBeforeImport && refusedRow > *rowsBeforeImport;
-        const std::string row =
-            isImported ? " because of row " + std::to_string(refusedRow - *rowsBeforeImport) + " of those imported"
-            : refusedRow > 0 ? " because of row " + std::to_string(refusedRow)
-                             : "";
-        throw std::runtime_error(
-            withDatabaseError("the changes could not be saved" + row + "; the database is as it was"));
-    }
+    if (result < 0)
+        throw std::runtime_error(toUtf8(rfGetFailure()) + (rfGetFailureKind() == RF_FAILURE_DUPLICATE ? hint : ""));
     Progress::sayDone("Saved " + countedRows(events().savedRows));
 }
 

@@ -44,9 +44,9 @@ public:
     void connect(const Login& login);
     // May ask for arguments when none are given. With a number, the first rows will do.
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows = 0);
-    int64_t changeCount() const; // rows that are not saved
-    void update(std::optional<int> rowsBeforeImport = {});
-    void writeKeysOfNewRows(); // also where the report leaves them to the database
+    int64_t changeCount() const;               // rows that are not saved
+    void update(const std::string& hint = {}); // for whoever saves a row that is there already
+    void writeKeysOfNewRows();                 // also where the report leaves them to the database
 
     // Questions and changes
     std::string describe(const std::string& request) const;

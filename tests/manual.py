@@ -26,11 +26,10 @@ def run(command):
 
 
 def blocks(text):
-    """(language, code) of every fenced or indented block."""
-    fenced = re.compile(r"^```(\w*)\n(.*?)^```", re.M | re.S)
-    yield from fenced.findall(text)
-    for code in re.findall(r"\n\n((?:    .*\n+)+)", fenced.sub("", text)):
-        yield "", textwrap.dedent(code)
+    """(language, code) of every fenced or indented block, as a reader comes to them."""
+    for found in re.finditer(r"^```(\w*)\n(.*?)^```|(?<=\n\n)((?:    [^\n]*\n+)+)", text, re.M | re.S):
+        language, fenced, indented = found.groups()
+        yield (language, fenced) if indented is None else ("", textwrap.dedent(indented))
 
 
 def squeezed(text):

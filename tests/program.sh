@@ -132,7 +132,7 @@ python3 -c 'import sqlite3; sqlite3.connect("new.db").execute("create table p (i
 printf 'id,name\n77,Ann\n' >keys.csv && echo '[{"id": 88, "name": "Bob"}, {"name": "Eve"}]' >keys.json
 check "a file brings its keys" bash -c "$rowframe --select 'select * from p' --db new.db --import keys.csv --import keys.json --update &&
     [ \"\$($rowframe --select 'select * from p' --db new.db | xargs)\" = 'id name 77 Ann 88 Bob 89 Eve' ]"
-check "what the database refuses is counted as in the file" refuses 'row 1 of those imported' "$rowframe" --select 'select * from p' --db new.db \
+check "what the database refuses is named as in the file" refuses 'keys.csv: line 2: ' "$rowframe" --select 'select * from p' --db new.db \
     --import keys.csv --update
 check "JSON that others read" bash -c "$rowframe $report --db sales.db -o all.json && python3 -m json.tool all.json >/dev/null"
 check "JSON comes back" bash -c "$rowframe $report --import all.json -o again.json && cmp all.json again.json"

@@ -7,6 +7,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/rows/changes/imported_rows.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
@@ -177,6 +178,16 @@ void RFUpdateDbi::tellLeftOut() {
         {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask, error.kind});
 }
 
+// As people find it: "new.csv: line 3", or what its row shows.
+static std::u16string recordAt(RFInstance& instance, int index) {
+    const RFRow& row = instance.columns->primary.row(index);
+    const auto* const imported = row.isNew() ? instance.states.find<RFImportedRows>() : nullptr;
+    if (const std::u16string place = imported ? imported->placeOf(row.id) : u""; !place.empty())
+        return place;
+    const std::u16string name = rfRecordName(instance, index);
+    return name.empty() ? u"Row " + ShrIntegerText(index + 1) : u'"' + name + u'"';
+}
+
 void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {
     m_pass.reset(); // the host may want to retrieve now
     RFInstance& instance = m_rowframe.instance;
@@ -198,10 +209,8 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
         return;
     // Whoever asks for the reason afterwards reads what people at a window do.
     std::u16string row;
-    if (refused && refused->buffer == RFBufferKind::primary) {
-        const std::u16string name = rfRecordName(instance, error.row - 1);
-        row = name.empty() ? u"Row " + ShrIntegerText(error.row) + u": " : u'"' + name + u"\": ";
-    }
+    if (refused && refused->buffer == RFBufferKind::primary)
+        row = recordAt(instance, error.row - 1) + u": ";
     // PostgreSQL quotes the whole row behind its message, also what the report does not show.
     const std::u16string& whole = refused ? refused->reason : error.text;
     const std::u16string reason(ShrTrim(std::u16string_view(whole).substr(0, whole.find(u"DETAIL:"))));

@@ -51,7 +51,7 @@ public:
         return true;
     }
 
-    std::u16string place() const override { return u"row " + ShrIntegerText(m_row); }
+    Place at() const override { return {u"row", m_row}; }
 
 private:
     const bool m_hasCodePage = ShrProfileGetInt(u"Row Frame", u"CodePage") != 0; // office programs write that of DOS

@@ -95,7 +95,7 @@ public:
         return true;
     }
 
-    std::u16string place() const override { return u"row " + ShrIntegerText(m_row); }
+    Place at() const override { return {u"row", m_row}; }
 
 private:
     static bool isListOfRows(const JsonNode& list) {

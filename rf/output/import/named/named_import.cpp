@@ -8,6 +8,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
+#include "rf/engine/rows/changes/imported_rows.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/item_import.h"
@@ -44,15 +45,16 @@ void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
 
 class NamedImport {
 public:
-    NamedImport(RFRowframe& report, RFNamedRows& rows, const ShrRegion& region, RFFileFormat format,
-                RFUnclearValues::Opener openAgain)
-        : m_report(report), m_rows(rows), m_format(format), m_unclear(rows, region,
-                                                                      [this, open = std::move(openAgain)] {
-                                                                          std::unique_ptr<RFNamedRows> again = open();
-                                                                          if (again->hasNames)
-                                                                              findNames(*again);
-                                                                          return again;
-                                                                      }),
+    NamedImport(RFRowframe& report, const std::u16string& file, RFNamedRows& rows, const ShrRegion& region,
+                RFFileFormat format, RFUnclearValues::Opener openAgain)
+        : m_report(report), m_file(file), m_rows(rows), m_format(format),
+          m_unclear(rows, region,
+                    [this, open = std::move(openAgain)] {
+                        std::unique_ptr<RFNamedRows> again = open();
+                        if (again->hasNames)
+                            findNames(*again);
+                        return again;
+                    }),
           m_items(report, region, RFItemImport::Misfit::refused, [&rows] { return rows.place(); }) {}
 
     int run() {
@@ -133,6 +135,9 @@ private:
 
     int importRow() {
         m_items.beginRow();
+        const auto [unit, number] = m_rows.at();
+        RFColumnTable& table = m_items.table();
+        table.instance.states.of<RFImportedRows>().add(table.primary.row(m_items.row()).id, m_file, unit, number);
         for (const Target& target : m_targets) {
             const bool isThere = target.field < m_rows.values.size();
             if (!importItem(target, isThere ? m_rows.values[target.field] : RFNamedValue()))
@@ -248,6 +253,7 @@ private:
     }
 
     RFRowframe& m_report;
+    const std::u16string& m_file;
     RFNamedRows& m_rows;
     const RFFileFormat m_format;
     RFUnclearValues m_unclear;
@@ -300,7 +306,7 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
             region.thousandsSeparator = u',';
         }
         const auto openAgain = [&] { return format->open(request); };
-        const int result = NamedImport(report, *rows, region, format->format, openAgain).run();
+        const int result = NamedImport(report, file, *rows, region, format->format, openAgain).run();
         return RFDataWork::settle(instance) ? result : RF_IMPORT_CANCELLED;
     } catch (const RFUnreadableFile& error) {
         return fail(error.result, error.reason);

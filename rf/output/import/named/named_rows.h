@@ -2,6 +2,7 @@
 #pragma once
 
 #include "runtime/region.h"
+#include "runtime/text/text.h"
 
 #include <exception>
 #include <functional>
@@ -53,8 +54,14 @@ public:
 
     // False at the end.
     virtual bool next() = 0;
-    std::span<const RFNamedValue> values;     // of the row, in the order of the names; it may end before them
-    virtual std::u16string place() const = 0; // "line 3"
+    std::span<const RFNamedValue> values; // of the row, in the order of the names; it may end before them
+
+    struct Place {
+        std::u16string_view unit;
+        int64_t number;
+    };
+    virtual Place at() const = 0; // "line", 3
+    std::u16string place() const { return std::u16string(at().unit) + u' ' + ShrIntegerText(at().number); }
 };
 
 struct RFNamedRequest {

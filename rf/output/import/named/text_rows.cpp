@@ -104,7 +104,7 @@ public:
         return true;
     }
 
-    std::u16string place() const override { return u"line " + ShrIntegerText(m_rowLine); }
+    Place at() const override { return {u"line", m_rowLine}; }
 
 private:
     RFTextLines open() const {

@@ -314,7 +314,7 @@ public:
         return true;
     }
 
-    std::u16string place() const override { return u"row " + ShrIntegerText(m_row); }
+    Place at() const override { return {u"row", m_row}; }
 
 private:
     XmlRows(const RFNamedRequest& request, const ShrXmlFile& file) : m_found(file.size()) {
