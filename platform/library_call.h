@@ -67,7 +67,8 @@ private:
     std::u16string_view m_refusal;
 };
 
-// The host's code runs, or users are waited for, perhaps for hours. What is both made and ended meanwhile goes at once.
+// The host's code runs (runtime/host_function.h calls it), or users are waited for, perhaps for hours. What is both
+// made and ended meanwhile goes at once.
 class CVHostCallback {
 public:
     CVHostCallback();

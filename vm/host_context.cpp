@@ -30,7 +30,7 @@ void VmHostContext::addHostFunction(std::u16string_view name, std::u16string_vie
             if (types[i] != VmType::any)
                 declared[i].type = types[i];
         return *VmCallHost(context->handle(), result, declared,
-                           [&](RFCall* call) { return function(user, call), true; });
+                           [&](RFCall* call) { return ShrHostFunction(function)(user, call), true; });
     };
     add(name, result, types, run, group);
 }

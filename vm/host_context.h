@@ -3,6 +3,7 @@
 
 #include "include/rowframe/call.h"
 #include "platform/own_address.h"
+#include "runtime/host_function.h"
 #include "vm/context.h"
 
 class VmHostContext : public VmFunctionTable, public CVOwnAddress {
@@ -16,7 +17,7 @@ public:
     void addHostFunction(std::u16string_view name, std::u16string_view group, VmType result,
                          std::vector<VmType> arguments, RFHostFunction function, void* user);
 
-    RFErrorEvent errorEvent = nullptr;
+    ShrHostFunction<RFErrorEvent> errorEvent;
     void* errorUser = nullptr;
     bool forbidsFiles = false; // script functions neither import nor save
 

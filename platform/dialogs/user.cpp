@@ -2,6 +2,7 @@
 
 #include "platform/application.h"
 #include "platform/dialogs/modal.h"
+#include "platform/library_call.h"
 #include "platform/windows/window.h"
 
 #include <QApplication>
@@ -138,7 +139,10 @@ int cvRunModal(QDialog& dialog, const CVParent& owner) {
     const bool isWaiting = QApplication::overrideCursor();
     if (isWaiting)
         QApplication::setOverrideCursor(Qt::ArrowCursor);
-    const int result = dialog.exec();
+    const int result = [&] {
+        const CVHostCallback waiting;
+        return dialog.exec();
+    }();
     if (isWaiting)
         QApplication::restoreOverrideCursor();
     if (over && over->isVisible())

@@ -1,6 +1,7 @@
 #include "rf/control/host_window.h"
 
 #include "rf/control/control_window.h"
+#include "runtime/host_function.h"
 
 #include <set>
 
@@ -23,11 +24,11 @@ public:
         return m_procedure && m_window ? m_procedure(handle(), message, first, second) : 0;
     }
     CVParent asParent() const override { return m_window; }
-    bool hearsChildren() const override { return m_procedure != nullptr; }
+    bool hearsChildren() const override { return bool(m_procedure); }
 
 private:
     const CVParent m_window;
-    const RFWindowProcedure m_procedure;
+    const ShrHostFunction<RFWindowProcedure> m_procedure;
 };
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "rf/api/entry.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/host_function.h"
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 
@@ -19,7 +20,7 @@ public:
     }
 
 private:
-    RFLog m_write;
+    const ShrHostFunction<RFLog> m_write;
 };
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "rf/api/result_sets/result_sets.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/host_function.h"
 #include "runtime/text/text.h"
 
 #include <cstring>
@@ -129,10 +130,10 @@ public:
     }
 
     int run() {
-        if (m_server.TolBeginResults(int16_t(m_bindings.size())) != RF_SERVER_DONE)
+        if (ShrHostFunction(m_server.TolBeginResults)(int16_t(m_bindings.size())) != RF_SERVER_DONE)
             return RF_SERVER_REFUSED;
         const int result = !describe() ? RF_SERVER_REFUSED : !m_rows ? RF_UNKNOWN : sendRows();
-        const bool isEnded = m_server.TolEndResults(m_sent) == RF_SERVER_DONE;
+        const bool isEnded = ShrHostFunction(m_server.TolEndResults)(m_sent) == RF_SERVER_DONE;
         return result == 0 && !isEnded ? RF_SERVER_REFUSED : result;
     }
 
@@ -140,10 +141,10 @@ private:
     bool describe() {
         int32_t number = 0;
         return std::ranges::all_of(m_bindings, [&](Binding& to) {
-            return m_server.TolDescribeCol(++number, 0, to.name.c_str(), to.type, to.longest, to.precision, to.scale,
-                                           1) == RF_SERVER_DONE &&
-                   m_server.TolBindCol(number, 0, to.type, to.buffer.data(), int32_t(to.buffer.size()), &to.length,
-                                       &to.indicator) == RF_SERVER_DONE;
+            return ShrHostFunction(m_server.TolDescribeCol)(++number, 0, to.name.c_str(), to.type, to.longest,
+                                                            to.precision, to.scale, 1) == RF_SERVER_DONE &&
+                   ShrHostFunction(m_server.TolBindCol)(number, 0, to.type, to.buffer.data(), int32_t(to.buffer.size()),
+                                                        &to.length, &to.indicator) == RF_SERVER_DONE;
         });
     }
 
@@ -152,7 +153,7 @@ private:
             int number = 0;
             if (!std::ranges::all_of(m_bindings,
                                      [&](Binding& to) { return to.load(m_rows->item(m_sent, ++number)); }) ||
-                m_server.TolSendData() != RF_SERVER_DONE)
+                ShrHostFunction(m_server.TolSendData)() != RF_SERVER_DONE)
                 return RF_SERVER_REFUSED;
         }
         return !m_instance.hasEnded() ? 0 : RF_FAILED;
@@ -182,7 +183,7 @@ int rfSendRowsToComponentServer(RFRowframe& report, int buffer) {
     if (!server->TolInTolvane || !server->TolBeginResults || !server->TolDescribeCol || !server->TolBindCol ||
         !server->TolSendData || !server->TolEndResults)
         return RF_NO_SERVER_FUNCTION;
-    if (!server->TolInTolvane())
+    if (!ShrHostFunction(server->TolInTolvane)())
         return RF_NO_SERVER;
     report.instance.stopIfEnded();
     return Sending(*server, report.rowOwner().instance, buffer).run();

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/generated_names.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/host_function.h"
 #include "runtime/text/text.h"
 
 #include <set>
@@ -21,14 +22,14 @@ struct SetColumn {
 std::optional<std::u16string> taken(IRF_String* text) {
     if (!text)
         return std::nullopt;
-    std::u16string copy(rfHostText(text->slots->GetText(text)));
-    text->slots->Release(text);
+    std::u16string copy(rfHostText(ShrHostFunction(text->slots->GetText)(text)));
+    ShrHostFunction(text->slots->Release)(text);
     return copy;
 }
 
 std::optional<std::vector<SetColumn>> columnsOf(ICV_ResultSet& set) {
     int32_t count = 0;
-    if (set.slots->GetColumnCount(&set, &count) < 0 || count > INT16_MAX)
+    if (ShrHostFunction(set.slots->GetColumnCount)(&set, &count) < 0 || count > INT16_MAX)
         return std::nullopt;
     std::vector<SetColumn> columns;
     for (int32_t number = 1; number <= count; ++number) {
@@ -36,7 +37,8 @@ std::optional<std::vector<SetColumn>> columnsOf(ICV_ResultSet& set) {
         int64_t reserved = 0;
         int16_t code = 0;
         int32_t length = 0, moreReserved = 0;
-        if (set.slots->GetColumnMetaData(&set, number, &name, &reserved, &code, &length, &moreReserved) < 0)
+        if (ShrHostFunction(set.slots->GetColumnMetaData)(&set, number, &name, &reserved, &code, &length,
+                                                          &moreReserved) < 0)
             return std::nullopt;
         const auto type = std::ranges::find(kResultSetTypes, code, &RFResultSetType::code);
         columns.push_back({taken(name).value_or(u""), type, length});
@@ -74,14 +76,14 @@ int rfResultSetCopyItem(ICV_ResultSet& set, const RFResultSetType& type, RFColum
     std::optional<RFValue> value = RFValueView(type.type);
     if (type.getText) {
         IRF_String* given = nullptr;
-        if ((set.slots->*type.getText)(&set, row, column, &given) < 0)
+        if (ShrHostFunction(set.slots->*type.getText)(&set, row, column, &given) < 0)
             return RF_UNKNOWN;
         if (const std::optional<std::u16string> text = taken(given))
             value = RFValue::parse(*text, type.type);
     } else if (type.code != RF_SET_BLOB) {
         double number = 0;
         int32_t isNull = 0;
-        if (set.slots->GetDouble(&set, row, column, &number, &isNull) < 0)
+        if (ShrHostFunction(set.slots->GetDouble)(&set, row, column, &number, &isNull) < 0)
             return RF_UNKNOWN;
         if (!isNull)
             value = RFValueView::ofNumber(number);
@@ -93,7 +95,7 @@ int rfResultSetCopyItem(ICV_ResultSet& set, const RFResultSetType& type, RFColum
 
 int rfResultSetCopyRows(ICV_ResultSet& set, const std::vector<SetColumn>& columns, RFColumnTable& table) {
     int32_t count = 0;
-    if (set.slots->GetRowCount(&set, &count) < 0 || count > kMostMadeRows)
+    if (ShrHostFunction(set.slots->GetRowCount)(&set, &count) < 0 || count > kMostMadeRows)
         return RF_UNKNOWN;
     for (int row = 1; row <= count; ++row) {
         table.primary.NewRow();

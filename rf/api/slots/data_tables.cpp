@@ -7,6 +7,7 @@
 #include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/report/above/data_table.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/host_function.h"
 
 #include <atomic>
 #include <bit>
@@ -34,7 +35,7 @@ std::atomic<IRFDataTables*> dataTables = nullptr;
 template <typename... Arguments>
 void tell(RFInstance& instance, auto slot, Arguments... arguments) {
     if (IRFDataTables* tables = dataTables)
-        (tables->slots->*slot)(tables, arguments...);
+        ShrHostFunction(tables->slots->*slot)(tables, arguments...);
     instance.stopIfEnded();
 }
 

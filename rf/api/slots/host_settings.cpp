@@ -86,11 +86,13 @@ int32_t SetReportValue32(RFInstance* instance, int32_t value) {
 }
 
 int32_t SetReportHostValue(RFInstance* instance, void* value) {
-    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).webTextCallback = value; });
+    return rfSlotDoes(instance,
+                      [&](RFRowframe& report) { settingsOf(report).webTextCallback = RFWebTextCallback(value); });
 }
 
 int32_t SetWebImageCallback(RFInstance* instance, void* callback) {
-    return rfSlotDoes(instance, [&](RFRowframe& report) { settingsOf(report).webImageCallback = callback; });
+    return rfSlotDoes(instance,
+                      [&](RFRowframe& report) { settingsOf(report).webImageCallback = RFWebImageCallback(callback); });
 }
 
 int32_t SetWebPageValue(RFInstance* instance, int32_t value) {

@@ -62,7 +62,7 @@ RFControlContainer::RFControlContainer(RFInstance& instance, std::shared_ptr<con
 
 RFControlContainer::~RFControlContainer() {
     if (m_control && controlClass->table.destroy)
-        controlClass->table.destroy(m_control);
+        ShrHostFunction(controlClass->table.destroy)(m_control);
 }
 
 std::shared_ptr<RFControlContainer> RFControlContainer::open(RFInstance& instance, const RFStoredObject& object,
@@ -73,7 +73,7 @@ std::shared_ptr<RFControlContainer> RFControlContainer::open(RFInstance& instanc
     instance.states.of<RFOpenControl>();
     auto container = std::make_shared<RFControlContainer>(instance, found, options);
     container->isBusy = true;
-    container->m_control = found->table.create(found->table.user, &container->m_site);
+    container->m_control = ShrHostFunction(found->table.create)(found->table.user, &container->m_site);
     instance.stopIfEnded();
     const bool isLoaded = object.bytes.empty() ||
                           container->call(&RFHostedControl::load, object.bytes.data(), uint32_t(object.bytes.size()));

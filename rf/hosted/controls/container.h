@@ -4,6 +4,7 @@
 #include "platform/draw/device.h"
 #include "rf/engine/report/instance.h"
 #include "rf/hosted/controls/registry.h"
+#include "runtime/host_function.h"
 #include "runtime/live.h"
 
 class RFControlContainer : public std::enable_shared_from_this<RFControlContainer> {
@@ -20,14 +21,15 @@ public:
     // A function of its table; 0 when it has none.
     template <typename Result, typename... Parameters, typename... Arguments>
     Result call(Result (*RFHostedControl::*function)(void*, Parameters...), Arguments... arguments) {
-        if (!m_control || !(controlClass->table.*function))
+        const ShrHostFunction run(controlClass->table.*function);
+        if (!m_control || !run)
             return Result();
         const Call running(*this);
         if constexpr (std::is_void_v<Result>) {
-            (controlClass->table.*function)(m_control, arguments...);
+            run(m_control, arguments...);
             instance.stopIfEnded();
         } else {
-            const Result result = (controlClass->table.*function)(m_control, arguments...);
+            const Result result = run(m_control, arguments...);
             instance.stopIfEnded();
             return result;
         }

@@ -1,6 +1,7 @@
 #include "rf/output/print/host_printer.h"
 
 #include "rf/output/print/paper.h"
+#include "runtime/host_function.h"
 
 #include <algorithm>
 #include <span>
@@ -77,5 +78,5 @@ bool RFHostSheets::endSheet() {
         for (uint32_t& pixel :
              std::span(m_printer.sheet.pixels + size_t(y) * lineLength, size_t(m_printer.sheet.width)))
             pixel = grayOf(pixel);
-    return m_printer.end_sheet(m_printer.context) >= 0;
+    return ShrHostFunction(m_printer.end_sheet)(m_printer.context) >= 0;
 }

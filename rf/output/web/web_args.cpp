@@ -136,8 +136,7 @@ bool RFWebGenArgs::hasListener() const {
 void RFWebGenArgs::tellHost(int32_t kind, std::u16string_view text) const {
     if (!hasListener())
         return;
-    const auto callback = reinterpret_cast<RFWebTextCallback>(instance->states.find<RFHostSettings>()->webTextCallback);
-    callback(nullptr, kind, std::u16string(text).c_str());
+    instance->states.find<RFHostSettings>()->webTextCallback(nullptr, kind, std::u16string(text).c_str());
     instance->stopIfEnded();
 }
 

@@ -1,6 +1,5 @@
 #include "rf/output/web/web_pictures.h"
 
-#include "include/rowframe/web.h"
 #include "platform/draw/painter_device.h"
 #include "platform/draw/pictures/picture.h"
 #include "rf/engine/render/paint/added_object.h"
@@ -38,8 +37,7 @@ std::u16string rfPaintForWeb(RFInstance& instance, RFAddedGob& object, CVSize si
     const std::vector<std::byte> png = device.picture().png();
     const RFWebPicture picture{png.data(), int32_t(png.size()), size.width, size.height};
     std::u16string address(kLongestAddress, u'\0');
-    const bool isKept = reinterpret_cast<RFWebImageCallback>(host->webImageCallback)(&picture, name.c_str(), row,
-                                                                                     address.data(), kLongestAddress);
+    const bool isKept = host->webImageCallback(&picture, name.c_str(), row, address.data(), kLongestAddress);
     instance.stopIfEnded();
     return isKept ? address.c_str() : u"";
 }

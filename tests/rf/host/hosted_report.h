@@ -14,9 +14,10 @@
 
 class HostedReport {
 public:
-    explicit HostedReport(std::u16string_view definition, uint32_t style = RF_DATA_STORE, uint32_t extendedStyle = 0) {
+    explicit HostedReport(std::u16string_view definition, uint32_t style = RF_DATA_STORE, uint32_t extendedStyle = 0,
+                          void* host = nullptr) {
         char16_t error[256] = {};
-        report = rfCompile(std::u16string(definition).c_str(), error, nullptr);
+        report = rfCompile(std::u16string(definition).c_str(), error, host);
         EXPECT_NE(report, nullptr) << ShrToUtf8(error);
         window =
             extendedStyle == 0

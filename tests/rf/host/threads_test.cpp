@@ -1,9 +1,12 @@
 // Several threads and one report: one of them is at work with it, and the others wait or hear why not.
+#include "include/rowframe/interfaces.h"
 #include "tests/rf/host/hosted_report.h"
 
 #include <atomic>
 #include <chrono>
 #include <fstream>
+#include <future>
+#include <list>
 #include <thread>
 #include <unistd.h>
 
@@ -114,6 +117,71 @@ TEST(Threads, AreRefusedWhereTheyWouldWaitForEachOther) {
     EXPECT_EQ(events, 1);
     EXPECT_EQ(elsewhere([&] { return rfDeleteRow(sharing.window, 1); }).first, 1);
     EXPECT_EQ(rfRowCount(report.window, RF_PRIMARY), 2);
+}
+
+// The same in every other function of the host: each of these reports calls one of them.
+TEST(Threads, AreRefusedWhateverTheHostIsCalledFor) {
+    thread_local std::function<void()> whenCalled;
+    constexpr auto answer = [](void*, RFCall*) { whenCalled(); };
+    constexpr auto run = [](RFInstance*, const char16_t*, RFCall*) { return whenCalled(), 1; };
+    constexpr auto find = [](const char16_t*, char16_t*, int32_t, uint8_t, void*) { return whenCalled(), 0; };
+    constexpr auto ask = [](RFInstance*, const char16_t*, const char16_t**) { return whenCalled(), 0; };
+    constexpr auto endSheet = [](void*) { return whenCalled(), 0; };
+
+    RFContext* const context = rfCreateContext();
+    rfContextAddFunction(context, u"asked", nullptr, RF_TYPE_LONG, nullptr, 0, answer, nullptr);
+    ICV_RF_ExternalFunctions* const functions = CreateExternalFunctions();
+    ICV_RF_SemanticFunctions* const pictures = CreateSemanticFunctions();
+    const auto evaluate = [](const HostedReport& report) { report.describe(u"evaluate('asked()', 1)"); };
+    const struct {
+        std::string function;
+        std::function<void(RFInstance*)> prepare;
+        std::function<void(const HostedReport&)> work;
+    } cases[] = {
+        {"of its scripts", [](RFInstance*) {}, evaluate},
+        {"for all scripts",
+         [=](RFInstance* report) { functions->slots->SetHostFunctionCallback(functions, report, run); }, evaluate},
+        {"for files", [=](RFInstance* report) { functions->slots->SetResourceCallback(functions, report, find); },
+         [=](const HostedReport& report) {
+             pictures->slots->SetRowFocusIndicatorByName(pictures, report.report, u"hand.png", 0, nullptr);
+         }},
+        {"for criteria", [=](RFInstance* report) { functions->slots->SetCriteriaCallback(functions, report, ask); },
+         [](const HostedReport& report) { rfRetrieve(report.window, nullptr, 0); }},
+        {"for printed sheets", [](RFInstance*) {},
+         [=](const HostedReport& report) {
+             std::vector<uint32_t> pixels(400 * 300);
+             const RFHostPrinter printer{{pixels.data(), 400, 300, 400 * 4}, 96, endSheet, nullptr};
+             rfPrintObject(report.report, 0, &printer);
+         }},
+    };
+    std::list<HostedReport> reports;
+    std::vector<std::thread> threads;
+    for (const auto& each : cases) {
+        const HostedReport& report = reports.emplace_back(uR"rf(release 25; detail(height=100)
+            table(column=(type=long name=a dbname="a" criteria.dialog=yes) retrieve="select 1 as a")
+            column(band=detail id=1 x="0" y="0" width="100" height="90") data(1, 2))rf",
+                                                          RF_DATA_STORE, 0, context);
+        rfSetDBvendor(report.window, u"SQLite");
+        rfSetDBdatabase(report.window, u":memory:");
+        each.prepare(report.report);
+        threads.emplace_back([&] {
+            std::future<int> other;
+            whenCalled = [&] {
+                if (other.valid())
+                    return;
+                other = std::async(std::launch::async, [&] { return int(rfRowCount(report.window, RF_PRIMARY)); });
+                EXPECT_EQ(other.wait_for(20s), std::future_status::ready) << each.function;
+            };
+            each.work(report);
+            ASSERT_TRUE(other.valid()) << each.function;
+            EXPECT_EQ(other.get(), RF_UNKNOWN) << each.function;
+        });
+    }
+    for (std::thread& thread : threads)
+        thread.join();
+    functions->slots->Release(functions);
+    pictures->slots->Release(pictures);
+    rfFreeContext(context);
 }
 
 // Also when it was the last that did what could be ended.

@@ -8,6 +8,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/graph/dialogs/property_sheet.h"
 #include "rf/graph/model/anchor.h"
+#include "runtime/host_function.h"
 
 #include <list>
 
@@ -144,7 +145,7 @@ int notifyPage(RFWindow window, GraphPropertyRequest& request, BGRPage& page, in
         withGraph(request.graph, [&](BGRGRAPH& chart) { return page.writeBack(chart), 0; }) == 0) {
         request.applied = 1;
         if (request.on_apply)
-            request.on_apply(request.argument);
+            ShrHostFunction(request.on_apply)(request.argument);
         rfSendToWindow(window, ZIV_PAGE_UNCHANGED, window);
     }
     return 0;

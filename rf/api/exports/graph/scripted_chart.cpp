@@ -5,6 +5,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/graph/report/graph_object.h"
 #include "rf/output/preview/preview.h"
+#include "runtime/host_function.h"
 
 ScriptedChart::ScriptedChart(RFRowframe* report, const char16_t* name) : m_name(rfHostText(name)) {
     try {
@@ -18,7 +19,7 @@ ScriptedChart::ScriptedChart(RFRowframe* report, const char16_t* name) : m_name(
 void ScriptedChart::redraw() const {
     withGraph(m_graph, [](BGRGRAPH& chart) { return chart.ReleaseDirectXSession(), 0; });
     if (m_control && m_control->redraw)
-        m_control->redraw(m_control->user);
+        ShrHostFunction(m_control->redraw)(m_control->user);
     rfWithReport(m_report, 0, [](RFRowframe& report) {
         RFRenderingEngine& renderer = rfRendererOf(report.instance);
         renderer.invalidateAll(false);

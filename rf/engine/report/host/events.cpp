@@ -1,9 +1,8 @@
 #include "rf/engine/report/host/events.h"
 
-#include "platform/library_call.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
-#include "runtime/reason.h"
+#include "runtime/host_function.h"
 
 #include <algorithm>
 #include <bit>
@@ -103,12 +102,8 @@ int32_t RFRowframe::FireEvent(RFEventCode code, std::initializer_list<RFEventArg
         events.hostArguments[i] = argument.isText ? std::bit_cast<int64_t>(texts[i].c_str()) : argument.number;
     }
 
-    const auto handler = events.parent ? events.parent : events.handler; // the host may install another one meanwhile
-    {
-        const CVHostCallback calling;
-        const ShrCallbackReasons hosts;
-        handler(instance, code);
-    }
+    const ShrHostFunction handler(events.parent ? events.parent : events.handler); // it may install another one
+    handler(instance, code);
     instance.stopIfEnded();
 
     events.arguments = outerArguments;

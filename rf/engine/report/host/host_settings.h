@@ -2,6 +2,8 @@
 #pragma once
 
 #include "include/rowframe/interfaces.h"
+#include "include/rowframe/web.h"
+#include "runtime/host_function.h"
 
 #include <optional>
 #include <set>
@@ -13,17 +15,17 @@ struct RFDateNames {
 };
 
 struct RFHostSettings {
-    RFResourceCallback resolveResource = nullptr;
-    RFFunctionCallback runFunction = nullptr;
-    RFCriteriaCallback askCriteria = nullptr;
+    ShrHostFunction<RFResourceCallback> resolveResource;
+    ShrHostFunction<RFFunctionCallback> runFunction;
+    ShrHostFunction<RFCriteriaCallback> askCriteria;
 
     // How numbers and dates are written into files and web pages. None: as the report shows them.
     std::optional<std::u16string> outputLocale;
     RFDateNames dateNames;
 
     // For web pages
-    void* webTextCallback = nullptr;
-    void* webImageCallback = nullptr;
+    ShrHostFunction<RFWebTextCallback> webTextCallback;
+    ShrHostFunction<RFWebImageCallback> webImageCallback;
     std::multiset<int32_t> markedGroupHeaders;
 
     std::u16string dataSource; // of a data-source object, with its option
