@@ -4,6 +4,7 @@
 #include "platform/richtext/qt_properties.h"
 #include "platform/richtext/rtf.h"
 #include "platform/richtext/rtf_origin.h"
+#include "platform/rows_by.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QImage>
@@ -25,6 +26,7 @@ constexpr QChar kFieldMark = QChar::ObjectReplacementCharacter;
 
 constexpr QTextOption::TabType kTabTypes[] = {QTextOption::LeftTab, QTextOption::RightTab, QTextOption::CenterTab,
                                               QTextOption::DelimiterTab};
+static_assert(std::size(kTabTypes) == cvValueCount<CVTabStop::Kind>());
 constexpr std::pair<CVBorderSide, QTextFormat::Property> kBorders[] = {
     {CVBorderSide::top, QTextFormat::TableCellTopBorder},
     {CVBorderSide::left, QTextFormat::TableCellLeftBorder},

@@ -1,12 +1,14 @@
 #include "platform/draw/qt_shapes.h"
 #include "platform/richtext/qt_document.h"
 #include "platform/richtext/qt_properties.h"
+#include "platform/rows_by.h"
 
 #include <cmath>
 
 namespace {
 
 constexpr Qt::AlignmentFlag kAlignments[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
+static_assert(std::size(kAlignments) == cvValueCount<CVAlignment>());
 
 std::optional<CVColor> colorOf(const QBrush& brush) {
     const QColor color = brush.color();

@@ -1,6 +1,7 @@
 #include "rf/json/row_loader.h"
 
 #include "include/rowframe/engine.h"
+#include "platform/rows_by.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/known_rows.h"
@@ -38,10 +39,13 @@ bool finishRow(RFDataBuffer& buffer, int index, int status) {
 
 RFMessage mismatchIn(RFBufferKind buffer, bool isOriginal) {
     using enum RFMessage;
-    constexpr RFMessage kMessages[][2] = {{jsonPrimaryValue, jsonPrimaryOriginal},
-                                          {jsonDeleteValue, jsonDeleteOriginal},
-                                          {jsonFilterValue, jsonFilterOriginal}};
-    return kMessages[size_t(buffer)][isOriginal];
+    struct Messages {
+        RFMessage ofValue, ofOriginal;
+    };
+    constexpr CVRowsBy<RFBufferKind, Messages> kMessages({{jsonPrimaryValue, jsonPrimaryOriginal},
+                                                          {jsonDeleteValue, jsonDeleteOriginal},
+                                                          {jsonFilterValue, jsonFilterOriginal}});
+    return isOriginal ? kMessages[buffer].ofOriginal : kMessages[buffer].ofValue;
 }
 
 } // namespace

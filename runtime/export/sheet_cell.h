@@ -1,6 +1,7 @@
 // Values as spreadsheets know them: a text, or a number whose format may make it a date or a time.
 #pragma once
 
+#include "platform/rows_by.h"
 #include "runtime/value/value.h"
 
 #include <optional>
@@ -11,6 +12,7 @@ enum class ShrCellFormat { general, date, time, dateTime, exactTime, exactDateTi
 inline constexpr std::string_view kShrCellFormats[] = {"General",      "yyyy\\-mm\\-dd",
                                                        "hh:mm:ss",     "yyyy\\-mm\\-dd\\ hh:mm:ss",
                                                        "hh:mm:ss.000", "yyyy\\-mm\\-dd\\ hh:mm:ss.000"};
+static_assert(std::size(kShrCellFormats) == cvValueCount<ShrCellFormat>());
 
 struct ShrCellNumber {
     double value = 0; // dates count days, times are fractions of a day

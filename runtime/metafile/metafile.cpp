@@ -1,5 +1,6 @@
 #include "runtime/metafile/metafile.h"
 
+#include "platform/rows_by.h"
 #include "runtime/storage/bytes.h"
 
 #include <utility>
@@ -31,11 +32,11 @@ void ShrMetafile::replace(int& slot, auto add) {
 
 void ShrMetafile::useBrush(CVColor color, Mix mix) {
     constexpr Record kMixMode{20, 0x0104};
-    constexpr int kMixModes[] = {13, 9, 6};
+    constexpr CVRowsBy<Mix, int> kMixModes({13, 9, 6});
     if (std::exchange(m_brush, color) != color)
         replace(m_brushSlot, [&](int slot) { addBrush(slot, color); });
     if (std::exchange(m_mix, mix) != mix)
-        addNumber(kMixMode, kMixModes[int(mix)]);
+        addNumber(kMixMode, kMixModes[mix]);
 }
 
 void ShrMetafile::useFont(const CVFontSpec& font, CVColor color) {
@@ -75,7 +76,7 @@ void ShrMetafile::fill(std::span<const Polygon> polygons, bool isWinding) {
 }
 
 void ShrMetafile::bitmap(const CVRect& target, CVSize pixels, std::string_view lines, BitmapRole role) {
-    constexpr uint32_t kOperations[] = {0x00CC0020, 0x008800C6, 0x00EE0086}; // copy, and, or
+    constexpr CVRowsBy<BitmapRole, uint32_t> kOperations({0x00CC0020, 0x008800C6, 0x00EE0086}); // copy, and, or
     constexpr uint32_t kHeaderSize = 40;
     std::string header;
     ShrAppendAll(header, kHeaderSize, pixels.width, pixels.height, uint16_t(1), uint16_t(24), uint32_t(0),
@@ -86,7 +87,7 @@ void ShrMetafile::bitmap(const CVRect& target, CVSize pixels, std::string_view l
     // Readers only know a mask for what it is when its picture follows at once.
     if (role != BitmapRole::behindMask)
         beginClip();
-    addBitmap(target, pixels, header, lines, kOperations[int(role)]);
+    addBitmap(target, pixels, header, lines, kOperations[role]);
     if (role != BitmapRole::mask)
         endClip();
 }

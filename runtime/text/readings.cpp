@@ -1,5 +1,6 @@
 #include "runtime/text/readings.h"
 
+#include "platform/rows_by.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
@@ -12,6 +13,7 @@
 namespace {
 
 constexpr std::u16string_view kPatterns[] = {u"d/m/yyyy", u"m/d/yyyy", u"yyyy/m/d"};
+static_assert(std::size(kPatterns) == cvValueCount<ShrDateOrder>());
 
 ShrRegion withSigns(char16_t decimalPoint, char16_t thousandsSeparator) {
     ShrRegion region;

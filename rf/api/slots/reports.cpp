@@ -1,4 +1,5 @@
 // Slots: reports come and go, answer questions and are changed.
+#include "platform/rows_by.h"
 #include "rf/api/slots/adapters.h"
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -107,12 +108,11 @@ int32_t Free(RFInstance* instance) {
 }
 
 int32_t GetPresentationCode(RFInstance* instance, int32_t* code) {
-    static constexpr int32_t kCodes[] = {1, 2, 6, 4, 8, 9, 0, 0, 10, 11}, kSideBySide = 7;
+    static constexpr CVRowsBy<RFPresentation, int32_t> kCodes({1, 2, 6, 4, 8, 9, 0, 0, 10, 11});
+    constexpr int32_t kSideBySide = 7;
     return rfSlotGives(instance, code, [&](RFRowframe& report) {
         const RFPresentation style = report.instance.presentation;
-        if (report.instance.rowsPerDetail > 1 && style != RFPresentation::label)
-            return kSideBySide;
-        return size_t(style) < std::size(kCodes) ? kCodes[size_t(style)] : 0;
+        return report.instance.rowsPerDetail > 1 && style != RFPresentation::label ? kSideBySide : kCodes[style];
     });
 }
 

@@ -1,4 +1,5 @@
 // The mouse moves: its pointer says what it could do, what lies under it lights up and shows its tip, and drags go on.
+#include "platform/rows_by.h"
 #include "rf/control/mouse/drag.h"
 #include "rf/control/mouse/mouse.h"
 #include "rf/control/mouse/tooltip.h"
@@ -21,6 +22,7 @@ CVPointerShape shapeOf(RFPointer pointer) {
     constexpr CVPointerShape kShapes[] = {arrow,        arrow,       cross,          beam,    sizeRising,
                                           sizeVertical, sizeFalling, sizeHorizontal, upArrow, wait,
                                           forbidden,    busy,        help,           move,    hand};
+    static_assert(std::size(kShapes) == cvValueCount<RFPointer>()); // a file has none
     return size_t(pointer) < std::size(kShapes) ? kShapes[size_t(pointer)] : arrow;
 }
 

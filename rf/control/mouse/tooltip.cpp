@@ -3,6 +3,7 @@
 #include "platform/draw/desktop_colors.h"
 #include "platform/draw/painter_device.h"
 #include "platform/draw/text/text.h"
+#include "platform/rows_by.h"
 #include "rf/control/edit/choice_list.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/gob.h"
@@ -23,9 +24,13 @@ void drawIcon(CVDevice& device, const CVRect& rect, RFTooltipLook::Icon icon) {
         CVColor ground, letterColor;
         std::u16string_view letter;
     };
-    constexpr Sign kSigns[] = {
-        {cvRgb(32, 106, 192), kWhite, u"i"}, {cvRgb(250, 190, 30), kBlack, u"!"}, {cvRgb(205, 45, 40), kWhite, u"×"}};
-    const Sign& sign = kSigns[size_t(icon) - 1];
+    constexpr CVRowsBy<RFTooltipLook::Icon, Sign> kSigns({
+        {},
+        {cvRgb(32, 106, 192), kWhite, u"i"},
+        {cvRgb(250, 190, 30), kBlack, u"!"},
+        {cvRgb(205, 45, 40), kWhite, u"×"},
+    });
+    const Sign& sign = kSigns[icon];
     const CVPoint triangle[] = {
         {rect.left - 1, rect.bottom}, {rect.left + rect.width() / 2, rect.top - 1}, {rect.right + 1, rect.bottom}};
     if (icon == RFTooltipLook::Icon::warning)

@@ -306,3 +306,13 @@ TEST(Totals, AreAllOfferedToWhoeverWritesAnExpression) {
     for (const RFExprOperation& function : rfAggregates())
         EXPECT_TRUE(!function.total || isOffered[function.total]) << ShrToUtf8(function.name);
 }
+
+// Stored definitions know them by number.
+TEST(Functions, ShareANumberOnlyWithOtherNamesOfTheirOwn) {
+    for (const RFExprOperation* function : rfExprFunctions()) {
+        const RFExprOperation& first = rfExprOperation(function->token);
+        const bool isSame = function->total == first.total && function->code.form == first.code.form &&
+                            function->code.number == first.code.number; // whatever the form, it is an address
+        EXPECT_TRUE(isSame) << ShrToUtf8(function->name) << " and " << ShrToUtf8(first.name) << ": " << function->token;
+    }
+}

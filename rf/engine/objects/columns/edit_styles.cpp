@@ -1,3 +1,4 @@
+#include "platform/rows_by.h"
 #include "rf/engine/objects/columns/column_attributes.h"
 #include "runtime/text/text.h"
 
@@ -76,7 +77,9 @@ constexpr Style kStyles[] = {
      {autoSelect, autoHScroll, autoVScroll, hScrollBar, vScrollBar, displayOnly, nilIsNull, required, none, none, none,
       none, required}},
 };
-static_assert(std::size(kStyles) == std::variant_size_v<RFEditStyleSettings>, "Each style has its settings and a row.");
+static_assert(std::size(kStyles) == std::variant_size_v<RFEditStyleSettings> &&
+                  !cvHasName<RFEditStyle(1 << std::size(kStyles))>(),
+              "Each style has its settings and a row.");
 static_assert(std::size(kStyles) <= kHighestBit + 1 - std::size(Style().stored), "The options' bits stand above.");
 
 const Style& rowOf(RFEditStyle style) {

@@ -2,6 +2,7 @@
 
 #include "platform/draw/text/text.h"
 #include "platform/richtext/rtf.h"
+#include "platform/rows_by.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/instance.h"
@@ -11,7 +12,8 @@
 namespace {
 
 constexpr int kToolBar = 30, kRuler = 20, kTabBar = 12, kStatusBar = 22, kToolWidth = 68;
-constexpr std::u16string_view kTools[] = {u"&First", u"&Previous", u"&Next", u"&Last", u"P&rint"}; // by RFLetterTool
+constexpr std::u16string_view kTools[] = {u"&First", u"&Previous", u"&Next", u"&Last", u"P&rint"};
+static_assert(std::size(kTools) == cvValueCount<RFLetterTool>());
 constexpr CVTextFlags kCentred = {CVTextBit::center, CVTextBit::verticalCenter, CVTextBit::singleLine};
 
 CVRect toolRect(size_t tool) {

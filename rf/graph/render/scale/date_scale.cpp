@@ -25,9 +25,17 @@ struct UnitFacts {
 };
 
 UnitFacts factsOf(BGRUnit unit) {
-    constexpr UnitFacts kUnits[] = {{365 * kDay, 0}, {30 * kDay, 12}, {kDay, 0},   {kHour, 24},
-                                    {kMinute, 60},   {kSecond, 60},   {1, kSecond}};
-    return kUnits[int(unit) - int(BGRUnit::years)];
+    constexpr CVRowsBy<BGRUnit, UnitFacts> kUnits({{},
+                                                   {365 * kDay, 0},
+                                                   {30 * kDay, 12},
+                                                   {kDay, 0},
+                                                   {kHour, 24},
+                                                   {kMinute, 60},
+                                                   {kSecond, 60},
+                                                   {1, kSecond},
+                                                   {},
+                                                   {}});
+    return kUnits[unit];
 }
 
 Moment lastMoment() {
