@@ -124,8 +124,7 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
                 targets[i].digits = ShrDbDigits::upToScale;
         }
     }
-    // JSON is a long text there, with a check that no empty text passes.
-    if (hasLongTexts && writer.dialect().product == u"MariaDB")
+    if (hasLongTexts && writer.dialect().jsonIsText)
         for (const std::u16string& name : ShrDbJsonColumns(transaction, table))
             for (size_t i = 0; i < columns.size(); ++i)
                 if (writer.isNameOf(columns[i], name))

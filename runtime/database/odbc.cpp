@@ -269,9 +269,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     useCursors(false); // but for results with many rows
     if (m_mayUseCursors && chosen(transaction.login, parameters, u"Fetch", u"A7").empty())
         SQLSetConnectAttrW(m_handle, kRowsOfPortion, SQLPOINTER(kPortion), 0);
-    // MariaDB learnt it with version 10.5, MySQL never.
-    if (m_dialect.returning == ShrSqlDialect::Returning::withValues &&
-        (m_dialect.product != u"MariaDB" || version() < 1005))
+    if (m_dialect.returningSince > 0 && version() < m_dialect.returningSince)
         m_dialect.returning = ShrSqlDialect::Returning::none;
     SQLUSMALLINT nameCase = SQL_IC_MIXED;
     SQLGetInfoW(m_handle, SQL_IDENTIFIER_CASE, &nameCase, sizeof nameCase, nullptr);

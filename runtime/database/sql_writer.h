@@ -50,6 +50,9 @@ struct ShrSqlDialect {
     bool releasesSavepoints = true;
     Calls calls = Calls::escape;
     Returning returning = Returning::none;
+    int32_t returningSince = 0;       // the version that learnt it: 1005 for 10.5
+    bool columnsTakeAll = false;      // their types promise nothing about their values
+    bool jsonIsText = false;          // a long one, with a check that no empty text passes
     bool readersBlockWriters = false; // an open cursor keeps other connections from writing
     bool callsBlockOthers = false;    // nothing else runs on the connection before a call's cursor is closed
     bool locksRows = false;           // knows "select ... for update"

@@ -139,10 +139,9 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
 } // namespace
 
 bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection) {
-    // SQLite's declarations promise nothing, and a text without a limit is what can hold every value. That of a server
-    // may have more digits than our numbers.
+    // A text without a limit is what can hold every value. A number of a server may have more digits than ours.
     const bool isWritten = result.type != ShrDbType::binary && result.type != ShrDbType::other;
-    const bool holdsAll = isWritten || connection.writer().dialect().product == u"SQLite";
+    const bool holdsAll = isWritten || connection.writer().dialect().columnsTakeAll;
     return (holdsAll && column.type == RFValueType::string && column.length == 1) || fits(result.type, column);
 }
 
