@@ -99,7 +99,7 @@ void saveAll(Report& report, const Options& options) {
 void showBeforeSaving(Report& report, const Options& options) {
     const bool areKept = options.database.empty() && !options.outputs.empty();
     std::optional<RowButtons> buttons;
-    if (!options.select.empty())
+    if (!options.select.empty() || options.updates)
         buttons.emplace(report);
     const bool keepsLetter = std::ranges::any_of(options.outputs, Letter::isKeptIn);
     Letter letter(report, options.report);

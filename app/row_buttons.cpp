@@ -1,32 +1,73 @@
 #include "row_buttons.h"
 
+#include "text.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
 namespace {
 
-// In thousandths of a centimetre, as all of such a page.
-constexpr int kHeight = 600, kWidth = 2100, kGap = 100;
+struct Button {
+    const char *name, *text, *action;
+    enum { changesRows, saves, looks } kind;
+};
+constexpr const char* kSave = "13";
+constexpr Button kButtons[] = {
+    {"rowframe_new", "&New Row", "11", Button::changesRows},
+    {"rowframe_delete", "&Delete Row", "10", Button::changesRows},
+    {"rowframe_save", "&Save", kSave, Button::saves},
+    {"rowframe_find", "&Find", "0", Button::looks}, // the program does it
+    {"rowframe_sort", "S&ort", "8", Button::looks},
+};
 
-std::string button(const std::string& name, const std::string& text, int action, int x, int y) {
-    return "create button(name=" + name + " band=footer text='" + text + "' action='" + std::to_string(action) +
-           "' x='" + std::to_string(x) + "' y='" + std::to_string(y) + "' width='" + std::to_string(kWidth) +
-           "' height='" + std::to_string(kHeight) + "' enabled=yes font.face='Arial' font.height='-9') ";
+// In pixels, of which an inch has 96.
+constexpr int kHeight = 23, kWidth = 79, kGap = 4;
+struct Unit {
+    double across, down; // of the report's, in a pixel
+};
+constexpr std::array<Unit, 4> kUnits = {{{32 / 7., 4}, {1, 1}, {1000 / 96., 1000 / 96.}, {2540 / 96., 2540 / 96.}}};
+
+std::vector<std::string> ownActions(const Report& report) {
+    std::vector<std::string> actions;
+    for (const std::string& name : split(report.answerTo("rowframe.objects"), '\t'))
+        if (report.answerTo(name + ".type") == "button")
+            actions.push_back(report.answerTo(name + ".action"));
+    return actions;
 }
 
 } // namespace
 
 RowButtons::RowButtons(Report& report) : m_report(report) {
-    const std::string style = report.answerTo("rowframe.processing");
-    const bool isTable = style == "0" || style == "1";
-    if (!isTable || report.answerTo("rowframe.units") != "3" || report.answerTo("rowframe.table.updatetable") == "?")
+    const std::string style = report.answerTo("rowframe.processing"), unit = report.answerTo("rowframe.units");
+    const std::vector<std::string> own = ownActions(report);
+    if ((style != "0" && style != "1") || unit.size() != 1 || size_t(unit[0] - '0') >= kUnits.size() ||
+        std::ranges::count(own, kSave) > 0)
         return;
-    constexpr int kAppend = 11, kDelete = 10;
-    m_footerHeight = report.describe("rowframe.footer.height");
-    const int y = std::stoi(m_footerHeight) + kGap / 2;
-    report.modify("rowframe.footer.height=" + std::to_string(y + kHeight + kGap) + ' ' +
-                  button("rowframe_new", "&New Row", kAppend, kGap / 2, y) +
-                  button("rowframe_delete", "&Delete Row", kDelete, kGap * 3 / 2 + kWidth, y));
+    const Unit& pixel = kUnits[size_t(unit[0] - '0')];
+    const auto across = [&](int pixels) { return "'" + std::to_string(std::lround(pixels * pixel.across)) + "' "; };
+    const auto down = [&](int pixels) { return std::to_string(std::lround(pixels * pixel.down)); };
+    const std::string footer = report.describe("rowframe.footer.height");
+    const auto below = [&](int pixels) { return std::to_string(std::stol(footer) + std::stol(down(pixels))); };
+    const bool canSave = report.answerTo("rowframe.table.updatetable") != "?";
+    std::string change = "rowframe.footer.height=" + below(2 * kGap + kHeight) + ' ';
+    int x = kGap / 2;
+    for (const Button& button : kButtons) {
+        const bool isLeftOut = button.kind == Button::changesRows && !own.empty(); // by whoever has made the others
+        if (isLeftOut || (button.kind != Button::looks && !canSave))
+            continue;
+        change += std::string("create button(name=") + button.name + " band=footer text='" + button.text +
+                  "' action='" + button.action + "' x=" + across(x) + "y='" + below(kGap / 2) +
+                  "' width=" + across(kWidth) + "height='" + down(kHeight) +
+                  "' enabled=yes font.face='Arial' font.height='-9') ";
+        m_undo += std::string("destroy ") + button.name + ' ';
+        x += kWidth + kGap;
+    }
+    m_undo += "rowframe.footer.height=" + footer;
+    report.modify(change);
 }
 
 RowButtons::~RowButtons() {
-    if (!m_footerHeight.empty())
-        m_report.modify("destroy rowframe_new destroy rowframe_delete rowframe.footer.height=" + m_footerHeight);
+    if (!m_undo.empty())
+        m_report.modify(m_undo);
 }

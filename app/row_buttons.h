@@ -1,15 +1,16 @@
-// Buttons for new rows and for deleting them, below a table that --select made. They belong to its window alone.
+// What people need to work with rows in a window: buttons for new ones, for saving in between, to search and to sort.
+// They stand below the rows of a report that has no such buttons itself, and belong to the window alone.
 #pragma once
 
 #include "report.h"
 
 class RowButtons {
 public:
-    explicit RowButtons(Report& report); // none where no rows can be saved
+    explicit RowButtons(Report& report);
     ~RowButtons();
     RowButtons(const RowButtons&) = delete;
 
 private:
     Report& m_report;
-    std::string m_footerHeight; // without them
+    std::string m_undo; // takes them away
 };

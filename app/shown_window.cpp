@@ -32,8 +32,9 @@ public:
     KnownErrors(const KnownErrors&) = delete;
 };
 
-// Decides each time that the user has closed the window. It comes back when a text is refused or changes cannot be
-// saved. Who closes it again as it is, or has nobody who would save them, is asked whether to give them up.
+// Decides each time that the user has closed the window. Nothing is saved, or given up, without a word from them. It
+// comes back when a text is refused or changes cannot be saved; who closes it again as it is is asked whether to give
+// them up.
 class Closing {
 public:
     Closing(Report& report, AtClosing aim) : m_report(report), m_aim(aim) {}
@@ -58,6 +59,11 @@ private:
 
     bool areChangesTaken() {
         const bool isKnown = !m_failure.empty() && !events().wasEdited;
+        if (m_aim == AtClosing::save && m_failure.empty()) {
+            const Answer answer = askToSave();
+            if (answer != Answer::save)
+                return answer == Answer::giveUp;
+        }
         if (m_aim == AtClosing::save) {
             const KnownErrors errors(isKnown);
             m_failure = saveChanges();
@@ -66,6 +72,15 @@ private:
         const bool matters = m_aim == AtClosing::save || (m_aim == AtClosing::ask && m_wasEverEdited);
         const int64_t changes = matters ? m_report.changeCount() : 0;
         return changes == 0 || (!isNews && mayLose(changes));
+    }
+
+    enum class Answer { goBack, save, giveUp };
+    Answer askToSave() const {
+        const int64_t changes = m_report.changeCount();
+        if (changes == 0)
+            return Answer::save;
+        const std::string text = countedRows(changes, " changed") + (changes == 1 ? " is" : " are") + " not saved yet.";
+        return Answer(rfAskUser(m_report.window(), toUtf16(text).c_str(), u"&Save and Close\nClose &Without Saving"));
     }
 
     // The good rows are saved without those that are refused. Gives what kept some from being saved.

@@ -102,7 +102,9 @@ bool takesKey(RFWindow window, int64_t key, int64_t held) {
 }
 
 bool takesButton(RFWindow window, const RFObjectInfo& button) {
-    const std::string action = answerTo(window, toUtf8(button.name) + ".action");
+    const std::string name = toUtf8(button.name), action = answerTo(window, name + ".action");
+    if (name == "rowframe_find") // a button below the rows
+        return rfFindText(window, nullptr), true;
     if (!windowInput().hasDatabase && (action == "1" || action == "2" || action == "13"))
         return rfAskUser(window, u"These rows have no database here: name it with --db.", nullptr), true;
     if (action == "14")

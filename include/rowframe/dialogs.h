@@ -12,9 +12,13 @@ extern "C" {
 #endif
 
 /* Asks whether to do what the button says: 1 when the user pushes it, 0 after Go Back, which Enter and Esc push, too.
- * Of several buttons, each in a line, it gives the number. Without any it tells something, and gives 1.
+ * Of several buttons, each in a line, it gives the number; Enter pushes the first of them then. Without any it tells
+ * something, and gives 1.
  * RF_NOT_AVAILABLE when nobody can be asked. */
 RF_API int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* button);
+/* Goes to the next item that shows the text, in any case of its letters: behind the current one, and on from the first
+ * row. Null asks the user for one. 1, or 0 when no item shows it, which is told, and after Cancel. */
+RF_API int32_t rfFindText(RFWindow window, const char16_t* text);
 /* 1 when rowframe.querymode can be switched, else 0. The window counts when no report is given. */
 RF_API int32_t rfCanChangeQryMode(RFWindow window, RFInstance* report);
 

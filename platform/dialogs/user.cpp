@@ -102,7 +102,10 @@ int showMessageBox(std::u16string_view title, std::u16string_view text, std::u16
     for (const QString& label : cvQtText(others).split(QLatin1Char('\n'), Qt::SkipEmptyParts))
         added += box.addButton(label, QMessageBox::ActionRole);
     box.setEscapeButton(usual);
-    box.setDefaultButton(usual);
+    if (added.size() > 1) // one of them does what people mostly want
+        box.setDefaultButton(qobject_cast<QPushButton*>(added.front()));
+    else
+        box.setDefaultButton(usual);
     if (usual == QMessageBox::Cancel) // of a question it would be unclear what that leaves undone
         box.button(usual)->setText(QStringLiteral("&Go Back"));
     makeRoomForTitle(box);

@@ -16,7 +16,7 @@ bool cvShowMessageBox(std::u16string_view title, std::u16string_view text, const
 bool cvShowMessageBoxWith(std::u16string_view button, std::u16string_view title, std::u16string_view text,
                           const CVParent& owner = {});
 // A question about what the buttons would do, each in a line. Gives the number of the pushed one, from 1; 0 for Go
-// Back, which Enter and Esc mean.
+// Back, which Esc means, and Enter, unless there are several others: then it pushes the first one.
 int cvAskBefore(std::u16string_view buttons, std::u16string_view title, std::u16string_view question,
                 const CVParent& owner = {});
 // False for No, too, and when nobody is there.

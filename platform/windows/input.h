@@ -30,6 +30,7 @@ enum class CVKey : std::uint8_t {
     decimal = 110, // of the numeric keypad
     f1 = 112,
     f2 = 113,
+    f3 = 114,
     f4 = 115,
 };
 

@@ -46,6 +46,12 @@ constexpr CVControl kSortControls[] = {
     kOk, kCancel, {sortDialog::help, button, u"&Help"},
 };
 
+constexpr CVControl kFindControls[] = {
+    {kNoId, label, u"&Text:", {0, 0}}, {findDialog::text, edit, u"", {0, 1}, 0, 32},
+    {kNoId, label, u"F3 goes on to the next one.", {1, 1}},
+    {kOkButton, button, u"Find"}, kCancel,
+};
+
 constexpr CVControl kCrosstabControls[] = {
     {kNoId, label, u"Source Data", {0, 0}}, {crosstabDialog::sources, place, u"", {1, 0, 3, 1}, 0, 24, 12},
     {115, label, u"1) Click and Drag items", {4, 0, 1, 3}},
@@ -130,6 +136,7 @@ constexpr std::u16string_view kListDirection =
 const CVExpressionTemplate kFilterDialog = {{u"Specify Filter", kFilterControls}, 103, 104, 114, 105, 106};
 const CVExpressionTemplate kExpressionDialog = {{u"Modify Expression", kExpressionControls}, 110, 111, 122, 113, 112};
 const CVDialogTemplate sortDialog::kTable = {u"Specify Sort Columns", kSortControls};
+const CVDialogTemplate findDialog::kTable = {u"Find", kFindControls};
 const CVDialogTemplate crosstabDialog::kTable = {u"Crosstab Definition", kCrosstabControls};
 const CVDialogTemplate criteriaDialog::kTable = {u"Specify Retrieval Criteria", kCriteriaControls};
 const CVDialogTemplate criteriaDialog::kPage = {u"", std::span(kCriteriaControls).first(4)};

@@ -17,6 +17,11 @@ enum { keys = 111, sources = 112, help = 116 };
 extern const CVDialogTemplate kTable;
 } // namespace sortDialog
 
+namespace findDialog {
+enum { text = 110 };
+extern const CVDialogTemplate kTable;
+} // namespace findDialog
+
 namespace crosstabDialog {
 enum { help = 110, columns, rows, values, sources, isDynamic = 118 };
 extern const CVDialogTemplate kTable;

@@ -2,10 +2,13 @@
 
 #include "platform/clipboard.h"
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/find_text.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/drag.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/objects/kinds/button.h"
+#include "rf/engine/report/form_habits.h"
 
 #include <array>
 
@@ -30,6 +33,16 @@ bool undo(Control control) {
 
 bool enterText(Control control) {
     return control.hosted().enterText() || control.editor().enterText();
+}
+
+bool save(Control control) {
+    return control.pressButtonFor(RFButtonAction::update);
+}
+
+// Hosts without the habits of forms have these keys for themselves.
+template <bool (*Find)(Control)>
+bool search(Control control) {
+    return rfFormHabits(control.instance()).keysFindTexts() && (Find(control), true);
 }
 
 bool toggleList(Control control) {
@@ -71,6 +84,9 @@ constexpr Row kActions[] = {
     {RFAction::clear, {}, nullptr, 0, CVEditCommand::clear},
     {RFAction::undo, {{{CVKey('Z'), kControl}}}, once<undo>, 0, CVEditCommand::undo},
     {RFAction::enterText, {{{CVKey::f2}}}, once<enterText>},
+    {RFAction::save, {{{CVKey('S'), kControl}}}, once<save>},
+    {RFAction::find, {{{CVKey('F'), kControl}}}, once<search<rfAskForText>>},
+    {RFAction::findNext, {{{CVKey::f3}}}, once<search<rfGoToTextAgain>>},
     {RFAction::toggleList, {{{CVKey::f4}}}, once<toggleList>},
     {RFAction::larger, {{{CVKey::add, kControl}, {CVKey::add, kControlShift}}}, zoom, kZoomStep},
     {RFAction::smaller, {{{CVKey::subtract, kControl}, {CVKey::subtract, kControlShift}}}, zoom, -kZoomStep},

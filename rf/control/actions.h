@@ -17,6 +17,9 @@ enum class RFAction : uint8_t {
     clear,
     undo,
     enterText, // to correct it
+    save,      // as the report's own button does
+    find,      // a text that the user names
+    findNext,
     toggleList,
     larger,
     smaller,

@@ -320,16 +320,22 @@ std::optional<RFButtonAction> actionOf(RFInstance& instance, const RFButtonGob& 
 
 } // namespace
 
-const RFButtonGob* RFRowframeCtrl::buttonForNewRows() const {
+const RFButtonGob* RFRowframeCtrl::buttonFor(RFButtonAction action) const {
     const RFRowPass pass(*m_instance.columns);
     const RFButtonGob* found = nullptr;
     m_instance.rowframe->forEachObject([&](RFGob& object) {
         const auto* button = object.kind == RFObjectKind::button ? static_cast<const RFButtonGob*>(&object) : nullptr;
-        if (button && !found &&
-            actionOf(m_instance, *button, m_instance.columns->currentRow) == RFButtonAction::appendRow)
+        if (button && !found && actionOf(m_instance, *button, m_instance.columns->currentRow) == action)
             found = button;
     });
     return m_instance.isQueryMode || m_instance.units.isPreview ? nullptr : found;
+}
+
+bool RFRowframeCtrl::pressButtonFor(RFButtonAction action) {
+    const RFButtonGob* button = rfFormHabits(m_instance).keysPressSave() ? buttonFor(action) : nullptr;
+    if (button)
+        PerformButtonAction(*button, m_instance.columns->currentRow);
+    return button;
 }
 
 // One that nobody has touched yet has no other behind it.
@@ -339,7 +345,7 @@ bool RFRowframeCtrl::goToNewRow() {
     if (!rfFormHabits(m_instance).endLeadsToNewRow() || last < 0 || m_instance.columns->currentRow != last ||
         rows.row(last).status() == RFRowStatus::isNew)
         return false;
-    const RFButtonGob* button = buttonForNewRows();
+    const RFButtonGob* button = buttonFor(RFButtonAction::appendRow);
     if (!button)
         return false;
     PerformButtonAction(*button, last);

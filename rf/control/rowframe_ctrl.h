@@ -22,6 +22,7 @@ class RFInPlaceEditor;
 class RFMouse;
 class RFRowframeAccessible;
 
+enum class RFButtonAction : int32_t;
 enum class RFViewPosition { across, secondAcross, split, down };
 enum class RFKeyResult {
     unused, // the windows around may want it
@@ -131,8 +132,9 @@ public:
 
     // The row counts from 0 (button_actions.cpp). Gives the host's last answer.
     int64_t PerformButtonAction(const RFButtonGob& button, int row);
-    // Where rows can be added: the button that does it; else null.
-    const RFButtonGob* buttonForNewRows() const;
+    // The first that does this, as long as the data is shown; else null.
+    const RFButtonGob* buttonFor(RFButtonAction action) const;
+    bool pressButtonFor(RFButtonAction action); // by a key; false when there is none
     // From the last one; false when there is none to go to. It goes again when nobody writes in it.
     bool goToNewRow();
     void withdrawOfferedRow(); // nobody wants it any more

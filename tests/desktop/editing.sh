@@ -2,6 +2,8 @@
 # editing.sh BIN SOURCES: people at a real X server, with a window manager, work in the program and in two hosts.
 source "$(dirname "$0")/desktop.sh"
 
+close_saving() { xdotool key alt+F4; until_true "it asks" is_active Rowframe; xdotool key Return; }
+
 echo "An order is entered, refused once at closing, and saved"
 /usr/bin/python3 "$sources/examples/make_sales.py" "$work/sales.db"
 "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" -o "$work/orders.pdf" >/dev/null 2>&1
@@ -18,7 +20,7 @@ xdotool key Return
 until_true "the window is back" is_active Orders
 xdotool key BackSpace 7
 sleep 1
-xdotool key alt+F4
+close_saving
 end
 saved=$(/usr/bin/python3 -c 'import sqlite3, sys
 print(*sqlite3.connect(sys.argv[1]).execute("SELECT * FROM orders WHERE id = 513").fetchone())' "$work/sales.db")
@@ -32,18 +34,18 @@ query "CREATE TRIGGER few BEFORE UPDATE ON orders WHEN NEW.quantity > 99 BEGIN S
 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update
 xdotool key Tab F4 Down Return Tab Tab type --delay 1 $'11\r12\r999'
 sleep 1
-xdotool key alt+F4
+close_saving
 until_true "the refusal is shown" is_active "Rowframe Error"
 [ "$(query "SELECT quantity FROM orders WHERE id < 504")" = "11 12 4" ] || { echo "good rows are not saved"; exit 1; }
 xdotool key Return
 until_true "the window is back" is_active Orders
 xdotool key alt+F4
-until_true "it asks" is_active "Rowframe Error"
+until_true "it asks" is_active Rowframe
 xdotool search --onlyvisible --name '^Orders$' >/dev/null || { echo "its rows cannot be seen"; exit 1; }
 xdotool key Return
 until_true "the careless answer loses nothing" is_active Orders
 xdotool key alt+F4
-until_true "it asks again" is_active "Rowframe Error"
+until_true "it asks again" is_active Rowframe
 xdotool key alt+w
 until_true "it ends" is_gone $pid
 wait $pid && { echo "it counts as saved"; exit 1; }
@@ -53,7 +55,7 @@ start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db
 xdotool key Down Up Down Tab Tab Tab 7
 sleep 1
 xdotool key alt+F4
-until_true "it asks without --update, too" is_active "Rowframe Error"
+until_true "it asks without --update, too" is_active Rowframe
 xdotool key Escape
 until_true "the window is back" is_active Orders
 xdotool key alt+s
@@ -69,13 +71,28 @@ start rowframe "$bin/rowframe" "${orders[@]}" --show --update -o "$work/orders.p
 xdotool key Down alt+d alt+n Tab type --delay 1 $'Lamp\t5\t'
 xdotool key ctrl+plus ctrl+plus
 sleep 1
-xdotool key alt+F4
+close_saving
 end
 [ "$(query "SELECT id || product FROM orders WHERE customer = 3 AND id > 501 ORDER BY id" | tr -d ' 0-9')" = "NotebookLamp" ] ||
   { echo "the table has other rows"; exit 1; }
 "$bin/rowframe" "${orders[@]}" --style grid -o "$work/same.pdf" >/dev/null
 cmp <(pdftotext -bbox "$work/orders.pdf" - | grep "<word") <(pdftotext -bbox "$work/same.pdf" - | grep "<word") ||
   { echo "paper is another"; exit 1; }
+
+echo "It is searched, sorted by its headings, saved in between, and closed without saving"
+start rowframe "$bin/rowframe" --db "$work/sales.db" --select "select id, product, quantity from orders where id < 506" --show --update
+click 60 12 # the heading of the products
+xdotool key ctrl+f type --delay 1 $'standing\r'
+sleep 1
+xdotool key ctrl+z Tab type --delay 1 $'77\t'
+xdotool key ctrl+s type --delay 1 $'Lost\t'
+sleep 1
+xdotool key alt+F4
+until_true "it asks" is_active Rowframe
+xdotool key alt+w
+end
+[ "$(query "SELECT product || quantity FROM orders WHERE id < 506 AND (quantity = 77 OR product = 'Lost')")" = "Standing desk77" ] ||
+  { echo "the database has other rows"; exit 1; }
 
 echo "A date that is none can be given up, after the message once"
 start Orders "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" --show --update
@@ -86,7 +103,7 @@ until_true "the refusal is shown" is_active "Rowframe Error"
 xdotool key Return
 until_true "the window is back" is_active Orders
 xdotool key alt+F4
-until_true "it asks" is_active "Rowframe Error"
+until_true "it asks" is_active Rowframe
 xdotool key alt+w
 end
 
@@ -96,10 +113,10 @@ cp "$sources/examples/"{thanks,letter}.* "$work"
 write_letter() {
   start "$1" "$bin/rowframe" "$work/$2" --show "${@:3}"
   xdotool key F2 ctrl+Home type --delay 1 "Zurich: "
-  for answer in Return alt+s; do
+  for answer in Escape Return; do
     sleep 1
     xdotool key alt+F4
-    until_true "it asks" is_active "Rowframe Error"
+    until_true "it asks" is_active Rowframe
     xdotool key $answer
   done
   end

@@ -6,7 +6,9 @@
 #include "resources/dialogs/tables.h"
 #include "rf/api/entry.h"
 #include "rf/api/host_arguments.h"
+#include "rf/control/control_window.h"
 #include "rf/control/dialogs/criteria_dialog.h"
+#include "rf/control/find_text.h"
 #include "rf/control/message_table.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
@@ -131,9 +133,20 @@ int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* button)
         const std::u16string& title = report.instance.messageTitle;
         if (!rfMayAskUser(report.instance))
             return rfRefuse(RF_NOT_AVAILABLE, u"There is no user to ask.");
-        const std::u16string& shown = title.empty() ? rfLoadMessage(RFMessage::errorTitle) : title;
-        return rfHostText(button).empty() ? cvShowMessageBox(shown, rfHostText(text))
-                                          : cvAskBefore(rfHostText(button), shown, rfHostText(text));
+        const bool isQuestion = !rfHostText(button).empty();
+        const std::u16string& shown =
+            !title.empty() ? title : rfLoadMessage(isQuestion ? RFMessage::plainTitle : RFMessage::errorTitle);
+        return isQuestion ? cvAskBefore(rfHostText(button), shown, rfHostText(text))
+                          : cvShowMessageBox(shown, rfHostText(text));
+    });
+}
+
+int32_t rfFindText(RFWindow window, const char16_t* text) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& report) -> int {
+        RFRowframeCtrl* control = rfWindowGetRowframeCtrl(rfControlOf(report.instance));
+        if (!control)
+            return rfRefuse(RF_UNKNOWN, u"The report has no window.");
+        return text ? rfGoToText(*control, text) : rfAskForText(*control);
     });
 }
 

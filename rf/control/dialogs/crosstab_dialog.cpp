@@ -30,7 +30,7 @@ public:
         fill(values, lists.values);
         m_dialog.setValue(isDynamic, 1);
         m_dialog.setEnabled(isDynamic, false);
-        m_dialog.focus(kOkButton);
+        m_lists[sources].control().takeFocus();
     }
 
     RFCrosstabTexts texts() const { return {joined(columns), joined(rows), joined(values)}; }

@@ -3,11 +3,9 @@
 #include "rf/control/dialogs/dialogs.h"
 #include "rf/control/dialogs/drag_lists.h"
 #include "rf/control/dialogs/report_dialog.h"
-#include "rf/engine/objects/columns/column.h"
-#include "rf/engine/objects/columns/edit_text.h"
+#include "rf/control/heading_sort.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/derivation.h"
-#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -38,7 +36,7 @@ public:
         for (const RFSortKey& key : source.columns->sortKeys)
             m_lists.setText({keys, m_lists.insert({keys}, nameFor(ShrTrim(key.key->source)))},
                             key.isDescending ? u"d" : u"a", kDirection);
-        m_dialog.focus(kOkButton);
+        m_lists[sources].control().takeFocus();
     }
 
     std::u16string order() const {
@@ -57,15 +55,8 @@ private:
                    : rfFormatMessage(isExplained ? u"#%d /* %s */" : u"#%d", {number, column.databaseName});
     }
 
-    // People who choose a column mean the words that they see there, not the codes behind them.
     std::u16string expressionFor(const std::u16string& key) const {
-        const RFInstance& source = rfColumnSource(m_instance);
-        const auto& columns = source.columns->columns;
-        const auto column = std::ranges::find(columns, key, &RFColumnDef::name);
-        const RFColumnGob* object = key.empty() || column == columns.end() ? nullptr : column->object;
-        const bool showsWords = object && !object->editAs<RFCheckBoxSettings>() &&
-                                (object->edit.control().listsReport || !object->codeTable(source).entries.empty());
-        return showsWords && rfFormHabits(m_instance).columnsSortByWords() ? u"lookupdisplay(" + key + u")" : key;
+        return rfSortKeyOf(rfColumnSource(m_instance), key);
     }
     std::u16string nameFor(std::u16string_view expression) const {
         for (const RFColumnDef& column : rfColumnSource(m_instance).columns->columns)

@@ -1,4 +1,5 @@
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/heading_sort.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/mouse/drag.h"
@@ -191,7 +192,29 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
         beginDrag(rfCellRangeDrag(m_control, press.event.point, event.held, false), press.event.point);
     else if (moveItem(press) && offerToHosted(press))
         beginDrag(press);
+    pressHeading(press);
     return 0;
+}
+
+void RFMouse::pressHeading(const Press& press) {
+    const RFGob* object = press.target.object.object.get();
+    const CVHeldKeys held = press.event.held;
+    const bool isHeading = object && object->kind == RFObjectKind::text && object->band->kind == RFBandKind::header;
+    if (isHeading && !press.isRefused && !press.grip.isEdge() && !held.shift && !held.control && !held.alt &&
+        !m_instance.units.isPreview && !m_instance.isQueryMode && rfFormHabits(m_instance).headingsSortRows())
+        m_heading = {press.target.object.object, press.event.point};
+}
+
+bool RFMouse::releaseHeading(CVPoint point) {
+    constexpr int kUnsteadyHand = 4; // pixels
+    const auto pressed = std::exchange(m_heading, {});
+    const bool isClick = pressed.text && std::abs(point.x - pressed.point.x) < kUnsteadyHand &&
+                         std::abs(point.y - pressed.point.y) < kUnsteadyHand;
+    if (!isClick || !rfSortByHeading(m_control, *pressed.text.get()))
+        return false;
+    rfClearCellSelection(m_instance);
+    m_control.bringUpToDate();
+    return true;
 }
 
 bool RFMouse::marksCells() const {
@@ -343,8 +366,9 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
             target.row = -1;
     }
     const int32_t answer = FireMouseEvent(RFEventCode::mouseReleased, target);
+    const bool isSorted = answer == 0 && releaseHeading(point);
     if (drag)
-        answer == 0 ? drag->finish(point) : drag->abandon();
+        answer == 0 && !isSorted ? drag->finish(point) : drag->abandon();
     return answer;
 }
 

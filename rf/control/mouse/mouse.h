@@ -77,6 +77,8 @@ private:
     bool moveTo(const Target& target);
     void actOnItem(const Target& target, bool hasArrived);
     void pressButton(const Target& target);
+    void pressHeading(const Press& press);
+    bool releaseHeading(CVPoint point); // true when the rows have another order now
     void showPressed(bool isDown);
     void beginDrag(std::unique_ptr<RFDrag> drag, CVPoint point);
     std::shared_ptr<RFDrag> endDrag();
@@ -90,6 +92,10 @@ private:
     Clicked m_clicked;
     std::shared_ptr<RFDrag> m_drag; // whoever calls it holds it: an event may end it
     bool m_isButtonHeld = false;    // one of the report
+    struct {
+        RFObjectRef text;
+        CVPoint point;
+    } m_heading; // that was pressed: the click ends where it began
     RFObjectInRow m_tipped;
     std::unique_ptr<RFTooltipWindow> m_tooltip;
 };

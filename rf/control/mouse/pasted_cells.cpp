@@ -3,6 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/form_habits.h"
@@ -112,7 +113,7 @@ public:
     // From the upper left corner of the selected cells on, or from the current item.
     explicit Pasting(RFRowframeCtrl& control)
         : m_report(*control.instance().rowframe), m_instance(control.instance()), m_table(*m_instance.columns),
-          m_addsRows(control.buttonForNewRows()) {
+          m_addsRows(control.buttonFor(RFButtonAction::appendRow)) {
         const std::vector<RFCellRange>& selected = rfRendererOf(m_instance).marks.cells;
         const bool isSelected = !selected.empty() && selected.back().objects.front();
         const int row = isSelected ? selected.back().firstRow() : m_table.currentRow;

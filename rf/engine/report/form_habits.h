@@ -41,12 +41,16 @@ public:
     bool changesAreTakenBack() const { return m_areOn; }    // by Ctrl+Z, until they are saved
     bool refusedRowsSpareOthers() const { return m_areOn; } // in an update
     bool newRecordsEndQuery() const { return m_areOn; }
+    bool keysPressSave() const { return m_areOn; }    // the report's own button, by Ctrl+S
+    bool keysFindTexts() const { return m_areOn; }    // among all that is shown
+    bool headingsSortRows() const { return m_areOn; } // by a click
 
     // Cells
     bool cellsAreMarkedAsText() const { return m_areOn; } // in its colours, and from anywhere in a cell on
     bool cellsArePasted() const { return m_areOn; }       // and copied, as spreadsheets do
 
     // What people see and hear
+    bool openFieldsHaveFrames() const { return m_areOn; }  // in a window, where the definition draws none
     bool fieldsKeepTheirHeight() const { return m_areOn; } // when they are empty, for there somebody may write
     bool readersHearLabels() const { return m_areOn; }     // not the names of objects
     bool columnsSortByWords() const { return m_areOn; }    // not by the codes behind them

@@ -451,7 +451,7 @@ TEST_F(Crosstab, UsersFillItsListsByKeys) {
     Form form(sales.crosstab({}, false));
     sales.retrieve(form);
     form.inNextDialog([&] {
-        form.press("Tab, Tab, Down, Down, Down, V"); // from OK to the sources
+        form.press("Down, Down, Down, V"); // among the sources
         form.press("Tab, R, Tab, V, Tab, Down, Down, C, Return");
     });
     EXPECT_EQ(rfCrosstabDLG(form.window), 1);

@@ -257,7 +257,7 @@ TEST(SortDialog, KeysAreDraggedInAboutAndOut) {
 TEST(SortDialog, KeysDoWhatTheMouseDoes) {
     Form form(kLetters);
     form.inNextDialog([&] {
-        form.press("Tab, Tab, Space, Down, Space, Space"); // from OK to the columns: id, and name twice
+        form.press("Space, Down, Space, Space"); // id, and name twice
         form.type(u"\t ");
         form.press("Ctrl+Down, Down, Delete");
         form.inNextDialog([&] { form.press("Ctrl+A"), form.type(u"-id\n"); });

@@ -10,6 +10,7 @@
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/settings.h"
@@ -43,6 +44,12 @@ bool isProtected(RFInstance& instance, const RFColumnGob& column, int row) {
 }
 
 } // namespace
+
+// Who looks at a form sees where something may be typed. In a grid all cells have their lines.
+bool RFPaintService::isOpenField(const RFColumnGob& column, int row) const {
+    return rfFormHabits(m_instance).openFieldsHaveFrames() && !isOnPaper() && !rfIsGrid(m_instance.presentation) &&
+           !m_instance.rowframe->settings.isReadOnly && !isProtected(m_instance, column, row);
+}
 
 RFPaintService::ItemStyle RFPaintService::styleOf(const RFColumnGob& column) const {
     using enum RFEditOption;
@@ -89,6 +96,8 @@ int RFPaintService::VisitColumn(RFColumnGob& column) {
     int defined = isChoice && !m_style.column ? 0 : column.GetBorderStyle(m_instance, row);
     if (style.isAlwaysDropDown || (style.isDropDown && defined == 0))
         defined = int(m_style.controls ? RFBorderStyle::lowered : RFBorderStyle::box);
+    if (defined == 0 && !isChoice && isOpenField(column, row))
+        defined = int(RFBorderStyle::lowered);
     const RFBorderLook border = borderOf(column, defined);
     const bool isTurned = column.fontAt(m_instance, row).spec().escapement != 0;
     const std::optional<CVRect> place = findPlace(column, border.border, isTurned);

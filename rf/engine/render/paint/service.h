@@ -156,6 +156,7 @@ private:
 
     struct ItemStyle;
     ItemStyle styleOf(const RFColumnGob&) const;
+    bool isOpenField(const RFColumnGob&, int row) const;
     void paintItem(const RFColumnGob&, const ItemStyle&, const CVRect& place);
     // Gives the room that they leave for the text.
     CVRect paintItemButtons(const ItemStyle&, const CVRect& place, bool isRightToLeft, bool isHot);

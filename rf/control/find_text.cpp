@@ -1,0 +1,106 @@
+#include "rf/control/find_text.h"
+
+#include "resources/dialogs/tables.h"
+#include "rf/control/dialogs/report_dialog.h"
+#include "rf/control/mouse/cell_selection.h"
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/expr/evaluate.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/current_item.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+
+namespace {
+
+struct LastSearch {
+    std::u16string text;
+};
+
+class FindDialog final : public RFReportDialog {
+public:
+    explicit FindDialog(RFInstance& instance)
+        : RFReportDialog(instance, findDialog::kTable, kNoId, &RFHelpSettings::setFilter) {
+        m_dialog.setText(findDialog::text, instance.states.of<LastSearch>().text);
+        m_dialog.focus(findDialog::text);
+    }
+
+    std::u16string text() const { return m_dialog.text(findDialog::text); }
+
+private:
+    void heard(int id, CVNotice notice) override {
+        if (id == kOkButton && notice == CVNotice::clicked)
+            end(1);
+    }
+};
+
+bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_view lowered) {
+    RFShownText buffer;
+    const std::u16string_view text = static_cast<const RFTextualGob&>(field).GetText(instance, row, buffer);
+    return ShrLower(text).find(lowered) != std::u16string::npos;
+}
+
+// The current row comes twice: with what stands behind the current item, and in the end with the rest.
+RFObjectInRow nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
+    RFInstance& instance = control.instance();
+    const RFRowPass pass(*instance.columns);
+    const std::u16string lowered = ShrLower(text);
+    const int count = instance.rowframe->RowCount(), current = std::max(instance.columns->currentRow, 0);
+    const RFGob* const item = control.scrolling().currentObject();
+    for (int step = 0; step <= count && count > 0; ++step) {
+        const int row = (current + step) % count;
+        const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
+        const auto place = std::ranges::find(fields, item, &RFObjectRef::get);
+        const auto behind = place == fields.end() ? fields.begin() : place + 1;
+        const auto from = step == 0 ? behind : fields.begin(), to = step == count ? behind : fields.end();
+        const auto found = std::find_if(
+            from, to, [&](const RFObjectRef& field) { return shows(instance, row, *field.get(), lowered); });
+        if (found != to)
+            return {*found, row};
+    }
+    return {};
+}
+
+// What cannot be edited is marked.
+void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
+    RFInstance& instance = control.instance();
+    rfClearCellSelection(instance);
+    control.scrolling().Navigate(RFNavigation::row, place.row + 1);
+    const std::vector<const RFColumnGob*> open = rfOpenColumns(*instance.rowframe, place.row + 1);
+    const bool isReached = rfCurrentRow(*instance.rowframe) == place.row + 1 &&
+                           std::ranges::any_of(open, [&](const RFGob* field) { return field == place.object.get(); });
+    if (isReached && control.scrolling().goToObject(*place.object.get(), place.row))
+        control.scrolling().showCurrentItem(RFNavigation::row);
+    else if (place.object)
+        rfSetCellSelection(instance, {{place.row, place.row, {place.object}}});
+}
+
+} // namespace
+
+bool rfGoToText(RFRowframeCtrl& control, std::u16string_view text) {
+    RFInstance& instance = control.instance();
+    if (instance.units.isPreview || text.empty() || !rfAcceptTypedTexts(instance))
+        return false;
+    instance.states.of<LastSearch>().text = text;
+    const RFObjectInRow found = nextShowing(control, text);
+    if (found.object)
+        goTo(control, found);
+    else
+        rfShowMessage(instance, rfFormatMessage(u"No row shows \"%s\".", {text}), rfLoadMessage(RFMessage::plainTitle));
+    return bool(found.object);
+}
+
+bool rfAskForText(RFRowframeCtrl& control) {
+    RFInstance& instance = control.instance();
+    if (!RFReportDialog::mayOpen(instance) || !rfAcceptTypedTexts(instance))
+        return false;
+    FindDialog dialog(instance);
+    return dialog.run() != 0 && rfGoToText(control, dialog.text());
+}
+
+bool rfGoToTextAgain(RFRowframeCtrl& control) {
+    const std::u16string text = control.instance().states.of<LastSearch>().text;
+    return text.empty() ? rfAskForText(control) : rfGoToText(control, text);
+}

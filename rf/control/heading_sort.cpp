@@ -1,0 +1,63 @@
+#include "rf/control/heading_sort.h"
+
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/definition/bands/group.h"
+#include "rf/engine/objects/columns/column.h"
+#include "rf/engine/report/form_habits.h"
+#include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/output/bands/reading.h"
+
+#include <algorithm>
+
+namespace {
+
+const RFDataGob* fieldUnder(const RFRowframe& report, const RFGob& heading) {
+    const auto& objects = report.detail->objects;
+    const auto found = std::ranges::find_if(objects, [&](const auto& object) {
+        return object->isField() && !object->name.empty() && rfHeadingOver(report, *object) == &heading;
+    });
+    return found == objects.end() ? nullptr : static_cast<const RFDataGob*>(found->get());
+}
+
+// Nothing when the rows are not sorted by it.
+std::optional<bool> isDescendingBy(const RFInstance& instance, std::u16string_view key) {
+    const std::vector<RFSortKey>& keys = instance.columns->owner().sortKeys;
+    const auto found = std::ranges::find_if(keys, [&](const RFSortKey& other) { return other.key->source == key; });
+    return found == keys.end() ? std::nullopt : std::optional(found->isDescending);
+}
+
+std::u16string directed(std::u16string_view key, bool isDescending) {
+    return std::u16string(key) + (isDescending ? u" d, " : u" a, ");
+}
+
+} // namespace
+
+std::u16string rfSortKeyOf(const RFInstance& instance, std::u16string_view name) {
+    const auto& columns = instance.columns->columns;
+    const auto column = std::ranges::find(columns, name, &RFColumnDef::name);
+    const RFColumnGob* object = name.empty() || column == columns.end() ? nullptr : column->object;
+    const bool showsWords = object && !object->editAs<RFCheckBoxSettings>() &&
+                            (object->edit.control().listsReport || !object->codeTable(instance).entries.empty());
+    return showsWords && rfFormHabits(instance).columnsSortByWords() ? u"lookupdisplay(" + std::u16string(name) + u")"
+                                                                     : std::u16string(name);
+}
+
+bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
+    RFInstance& instance = control.instance();
+    RFRowframe& report = *instance.rowframe;
+    const RFDataGob* field = fieldUnder(report, heading);
+    if (!field || !rfAcceptTypedTexts(instance))
+        return false;
+    std::u16string keys;
+    for (const auto& group : report.groups)
+        for (const RFProperty& by : group->breaks)
+            keys += directed(by->source, isDescendingBy(instance, by->source).value_or(false));
+    const std::u16string key = rfSortKeyOf(instance, field->name);
+    keys += directed(key, isDescendingBy(instance, key) == false);
+    if (report.SetSort(keys) < 0)
+        return false;
+    report.Sort();
+    instance.stopIfEnded();
+    return true;
+}

@@ -1,0 +1,16 @@
+// Rows in the order of what stands in one place: a column, as people see it.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+class RFGob;
+class RFRowframeCtrl;
+struct RFInstance;
+
+// By which key a column is sorted when somebody names it. People who see words mean these, not the codes behind them.
+std::u16string rfSortKeyOf(const RFInstance&, std::u16string_view column);
+
+// What a click on the heading of a column does: the rows are sorted by it, by the next click the other way round.
+// Groups stay whole. False when no field stands below that text.
+bool rfSortByHeading(RFRowframeCtrl&, const RFGob& heading);

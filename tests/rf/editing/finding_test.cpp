@@ -1,0 +1,60 @@
+// Rows are put in order by their headings, and items are found by what they show.
+#include "include/rowframe/dialogs.h"
+#include "tests/rf/editing/form.h"
+
+namespace {
+
+const std::string kHeadings = R"(text(name=a_t band=header text="A" x="2" y="0" width="80" height="18")
+    text(name=b_t band=header text="B" x="84" y="0" width="80" height="18") )";
+
+TEST(Headings, SortTheRowsByAClickAndTurnThemRoundByTheNext) {
+    constexpr CVPoint kHeadingOfB{120, 9};
+    struct {
+        uint32_t habits;
+        const char* grid;
+        const char *once, *twice;
+    } const cases[] = {
+        {RF_EX_FORM_HABITS, "", "y\t1\r\nz\t2\r\nx\t3", "x\t3\r\nz\t2\r\ny\t1"},
+        {RF_EX_FORM_HABITS, "processing=1", "y\t1\r\nz\t2\r\nx\t3", "x\t3\r\nz\t2\r\ny\t1"},
+        {0, "processing=1", "x\t3\r\ny\t1\r\nz\t2", "x\t3\r\ny\t1\r\nz\t2"},
+    };
+    for (const auto& [habits, grid, once, twice] : cases) {
+        Form form(formOf({{"a"}, {"b", "long"}}, R"(data("x", 3, "y", 1, "z", 2,) )" + kHeadings, grid), 0, habits);
+        form.click(kHeadingOfB);
+        EXPECT_EQ(form.describe(u"rowframe.data"), once);
+        form.click(kHeadingOfB);
+        EXPECT_EQ(form.describe(u"rowframe.data"), twice);
+    }
+}
+
+TEST(Headings, MoveTheirColumnWhenTheyAreDragged) {
+    Form form(formOf({{"a"}, {"b"}}, R"(data("x", "2", "y", "1",) )" + kHeadings, "processing=1"), 0,
+              RF_EX_FORM_HABITS);
+    form.drag({120, 9}, {10, 9});
+    EXPECT_EQ(form.describe(u"b.x rowframe.data"), "2\nx\t2\r\ny\t1");
+}
+
+TEST(Headings, KeepGroupsWhole) {
+    Form form(formOf({{"a"}, {"b"}}, R"(data("x", "2", "x", "1", "y", "0",)
+        group(level=1 header.height=0 trailer.height=0 by=("a")) )" +
+                                         kHeadings),
+              0, RF_EX_FORM_HABITS);
+    form.click({120, 9});
+    EXPECT_EQ(form.describe(u"rowframe.data"), "x\t1\r\nx\t2\r\ny\t0");
+}
+
+TEST(Finding, GoesFromItemToItemByWhatTheyShow) {
+    Form form(formOf({{"name"}, {"kind", "char(9)", "ddlb.showlist=yes", "values=\"Red fox~tr/Owl~to/\""}},
+                     R"(data("Foxglove", "o", "owl", "r", "ann", "o",) )"),
+              0, RF_EX_FORM_HABITS);
+    const std::pair<const char16_t*, At> steps[] = {{u"OWL", {1, 2}}, {u"OWL", {2, 1}}, {u"OWL", {3, 2}},
+                                                    {u"OWL", {1, 2}}, {u"fox", {2, 2}}, {u"fox", {1, 1}}};
+    for (const auto& [text, place] : steps) {
+        EXPECT_EQ(rfFindText(form.window, text), 1);
+        EXPECT_EQ(form.at(), place) << ShrToUtf8(text);
+    }
+    EXPECT_EQ(rfFindText(form.window, u"badger"), 0);
+    EXPECT_EQ(form.at(), At(1, 1));
+}
+
+} // namespace
