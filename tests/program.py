@@ -1,0 +1,560 @@
+#!/usr/bin/env python3
+"""program.py BIN_FOLDER SOURCE_FOLDER [WORDS]: the program, the C hosts and the library from Python, used as people would.
+
+Each check is a command for a shell, in a folder of its own with the files below and the examples. With words only those
+checks run that have them in their name: program.py build/dev/bin . "full disk"
+"""
+import concurrent.futures
+import os
+import pathlib
+import re
+import shutil
+import sqlite3
+import subprocess
+import sys
+import tempfile
+
+programs, source = (pathlib.Path(word).resolve() for word in sys.argv[1:3])
+wanted = " ".join(sys.argv[3:])
+checks = []
+
+
+def prints(name, text, command, times=None):
+    """It succeeds, and a line that it prints has the text, or so many of them."""
+    def judge(done):
+        found = linesWith(text, done.stdout)
+        return done.returncode == 0 and (found > 0 if times is None else found == times)
+    checks.append((name, command, judge))
+
+
+def refuses(name, text, command):
+    """It fails, and says the text."""
+    checks.append((name, command, lambda done: done.returncode != 0 and linesWith(text, done.stderr) > 0))
+
+
+def says(name, text, command):
+    """It says the text once, in one line, whether it succeeds or not."""
+    checks.append((name, command, lambda done: linesWith(text, done.stderr) == 1))
+
+
+def quietly(name, command):
+    """It succeeds, and a nightly job would send no mail."""
+    checks.append((name, command, lambda done: done.returncode == 0 and not done.stdout + done.stderr))
+
+
+def works(name, command):
+    checks.append((name, command, lambda done: done.returncode == 0))
+
+
+def linesWith(text, output):
+    return sum(bool(re.search(text, line)) for line in output.split("\n"))
+
+
+def changed(edit, options=""):
+    """The sample, changed by sed, as a PDF."""
+    return f"sed -i '{edit}' sales.srf && rowframe sales.srf --db sales.db -o sales.pdf {options}"
+
+
+DATABASES = {
+    "new.db": """create table sales (id, region); create table p (id integer primary key, name text);""",
+    "listed.db": """create table t (id integer primary key, kind varchar(9)); insert into t values (1, 'S');
+        create table cv_columns (cvc_tnam text, cvc_cnam text, cvc_edit text); insert into cv_columns values ('t', 'kind', 'kinds');
+        create table cv_edit_styles (cve_name text, cve_flag bigint, cve_work text, cve_edit text);
+        insert into cv_edit_styles values ('kinds', 2, 'values', 'Small' || char(9) || 'S/Large' || char(9) || 'L/');""",
+    "members.db": """create table members (name text, paid boolean); insert into members values ('Ann', 1), ('Ben', 0);
+        create table "paid fees" (bill int, part int, member int references members, paid boolean, fee int, primary key (bill, part));
+        insert into "paid fees" values (1001, 1, 1002, 1, 5), (1001, 2, 1002, 0, 6);""",
+    "guesses.db": "create table p (name text, code text, price decimal(9,2));",
+}
+STORED = """release 25; rowframe(units=1) detail(height=20)
+    table(column=(type=char(20) name=city dbname="city") column=(type=number name=share dbname="share")
+          column=(type=decimal(3) name=price dbname="price") column=(type=datetime name=seen dbname="seen"))
+    data("東京", 0.30000000000000004, 1.5, 1999-12-31 23:59:58:000000, "a~tb", null, null, null,)"""
+LETTER = """release 25; rowframe(units=1 processing=7 richtext.initialfile="%s.rtf")
+    table(column=(type=char(9) name=name dbname="name")) data("Ann", "Bob")"""
+FILES = {
+    "stored.srf": "\ufeff" + STORED,
+    "utf16.srf": STORED.encode("utf-16-le"),
+    "latin.srf": STORED.replace("東京", "ü").encode("latin-1"),
+    "bare.srf": 'release 25; table(column=(type=long name=n dbname="n"))',
+    "broken.srf": "release 25; tabel()",
+    "around.srf": """release 25; rowframe(units=2 processing=5 print.orientation=1) detail(height=500 height.autosize=yes)
+        table(column=(type=char(1) name=a dbname="a") unbound="yes")
+        report(band=detail name=inner dataobject="crosstab" x="0" y="0" width="9500" height="400" height.autosize=yes)""",
+    "regions.srf": """release 25; detail(height=80) table(column=(type=long name=id dbname="sales.id" key=yes update=yes)
+        column=(type=char(9) name=region dbname="sales.region" update=yes)
+        retrieve="SELECT id, region FROM sales" update="sales") column(band=detail id=1 name=id x="0" y="0" width="200" height="70")""",
+    "and.srf": """release 25; rowframe(units=1) header(height=30) detail(height=30)
+        table(column=(type=char(9) name=name dbname="name")) data("Anna")
+        text(band=header text="Salt&Pepper & R&&D, &Name" x="0" y="0" width="400" height="20")
+        column(band=detail id=1 accelerator="n" x="0" y="0" width="100" height="20")""",
+    "dos.dbf": b"\x03\x1a\x01\x01" + bytes([1, 0, 0, 0, 65, 0, 6, 0]) + bytes(20) + b"CITY".ljust(11, b"\0") + b"C" + bytes(4) +
+               b"\x05" + bytes(15) + b"\r Caf\x82 \x1a",
+    "dos.ini": "[Row Frame]\nCodePage=850\n",
+    "ansi.csv": "city\nИван\n".encode("cp1251"),
+    "bad.csv": "id,region\n1,North\nx,South\n",
+    "new.csv": "id,region\n1,North\n2,South\n",
+    "long.csv": "id,region\n1,Northernmost\n",
+    "keys.csv": "id,name\n77,Ann\n",
+    "keys.json": '[{"id": 88, "name": "Bob"}, {"name": "Eve"}]',
+    "named.json": '[{"Region": "Süd 😀", "id": 3, "more": [1]}]',
+    "latin.json": '[{"region": "Süd"}]'.encode("latin-1"),
+    "zero.json": '[]\0[{"id": 1}]',
+    "arrays.json": "[[1]]",
+    "guesses.csv": "name;code;price\na;4.00638E+12;1,250\nb;7;1\nc;8;2\nTotal;;1,253\n",
+    "letters/dear.srf": LETTER % "dear",
+    "letters/dear.rtf": r"{\rtf1 Dear {\field{\*\fldinst MERGEFIELD nme}{\fldrslt }}}",
+    "letters/greeting.srf": LETTER % "greeting",
+    "letters/greeting.rtf": r'{\rtf1 {\field{\*\fldinst GREETINGLINE \\f "Dear"}{\fldrslt Dear Mr Miller}}}',
+    "letters/other.srf": LETTER % "other",
+    "logo.png": "no picture",
+    "away/pictures.srf": """release 25; rowframe(units=1 brushmode=6 picture.file="ground.png" print.background=yes) detail(height=50)
+        table(column=(type=long name=n dbname="n")) data(1)
+        bitmap(band=detail filename="logo.png" x="0" y="0" width="50" height="50")""",
+    "things.srf": """release 25; table(column=(type=long update=yes name=id dbname="id")
+        column=(type=char(9) update=yes name=name dbname="name")
+        webservice=(wsdl="WSDL" method="items") insert.type=WS insert.webservice=(wsdl="WSDL" method="change")
+        insert.arguments=(("id", COLUMN=("id", NEW, IN)), ("name", COLUMN=("name", NEW, IN)), ("before", COLUMN=("name", NEW, IN))))""",
+    "things.csv": "name,id\nCup,1\nPot,2\nbad,3\nJug,4\n",
+}
+
+
+def fill(folder):
+    """What every check finds."""
+    shutil.copytree(source / "examples", folder, ignore=shutil.ignore_patterns("shop", "*.c", "*.cpp", "*.txt"))
+    subprocess.run([sys.executable, "make_sales.py", "sales.db"], cwd=folder, check=True)
+    for name, content in FILES.items():
+        (folder / name).parent.mkdir(exist_ok=True)
+        (folder / name).write_bytes(content if isinstance(content, bytes) else content.encode())
+    for name, statements in DATABASES.items():
+        sqlite3.connect(folder / name).executescript(statements)
+    shutil.copy(source / "examples/hills.png", folder / "away/logo.png")
+    shutil.copy(source / "docs/orders.png", folder / "away/ground.png")
+
+
+# Rows and reports
+prints("rows with tabs", r"^1009\tNorth\tAurora Trading", "rowframe sales.srf --db sales.db")
+prints("a list column is sorted by its words", "^id 512 510 504 511 508 509 505 501 503 506 502 507$",
+       "rowframe orders.srf --db sales.db --sort 'customer d, id d' | cut -f1 | xargs")
+prints("filter and sort", "^amount 8268.00 ",
+       "rowframe sales.srf --db sales.db --filter 'amount > 8000' --sort 'amount d' | cut -f7 | xargs")
+prints("a filter sees the rows in their order", "^id region 2 South$",
+       "rowframe regions.srf --db new.db --import new.csv --update && "
+       "rowframe regions.srf --db new.db --sort 'id d' --filter 'getrow() = 1' | xargs")
+prints("describe after modify", "^Hello$", "rowframe sales.srf --modify \"title.text='Hello'\" --describe title.text")
+prints("a text that ends like a failure", "^Hello!$", """rowframe sales.srf --describe "evaluate(\\"'Hello!'\\", 1)" """)
+prints("a changed select is the one that runs", "^4$",
+       """rowframe sales.srf --db sales.db --modify "rowframe.table.select='SELECT id,
+    region, customer, product, sold, quantity, amount FROM sales WHERE id < 1004'" | wc -l""")
+prints("a PDF has its texts", "All regions .*142,453.60",
+       "rowframe sales.srf --db sales.db -o sales.pdf && pdftotext -layout sales.pdf -")
+works("a picture a page", "rowframe sales.srf --db sales.db -o page.png && [ -s page-1.png ] && [ -s page-3.png ]")
+prints("labels follow a change of their sheet", "Mill Lane",
+       "rowframe labels.srf --modify rowframe.label.columns=1 -o labels.pdf && pdftotext -f 3 labels.pdf -", times=5)
+prints("newspaper columns", "^ *Bindery  *[A-Z]", "rowframe catalogue.srf -o catalogue.pdf && pdftotext -layout catalogue.pdf -")
+prints("all with the same decimals", r"^North.[0-9]*\.[0-9][0-9].[0-9]*\.[0-9][0-9].", "rowframe products.srf --db sales.db")
+prints("graphs are shapes and text", "^Pie in 3-D$", "rowframe graphs.srf -o graphs.pdf && qpdf --check graphs.pdf >&2 && "
+       "[ $(pdfimages -list graphs.pdf | wc -l) = 2 ] && pdftotext -f 3 graphs.pdf -")
+works("a definition survives", "rowframe sales.srf -o a.srf && rowframe a.srf -o b.srf && cmp a.srf b.srf")
+prints("a definition keeps its own rows, and its changes", "Ask",
+       """rowframe labels.srf >before.txt && rowframe labels.srf --modify rowframe.color=1 \\
+    --modify 'rowframe.message.title="Ask ~"me~""' -o labels.srf && rowframe labels.srf | cmp - before.txt &&
+    rowframe labels.srf --describe rowframe.message.title""")
+prints("a title for messages alone", "^Ask me$",
+       "rowframe bare.srf --modify 'rowframe.message.title=\"Ask me\"' -o asks.srf && "
+       "rowframe asks.srf --describe rowframe.message.title")
+prints("pictures beside the definition come first", " image ",
+       "rowframe away/pictures.srf -o pictures.pdf && pdfimages -list pictures.pdf", times=2)
+prints("version", "^rowframe [0-9]", "rowframe --version")
+prints("help", "REPORT.srf", "rowframe --help")
+works("help fits on a screen", "rowframe --help | awk 'length > 80 || NR > 24 { exit 1 }'")
+works("the example of the help",
+      "mkdir out && cp sales.db out && ln -s . examples && eval \"$(rowframe --help | tail -n 1)\" && [ -s big.pdf ]")
+
+# Crosstabs
+prints("a crosstab has a heading for every key", "Q1 *Q2 *Q3 *Q4",
+       "rowframe crosstab.srf --db sales.db -o crosstab.pdf && pdftotext -layout crosstab.pdf -")
+works("a wide crosstab has the outer headings of its columns on every sheet", """
+    sed -i "s/columns=\\".*\\"/columns=\\"'Year ' + string(year(sold)), sold\\"/" crosstab.srf &&
+    rowframe crosstab.srf --db sales.db -o wide.pdf &&
+    pages=$(pdfinfo wide.pdf | sed -n 's/^Pages: *//p') && [ $pages -gt 2 ] &&
+    for ((page = 1; page <= pages; page++)); do pdftotext -f $page -l $page wide.pdf - | grep '^Year' || exit 1; done""")
+prints("a crosstab inside a report travels in its file", "All regions .* 142,454",
+       "rowframe around.srf --db sales.db -o around.kvr && rowframe around.kvr -o around.pdf && pdftotext -layout around.pdf -")
+prints("all columns of a crosstab are printed and saved, under their keys",
+       "^region,Desk lamp,Monitor,Notebook,Office chair,Standing desk$",
+       """crosstab() { rowframe --select 'select region, product, quantity + 0 as pieces from sales' --style crosstab --db sales.db "$@"; }
+    crosstab -o across.csv && tr -d '\\r' <across.csv && crosstab | tr '\\t' ,""", times=2)
+refuses("a crosstab whose table is too narrow", "wants 2 columns",
+        "sed -i '/name=amount/d; /id=2/d' products.srf && rowframe products.srf --db sales.db -o narrow.pdf")
+
+# Lists of a database
+for style in "tabular", "form", "grid":
+    prints(f"{style} keeps the lists of a database", r"^ddlb$|\bSmall$",
+           f"""rowframe --select 'select * from t' --db listed.db --style {style} -o listed.pdf \\
+        --describe kind.edit.style && pdftotext listed.pdf -""", times=2)
+
+# Letters, and files of every kind
+prints("stored rows keep every digit", "^東京\t0.30000000000000004\t1.500\t1999-12-31 23:59:58$", "rowframe stored.srf")
+prints("a definition in UTF-16", "東京", "rowframe utf16.srf")
+says("a definition in another encoding", "latin.srf is not in UTF-8", "rowframe latin.srf")
+prints("nulls, and a tab in the data", "^a b\t\t\t$", "rowframe stored.srf")
+prints("a zero in the data", "^a b$", "rowframe --db sales.db --select \"select 'a' || char(0) || 'b' as t\"")
+prints("a text file", "^city.share", "rowframe stored.srf -o stored.TXT && cat stored.TXT")
+prints("no headings, out and in", "東京", "rowframe stored.srf --no-headings -o bare.csv && [ $(wc -l <bare.csv) = 2 ] && "
+       "rowframe stored.srf --no-headings --import bare.csv", times=2)
+works("every ending",
+      f"rowframe sales.srf --db sales.db {' '.join(f'-o all.{e}' for e in 'xlsx xlsb xls sql dbf dif slk wks wk1 emf wmf kvr'.split())}")
+prints("a report file brings its rows", "Aurora", "rowframe sales.srf --db sales.db -o all.kvr && rowframe all.kvr")
+refuses("a report file that fails", "could not write", "rowframe stored.srf -o /nowhere/x.kvr")
+works("XML in UTF-8 comes back", """rowframe sales.srf --db sales.db -o rows.xml -o rows.fo && xmllint --noout rows.xml rows.fo &&
+    grep 'encoding=.UTF-8.' rows.xml && grep 'encoding=.UTF-8.' rows.fo && grep 'Birch &amp; Sons' rows.xml &&
+    rowframe sales.srf --import rows.xml | grep 'Birch & Sons'""")
+prints("letters of the code page that the country's office programs use", "Иван",
+       "LC_ALL=ru_RU.UTF-8 rowframe stored.srf --import ansi.csv")
+refuses("dBASE letters that may be others", 'row 1: the file does not name the code page of "Caf',
+        "rowframe stored.srf --import dos.dbf")
+prints("dBASE letters of a code page", "Café", "ROWFRAME_SETTINGS=dos.ini rowframe stored.srf --import dos.dbf")
+works("dBASE has no line of headings", "rowframe sales.srf --db sales.db -o all.dbf && "
+      "[ $(rowframe sales.srf --import all.dbf | wc -l) = $(rowframe sales.srf --db sales.db | wc -l) ]")
+prints("an & stays in texts on paper and in files", "Salt&Pepper & R&D, Name",
+       "rowframe and.srf -o and.pdf -o and.html && pdftotext and.pdf - | grep Salt && sed 's/&amp;/\\&/g' and.html", times=2)
+prints("long texts go on below in a workbook", "wrapText=.1|r=.B2. s=", """rowframe --db sales.db -o notes.xlsx \\
+    --select "select id, replace(hex(zeroblob(40)), '00', 'word ') as note from sales" &&
+    unzip -p notes.xlsx xl/styles.xml | grep -o 'wrapText=.1' | sed 1q &&
+    unzip -p notes.xlsx xl/worksheets/sheet1.xml | grep -o 'r=.B2. s='""", times=2)
+prints("columns on a terminal", r"^東京  0\.30000000000000004  1\.500  1999", "script -qec 'rowframe stored.srf' /dev/null")
+prints("who looks on is told what was done", "Wrote seen.csv",
+       "script -qec 'rowframe sales.srf --db sales.db -o seen.csv' /dev/null")
+
+# Rows from files
+refuses("a bad row is named", 'bad.csv: line 3: "x" is not valid for id',
+        "rowframe regions.srf --db new.db --import bad.csv --update")
+refuses("so is a bad value in a column that nothing shows", '"Northernmost" is not valid for region',
+        "rowframe regions.srf --import long.csv")
+prints("imported rows are inserted", "^region North South$",
+       "rowframe regions.srf --db new.db --import new.csv --update >/dev/null && "
+       "rowframe regions.srf --db new.db | cut -f2 | xargs")
+prints("a file brings its keys", "^id name 77 Ann 88 Bob 89 Eve$",
+       "rowframe --select 'select * from p' --db new.db --import keys.csv --import keys.json --update && "
+       "rowframe --select 'select * from p' --db new.db | xargs")
+refuses("what the database refuses is named as in the file", "keys.csv: line 2: ",
+        "for time in 1 2; do rowframe --select 'select * from p' --db new.db --import keys.csv --update || exit 1; done")
+works("JSON that others read", "rowframe sales.srf --db sales.db -o all.json && python3 -m json.tool all.json")
+works("JSON comes back",
+      "rowframe sales.srf --db sales.db -o all.json && rowframe sales.srf --import all.json -o again.json && "
+      "cmp all.json again.json")
+prints("JSON by name", "Süd 😀", "rowframe regions.srf --import named.json")
+refuses("JSON by position", 'row 1: "Süd 😀" is not valid for id', "rowframe regions.srf --import named.json --no-headings")
+refuses("JSON of other names", "no name fits a column. The file has: Region, id, more. The report has: city, share",
+        "rowframe stored.srf --import named.json")
+refuses("JSON in another encoding", "not a text in UTF-8", "rowframe regions.srf --import latin.json")
+refuses("JSON with a zero", "not a text in UTF-8", "rowframe regions.srf --import zero.json")
+refuses("JSON without names", "go by position", "rowframe regions.srf --import arrays.json")
+prints("no rows as JSON", r"^\[\]$", "rowframe stored.srf --filter 1=2 -o none.json && cat none.json")
+alone = f"mkdir alone && cp -a {programs}/librowframe.so* alone && LD_LIBRARY_PATH=$PWD/alone"
+refuses("no JSON is read without the parser", "cvjson.so", f"{alone} rowframe regions.srf --import named.json")
+works("JSON is written without the parser", f"{alone} rowframe stored.srf -o bare.json")
+refuses("no workbook", "Save the sheet as CSV",
+        "rowframe sales.srf --db sales.db -o all.xlsx && rowframe stored.srf --import all.xlsx")
+refuses("nothing to import", "cannot read", "rowframe stored.srf --import missing.csv")
+refuses("an import that stops half way into a service says how far it came", "only the first 2 of 4 rows are saved.*No such name",
+        f"""
+    mkdir service && /usr/bin/python3 -B {source}/tests/rf/service/server.py service >server.txt 2>&1 & server=$!
+    for ((wait = 0; wait < 600; ++wait)); do [ -s service/ports ] && break; sleep 0.1; done
+    sed -i "s|WSDL|http://127.0.0.1:$(cut -d' ' -f1 service/ports)/soap11?wsdl|g" things.srf
+    no_proxy='*' rowframe things.srf --import things.csv --update; result=$?; kill $server; exit $result""")
+answers = "rowframe --db members.db --select 'select name, paid from members' --import answers.csv"
+prints("a boolean takes the words that it shows", "^Cy.1$|^Di.0$",
+       rf"printf 'name,paid\nCy,Yes\nDi,No\n' >answers.csv && {answers}", times=2)
+prints("a boolean takes the words of a spreadsheet in its language", "^Ed.1$|^Fay.0$",
+       rf"printf 'name;paid\nEd;WAHR\nFay;no\n' >answers.csv && {answers}", times=2)
+for answer in "maybe", "5":
+    refuses(f"a boolean says what it takes instead of {answer}", f'line 2: "{answer}" is not valid for paid: it takes Yes, No',
+            rf"printf 'name,paid\nGus,{answer}\n' >answers.csv && {answers}")
+for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has shortened',
+              '"1,250" in price is 1250, as your region writes it, and not 1.250',
+              "The last row has the sum of price"):
+    prints(f"is told: {guess}",
+           re.escape(guess), "LC_ALL=en_US.UTF-8 rowframe --db guesses.db --select 'select * from p' --import guesses.csv 2>&1 || true")
+prints("files have the names of a select, and come back", "^name,name,Full name|^Ann.1.Ann$", """
+    twice='select name, paid as name, name as "Full name" from members'
+    rowframe --db members.db --select "$twice" -o twice.csv && sed 1q twice.csv &&
+    rowframe --db members.db --select "$twice" --import twice.csv""", times=3)
+
+# Arguments
+prints("a number is an argument for texts, too", "^97$", """rowframe --db sales.db --arg 2026 --arg 2 \\
+    --select "select count(*) as n from sales where strftime('%Y', sold) = :year and quantity * 2 > :pieces - 2" """)
+prints("a number is an argument for texts that have a name", "^2026\t97$", """rowframe --db sales.db --arg 2026 \\
+    --select "select substr(sold, 1, 4) as y, count(*) as n from sales group by 1 having y = :year" """)
+listed = """sed -i 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE id in (:ids)" arguments=(("ids", numberlist))/' sales.srf &&
+    rowframe sales.srf --db sales.db"""
+prints("a list as argument", "^3$", f"{listed} --arg '1001, 1002' | wc -l")
+refuses("a list with something that is no number", "rgument 1", f"{listed} --arg '1001, x1002'")
+since = """sed -i 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE sold >= :since" arguments=(("since", date))/' sales.srf &&
+    rowframe sales.srf"""
+prints("an argument", "^2026-11$", f"{since} --db=sales.db --arg=2026-11-01 | sed 1d | cut -f5 | cut -c1-7 | uniq | xargs")
+refuses("an argument is missing", "takes --arg <since>", f"{since} --db sales.db")
+refuses("an argument is no date", "rgument 1", f"{since} --db sales.db --arg soon")
+prints("a select with arguments", "^Ben$",
+       """rowframe --db members.db --select "select name from members where paid = :paid and name <> ':x'" --arg 0""")
+prints("a select with a list", "^name Ann Ben$", """rowframe --db members.db --arg "Ann, 'Ben'" \\
+    --select 'select name from members where name in (:names) order by 1' | xargs""")
+paid = "rowframe --db members.db --select 'select name from members where paid = :paid'"
+prints("a select's arguments are declared", "^paid.decimal$", f"{paid} --arg 0 --describe rowframe.table.arguments")
+refuses("a select's arguments cannot be left out", "takes --arg <paid>", paid)
+
+# What is refused, and why
+refuses("no report", "cannot read", "rowframe missing.srf")
+refuses("a broken report", "broken.srf:1:18: ", "rowframe broken.srf")
+refuses("no database", "there is no database", "rowframe sales.srf --db missing.db")
+refuses("rows without a database", "name one with --db", "rowframe sales.srf -o empty.pdf")
+refuses("a database without a select", "no use for --db", "rowframe stored.srf --db sales.db")
+refuses("an update without a database", "name one with --db", "rowframe stored.srf --update")
+refuses("a password in sight", "seen by everybody", "rowframe sales.srf --db 'DSN=x; pwd = {a;b}'")
+refuses("unknown property", "no answer", "rowframe sales.srf --describe 'title.text title.nonsense'")
+works("unknown ending, before any work", "! rowframe stored.srf -o early.pdf -o x.doc && [ ! -e early.pdf ]")
+refuses("a full disk", "could not write", "rowframe stored.srf >/dev/full")
+refuses("why a file was not written", "full.csv: No space left on device",
+        "ln -s /dev/full full.csv && rowframe stored.srf -o full.csv")
+for ending in "json", "csv":
+    works(f"a link to a {ending} file stays one, also before there is a file",
+          f"""mkdir far && ln -s far/real.{ending} link.{ending} &&
+        for time in 1 2; do rowframe stored.srf -o link.{ending} && [ -L link.{ending} ] &&
+        [ -s far/real.{ending} ] || exit 1; done""")
+refuses("the database's own words", "no such table: nowhere",
+        "sed -i 's/FROM sales/FROM nowhere/' sales.srf && rowframe sales.srf --db sales.db")
+refuses("unknown option", "unknown option --nonsense", "rowframe sales.srf --nonsense")
+refuses("a wrong filter", "no condition", "rowframe sales.srf --db sales.db --filter 'amount >'")
+refuses("no display", "there is no display", "rowframe sales.srf --db sales.db --show")
+works("half a set of pictures",
+      "mkdir -p half/x-2.png; ! rowframe sales.srf --db sales.db -o half/x.png && [ ! -e half/x-1.png ]")
+refuses("a photograph with a page's name stays", "holiday-2.png is no page",
+        "cp hills.png holiday-2.png && rowframe sales.srf --db sales.db -o holiday.png")
+refuses("no folder", "could not write", "rowframe sales.srf --db sales.db -o /nowhere/x.pdf")
+says("a folder that is missing", "there is no folder /nowhere", "rowframe sales.srf --db sales.db -o /nowhere/x.pdf")
+refuses("a database in the place of a report", "sales.db is a database: name it with --db", "rowframe sales.db")
+says("an address as database", r"no address like postgresql://\.\.\.,",
+     "rowframe sales.srf --db postgresql://anna:secret@host/shop")
+
+# What is told about a report
+says("a letter beside its definition, and its mistyped field", 'field "nme"', "rowframe letters/dear.srf -o dear.pdf")
+says("a rule that is not carried out", "field GREETINGLINE, which is not carried out",
+     "rowframe letters/greeting.srf -o dear.pdf")
+refuses("a letter without its text", 'initial file "other.rtf" cannot be read', "rowframe letters/other.srf -o dear.pdf")
+quoted = changed('s/^summary(height=450/summary(height="450"/')
+says("the place of a mistake", r"^                   \^$", quoted)
+says("the file of a mistake", r'^rowframe: sales.srf:5:16: incorrect syntax. "height" takes a whole number without quotes, not "450".$',
+     quoted)
+says("the place of a mistake in a request", r"^    title.x=1 nope.text=1$", changed("", "--modify 'title.x=1 nope.text=1'"))
+says("an expression that does not compile", 'total: expression="totl.2" does not compile.*"totl"',
+     changed("s/sum(amount for all)/totl*2/"))
+says("a colour that is none", 'subtitle: color="#ff0000"', changed('/name=subtitle/,+1s/color="7303023"/color="#ff0000"/'))
+says("a group by nothing", 'group 1: by="regoin" does not compile', changed('s/by=("region"/by=("regoin"/'))
+says("a band's colour", 'color=.*does not compile.*"totl"', changed('s/^summary(/summary(color="0~tif(totl > 1, 1, 2)" /'))
+says("a cut number", "amount: It is too narrow for [0-9]", changed("", "--modify amount.width=300"))
+says("a cut text", 'subtitle: It is too small for ".*", which is cut', changed("", "--modify subtitle.width=300"))
+says("a report without objects", "no object in any band", "rowframe guide/1-rows.srf --db sales.db -o rows.pdf")
+says("a band without height", "page_number: Its band has no height", changed("/^footer/d"))
+says("a missing picture", "missing.png is missing",
+     changed('$a bitmap(band=detail filename="missing.png" x="0" y="0" width="99" height="99")'))
+says("an argument that is not declared", "names an argument that", changed("s/ FROM sales/ FROM sales WHERE id > :n/"))
+says("fewer columns", "fewer columns", changed("s/, amount FROM/ FROM/"))
+says("more columns", '"extra" is left out', changed("s/, amount FROM/, amount, 1 AS extra FROM/"))
+says("columns in another order", '"product" goes into the column "customer"',
+     changed("s/customer, product, sold, q/product, customer, sold, q/"))
+says("columns that do not fit", '"region", does not fit.*"id"', changed("s/SELECT id, region/SELECT region, id/"))
+says("sheets across", "title: It reaches beyond the paper", changed("", "--modify title.width=9000"))
+quietly("sheets across are gone with what needed them", changed("", "--modify title.width=9000 --modify title.width=4500"))
+says("a filter of the definition", 'The filter "totl > 1".*"totl"', changed('s/ sort=/ filter="totl > 1" sort=/'))
+says("an unknown name in a filter", 'Nothing is called "totl"', changed("", "--filter 'totl > 1'"))
+says("an unknown name in a sort", 'Nothing is called "totl"', changed("", "--sort 'region a, totl d'"))
+says("a range without pages", 'page range "7-9" has none of the 3 pages',
+     changed("", "--modify \"rowframe.print.page.range='7-9'\""))
+says("a message under its own title", "^rowframe: XML Web Rowframe Error: Resource.*css",
+     "rowframe stored.srf --describe rowframe.data.xhtml")
+
+# Pages for a select
+customers = "--db sales.db --select 'select region, customer, sold, amount from sales'"
+prints("a report from a select", '142,453.60|"Q~1"', f"""rowframe {customers} --group-by REGION --title '"Q~1"' -o made.pdf &&
+    pdftotext -layout made.pdf made.txt && grep -o '"Q~1"' made.txt | sed 1q && grep -o 142,453.60 made.txt | sed 1q""", times=2)
+pairs = "rowframe --db sales.db --select 'select * from sales a join sales b on a.id = b.id + 1' -o wide.pdf"
+quietly("a wide select takes one sheet across", f"{pairs} --title Pairs -o wide.srf")
+works("a wide select's definition gives the same pages",
+      f"""{pairs} -o wide.srf && rowframe wide.srf --db sales.db -o again.pdf &&
+    cmp <(pdftoppm -r 60 wide.pdf) <(pdftoppm -r 60 again.pdf)""")
+quietly("a wide select takes one sheet across in groups", f"{pairs} --group-by 2")
+works("letters can be read in a page of 14 columns",
+      pairs + """ && pdftotext -bbox wide.pdf - | awk -F'"' '/<word/ { if ($8 - $4 < 7) exit 1 }'""")
+quietly("letters can be read in a page of 16 columns with amounts", """rowframe --db sales.db -o amounts.pdf \\
+    --select "select customer, 'a remark' as remark$(printf ', amount * 7 as month_%s' {1..13}), id from sales" """)
+prints("totals of what can be added up, and whose", "^ *Total North  *55,375.60$", """rowframe --db sales.db -o totals.pdf \\
+    --select 'select region, id, amount, 0.19 as vat_rate from sales' --group-by region && pdftotext -layout totals.pdf -""")
+prints("a level for each group", "Total Aurora Trading  *15,922.60|Total North  *55,375.60",
+       """rowframe --db sales.db -o levels.pdf \\
+    --select 'select region, customer, amount from sales' --group-by 'region, customer' &&
+    pdftotext -layout levels.pdf -""", times=2)
+prints("an open tree", "Standing desk  *[1-9]",
+       """rowframe --db sales.db --select 'select region, customer, product, amount from sales' \\
+    --style tree --group-by 'region, customer' -o tree.pdf && pdftotext -layout tree.pdf -""")
+prints("as many decimals in each row, and few of an endless fraction", r" [0-9,]*\.[0-9]{2}  *0\.[0-9]{4}  *[0-9]*\.[0-9]{3}$",
+       """rowframe --db sales.db -o mean.pdf \\
+    --select 'select region, avg(amount) as mean, avg(quantity) / 100 as share, max(id) * 0.125 as fee from sales group by region' &&
+    pdftotext -layout mean.pdf -""", times=3)
+prints("a declared boolean is an answer, without a total", "^Yes$|^No$|^Total|^1,Ann",
+       """rowframe --db members.db --select 'select paid, name from members' \\
+    --group-by paid -o members.pdf -o members.csv && pdftotext members.pdf - && cat members.csv""", times=3)
+prints("answers and keys have no total in a table whose name has a blank", "^ 1 1002 Yes 5$|^Total 1001 11$|^Total 11$",
+       """rowframe --db members.db \\
+    --group-by bill -o fees.pdf --select 'select * from "paid fees"' && pdftotext -layout fees.pdf - | tr -s ' '""", times=3)
+prints("pictures and the like are counted, not spelled", "^5,000 bytes$",
+       "rowframe --db members.db --select 'select name, zeroblob(5000) as photo from members' -o bytes.pdf && "
+       "pdftotext bytes.pdf -", times=2)
+quietly("a name twice", "rowframe --db sales.db --select 'select amount, id as amount from sales' -o twice.pdf")
+works("a long text is not cut",
+      """rowframe --db sales.db --select "select 1 as n, replace(hex(zeroblob(40)), '00', 'word ') || 'end' as note" -o long.pdf &&
+    [ $(pdftotext -raw long.pdf - | grep -c word) != 1 ]""")
+for style in "tabular", "grid", "form", "label", "tree", "style(type=grid) text(color=255)":
+    quietly(f"style {style}", f"rowframe {customers} --style '{style}' --group-by 1 -o style.pdf")
+area = "region || ' and all the places around it"
+prints("the totals of a tree leave its long headings whole", "^North and all the places around it$",
+       f"""rowframe --db sales.db --style tree --group-by area -o tree.pdf --select "select {area}' as area, quantity, amount from sales" &&
+    pdftotext tree.pdf -""")
+prints("a total does not repeat a long heading", "^ *Total *[0-9]|^ *Grand total *[0-9]",
+       f"""rowframe --db sales.db --group-by area -o group.pdf \\
+    --select "select {area}, as far as people from there go shopping' as area, sold, amount from sales" &&
+    pdftotext -layout group.pdf -""", times=4)
+prints("columns stand apart under whole names", r"^Q&A\| *Amount R&D\| *1,743.00 11/2/2026\|",
+       """rowframe --db sales.db --select 'select amount, sold as "R&D" from sales' \\
+    --style tabular --title 'Q&A' -o apart.pdf && pdftotext -layout apart.pdf - | tr -s ' ' | tr '\\n' '|'""")
+members = "rowframe --db members.db --describe rowframe.table.columns --select"
+prints("of two tables the shorter names", "^who.fee.paid_fees_paid.members_paid$",
+       f"""{members} 'select m.name as who, f.fee, f.paid, m.paid from "paid fees" f, members m'""")
+prints("of two tables the shorter names, also when the others only take part", "^who.fees$",
+       f"""{members} 'select m.name as who, sum(f.fee) as fees from "paid fees" f, members m group by m.name'""")
+prints("a name that begins with the table's", "^paid.members_name$",
+       f"{members} 'select paid, name as members_name from members'")
+refuses("rows that cannot be saved are not edited first", "whole primary key",
+        "rowframe --db members.db --update --select 'select count(*) as n from members'")
+prints("decimals have a point where the region has a sign of its own", "^249.00$",
+       "LC_ALL=fa_IR.UTF-8 rowframe --db sales.db --select 'select price from orders where id = 501'")
+prints("pages in Hebrew begin at the right, for eyes and ears", "DIR=RTL.*DIRECTION:rtl.*<TH.*>אזור<.*>סכום<",
+       """rowframe --db sales.db -o hebrew.html \\
+    --select 'select region as "אזור", amount as "סכום" from sales' && tr -d '\\n' <hebrew.html""")
+prints("letters begin at the right where people read so", "rtlpar",
+       "LC_ALL=he_IL.UTF-8 rowframe --db sales.db --select 'select region from sales' --style richtext -o letter.srf && "
+       "cat letter.srf")
+refuses("an unknown group", "only region, customer, sold, amount", f"rowframe {customers} --group-by town")
+refuses("an unknown style", "the styles are", f"rowframe {customers} --style fancy")
+refuses("a title has its place in a style string", r"title\('", f"rowframe {customers} --style 'style(type=grid)' --title Sales")
+refuses("a wrong select", "no such column: town", "rowframe --db sales.db --select 'select town from sales'")
+works("a definition alone takes no more than the first rows", """timeout 30 rowframe --db sales.db -o endless.srf \\
+    --select 'with recursive n(i) as (select 1 union all select i + 1 from n) select i from n'""")
+refuses("what gives no columns does not run", "gives no columns", "rowframe --db listed.db --select 'delete from t'")
+prints("what gives no columns changes nothing", "^1$",
+       "! rowframe --db listed.db --select 'delete from t' && rowframe --db listed.db --select 'select count(*) as n from t'")
+
+# Crosstabs and graphs of a select
+crosstab = "rowframe --db sales.db --style crosstab"
+prints("a crosstab from a select has its title and whole headings", r"^Pieces\|.*Office chair Standing desk Grand Total\|",
+       f"{crosstab} --select 'select region, product, quantity from sales' --title Pieces -o across.pdf && "
+       f"pdftotext -layout across.pdf - | tr -s ' ' | sed 3q | tr '\\n' '|'")
+quietly("a crosstab's sheet is as wide as it needs",
+        f"{crosstab} --select 'select region, quantity > 5 as many, amount from sales' --title Sales -o narrow.pdf")
+quietly("a crosstab's sheet is as wide as long names need",
+        f"""{crosstab} -o long.pdf --select "select region, customer || ' and all the others of them' as friends, amount from sales" """)
+prints("a crosstab has the average of measures", r"Grand Total  *1\.[0-9][0-9]  *1\.[0-9][0-9]  *1\.[0-9][0-9]$",
+       f"{crosstab} --select 'select region, quantity > 5 as many, id % 4 as price from sales' -o prices.pdf && "
+       f"pdftotext -layout prices.pdf -")
+works("a crosstab has the names of its rows on every sheet",
+      f"""{crosstab} --select 'select region, sold, amount from sales' -o days.pdf &&
+    pages=$(pdfinfo days.pdf | sed -n 's/^Pages: *//p') && [ $pages -gt 2 ] &&
+    [ $(pdftotext -raw days.pdf - | grep -c '^North') = $pages ]""")
+prints("a crosstab is turned when it has too many keys, so that its totals are of everything", "^Grand Total 200 200 400$",
+       f"""{crosstab} -o many.pdf \\
+    --select 'with recursive n(i) as (select 1 union all select i + 1 from n where i < 400)
+        select i % 2 as side, i as day, count(*) as pieces from n group by 1, 2' &&
+    pdftotext -layout many.pdf - | tr -s ' '""")
+prints("a crosstab has whole names of what makes its columns", "What Comes Across", f"""{crosstab} -o names.pdf \\
+    --select 'select id % 2 as a, id % 3 as b, id % 2 as what_comes_across, 1 as n from sales' &&
+    pdftotext -layout names.pdf -""")
+refuses("a crosstab of too few columns", "rows, columns and a value", f"{crosstab} --select 'select region, amount from sales'")
+graph = "rowframe --db sales.db --style graph --select"
+takings = f"{graph} 'select region, amount from sales' --title Takings -o graph.pdf"
+works("a graph from a select",
+      f"{takings} && pdftotext graph.pdf graph.txt && grep Takings graph.txt && grep North graph.txt && grep '000$' graph.txt")
+prints("a graph has the program's colours", "0.231 0.435 0.69 rg", f"{takings} && qpdf --qdf graph.pdf -")
+prints("a graph's axes bear the headings", "^Sum of gross & net$",
+       f"""{graph} 'select sold, amount as "gross & net" from sales' --describe gr_1.values.label""")
+pieces = f"{graph} 'select region, id, quantity, amount from sales'"
+prints("a graph has a series for each column of numbers", "^'Quantity', 'Amount'$", f"{pieces} --describe gr_1.series")
+prints("a graph has one for those that are named", r"^sum\(quantity for graph\)$",
+       f"{pieces} --total quantity --describe gr_1.values")
+prints("a graph has the average of measures", r"^avg\(price for graph\)$",
+       f"{graph} 'select region, amount / quantity as price from sales' --describe gr_1.values")
+prints("a graph has its dates in their order", "^1$", f"{graph} 'select sold, amount from sales' --describe gr_1.category.sort")
+
+# Reports in reports
+prints("a composite", "Page 3 of 3", "rowframe nested/composite.srf --db sales.db -o year.pdf && pdftotext year.pdf -")
+days = """report(band=detail name=days dataobject="days" x="0" y="102" width="680" height="6" height.autosize=yes
+    slideup=allabove newpage=yes)""".replace("\n", "\\\n")
+works("a wide child leaves no empty sheets beside the others", f"""
+    rowframe --select 'select product, sold, amount from sales' --style crosstab --db sales.db -o nested/days.srf
+    sed -i '/^report(band=detail name=customers/i {days}' nested/composite.srf
+    rowframe nested/composite.srf --db sales.db -o year.pdf 2>&1 | grep 'days: It reaches' &&
+    ! pdftotext year.pdf - | tr '\\f' '\\001' | tr -d ' \\n' | grep $'\\001\\001'""")
+refuses("a composite has no rows to save", "no rows of its own", "rowframe nested/composite.srf --db sales.db -o year.csv")
+prints("customers that keep together", "Casa Verde",
+       "CV_NoPageBreakForNestedReport=1 rowframe nested/customers.srf --db sales.db -o whole.pdf && "
+       "pdftotext -f 2 -l 2 whole.pdf -")
+refuses("a composite without its database", "transaction", "rowframe nested/composite.srf -o year.pdf")
+refuses("a child whose select fails", "no such table: nowhere",
+        "sed -i 's/FROM sales/FROM nowhere/' nested/sales_of_customer.srf && "
+        "rowframe nested/composite.srf --db sales.db -o year.pdf")
+refuses("a missing child", "Load of the nested report sales_of_customer",
+        "rm nested/sales_of_customer.srf && rowframe nested/customers.srf --db sales.db -o year.pdf")
+
+# Files of others, which only root can make
+somebody = "setpriv --reuid 1001 --regid 1002 --clear-groups"
+if subprocess.run(f"{somebody} test -x {programs}/rowframe", shell=True, capture_output=True).returncode == 0:
+    for kind in "csv", "json", "pdf", "srf", "xml":
+        theirs = (f"mkdir closed && cp sales.srf sales.db closed && chmod 644 closed/* && "
+                  f"echo theirs >closed/a.{kind} && chown 1001:1002 closed/a.{kind} && ")
+        prints(f"a saved {kind} keeps its owner", "^1001:1002$",
+               f"{theirs} rowframe sales.srf --db sales.db -o closed/a.{kind} && stat -c %u:%g closed/a.{kind}")
+        works(f"a {kind} is saved in a closed folder",
+              f"{theirs} {somebody} rowframe closed/sales.srf --db closed/sales.db -o closed/a.{kind} && "
+              f"! grep theirs closed/a.{kind}")
+
+# Hosts
+if (programs / "example-host").exists():
+    prints("a host in C", "Sales by region", "example-host sales.srf sales.db host.pdf >&2 && pdftotext host.pdf -")
+    prints("charts from C", r"North \(FF0000\): apples=1 pears=12 South.* 2026=1.5", "example-chart | tr '\\n' ' '")
+if "ROWFRAME_NO_PYTHON" not in os.environ: # the sanitizers want to be loaded before Python is
+    works("a foreign host", f"python3 {source}/tests/foreign_host.py {programs}/librowframe.so sales.srf sales.db")
+
+
+def run(number):
+    name, command, judge = checks[number]
+    folder = pathlib.Path(work, str(number))
+    shutil.copytree(prepared, folder, symlinks=True)
+    done = subprocess.run(["bash", "-o", "pipefail", "-c", command], cwd=folder, capture_output=True, stdin=subprocess.DEVNULL)
+    done.stdout, done.stderr = (output.decode(errors="replace") for output in (done.stdout, done.stderr))
+    shutil.rmtree(folder)
+    if judge(done):
+        return True
+    print(f"FAILED: {name}\n{command}\nends with {done.returncode}\n{done.stdout[-1000:]}{done.stderr[-1000:]}", flush=True)
+    return False
+
+
+with tempfile.TemporaryDirectory() as work:
+    os.umask(0o022) # some files are for other users
+    os.chmod(work, 0o755)
+    os.environ |= {"PATH": f"{programs}:{os.environ['PATH']}", "QT_QPA_PLATFORM": "offscreen"}
+    prepared = pathlib.Path(work, "prepared")
+    fill(prepared)
+    with concurrent.futures.ThreadPoolExecutor(4) as threads:
+        results = list(threads.map(run, (i for i, check in enumerate(checks) if wanted in check[0])))
+
+print(f"{results.count(True)} passed, {results.count(False)} failed")
+sys.exit(not results or not all(results))
