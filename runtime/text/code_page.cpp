@@ -45,23 +45,27 @@ const CodePages& codePagesOfCountry() {
 }
 
 // "J\u201drg" has a sign where only a letter, an apostrophe or a dash can stand: another code page is meant.
-int oddLettersIn(std::u16string_view text) {
-    constexpr std::u16string_view kInsideWords = u"\u2019\u2013\u2014\u00AD";
-    int count = 0;
-    for (size_t i = 0; i < text.size(); ++i) {
+ShrBrokenLetters oddLettersIn(std::u16string_view text, int codePage) {
+    constexpr std::u16string_view kInsideWords = u"\u2019\u2013\u2014\u00AD\u00B7";
+    ShrBrokenLetters odd{.codePage = codePage};
+    for (size_t i = 0, line = 1; i < text.size(); ++i) {
+        line += text[i] == u'\n';
         const bool isSign = text[i] >= 0x80 && !ShrIsAlphabetic(text[i]) && kInsideWords.find(text[i]) == text.npos;
         const bool isInWord =
             i > 0 && i + 1 < text.size() && ShrIsAlphabetic(text[i - 1]) && ShrIsAlphabetic(text[i + 1]);
-        count += text[i] == kReplacement || (isSign && isInWord);
+        if ((text[i] == kReplacement || (isSign && isInWord)) && odd.count++ == 0)
+            odd.firstLine = int(line);
     }
-    return count;
+    return odd;
 }
 
 int codePageOf(std::string_view bytes) {
     const CodePages& pages = codePagesOfCountry();
     if (const int chosen = ShrProfileGetInt(u"Row Frame", u"CodePage", 0))
         return chosen;
-    const auto oddLetters = [&](int codePage) { return oddLettersIn(ShrMultiByteToWide(bytes, codePage)); };
+    const auto oddLetters = [&](int codePage) {
+        return oddLettersIn(ShrMultiByteToWide(bytes, codePage), codePage).count;
+    };
     return oddLetters(pages.ofDos) < oddLetters(pages.usual) ? pages.ofDos : pages.usual;
 }
 
@@ -159,9 +163,11 @@ MendedText mendedUtf8(std::string_view bytes, int codePage) {
 
 MendedText decode(std::string_view bytes, int codePage) {
     const bool isMarked = bytes.starts_with(kUtf8Mark);
-    if (!isMarked && !isUtf8(bytes))
-        return {ShrMultiByteToWide(bytes, codePage)};
-    return mendedUtf8(bytes.substr(isMarked ? kUtf8Mark.size() : 0), codePage);
+    if (isMarked || isUtf8(bytes))
+        return mendedUtf8(bytes.substr(isMarked ? kUtf8Mark.size() : 0), codePage);
+    std::u16string text = ShrMultiByteToWide(bytes, codePage);
+    const ShrBrokenLetters odd = oddLettersIn(text, codePage);
+    return {std::move(text), odd};
 }
 
 } // namespace

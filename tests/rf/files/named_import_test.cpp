@@ -27,6 +27,8 @@ TEST(NameMapping, NamesDecide) {
         {u",a", u"a,b", {-1, 0}, u""},
         {u"a,b", u"a=b,b=a", {0, 1}, u""}, // its own name counts before a heading
         {u"Größe", u"größe", {0}, u""},
+        {u"Amount (EUR),fee (€),Fee", u"fee,amount", {1, -1, 0}, u""},
+        {u"Price (old),price (new),a", u"a,price", {-1, -1, 0}, u""},
         {u"x,y", u"a,b", {}, u"no name fits a column. The file has: x, y. The report has: a, b"},
         {u"a,b,A", u"a,b", {}, u"\"a\" and \"A\" both fit the column a. The file has: a, b, A. The report has: a, b"},
         {u"first,First Name", u"first=First Name", {}, u"\"first\" and \"First Name\" both fit the column first."},

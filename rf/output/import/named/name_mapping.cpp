@@ -46,6 +46,12 @@ int find(const std::vector<Index>& indexes, std::u16string_view field) {
     return kNone;
 }
 
+// "Amount" of "Amount (EUR)". Empty without such an end.
+std::u16string_view withoutUnit(std::u16string_view field) {
+    const std::u16string_view name = ShrTrim(field);
+    return name.ends_with(u')') ? ShrTrim(name.substr(0, std::min(name.rfind(u'('), name.size()))) : u"";
+}
+
 std::u16string inQuotes(std::u16string_view name) {
     return u"\"" + ShrOnOneLine(name) + u"\"";
 }
@@ -91,6 +97,17 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
         else
             refuse(inQuotes(fields[size_t(other)]) + u" and " + inQuotes(fields[field]) + u" both fit the column " +
                    columns[size_t(column)].front());
+    }
+    for (size_t field = 0; field < fields.size(); ++field) {
+        const std::u16string key = keyOf(withoutUnit(fields[field]));
+        const int column = mapping.columns[field] == kNone ? find(indexes, key) : kNone;
+        const auto isAlike = [&](const std::u16string& other) { return keyOf(withoutUnit(other)) == key; };
+        if (column < 0 || takenBy[size_t(column)] != kNone || std::ranges::count_if(fields, isAlike) > 1)
+            continue;
+        mapping.columns[field] = column;
+        takenBy[size_t(column)] = int(field);
+        mapping.guesses.push_back(fields[field]);
+        std::erase(mapping.strangers, fields[field]);
     }
     if (mapping.strangers.size() == fields.size())
         refuse(u"no name fits a column");

@@ -118,6 +118,7 @@ private:
         if (!mapping.obstacle.empty())
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, mapping.obstacle + m_rows.hint);
         warnOf(mapping.strangers, u"The report has no column for these fields, which are left out: ");
+        warnOf(mapping.guesses, u"These fields go to the columns that are called so without the brackets: ");
         for (size_t field = 0; field < mapping.columns.size(); ++field)
             if (mapping.columns[field] > 0)
                 m_targets.push_back({field, mapping.columns[field]});

@@ -15,6 +15,10 @@ namespace {
 using Kind = RFNamedValue::Kind;
 
 std::u16string doubtOf(const ShrBrokenLetters& broken) {
+    if (broken.codePage != kUtf8CodePage)
+        return u"Line " + ShrIntegerText(broken.firstLine) +
+               u" has signs among its letters: the file is read in code page " + ShrIntegerText(broken.codePage) +
+               u", and may be in another country's, such as that of LC_ALL=pl_PL.UTF-8";
     const std::u16string others = ShrIntegerText(broken.count - 1);
     return u"Line " + ShrIntegerText(broken.firstLine) + u" has a letter that is not in UTF-8 like the rest" +
            (broken.count > 1 ? u", as " + others + u" more in the file" : u"") +
