@@ -57,7 +57,7 @@ bool failWith(ShrDbOutcome& outcome, sqlite3* database) {
     if (ShrDbWaiting::isGivenUp())
         return outcome.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
     if (sqlite3_errcode(database) == SQLITE_AUTH)
-        return outcome.fail(SQLITE_AUTH, u"Reports reach no file but their database. Hosts can attach others.");
+        return outcome.fail(SQLITE_AUTH, u"Reports reach nothing but their own database. Hosts can attach others.");
     const int code = sqlite3_extended_errcode(database);
     return outcome.fail(code, ShrFromUtf8(sqlite3_errmsg(database)), kindOf(code));
 }
@@ -66,11 +66,25 @@ std::u16string textOf(const char* utf8) {
     return utf8 ? ShrFromUtf8(utf8) : std::u16string();
 }
 
-// Asked when a statement is prepared. VACUUM works in a nameless file, and writes a copy into one that has a name.
-int allowOwnFileAlone(void* connection, int action, const char* name, const char*, const char*, const char*) {
-    const bool leadsOut = (action == SQLITE_ATTACH && (!name || *name)) ||
-                          (action == SQLITE_PRAGMA && sqlite3_stricmp(name, "temp_store_directory") == 0);
-    return leadsOut && !static_cast<ShrDbConnection*>(connection)->isOfHost ? SQLITE_DENY : SQLITE_OK;
+// Whether a statement asks for more than its own file: another one, or what all connections of the process share.
+bool leadsOut(int action, const char* name, const char* function) {
+    constexpr const char* kOfProcess[] = {"temp_store_directory", "soft_heap_limit", "hard_heap_limit"};
+    switch (action) {
+    case SQLITE_ATTACH: // VACUUM works in a nameless file, and writes a copy into one that has a name
+        return !name || *name;
+    case SQLITE_PRAGMA:
+        return std::ranges::any_of(kOfProcess, [&](const char* each) { return sqlite3_stricmp(name, each) == 0; });
+    case SQLITE_FUNCTION: // its values are addresses, and what stands there is called
+        return sqlite3_stricmp(function, "fts3_tokenizer") == 0;
+    default:
+        return false;
+    }
+}
+
+// Asked when a statement is prepared.
+int allowOwnFileAlone(void* connection, int action, const char* first, const char* second, const char*, const char*) {
+    return leadsOut(action, first, second) && !static_cast<ShrDbConnection*>(connection)->isOfHost ? SQLITE_DENY
+                                                                                                   : SQLITE_OK;
 }
 
 class SqliteConnection : public ShrDbConnection {

@@ -499,6 +499,24 @@ TEST(DatabaseSqlite, OnlyTheHostReachesOtherFiles) {
     EXPECT_TRUE(runs(u"select a from other.secrets"));
 }
 
+// SQLite calls what an address in a blob points to, and keeps some limits for all connections of the process.
+TEST(DatabaseSqlite, NoStatementReachesTheProcess) {
+    const TestDatabase database(TestDatabaseKind::sqlite);
+    const auto transaction = database.connect();
+    const auto runs = [&](std::u16string_view sql, std::span<const ShrDbBind> values = {}) {
+        const auto statement = ShrDbPrepare(*transaction, sql);
+        return statement && statement->executeFully(values);
+    };
+    const ShrDbBind name{.value = RFValueView::ofText(u"simple")};
+    EXPECT_FALSE(runs(u"select fts3_tokenizer('simple')"));
+    EXPECT_FALSE(runs(u"select fts3_tokenizer(?)", {&name, 1}));
+    EXPECT_FALSE(runs(u"select fts3_tokenizer('mine', x'4141414141414141')"));
+    EXPECT_TRUE(runs(u"create virtual table found using fts4(words, tokenize=porter)"));
+    EXPECT_FALSE(runs(u"pragma soft_heap_limit = 1"));
+    EXPECT_FALSE(runs(u"pragma hard_heap_limit = 1"));
+    EXPECT_TRUE(TestDatabase(TestDatabaseKind::sqlite).connect());
+}
+
 // A failure takes back its own part of the work only.
 TEST(DatabaseSavepoint, KeepsWhatWasBefore) {
     TestDatabase database(TestDatabaseKind::sqlite);
