@@ -93,15 +93,18 @@ TEST(ForgedPost, IsToldFromOneThatThePageOffered) {
     EXPECT_EQ(scripted.rows(), "1,Ann|3,Cy");
 }
 
-// A check of every row for each of them would take hours.
+// A check of every row for each of them would take hours. More in one post would fill the memory with the next page.
 TEST(Post, OfManyNewRowsIsJudgedSoon) {
-    constexpr int kCount = 20'000;
+    constexpr int kMost = 1'000, kPosts = 20;
     std::string entries;
-    for (int row = 0; row < kCount; ++row)
+    for (int row = 0; row < kMost; ++row)
         entries += "(InsertRow 0 ((2 0 'New')))";
     WebReport report(pageWith(kField + button("detail", 10) + button("header", 13) + button("header", 12)));
-    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + ")"), 0);
-    EXPECT_EQ(report.instance->columns->primary.rowCount(), kCount + 3);
+    for (int post = 0; post < kPosts; ++post)
+        EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + ")"), 0);
+    EXPECT_EQ(report.instance->columns->primary.rowCount(), kMost * kPosts + 3);
+    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + entries + ")"), -5);
+    EXPECT_EQ(report.instance->columns->primary.rowCount(), kMost * (kPosts + 1) + 3);
 }
 
 TEST(Post, ToATableThatHasBecomeEmptyTellsSo) {

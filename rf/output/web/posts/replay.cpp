@@ -27,8 +27,9 @@
 namespace {
 
 constexpr int kNone = -1, kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
-constexpr int kNoSuchRow = -2;    // where -1 means the current one
-constexpr int kOthersChange = -3; // told as if the row was gone
+constexpr int kNoSuchRow = -2;     // where -1 means the current one
+constexpr int kOthersChange = -3;  // told as if the row was gone
+constexpr int kMostNewRows = 1000; // of one post: people make them one by one, and each makes the next page longer
 
 using Item = RFActionChange::Item;
 
@@ -208,7 +209,8 @@ private:
     }
 
     int insert(const RFActionChange& change) {
-        if (!m_isTrusted && !m_offer.hasButton(RFWebKeyword::insertRow) && !m_offer.hasButton(RFWebKeyword::appendRow))
+        if (!m_isTrusted && (++m_offeredRows > kMostNewRows || (!m_offer.hasButton(RFWebKeyword::insertRow) &&
+                                                                !m_offer.hasButton(RFWebKeyword::appendRow))))
             return kRefused;
         const int number = m_report.InsertRow(change.row < m_report.RowCount() ? std::max(change.row + 1, 0) : 0);
         if (!table().primary.isRowNumber(number))
@@ -307,6 +309,7 @@ private:
     const RFPageOffer m_offer;
     const RFSeenRows m_seen;
     bool m_isTrusted = false;
+    int m_offeredRows = 0; // new ones without a seal
     std::vector<Refusal> m_refusals;
     std::map<int, RFPostedRows::Seen> m_inserted; // by their number on the page
 };
