@@ -61,6 +61,7 @@ TEST(ForgedPost, GetsNothingThatItsPageDidNotOffer) {
         {ownRows, "DeleteRow", "(htmlrf 0)(7 )((Row 99))", -1},
         {toSave, "", "(htmlrf 0)(7 )((ModifyRow 2147483647 ((1 0 '9')) ((2 0 'x'))))", -1},
         {toRead, "Sort", "(htmlrf 0)(7 )((SortString 'id D,id D,id D,id D,id D'))"}, // each key takes memory
+        {toRead, "Sort", "(htmlrf 0)(7 )((SortString '1D 1D 1D 1D 1D'))"},
     };
     for (const auto& attack : attacks) {
         WebReport report(attack.page);

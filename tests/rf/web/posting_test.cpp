@@ -59,6 +59,8 @@ TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
         {"Sort", "(SortString 'nothing D')", -1},
         {"Sort", "(SortString 'if(describe(~'rowframe.syntax~') > ~'a~', pay, -pay) D')", -5},
         {"Sort", "(SortString 'profileint(~'f~', ~'s~', ~'k~', 1) * pay D')", -5},
+        {"Sort", "(SortString '-pay D')", -5},
+        {"Sort", "(SortString 'sum(pay for all) D')", -5},
         {"", "(Query 0 () ((3 0 '> x')))", -5, nullptr},
     };
     for (const auto& each : cases) {

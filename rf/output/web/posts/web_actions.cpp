@@ -5,7 +5,7 @@
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
-#include "rf/engine/expr/outside.h"
+#include "rf/engine/expr/node.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/questions.h"
 #include "rf/engine/report/instance.h"
@@ -31,6 +31,12 @@ enum Result { kSaved = 1, kNoRow = -1, kNoColumns = -2, kHostRefused = -4, kRefu
 struct SavedContext {
     size_t hash = 0;
 };
+
+bool namesField(const RFSortKey& key) {
+    const RFExprNode& tree = *key.key->tree;
+    const RFExprReferences used = rfExprCollectReferences(tree);
+    return tree.operands.empty() && !tree.aggregate && used.columns.size() + used.computedFields.size() == 1;
+}
 
 class WebAction {
 public:
@@ -310,23 +316,25 @@ private:
         return showFrom(firstRow), kSaved;
     }
 
-    int sortRows(std::u16string text) {
-        RFInstance& owner = m_report.rowOwner().instance;
-        const size_t fields = owner.columns->columns.size() + m_report.rowOwner().computedFields.size();
-        if (size_t(std::ranges::count(text, u',')) > fields && text != m_report.rowOwner().table->sort)
-            return kRefused; // each key takes memory, and a field orders only once
+    // A report's own order may be worked out; that of visitors names fields, each of them once.
+    int judgeSort(std::u16string_view text) const {
+        constexpr size_t kLongestKey = 300;
+        const RFRowframe& owner = m_report.rowOwner();
+        const size_t fields = owner.instance.columns->columns.size() + owner.computedFields.size();
+        if (owner.table && text == owner.table->sort)
+            return 0;
+        if (text.size() > fields * kLongestKey)
+            return kRefused;
         std::u16string message;
-        const std::vector<RFSortKey> keys = rfReadSortKeys(owner, text, false, message);
+        const std::vector<RFSortKey> keys = rfReadSortKeys(owner.instance, text, false, message);
         if (!message.empty() && keys.empty())
             return kNoRow;
-        const auto isInUse = [&](const RFSortKey& key) {
-            return std::ranges::any_of(owner.columns->sortKeys, [&](const RFSortKey& used) {
-                return rfExprTreesEqual(used.key->tree.get(), key.key->tree.get());
-            });
-        };
-        if (std::ranges::any_of(keys,
-                                [&](const RFSortKey& key) { return rfExprReachesOutside(key.key) && !isInUse(key); }))
-            return kRefused;
+        return keys.size() <= fields && std::ranges::all_of(keys, namesField) ? 0 : kRefused;
+    }
+
+    int sortRows(std::u16string text) {
+        if (const int refusal = judgeSort(text))
+            return refusal;
         const int result = m_report.SetSort(text);
         m_instance.stopIfEnded();
         RFPageRequest::of(m_instance).hasSort |= result >= 0;
