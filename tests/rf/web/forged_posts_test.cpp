@@ -104,7 +104,8 @@ TEST(Post, OfManyNewRowsIsJudgedSoon) {
     for (int post = 0; post < kPosts; ++post)
         EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + ")"), 0);
     EXPECT_EQ(report.instance->columns->primary.rowCount(), kMost * kPosts + 3);
-    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + entries + ")"), -5);
+    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + entries + entries + ")"), -5);
+    EXPECT_EQ(std::ranges::count(std::u16string_view(rfGetFailure()), u'\n'), kMost - 1);
     EXPECT_EQ(report.instance->columns->primary.rowCount(), kMost * (kPosts + 1) + 3);
 }
 

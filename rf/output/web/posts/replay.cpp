@@ -27,9 +27,10 @@
 namespace {
 
 constexpr int kNone = -1, kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
-constexpr int kNoSuchRow = -2;     // where -1 means the current one
-constexpr int kOthersChange = -3;  // told as if the row was gone
-constexpr int kMostNewRows = 1000; // of one post: people make them one by one, and each makes the next page longer
+constexpr int kNoSuchRow = -2;    // where -1 means the current one
+constexpr int kOthersChange = -3; // told as if the row was gone
+// New rows of one post, and refusals that are told: people make them one by one, and each makes the next page longer.
+constexpr int kMostOfPost = 1000;
 
 using Item = RFActionChange::Item;
 
@@ -108,7 +109,7 @@ private:
     RFColumnTable& table() const { return *m_instance.columns; }
 
     void note(const RFActionChange& change, int result) {
-        if (result != 0)
+        if (result != 0 && m_refusals.size() < kMostOfPost)
             m_refusals.push_back({change, result});
     }
 
@@ -209,8 +210,8 @@ private:
     }
 
     int insert(const RFActionChange& change) {
-        if (!m_isTrusted && (++m_offeredRows > kMostNewRows || (!m_offer.hasButton(RFWebKeyword::insertRow) &&
-                                                                !m_offer.hasButton(RFWebKeyword::appendRow))))
+        if (!m_isTrusted && (++m_offeredRows > kMostOfPost || (!m_offer.hasButton(RFWebKeyword::insertRow) &&
+                                                               !m_offer.hasButton(RFWebKeyword::appendRow))))
             return kRefused;
         const int number = m_report.InsertRow(change.row < m_report.RowCount() ? std::max(change.row + 1, 0) : 0);
         if (!table().primary.isRowNumber(number))
