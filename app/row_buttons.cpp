@@ -56,10 +56,12 @@ RowButtons::RowButtons(Report& report) : m_report(report) {
         const bool isLeftOut = button.kind == Button::changesRows && !own.empty(); // by whoever has made the others
         if (isLeftOut || (button.kind != Button::looks && !canSave))
             continue;
-        change += std::string("create button(name=") + button.name + " band=footer text='" + button.text +
-                  "' action='" + button.action + "' x=" + across(x) + "y='" + below(kGap / 2) +
-                  "' width=" + across(kWidth) + "height='" + down(kHeight) +
-                  "' enabled=yes font.face='Arial' font.height='-9') ";
+        std::string text = button.text;
+        if (!own.empty()) // these may have the same letters
+            std::erase(text, '&');
+        change += std::string("create button(name=") + button.name + " band=footer text='" + text + "' action='" +
+                  button.action + "' x=" + across(x) + "y='" + below(kGap / 2) + "' width=" + across(kWidth) +
+                  "height='" + down(kHeight) + "' enabled=yes font.face='Arial' font.height='-9') ";
         m_undo += std::string("destroy ") + button.name + ' ';
         x += kWidth + kGap;
     }

@@ -82,6 +82,7 @@ constexpr Row kActions[] = {
     {RFAction::copy, {{{CVKey('C'), kControl}, {CVKey::insert, kControl}}}, once<copy>, 0, CVEditCommand::copy},
     {RFAction::paste, {{{CVKey('V'), kControl}, {CVKey::insert, kShift}}}, once<paste>, 0, CVEditCommand::paste},
     {RFAction::clear, {}, nullptr, 0, CVEditCommand::clear},
+    {RFAction::eraseCells, {{{CVKey::erase}}}, once<rfEraseCells>},
     {RFAction::undo, {{{CVKey('Z'), kControl}}}, once<undo>, 0, CVEditCommand::undo},
     {RFAction::enterText, {{{CVKey::f2}}}, once<enterText>},
     {RFAction::save, {{{CVKey('S'), kControl}}}, once<save>},

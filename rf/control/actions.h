@@ -15,6 +15,7 @@ enum class RFAction : uint8_t {
     copy,
     paste,
     clear,
+    eraseCells,
     undo,
     enterText, // to correct it
     save,      // as the report's own button does

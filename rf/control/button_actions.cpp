@@ -2,6 +2,7 @@
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
@@ -17,6 +18,9 @@
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/totals.h"
+
+#include <ranges>
+#include <set>
 
 namespace {
 
@@ -154,11 +158,46 @@ void keepTypedText(In in) {
     in.instance.isQuiet = wasQuiet;
 }
 
+// From the last one on, from 1. Fewer than two are no more than the current one.
+std::vector<int> markedRows(In in) {
+    std::set<int, std::greater<>> rows;
+    if (rfFormHabits(in.instance).markedCellsAreErased())
+        for (const RFCellRange& range : in.control.marks().cells)
+            for (int row = range.firstRow(); row <= range.lastRow() && row < in.report.RowCount(); ++row)
+                rows.insert(row + 1);
+    return rows.size() > 1 ? std::vector<int>(rows.begin(), rows.end()) : std::vector<int>();
+}
+
+int deleteMarkedRows(In in, const std::vector<int>& rows) {
+    const std::u16string& title = in.instance.messageTitle;
+    if (!in.alive(cvAskBefore(u"&Delete Them", title.empty() ? rfLoadMessage(RFMessage::plainTitle) : title,
+                              rfFormatMessage(u"%ld rows are marked.", {int(rows.size())}))))
+        return 0;
+    rfClearCellSelection(in.instance);
+    std::vector<DeletedRow> deleted;
+    for (const int row : rows) {
+        deleted.push_back(aboutToDelete(in.instance.columns->owner(), row));
+        if (in.alive(in.report.DeleteRow(row)) != 1) {
+            deleted.pop_back();
+            break;
+        }
+    }
+    in.instance.states.of<RFUserChanges>().note([&control = in.control, deleted] {
+        int count = 0;
+        for (const DeletedRow& row : std::views::reverse(deleted))
+            count += bringBack(control, row);
+        return count > 0;
+    });
+    return 0;
+}
+
 int deleteRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
     if (in.ownRow == 0 && !in.control.scrolling().isReadyForChange())
         return 0;
+    if (const std::vector<int> marked = markedRows(in); in.ownRow == 0 && !in.instance.isQueryMode && !marked.empty())
+        return deleteMarkedRows(in, marked);
     if (in.ownRow == 0)
         keepTypedText(in); // it comes back with its row
     const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);

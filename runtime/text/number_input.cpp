@@ -19,6 +19,12 @@ constexpr std::u16string_view kFalse[] = {u"false",   u"f",        u"falsch", u"
                                           u"onwaar",  u"fałsz",    u"falskt", u"falsk",  u"usann",
                                           u"epätosi", u"nepravda", u"hamis",  u"yanlış", u"ложь"};
 
+// What the keys for "-", "/", "." and "," give where they write Japanese or Arabic, and the minus sign of texts
+constexpr std::pair<char16_t, char16_t> kSignsOfKeyboards[] = {
+    {u'\u2212', u'-'}, {u'\u30FC', u'-'}, {u'\u30FB', u'/'}, {u'\u3002', u'.'},
+    {u'\u3001', u','}, {u'\u060C', u','}, {u'\u3000', u' '},
+};
+
 // Takes a sign or text away wherever it stands around the number.
 bool takeAway(std::u16string_view& text, std::u16string_view sign) {
     if (sign.empty())
@@ -67,6 +73,12 @@ bool takeWholePart(std::u16string_view& text, const ShrRegion& region, std::u16s
 
 } // namespace
 
+// Keyboards of Arabic hide the sign of their numbers, and people type a comma.
+static bool isCommaForPoint(const ShrRegion& region) {
+    constexpr char16_t kArabicPoint = u'\u066B';
+    return region.decimalPoint == kArabicPoint && !shrSeparatesThousands(u',', region);
+}
+
 bool shrSeparatesThousands(char16_t c, const ShrRegion& region) {
     // One blank is as good as another, and so is the keyboard's apostrophe.
     const auto plain = [](char16_t sign) { return ShrIsBlank(sign) ? u' ' : sign == u'\u2019' ? u'\'' : sign; };
@@ -74,7 +86,8 @@ bool shrSeparatesThousands(char16_t c, const ShrRegion& region) {
 }
 
 bool shrIsDecimalPoint(char16_t c, const ShrRegion& region) {
-    return c == region.decimalPoint || (c == u'.' && !shrSeparatesThousands(c, region));
+    return c == region.decimalPoint || (c == u'.' && !shrSeparatesThousands(c, region)) ||
+           (c == u',' && isCommaForPoint(region));
 }
 
 bool shrIsCurrencySign(char16_t c) {
@@ -82,9 +95,15 @@ bool shrIsCurrencySign(char16_t c) {
 }
 
 char16_t shrPlainSign(char16_t typed) {
-    constexpr char16_t kMinus = u'\u2212';
-    const int digit = typed < 0x80 ? -1 : u_charDigitValue(typed);
-    return digit >= 0 ? char16_t(u'0' + digit) : typed == kMinus ? u'-' : typed;
+    if (typed < 0x80)
+        return typed;
+    if (const int digit = u_charDigitValue(typed); digit >= 0)
+        return char16_t(u'0' + digit);
+    constexpr char16_t kFirstWide = u'\uFF01', kLastWide = u'\uFF5E';
+    if (typed >= kFirstWide && typed <= kLastWide)
+        return char16_t(typed - kFirstWide + u'!');
+    const auto sign = std::ranges::find(kSignsOfKeyboards, typed, &std::pair<char16_t, char16_t>::first);
+    return sign == std::end(kSignsOfKeyboards) ? typed : sign->second;
 }
 
 std::u16string shrWithPlainSigns(std::u16string_view typed) {
@@ -113,6 +132,9 @@ std::optional<std::u16string> ShrNumberTextStrip(std::u16string_view text, const
     size_t signLength = number.size();
     if (!takeWholePart(text, region, number))
         return std::nullopt;
+    constexpr size_t kThousand = 4; // with the sign
+    if (text.starts_with(u',') && text.size() == kThousand && isCommaForPoint(region))
+        return std::nullopt; // others separate thousands with it
     if (!text.empty() && shrIsDecimalPoint(text[0], region)) {
         number += u'.';
         text.remove_prefix(1);

@@ -15,7 +15,7 @@ until_true() {
   for _ in $(seq 400); do "${@:2}" >/dev/null 2>&1 && return; sleep 0.1; done
   echo "never: $1"; cat "$work/said" 2>/dev/null; exit 1
 }
-is_active() { [ "$(xdotool getactivewindow getwindowname)" = "$1" ]; }
+is_active() { [[ "$(xdotool getactivewindow getwindowname)" =~ ^$1$ ]]; }
 is_gone() { ! kill -0 "$1"; }
 said() { until_true "$1" grep -qxF "$1" "$work/said"; }
 keys() { /usr/bin/python3 "$sources/tests/desktop/keys.py" "$@"; }
@@ -26,5 +26,6 @@ clicked() { grep -qxF "$3" "$work/said" || { click "$1" "$2"; sleep 2; grep -qxF
 # The file dialog's list of completions takes an Enter that comes while it opens or closes.
 answered() { ! is_active "$1" || { xdotool key Return; sleep 3; return 1; }; }
 start() { "${@:2}" >"$work/said" 2>&1 & pid=$!; until_true "$1 opens" is_active "$1"; sleep 0.5; }
+close_saving() { xdotool key alt+F4; until_true "it asks" is_active Rowframe; xdotool key Return; }
 end() { until_true "it ends" is_gone $pid; wait $pid || { cat "$work/said"; exit 1; }; }
 until_true "the window manager runs" xdotool get_num_desktops

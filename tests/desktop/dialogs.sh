@@ -28,7 +28,7 @@ until_true "the dialog closes" is_active Letters
 sleep 0.5
 xdotool key ctrl+a z # into what is the first row now
 sleep 1
-xdotool key alt+F4
+close_saving
 end
 [ "$(sql "select letter from letters order by id")" = "a d z c" ] || { sql "select letter from letters order by id"; exit 1; }
 
@@ -37,12 +37,12 @@ start Letters "$bin/rowframe" "$work/letters.srf" --db "$work/letters.db" --arg 
 xdotool key alt+s
 until_true "the sort dialog opens" is_active "Specify Sort Columns"
 sleep 0.5
-xdotool key Tab Tab Down space Tab space Return # to the columns, whose second becomes the key, and descends
+xdotool key Down space Tab space Return # the second column becomes the key, and descends
 until_true "the dialog closes" is_active Letters
 sleep 0.5
 xdotool key ctrl+a e
 sleep 1
-xdotool key alt+F4
+close_saving
 end
 [ "$(sql "select letter from letters order by id")" = "a d z e" ] || { sql "select letter from letters order by id"; exit 1; }
 sql "update letters set letter = 'c' where id = 4"
@@ -59,7 +59,7 @@ until_true "the dialog closes" is_active Letters
 sleep 0.5
 xdotool key ctrl+a f
 sleep 1
-xdotool key alt+F4
+close_saving
 end
 [ "$(sql "select letter from letters order by id")" = "a d z f" ] || { sql "select letter from letters order by id"; exit 1; }
 sql "update letters set letter = 'c' where id = 4"
@@ -79,7 +79,7 @@ sql "create table parts as select 1 id, 'bolt' kind, 'a' name union select 2, 'n
 start Parts "$bin/rowframe" "$work/parts.srf" --db "$work/letters.db" --show --update
 xdotool key Down Down Right Down Down ctrl+a x
 sleep 1
-xdotool key alt+F4
+close_saving
 end
 [ "$(sql "select name from parts order by id")" = "a b x" ] || { sql "select name from parts order by id"; exit 1; }
 
@@ -94,6 +94,8 @@ echo "Closing the window keeps changes that cannot be saved, until somebody give
 close_refused() {
   sleep 1 # closing does not queue behind the keys
   xdotool key alt+F4
+  until_true "it asks, or tells what was wrong" is_active 'Rowframe.*'
+  ! is_active Rowframe || xdotool key Return # saves
   until_true "the failure is shown" is_active "Rowframe Error"
   xdotool key "$1"
 }
@@ -116,7 +118,9 @@ sql "create trigger guard before update on letters begin select raise(abort, 'lo
 xdotool key ctrl+a w
 close_refused Return
 is_back
-close_refused alt+w
+xdotool key alt+F4
+until_true "it asks" is_active Rowframe
+xdotool key alt+w
 until_true "it ends" is_gone $pid
 ! wait $pid || { echo "lost changes count as success"; exit 1; }
 grep -q "locked for today" "$work/said"
@@ -142,7 +146,7 @@ time.sleep(60)' \
   "$work/letters.db" >"$work/lock" &
 locker=$!
 until_true "somebody has the lock" grep -q locked "$work/lock"
-xdotool key alt+F4
+close_saving
 until_true "the save tells that it waits" is_active "Saving changes"
 xdotool key Escape
 is_back
@@ -166,7 +170,7 @@ xdotool key Return ctrl+a type second
 xdotool key Return ctrl+a type third
 xdotool key shift+Return End type !
 sleep 1
-xdotool key alt+F4
+close_saving
 end
 [ "$(sql "select note from notes order by id")" = "first second! third" ] || { sql "select note from notes order by id"; exit 1; }
 
@@ -184,7 +188,7 @@ xdotool key ctrl+c
 click 45 33
 xdotool key ctrl+a ctrl+v
 sleep 1
-xdotool key alt+F4
+close_saving
 end
 [ "$(sql "select note from notes order by id")" = "second! third third" ] || { sql "select note from notes"; exit 1; }
 

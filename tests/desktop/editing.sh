@@ -2,8 +2,6 @@
 # editing.sh BIN SOURCES: people at a real X server, with a window manager, work in the program and in two hosts.
 source "$(dirname "$0")/desktop.sh"
 
-close_saving() { xdotool key alt+F4; until_true "it asks" is_active Rowframe; xdotool key Return; }
-
 echo "An order is entered, refused once at closing, and saved"
 /usr/bin/python3 "$sources/examples/make_sales.py" "$work/sales.db"
 "$bin/rowframe" "$sources/examples/orders.srf" --db "$work/sales.db" -o "$work/orders.pdf" >/dev/null 2>&1

@@ -39,6 +39,10 @@ def keys(*words):
     subprocess.run(["xdotool", *words], check=True)
 
 
+def asks():
+    return subprocess.run(["xdotool", "getactivewindow", "getwindowname"], capture_output=True, text=True).stdout == "Rowframe\n"
+
+
 def text(element):
     return element.queryText().getText(0, -1)
 
@@ -54,6 +58,8 @@ def shown(definition, title, options=("--db", f"{work}/sales.db", "--update")):
         assert window.childCount == 1
         yield window[0]
         keys("key", "alt+F4")
+        if until("it ends or asks whether to save", lambda: running.poll() is not None or asks()) and running.poll() is None:
+            keys("key", "Return")
         until("it ends", lambda: running.poll() is not None)
         assert running.returncode == 0
     finally:

@@ -108,6 +108,11 @@ TEST(Input, TakesTheDigitsOfEveryScript) {
               u"1234.5");
     EXPECT_EQ(ShrParseValue(u"\u0663/\u0664/\u0662\u0660\u0662\u0666", RFValueType::date, region)->view().asText(),
               u"2026-03-04");
+    EXPECT_EQ(ShrParseValue(u"\uff12\uff10\uff12\uff17\u30fb\uff11\u30fb\uff19", RFValueType::date,
+                            *ShrRegion::named(u"ja_JP"))
+                  ->view()
+                  .asText(),
+              u"2027-01-09");
     EXPECT_EQ(ShrParseValue(u"\u0663", RFValueType::string, region)->view().asText(), u"\u0663");
 }
 
@@ -119,7 +124,8 @@ TEST(NumberInput, TakesWhatTheKeyboardHasForTheRegionsSigns) {
         {u"de_CH", u"1'234.50", "1234.5"},   {u"sv_SE", u"\u22125,5", "-5.5"},    {u"fr_FR", u"1 234,50", "1234.5"},
         {u"fr_FR", u"12.50", "12.5"},        {u"de_DE", u"12.50", nullptr},       {u"de_DE", u"0.125", nullptr},
         {u"de_DE", u"1.250", "1250"},        {u"en_IN", u"12,34,567", "1234567"}, {u"en_US", u"12,50", nullptr},
-        {u"en_IN", u"1,234,567", "1234567"}, {u"en_IN", u"123,45,678", nullptr},  {u"de_DE", u"0,99", "0.99"}};
+        {u"en_IN", u"1,234,567", "1234567"}, {u"en_IN", u"123,45,678", nullptr},  {u"de_DE", u"0,99", "0.99"},
+        {u"ar_EG", u"95,5", "95.5"},         {u"ar_EG", u"1,234", nullptr}};
     for (const auto& c : kCases) {
         const auto value = ShrParseValue(c.typed, RFValueType::decimal, *ShrRegion::named(c.region));
         EXPECT_EQ(value ? ShrToUtf8(value->view().asText()) : "refused", c.value ? c.value : "refused")

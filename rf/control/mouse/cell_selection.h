@@ -28,5 +28,7 @@ enum class RFPasteTarget { line, lines, cell };
 // Puts a block of cells into the items from the current one on, all of it or nothing. Computed and protected ones stay.
 // New rows make room for it where a button makes them. False for a text that belongs into the one item.
 bool rfPasteCells(RFRowframeCtrl&, std::u16string_view text, RFPasteTarget);
+// Empties the marked cells, all of them or none. False when there are none.
+bool rfEraseCells(RFRowframeCtrl&);
 
 std::span<const RFAttribute> rfCellSelectionAnswers(); // cell_selection_text.cpp

@@ -132,7 +132,8 @@ public:
         return across <= m_fields.size() && cells.size() <= down;
     }
 
-    void run(const Cells& cells) {
+    // False when one of them is refused, which is told.
+    bool run(const Cells& cells, std::u16string_view refusal) {
         const RFCurrentItem start = rfCurrentItem(m_report);
         const bool wasQuiet = std::exchange(m_instance.isQuiet, true); // one message tells all
         m_instance.lastMessage.clear();
@@ -148,10 +149,9 @@ public:
         m_instance.isQuiet = wasQuiet;
         m_instance.stopIfEnded();
         if (line < cells.size())
-            rfShowMessage(
-                m_instance,
-                (reason.empty() ? u"" : reason + u"\n\n") +
-                    rfFormatMessage(u"Line %d of the copied cells is refused. Nothing was pasted.", {int(line) + 1}));
+            rfShowMessage(m_instance,
+                          (reason.empty() ? u"" : reason + u"\n\n") + rfFormatMessage(refusal, {int(line) + 1}));
+        return line == cells.size();
     }
 
 private:
@@ -230,11 +230,28 @@ bool rfPasteCells(RFRowframeCtrl& control, std::u16string_view text, RFPasteTarg
     Pasting pasting(control);
     rfClearCellSelection(instance);
     if (pasting.hasRoomFor(cells)) {
-        pasting.run(cells);
+        pasting.run(cells, u"Line %d of the copied cells is refused. Nothing was pasted.");
     } else {
         const size_t across = std::ranges::max(cells, {}, &std::vector<std::u16string>::size).size();
         rfShowMessage(instance, rfFormatMessage(u"The copied cells, %d down and %d across, have no room from here on.",
                                                 {int(cells.size()), int(across)}));
     }
+    return true;
+}
+
+bool rfEraseCells(RFRowframeCtrl& control) {
+    RFInstance& instance = control.instance();
+    const std::vector<RFCellRange> marked = control.marks().cells;
+    if (marked.empty() || instance.isQueryMode || instance.units.isPreview || !rfCurrentObject(*instance.rowframe) ||
+        instance.rowframe->settings.isReadOnly || !rfFormHabits(instance).markedCellsAreErased())
+        return false;
+    for (const RFCellRange& range : marked) {
+        rfSetCellSelection(instance, {range});
+        const size_t rows = size_t(range.lastRow() - range.firstRow() + 1);
+        if (!Pasting(control).run(Cells(rows, std::vector<std::u16string>(range.objects.size())),
+                                  u"Line %d of the marked cells cannot be empty. Nothing was erased."))
+            break;
+    }
+    rfSetCellSelection(instance, marked);
     return true;
 }

@@ -44,6 +44,9 @@ bool RFScrollService::isReadyForChange() {
         return false;
     if (isPlaceSeen())
         return true;
+    RFRowframe& report = *m_instance.rowframe;
+    rfSetCurrentItem(report, rfCurrentRow(report), rfCurrentColumn(report)); // one that is hidden now hands on
+    m_instance.stopIfEnded();
     showCurrentItem(RFNavigation::stay);
     m_instance.display->editorChanged();
     return !isPlaceSeen(); // a window that has no room for it hides nothing that could be shown

@@ -89,7 +89,9 @@ void RFUpdateDbi::leaveOutIncompleteRows() {
         int row = 1;
         while (const auto missing = rfFindMissingItem(m_rowframe, kind, row, 1)) {
             row = missing->row + 1;
-            RFUpdateError error = RFUpdateError::refused(rfLoadMessage(RFMessage::valueRequired));
+            RFUpdateError error = RFUpdateError::refused(
+                rfLoadMessage(RFMessage::valueRequired) +
+                rfRequiredItemHint(m_rowframe.instance, m_rowframe.instance.columns->columns[size_t(missing->column)]));
             error.buffer = kind;
             error.row = missing->row;
             m_leftOut.push_back(

@@ -47,6 +47,7 @@ public:
 
     // Cells
     bool cellsAreMarkedAsText() const { return m_areOn; } // in its colours, and from anywhere in a cell on
+    bool markedCellsAreErased() const { return m_areOn; } // by Delete, and their rows by the button that deletes
     bool cellsArePasted() const { return m_areOn; }       // and copied, as spreadsheets do
 
     // What people see and hear

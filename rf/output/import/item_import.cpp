@@ -34,8 +34,6 @@ namespace {
 
 constexpr std::u16string_view kNullText = u"null!";
 constexpr size_t kLongestQuote = 80;
-constexpr std::u16string_view kYes[] = {u"yes", u"y", u"ja", u"j", u"oui", u"sí", u"si", u"sì", u"sim", u"tak", u"ano"};
-constexpr std::u16string_view kNo[] = {u"no", u"n", u"nein", u"non", u"não", u"nee", u"nej", u"nei", u"nie", u"ne"};
 enum RefusalAnswer { kRefuseQuietly = 1, kTakeAnyway = 2, kDropText = 3 };
 
 using Text = RFItemImport::Text;
@@ -49,16 +47,6 @@ bool isSameFraction(const RFDecimal& written, const RFDecimal& kept) {
     constexpr int kDigitsOfFractions = 15;
     return written.toDouble() == kept.toDouble() &&
            std::ranges::count_if(kept.toText(), ShrIsDigit) <= kDigitsOfFractions;
-}
-
-// For a column that asks for yes or no, whatever its own words are.
-std::optional<std::u16string_view> codeOfAnswer(const RFCodeTable& codes, std::u16string_view text) {
-    const auto isText = [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); };
-    if (codes.entries.size() != 2 || codes.findValue(u"1") < 0 || codes.findValue(u"0") < 0)
-        return std::nullopt;
-    return std::ranges::any_of(kYes, isText)  ? std::optional(std::u16string_view(u"1"))
-           : std::ranges::any_of(kNo, isText) ? std::optional(std::u16string_view(u"0"))
-                                              : std::nullopt;
 }
 
 bool isMidnight(const RFDateTime& moment) {
@@ -94,7 +82,7 @@ struct RFItemImport::Target {
         const auto isWord = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.display, text); };
         if (const auto entry = std::ranges::find_if(codes->entries, isWord); entry != codes->entries.end())
             return textOfCode(entry->value);
-        if (const std::optional<std::u16string_view> code = isStrict ? codeOfAnswer(*codes, text) : std::nullopt)
+        if (const std::optional<std::u16string> code = isStrict ? rfCodeOfAnswer(*codes, text) : std::nullopt)
             return code;
         const auto isCode = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.value, text); };
         const bool isClear = isStrict && mustBeCode && std::ranges::count_if(codes->entries, isCode) == 1;

@@ -182,7 +182,7 @@ TEST(Buttons, OnlyNewRowsNeedTheirRequiredValuesAndOnlyThoseThatCanBeTyped) {
     form.press("Alt+A, Tab");
     form.type(u"D\n");
     form.press("Alt+S");
-    EXPECT_THAT(form.messages, ElementsAre("Value required for this item."));
+    EXPECT_THAT(form.messages, ElementsAre("Value required for this item.\n\"name\" must not be empty."));
     EXPECT_EQ(form.at(), At(3, 2));
     cvSetClipboardText(u"Di\tD");
     form.press("Ctrl+V");
@@ -409,6 +409,26 @@ TEST(Buttons, DeletedRowsAndPastedBlocksAreTakenBackInTheirOrder) {
         form.press("Ctrl+Z");
         EXPECT_EQ(form.rows(), rows);
     }
+    EXPECT_EQ(form.send(RFM_DELETEDCOUNT) + form.send(RFM_MODIFIEDCOUNT), 0);
+}
+
+TEST(Buttons, MarkedCellsAreErasedAndTheirRowsDeletedTogether) {
+    Form form(formOf({{"a"}, {"n", "long", "edit.required=yes"}},
+                     "data(\"x\", 1, \"y\", 2, \"z\", 3,) " + button("delete", 10, "header", 180), "processing=1"),
+              0, RF_EX_FORM_HABITS);
+    const std::string all = "x\t1\r\ny\t2\r\nz\t3";
+    form.press("Shift+Down, Delete");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "\t1\r\n\t2\r\nz\t3");
+    form.press("Escape, Ctrl+Z");
+    EXPECT_EQ(form.describe(u"rowframe.data"), all);
+    form.press("Shift+Down, Shift+Right, Delete"); // a required one is among them
+    EXPECT_EQ(form.describe(u"rowframe.data"), all);
+    EXPECT_EQ(form.messages.size(), 1u);
+    form.inNextMessageBox([&] { form.press("Alt+D"); });
+    form.press("Alt+D");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "z\t3");
+    form.press("Ctrl+Z");
+    EXPECT_EQ(form.describe(u"rowframe.data"), all);
     EXPECT_EQ(form.send(RFM_DELETEDCOUNT) + form.send(RFM_MODIFIEDCOUNT), 0);
 }
 

@@ -153,7 +153,16 @@ TEST(Typing, ARefusalSaysWhatWouldDoAndTheNextTextTakesThePlaceOfTheOldOne) {
          u"1",
          "Item '12' does not pass the validation test.\nWrite it like Yes or No.",
          "1"},
-        {{"a", "char(9)", "edit.required=yes"}, u"", u"x", "Value required for this item.", "x"},
+        {{"a", "long", "edit.codetable=yes edit.validatecode=yes", R"(values="Yes~t1/No~t0/")"},
+         u"-",
+         u"ja",
+         "Item '-' does not pass the validation test.\nWrite it like Yes or No.",
+         "1"},
+        {{"a", "char(9)", "edit.required=yes"},
+         u"",
+         u"x",
+         "Value required for this item.\n\"a\" must not be empty.",
+         "x"},
     };
     for (const auto& [column, wrong, right, message, stored] : cases) {
         Form form(formOf({column, {"b"}}, column.type == "char(9)" ? R"(data("a", "",))" : "data(null, \"\",)"), 0,
@@ -185,9 +194,18 @@ TEST(Typing, AnEmptiedItemIsNullOrRequired) {
             Form form(formOf({column, {"b"}}, column.type == "long" ? "data(1, \"\",)" : R"(data("1", "",))"), 0,
                       habits);
             form.press("Ctrl+A, Delete, Tab");
-            EXPECT_EQ(form.messages, message ? std::vector<std::string>{message} : std::vector<std::string>());
+            const std::string name = habits ? "\n\"a\" must not be empty." : "";
+            EXPECT_EQ(form.messages, message ? std::vector{message + name} : std::vector<std::string>());
             EXPECT_EQ(form.describe(u"evaluate('if(isnull(a), 1, 0)', 1)"), message ? "0" : "1");
         }
+}
+
+TEST(Typing, AnItemThatIsHiddenMeanwhileHandsOn) {
+    Form form(formOf({{"a"}, {"b"}}, R"(data("1", "2",))"), 0, RF_EX_FORM_HABITS);
+    form.modify(u"a.visible='0'");
+    form.press("Home"); // shows where the keys work now
+    form.type(u"new\t");
+    EXPECT_EQ(form.describe(u"rowframe.data"), "1\tnew");
 }
 
 // In a window with the habits of forms.

@@ -13,6 +13,9 @@
 
 namespace {
 
+constexpr std::u16string_view kYes[] = {u"yes", u"y", u"ja", u"j", u"oui", u"sí", u"si", u"sì", u"sim", u"tak", u"ano"};
+constexpr std::u16string_view kNo[] = {u"no", u"n", u"nein", u"non", u"não", u"nee", u"nej", u"nei", u"nie", u"ne"};
+
 bool usesCodeTable(const RFInstance& instance, const RFColumnGob& column) {
     return column.edit.control().isList || rfHasImpliedList(instance, column) ||
            (column.edit.control().isPlainText && column.edit.has(RFEditOption::codeTable));
@@ -136,5 +139,17 @@ std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumn
     // "no" is no number: it can only mean "No".
     const auto entry = std::ranges::find_if(
         table.entries, [&](const RFCodeTableEntry& known) { return ShrEqualsIgnoringCase(known.display, word); });
-    return entry == table.entries.end() ? std::nullopt : std::optional(entry->value);
+    return entry == table.entries.end() ? rfCodeOfAnswer(table, word) : std::optional(entry->value);
+}
+
+std::optional<std::u16string> rfCodeOfAnswer(const RFCodeTable& codes, std::u16string_view word) {
+    const auto isWord = [&](std::u16string_view known) { return ShrEqualsIgnoringCase(word, known); };
+    if (codes.entries.size() != 2 || codes.findValue(u"1") < 0 || codes.findValue(u"0") < 0)
+        return std::nullopt;
+    if (std::ranges::any_of(kYes, isWord))
+        return u"1";
+    if (std::ranges::any_of(kNo, isWord))
+        return u"0";
+    const std::optional<RFValue> answer = ShrParseAnswer(word, RFValueType::longInteger);
+    return answer ? std::optional(answer->view().asText()) : std::nullopt;
 }

@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+class RFCodeTable;
 class RFColumnGob;
 struct RFInstance;
 
@@ -28,4 +29,6 @@ bool rfItemHolds(const RFInstance&, const RFColumnGob&, int row, std::u16string_
 // In a row counted from 0: some criteria are typed as plain texts. Nothing when the column has no such words there, or
 // none for this.
 std::optional<std::u16string> rfWordForCode(RFInstance&, const RFColumnGob&, int row, std::u16string_view code);
+// The code 1 or 0 of a column that asks for yes or no, whatever its own words are: for "ja", "WAHR", "non".
+std::optional<std::u16string> rfCodeOfAnswer(const RFCodeTable&, std::u16string_view word);
 std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, int row, std::u16string_view word);

@@ -1,8 +1,13 @@
 #include "rf/engine/objects/columns/record_name.h"
 
 #include "rf/engine/definition/bands/band.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/text.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
@@ -28,4 +33,21 @@ std::u16string rfRecordName(RFInstance& instance, int row) {
             break;
     }
     return name;
+}
+
+std::u16string rfColumnTitle(const RFInstance& instance, const RFColumnDef& column) {
+    const RFGob* object = column.name.empty() ? nullptr : instance.rowframe->FindObjectByName(column.name + u"_t");
+    const RFProperty text =
+        object && object->kind == RFObjectKind::text ? static_cast<const RFTextGob*>(object)->text : nullptr;
+    std::u16string title = text && text->isConstant() ? rfCaptionText(text->source) : std::u16string();
+    title = ShrTrim(title);
+    if (title.ends_with(u':'))
+        title.pop_back();
+    return title.empty() ? column.name : title;
+}
+
+std::u16string rfRequiredItemHint(const RFInstance& instance, const RFColumnDef& column) {
+    const std::u16string title =
+        rfFormHabits(instance).refusalsExplain() ? rfColumnTitle(instance, column) : std::u16string();
+    return title.empty() ? title : rfFormatMessage(u"\n\"%s\" must not be empty.", {title});
 }

@@ -6,6 +6,7 @@
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/objects/columns/item_codes.h"
+#include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/exceptions.h"
@@ -278,7 +279,10 @@ private:
         if (const RFProperty own = isGone() || !hint.empty() ? nullptr : definition().validationMessage)
             return rfValidationMessage(m_instance, own, m_row - 1);
         const std::u16string_view quoted = m_maskedText.empty() ? eventText() : m_maskedText;
-        return rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote)).append(hint);
+        const std::u16string text =
+            rfLoadMessage(message, m_isPassword ? kQuotedPassword : quoted.substr(0, kLongestQuote));
+        return message == RFMessage::valueRequired && !isGone() ? text + rfRequiredItemHint(m_instance, definition())
+                                                                : text + std::u16string(hint);
     }
 
     // The item shows its value again.
