@@ -33,6 +33,7 @@ struct CVEditorLook {
     CVTypedCase letterCase = CVTypedCase::any;
     bool isRightToLeft = false, isReadOnly = false, isPassword = false;
     bool wraps = true, hasHorizontalBar = false, hasVerticalBar = false; // of several lines
+    bool keepsWheel = false;                                             // for lines that are out of view
     double pixelsPerInch = 96;                                           // of rich text
     bool hasMenu = true;
     bool namesFields = false; // of rich text: an input field shows its name and is edited as one letter

@@ -317,9 +317,26 @@ bool CVEditor::Fields::takeMouse(QWidget& receiver, QEvent& event) {
 
 // Or the field would take the press for the beginning of a drag with its selected text.
 void CVEditor::Fields::deselect() {
+    const int top = lines.verticalScrollBar()->value(); // the press means what is seen now, wherever the cursor is
     QTextCursor cursor = lines.textCursor();
     cursor.clearSelection();
     lines.setTextCursor(cursor);
+    lines.verticalScrollBar()->setValue(top);
+}
+
+// Its window does not go on where the lines end: people would find themselves in another record.
+bool CVEditor::Fields::takeWheel(QWheelEvent& event) {
+    QScrollBar& bar = *lines.verticalScrollBar();
+    const bool isZooming = event.modifiers().testFlag(Qt::ControlModifier);
+    if (hasLines() && look.keepsWheel && bar.maximum() > 0 && !isZooming && !frame.isBeingTurned()) {
+        QCoreApplication::sendEvent(&bar, &event);
+        event.accept();
+        return true;
+    }
+    if (hasLines() && look.hasVerticalBar)
+        return false;
+    frame.wheelEvent(&event);
+    return true;
 }
 
 // The owner drags something else from here on. A field that never heard of the end would go on selecting.
@@ -364,10 +381,7 @@ bool CVEditor::Fields::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::ContextMenu:
         return static_cast<QContextMenuEvent*>(event)->reason() == QContextMenuEvent::Mouse;
     case QEvent::Wheel:
-        if (hasLines() && look.hasVerticalBar)
-            return false;
-        frame.wheelEvent(static_cast<QWheelEvent*>(event));
-        return true;
+        return takeWheel(static_cast<QWheelEvent&>(*event));
     default:
         return watched != &lines && takeMouse(receiver, *event);
     }

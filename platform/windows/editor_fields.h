@@ -39,6 +39,7 @@ private:
     bool takeStyleKey(const QKeyEvent& event);
     bool takeComposedText(QInputMethodEvent& event);
     bool takeMouse(QWidget& receiver, QEvent& event);
+    bool takeWheel(QWheelEvent& event);
     void followRightButton(QWidget& receiver, const QMouseEvent& event, bool isTaken);
     void deselect();
     void letGo(QWidget& receiver, const QMouseEvent& event);

@@ -10,6 +10,8 @@
 #include <QTimer>
 #include <QWidget>
 
+#include <chrono>
+
 class CVAccessible;
 class QEventLoop;
 
@@ -38,6 +40,7 @@ public:
     bool holdsFocus() const;                    // itself or in an editor; also while another window is the active one
     void noticeFocus(const QFocusEvent& event); // its own, or that of an editor
     void wheelEvent(QWheelEvent* event) override;
+    bool isBeingTurned() const; // by the wheel: an editor that comes to lie below it meanwhile does not stop it
 
 protected:
     bool event(QEvent* event) override;
@@ -65,6 +68,7 @@ private:
     CVWindowOwner* m_owner;
     CVScrollBars m_bars;
     QPoint m_turned;
+    std::chrono::steady_clock::time_point m_turnedAt;
     QSize m_knownSize; // to the owner, like the next two
     QPoint m_knownCorner;
     bool m_hasFocus = false;

@@ -161,9 +161,15 @@ void CVFrame::forEachNotch(int& sum, int angle, Call call) {
     }
 }
 
+bool CVFrame::isBeingTurned() const {
+    constexpr std::chrono::milliseconds kPause{400};
+    return std::chrono::steady_clock::now() - m_turnedAt < kPause;
+}
+
 void CVFrame::wheelEvent(QWheelEvent* event) {
     const CVOwnerCall calling;
     event->accept();
+    m_turnedAt = std::chrono::steady_clock::now();
     const CVHeldKeys held = cvHeldKeys(event->modifiers());
     const QPoint turned = held.shift ? event->angleDelta().transposed() : event->angleDelta();
     const CVBar across = m_bars.barBelow(mapFromGlobal(event->globalPosition().toPoint()));

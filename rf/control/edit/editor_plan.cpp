@@ -214,6 +214,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)
         planRichText(plan, instance);
     plan.isNote = isNote(instance, column, plan, row);
+    plan.look.keepsWheel = plan.isNote && !column.flags.has(RFObjectFlag::heightAutosize);
     plan.selectsAll |=
         rfFormHabits(instance).arrivalSelectsText() && !plan.isNote && plan.look.kind != CVEditorLook::Kind::choice;
     return plan;

@@ -25,6 +25,7 @@ CVEditorLook lookOf(RFInstance& instance, const RFTableBlobGob& blob, int row) {
             .ground = rfDetailBandColor(instance, row),
             .isReadOnly = blob.editOptions.has(RFBlobEditOption::displayOnly),
             .hasVerticalBar = blob.editOptions.has(RFBlobEditOption::vScrollBar),
+            .keepsWheel = rfFormHabits(instance).clicksEnterNotes(),
             .pixelsPerInch = pixelsPerInch};
 }
 

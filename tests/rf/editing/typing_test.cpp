@@ -439,6 +439,22 @@ TEST(Typing, KeysStayWithTheItemThatIsSeen) {
     }
 }
 
+TEST(Typing, TheWheelReadsALongNoteAndStaysInItsCard) {
+    for (const char* look : {"", "richedit.autovscroll=yes"}) {
+        const std::string note = "1~n2~n3~n4~n5~n6~n7~n8~n9~n10~n11~n12~n13~n14~n15~nlast";
+        Form form(formOf({{"note", "char(900)", std::string("width=\"900\" height=\"140\" ") + look}},
+                         "data(\"" + note + "\", \"next\",)", "", 160),
+                  0, RF_EX_FORM_HABITS);
+        form.click(cell(1, 1));
+        form.turnWheel(-30);
+        EXPECT_EQ(form.currentRow(), 1);
+        form.click({30, 150});
+        form.type(u"!\t");
+        EXPECT_THAT(form.item(1, 1), testing::HasSubstr("last!")) << "the end is in view";
+        EXPECT_EQ(form.item(2, 1), "next");
+    }
+}
+
 // The item is the one with the cursor, or another one.
 TEST(Typing, WhoSweepsOverAWordReplacesThatAlone) {
     for (const int row : {1, 2})
