@@ -56,8 +56,12 @@ void step(RFInstance& instance, RFScrollService& scrolling, const RFTreeNode& fr
     isUp ? report.TreeSelectPriorNode() : report.TreeSelectNextNode();
     if (const RFTreeNodes::Node node = selectedNode(instance); node && node->row + 1 != rfCurrentRow(report))
         scrolling.Navigate(RFNavigation::row, node->row + 1);
-    if (const RFTreeNodes::Node node = selectedNode(instance))
-        showNode(instance, scrolling, *node);
+    const RFTreeNodes::Node node = selectedNode(instance);
+    if (!node)
+        return;
+    showNode(instance, scrolling, *node);
+    if (rfFormHabits(instance).branchesKeepKeys() && node->level == nodes.leafLevel() && !rfCurrentObject(report))
+        scrolling.Navigate(RFNavigation::firstColumn); // a click on a branch has left all items
 }
 
 } // namespace
@@ -114,10 +118,11 @@ bool rfSteerTree(RFInstance& instance, RFScrollService& scrolling, CVKey key) {
 }
 
 bool rfTabIntoBranch(RFInstance& instance) {
-    if (!rfFormHabits(instance).branchesKeepKeys() || !rfTreeHasMarkedBranch(instance) || !isInItem(instance))
+    if (!rfFormHabits(instance).branchesKeepKeys() || !rfTreeHasMarkedBranch(instance) ||
+        !rfTreeIsRowShown(instance, instance.columns->currentRow))
         return false;
     const RFTreeNodes::Node node = selectedNode(instance);
-    return instance.rowframe->TreeSelectNode(node->row + 1, node->level + 1, false) > 0;
+    return instance.rowframe->TreeSelectNode(node->row + 1, node->level + 1, false) > 0 && isInItem(instance);
 }
 
 void rfFollowCurrentRowInTree(RFInstance& instance) {

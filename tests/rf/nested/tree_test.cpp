@@ -134,8 +134,8 @@ TEST_F(Tree, ClicksAndKeysOpenCloseAndSelect) {
 TEST(TreeOfEditedRows, OpensAndClosesByTheSameTwoKeys) {
     Form form(uR"(release 25; rowframe(units=1 processing=8) header(height=0) detail(height=20) table(
                   column=(type=char(9) name=kind dbname="kind") column=(type=char(9) name=name dbname="name"))
-                  group(level=1 header.height=20 trailer.height=0 by=("kind")) tree(type=1 indent=20 defaultexpandtolevel=1)
-                  column(band=header.1 id=1 x="30" y="0" width="80" height="18")
+                  group(level=1 header.height=20 trailer.height=0 by=("kind")) tree(type=1 indent=20
+                  defaultexpandtolevel=1 selectnodebymouse=yes) column(band=header.1 id=1 x="30" y="0" width="80" height="18")
                   column(band=detail id=2 x="50" y="0" width="80" height="18" tabsequence=10)
                   data("bolt", "a", "nut", "b"))",
               0, RF_EX_FORM_HABITS);
@@ -146,7 +146,9 @@ TEST(TreeOfEditedRows, OpensAndClosesByTheSameTwoKeys) {
     form.press("Left");
     EXPECT_FALSE(isOpen());
     EXPECT_EQ(form.item(1, 2), "a");
-    for (const char* way : {"Right, Down", "Up, Tab"}) {
+    for (const char* way : {"Right, Down", "Up, Tab", "Down", "Tab"}) {
+        if (way[0] == 'D' || way[0] == 'T') // behind a click there is no current item
+            form.click({40, 8});
         form.press(way);
         form.type(ShrFromUtf8(way).substr(0, 1));
         form.send(RFM_ACCEPTTEXT);
