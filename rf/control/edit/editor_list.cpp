@@ -18,6 +18,7 @@ namespace {
 constexpr std::chrono::seconds kSearchPause{1};
 constexpr size_t kLongestSearch = 19;
 constexpr int kBorder = 1;
+constexpr char16_t kEmptyItem[] = u"is null"; // the criterion, as people type it elsewhere
 
 RFListBoxCtrl::Look lookOf(const RFInstance& instance, const RFEditorPlan& plan) {
     const CVDesktopColors colors;
@@ -54,6 +55,9 @@ void RFInPlaceEditor::makeList() {
             box->add(entry);
         ++index;
     }
+    if (m_instance.isQueryMode && rfFormHabits(m_instance).listsFindEmptyItems() && codes.findValue(u"null!") < 0 &&
+        !rfIsQuerySortRow(m_instance, m_instance.columns->currentRow))
+        box->add({kEmptyItem, kEmptyItem});
     box->sort();
     m_listed = codes.text;
     m_list = std::move(box);

@@ -12,6 +12,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "runtime/mask/edit_mask.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
@@ -33,6 +34,21 @@ bool isChoice(RFInstance& instance, const RFColumnGob& column, int row, std::u16
     if (const auto* box = column.editAs<RFCheckBoxSettings>())
         return !text.empty() && (text == box->on || text == box->off || text == box->other);
     return !text.empty() && rfWordForCode(instance, column, row, text);
+}
+
+bool isPattern(const RFCriterion& criterion) {
+    return ShrLower(criterion.operation).ends_with(u"like");
+}
+
+// A telephone number may be typed as it is shown. Its row has the digits alone.
+std::u16string withoutMask(RFInstance& instance, const RFColumnGob& column, std::u16string text) {
+    const auto* edit = column.editAs<RFEditMaskSettings>();
+    const RFValueType type = instance.columns->columns[size_t(column.column)].type;
+    if (!edit || !rfIsText(type) || column.edit.has(RFEditOption::codeTable))
+        return text;
+    const std::u16string pattern(rfInstanceEvalStringProperty(instance, kFirstRow, edit->mask));
+    const auto mask = ShrEditMask::create({.mask = pattern, .type = type}, instance.formats.region());
+    return mask && mask->paste(text) ? mask->valueText() : text;
 }
 
 // Takes the text up to the separator away.
@@ -71,7 +87,11 @@ std::optional<RFCriterion> RFQueryMode::read(std::u16string_view typed, int colu
     if ((isNull || rfIsText(definition.type)) && definition.object &&
         isChoice(m_instance, *definition.object, firstCriteriaRow(), typed))
         return isNull ? RFCriterion{.meansNull = true} : RFCriterion{.values = {std::u16string(typed)}};
-    return rfParseCriterion(typed, definition.type, m_instance.formats.region());
+    std::optional<RFCriterion> criterion = rfParseCriterion(typed, definition.type, m_instance.formats.region());
+    if (criterion && definition.object && !isPattern(*criterion))
+        for (std::u16string& value : criterion->values)
+            value = withoutMask(m_instance, *definition.object, std::move(value));
+    return criterion;
 }
 
 bool RFQueryMode::isShown(int column) const {
@@ -112,17 +132,18 @@ std::optional<RFValue> RFQueryMode::momentOf(std::u16string_view text, int colum
     return ShrParseValue(text, definition.type, rfRegionOfEditor(m_instance, kFirstRow, *definition.object, true));
 }
 
-// Some databases would compare a mistyped date as a text. Words such as "today" and the beginning of a date, "2020-12",
-// may mean something to them.
+// Some databases would compare a mistyped date as a text. Words such as "today" may mean something to them, and so may
+// the beginning of a date, "2020-12", to which no whole one is equal.
 bool RFQueryMode::hasSoundMoments(const RFCriterion& criterion, int column) const {
     const RFColumnDef& definition = m_instance.columns->columns[size_t(column)];
-    if (!rfIsDateTime(definition.type) || !definition.object || ShrLower(criterion.operation).ends_with(u"like") ||
-        criterion.reference())
+    if (!rfIsDateTime(definition.type) || !definition.object || isPattern(criterion) || criterion.reference())
         return true;
+    const bool wantsEqual = criterion.isList || criterion.operation == u"=" || criterion.operation == u"<>";
     return std::ranges::all_of(criterion.values, [&](const std::u16string& text) {
         const bool isWord = std::ranges::none_of(text, ShrIsDigit);
-        return isWord || momentOf(text, column) || RFValue::parse(text + u"-01", RFValueType::date) ||
-               RFValue::parse(text + u"-01-01", RFValueType::date);
+        return isWord || momentOf(text, column) ||
+               (!wantsEqual && (RFValue::parse(text + u"-01", RFValueType::date) ||
+                                RFValue::parse(text + u"-01-01", RFValueType::date)));
     });
 }
 

@@ -22,6 +22,7 @@ public:
     bool f2EntersText() const { return m_areOn; }
     bool enterTakesListEntry() const { return m_areOn; }       // and stays at the item
     bool sharedLettersPressNothing() const { return m_areOn; } // with Alt, when several buttons have the same one
+    bool listsFindEmptyItems() const { return m_areOn; }       // in query mode
     bool choicesAreErased() const { return m_areOn; }          // from a closed list, by Delete
     bool lettersPressNothing() const { return m_areOn; }       // where no text takes them; with Alt they do
     bool branchesKeepKeys() const { return m_areOn; }   // of a tree: its rows get none while one of them is marked

@@ -126,6 +126,7 @@ TEST_P(QueryMode, RefusesWhatIsNoCriterion) {
                              {1, 2, u"= 'a' b"},
                              {1, 2, u"a\uFDD0b"},
                              {1, 3, u"< 31.13.2020"},
+                             {1, 3, u"1990"},
                              {1, 3, u"in ('1990-01-31', '1990-02-31')"},
                              {25, 1, u"1"}})
         EXPECT_FALSE(enter(host, {cell})) << ShrToUtf8(cell.text);
@@ -277,6 +278,29 @@ TEST_P(QueryMode, WhatWasChosenIsAValue) {
     EXPECT_TRUE(enter(form, {{1, 2, u"In der Au 5"}})) << "typed, it is no search for a list";
     EXPECT_EQ(found(form), "5");
     EXPECT_TRUE(form.messages.empty());
+}
+
+// Its row has "12345" or nothing.
+TEST_P(QueryMode, FindsATelephoneNumberAsItIsShownAndAnEmptyList) {
+    database.run(u"update people set name = '12345' where id = 2; update people set name = null where id = 3");
+    struct Case {
+        const char *style, *table, *ids;
+        std::u16string_view typed;
+    };
+    for (const Case& test : {Case{"editmask.mask=\"(##) ###\"", "", "2", u"(12) 345"},
+                             {"editmask.mask=\"(##) ###\"", "", "2", u"12/345"},
+                             {"ddlb.showlist=yes", "values=\"Ada/Bo/\"", "3", u"i"}}) {
+        std::u16string definition =
+            formOf({{"id", "long"}, {.name = "name", .object = test.style, .table = test.table}}, "");
+        definition.insert(definition.find(u") column(band"), u"retrieve=\"select id, name from people\"");
+        Form form(definition, 0, RF_EX_FORM_HABITS);
+        connect(form);
+        form.modify(u"rowframe.querymode=yes");
+        form.click(cell(1, 2));
+        form.type(test.typed);
+        form.press("Tab");
+        EXPECT_EQ(found(form), test.ids) << test.style << ShrToUtf8(test.typed);
+    }
 }
 
 TEST_P(QueryMode, ImportsCriteriaAndSavesData) {
