@@ -196,7 +196,10 @@ bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell
 bool RFBlobStatements::UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted, bool checks) {
     for (const RFBlobSource& source : m_sources) {
         const RFBlobCell* cell = rfBlobCell(rows.row(row).item(source.column));
-        const bool isDue = cell && (cell->isChanged || (isInserted && !cell->content.isEmpty()));
+        // Null stays null where something was drawn and taken back.
+        const bool isStillEmpty =
+            cell && cell->content.isEmpty() && (isInserted || (cell->stored && cell->stored->isEmpty()));
+        const bool isDue = cell && (cell->isChanged || isInserted) && !isStillEmpty;
         if (isDue && checks && !isInserted && !isAsBefore(source, *cell, rows, row, false))
             return false;
         if (isDue && !update(source, *cell, rows, row)) {

@@ -147,6 +147,17 @@ TEST_P(Blobs, ThatCannotBeWrittenFailTheWholeUpdate) {
                                       HasSubstr("UPDATEBLOB body FROM docs WHERE id = 3")));
 }
 
+TEST_P(Blobs, ThatAreTakenBackLeaveNullAsItWas) {
+    ASSERT_EQ(open(), 3);
+    for (const int row : {2, 3})
+        for (const char* bytes : {"drawn", ""})
+            change(row, bytes);
+    rfSetItemString(report->window, 3, 2, u"Changed");
+    ASSERT_EQ(rows().Update(), 0) << error;
+    EXPECT_EQ(database.query(u"select name, length(body) from docs where id > 1 order by id"),
+              "x' or '1'='1|0\nChanged|null\n");
+}
+
 // Of two people who edit a blob the second is told, where the report looks at values. One's own second change is none.
 TEST_P(Blobs, OthersChangesAreNotOverwritten) {
     for (const int where : {0, 1, 2}) {
