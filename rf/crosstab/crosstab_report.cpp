@@ -287,6 +287,8 @@ bool RFCrosstabRF::redefine(const RFCrosstabTexts& texts) {
     const RFCursor patience(m_instance);
     const std::shared_ptr<RFInstance> source = GetDerivedSource();
     const auto lists = source ? RFCrosstabLists::compile(*source, texts) : std::nullopt;
+    if (source && !lists)
+        ShrLog(ShrLogSeverity::error, faultOf(*source, texts));
     if (!lists || m_instance.columns->rows().isInPass())
         return false;
     std::unique_ptr<RFInstance> design = rfGenerateCrosstab({m_instance, *source, *lists, nullptr, &looks()});

@@ -45,6 +45,11 @@ std::optional<std::u16string> readNumber(std::u16string text, const ShrRegion& r
 }
 
 bool isCurrency(std::u16string_view word, const ShrRegion& region) {
+    // As prices and banks write them at home.
+    constexpr std::u16string_view kWords[] = {u"kr", u"zł", u"Kč", u"Ft",  u"lei", u"лв", u"руб",
+                                              u"TL", u"R$", u"DM", u"US$", u"Fr",  u"Rs", u"грн"};
+    if (std::ranges::find(kWords, word) != std::end(kWords))
+        return true;
     if (word.size() == 1 && shrIsCurrencySign(word[0]))
         return true;
     return word == region.currencySymbol ||
@@ -57,12 +62,15 @@ std::u16string takeCurrency(std::u16string& text, const ShrRegion& region) {
     const size_t begin = text.find_first_not_of(kOfNumbers);
     if (begin == text.npos)
         return {};
-    const size_t end = std::min(text.find_first_of(kOfNumbers, begin), text.size());
+    size_t end = std::min(text.find_first_of(kOfNumbers, begin), text.size());
     const bool isInside =
         text.find_first_of(u"0123456789") < begin && text.find_first_of(u"0123456789", end) != text.npos;
     std::u16string word = text.substr(begin, end - begin);
     if (isInside || !isCurrency(word, region))
         return {};
+    const bool isShortened =
+        text.substr(end).starts_with(u'.') && !(end + 1 < text.size() && ShrIsDigit(text[end + 1]));
+    end += isShortened && word.size() > 1; // "Fr. 12.50", but not "US$.50"
     text.erase(begin, end - begin);
     return word;
 }
