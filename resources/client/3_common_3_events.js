@@ -19,6 +19,9 @@ var RF_Page = window.RF_Page || {
             addEventListener("pageshow", event => this.arrive(event.persisted));
             addEventListener("pagehide", () => this.leave());
             addEventListener("beforeunload", event => this.beforeLeaving(event));
+            // Where no digit more has room, nobody takes the rest for the whole number.
+            var style = document.head.appendChild(document.createElement("style"));
+            style.textContent = "input[gobname]{text-overflow:ellipsis}";
         }
         this.reports.set(rf.name, rf);
     },

@@ -60,9 +60,15 @@ void RFHTMLTableRenderer::writeTableStart() {
     const RFWebStyle style = tableStyle();
     m_writer->WriteTable({&style, rowframeElementId(), args.cellSpacing, args.cellPadding, args.border,
                           args.hasWidth ? totalWidth : kUnset, args.gridStyle && rfGridLinesVisible(m_instance)});
-    m_out << (isFromRight() ? u"<TBODY DIR=LTR>\r\n" : u"\r\n"); // each text has a direction of its own
+    beginPart(u"THEAD");
     if (!args.gridStyle)
         writeSizingRow();
+}
+
+// Browsers print the headings on each sheet of paper.
+void RFHTMLTableRenderer::beginPart(std::u16string_view name) {
+    m_isInHeadings = name == u"THEAD";
+    m_out << u'<' << name << (isFromRight() ? u" DIR=LTR>\r\n" : u">\r\n"); // each text has a direction of its own
 }
 
 void RFHTMLTableRenderer::BeginDocument() {
@@ -128,6 +134,8 @@ void RFHTMLTableRenderer::RenderLine(const RFBand& band, int row, bool isHeading
     RFWebStyle style = beginBand(band, row, rowLimit);
     style.isPlaced = false;
     m_isHeading = isHeading;
+    if (m_isInHeadings && !isHeading)
+        beginPart(u"TBODY");
     const RFSGMLBandGrid& grid = gridOf(band);
     const RFTag tag = bandTag(band, style);
     for (int line = 0; line < grid.rowCount(); ++line) {
@@ -180,6 +188,7 @@ void RFHTMLGridRenderer::writeTableStart() {
     RFWebStyle style = tableStyle();
     style.collapsesBorders = hasLines;
     m_writer->WriteTable({&style, rowframeElementId(), 0, 0, hasLines, widthWithoutFooter, false, hasLines});
+    beginPart(u"THEAD");
 }
 
 // A heading over several columns of the grid joins their cells.
@@ -210,6 +219,8 @@ void RFHTMLGridRenderer::RenderLine(const RFBand& band, int row, bool isHeading,
     m_isHeading = isHeading;
     if (grid.rowCount() == 0)
         return;
+    if (m_isInHeadings && !isHeading)
+        beginPart(u"TBODY");
     m_writer->writeElement(u"TR", bandTag(band, style));
     for (size_t first = 0, end = 0; first < m_spans.size(); first = end) {
         end = endOfCell(grid, first);

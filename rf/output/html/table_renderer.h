@@ -19,8 +19,11 @@ protected:
     void writeSizingRow();
     // Of an object, or an empty one. Cells of a nested table keep their texts at the top, and never collapse.
     void writeCell(const RFSGMLBandGrid::Entry&, int percent, bool isNested = false);
+    void beginPart(std::u16string_view name); // of the table
     virtual void writeTableStart();
     virtual bool isFromRight() const;
+
+    bool m_isInHeadings = false;
 
 private:
     void turnCells();
