@@ -145,9 +145,9 @@ double TablePage::widthOfAll(const Fit& fit) const {
     return width - gapOf(fit);
 }
 
-// A tree's groups have their names and totals on one line.
+// A tree's groups have their names and totals on one line, and a grid has the names in its first column.
 double TablePage::lackingForNames(const Fit& fit) const {
-    if (!m_isTree || !m_hasTotals)
+    if (!m_isTree || !(m_hasTotals || m_isGrid))
         return 0;
     const RFLettering bold = m_writer.letters(fit.points, true);
     double names = bold.widthOf(u"Grand total"), firstTotal = indentOf(m_levels + 1);
@@ -155,7 +155,8 @@ double TablePage::lackingForNames(const Fit& fit) const {
         if (!isInRows(column))
             for (const std::u16string& text : column.widestTexts)
                 names = std::max(names, indentOf(column.groupLevel) + bold.widthOf(text));
-    for (size_t i = size_t(m_levels); i < m_columns.size() && !m_columns[i].hasTotal(); ++i)
+    const size_t last = m_isGrid ? std::min(size_t(m_levels) + 1, m_columns.size()) : m_columns.size();
+    for (size_t i = size_t(m_levels); i < last && !m_columns[i].hasTotal(); ++i)
         firstTotal += widthOf(m_columns[i], fit) + gapOf(fit);
     return std::max(names + kGap - firstTotal, 0.0);
 }
@@ -309,16 +310,24 @@ void TablePage::writeTotalsWithLabel(std::u16string_view band, std::u16string_vi
     writeTotals(band, range, kPadding);
 }
 
+// Letters from the right keep the order there that the value has by itself.
+static std::u16string amongWords(const RFPageColumn& column) {
+    const std::u16string value = u"lookupdisplay(" + column.name + u")";
+    return column.isFromRight ? u"'\u2068' + " + value + u" + '\u2069'" : value;
+}
+
 void TablePage::writeGroup(const Column& column) {
     const std::u16string number = ShrIntegerText(column.groupLevel), header = u"header." + number;
     double widest = 0;
     for (const std::u16string& text : column.widestTexts)
         widest = std::max(widest, letters(true).widthOf(text));
-    // The totals of a tree stand beside what heads them, or below it.
-    const bool hasTotalsBeside = m_isTree && m_hasTotals && (m_isGrid || column.x + widest < firstTotal());
-    const double right = hasTotalsBeside ? firstTotal() - 2
-                         : m_isGrid      ? std::min(m_width, m_writer.room())
-                                         : std::min(std::max(m_width, column.x + widest + 2), m_writer.room());
+    // The totals of a tree stand beside what heads them, or below it. In a grid that stays in the first column.
+    const Column& first = m_columns[std::min(size_t(m_levels), m_columns.size() - 1)];
+    const bool hasRoom = column.x + widest < firstTotal() || (m_isGrid && !first.hasTotal());
+    const bool hasTotalsBeside = m_isTree && m_hasTotals && hasRoom;
+    const double end =
+        m_isGrid ? first.x + first.width : std::min(std::max(m_width, column.x + widest + 2), m_writer.room());
+    const double right = hasTotalsBeside ? std::min(end, firstTotal() - 2) : end;
     Column heading = column;
     heading.format = column.formatWithNull();
     m_writer.column(header, heading, {column.x, kPadding, std::max(right - column.x, 40.0), line()}, look(true),
@@ -336,8 +345,8 @@ void TablePage::writeGroup(const Column& column) {
         m_hasPlainTotals |= isLong;
         writeTotalsWithLabel(u"trailer." + number, u"group " + number,
                              isLong ? u"'Total'"
-                                    : u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + lookupdisplay(" +
-                                          column.name + u"))",
+                                    : u"if(isnull(" + column.name + u"), 'Total –', 'Total ' + " + amongWords(column) +
+                                          u")",
                              column.x);
         trailer = kPadding + 2 * line();
     }

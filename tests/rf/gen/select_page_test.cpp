@@ -231,6 +231,14 @@ TEST_P(SelectPage, UsesTheRoomOfAllSheets) {
     EXPECT_EQ(count("font.height=\"-7\""), 0);
 }
 
+// x, y and width of an object in a definition
+std::array<int, 3> placeOf(const std::string& text, const std::string& object) {
+    std::smatch found;
+    const std::regex place(object + "[^()]*? x=\"(\\d+)\" y=\"(\\d+)\" width=\"(\\d+)\"");
+    EXPECT_TRUE(std::regex_search(text, found, place)) << text;
+    return {std::stoi(found[1]), std::stoi(found[2]), std::stoi(found[3])};
+}
+
 // The name of a group ends where its total begins, also when no other column stands between them.
 TEST_P(SelectPage, ATreeShowsNamesAndTotalsSideBySide) {
     for (const std::u16string style : {u"tree", u"gridtree"})
@@ -238,18 +246,24 @@ TEST_P(SelectPage, ATreeShowsNamesAndTotalsSideBySide) {
             const std::string text =
                 show(u"select 'Harbour and Garden Tools' as shop" + between + u", amount from sale", {style, u"shop"})
                     .text;
-            const auto placeOf = [&](const std::string& object) {
-                std::smatch found;
-                const std::regex place(object + "[^()]*? x=\"(\\d+)\" y=\"(\\d+)\" width=\"(\\d+)\"");
-                EXPECT_TRUE(std::regex_search(text, found, place)) << text;
-                return std::array{std::stoi(found[1]), std::stoi(found[2]), std::stoi(found[3])};
-            };
-            const auto [x, y, width] = placeOf("column\\(band=header.1");
-            const auto [totalX, totalY, totalWidth] = placeOf("sum\\(amount for group 1\\)\"");
+            const auto [x, y, width] = placeOf(text, "column\\(band=header.1");
+            const auto [totalX, totalY, totalWidth] = placeOf(text, "sum\\(amount for group 1\\)\"");
             EXPECT_EQ(y, totalY);
             EXPECT_LE(x + width, totalX);
             EXPECT_GT(width, 4000); // 24 bold letters of 9 points
         }
+}
+
+// Else they would stand on each other, or the name in the column of something else.
+TEST_P(SelectPage, ANarrowColumnOfAGridTreeHasTheNameAboveTheTotal) {
+    std::u16string sql = u"select 'Harbour and Garden Tools' as shop, amount";
+    for (int i = 1; i <= 12; ++i)
+        sql += u", 'a longer remark about it' as remark" + ShrIntegerText(i);
+    const std::string text = show(sql + u" from sale", {u"gridtree", u"shop"}).text;
+    const auto [x, y, width] = placeOf(text, "column\\(band=header.1");
+    const auto [totalX, totalY, totalWidth] = placeOf(text, "sum\\(amount for group 1\\)\"");
+    EXPECT_GT(totalY, y);
+    EXPECT_LE(x + width, totalX + totalWidth + 1);
 }
 
 TEST_P(SelectPage, SaysWhichColumnIsMissing) {
