@@ -49,8 +49,10 @@ CVRect reachedOf(const CVPrinterSettings& settings, CVSize sheet) {
     const CVPrintQueue queue(settings.printer);
     const QPageSize paper = queue.paperFor(settings);
     QMarginsF border = queue.borderOf(paper) - kHair;
-    if (isTurned(settings, paper))
-        border = {border.top(), border.right(), border.bottom(), border.left()};
+    if (isTurned(settings, paper)) { // each printer to its own side, and the back of a sheet to the other one
+        const double beside = std::max(border.top(), border.bottom()), above = std::max(border.left(), border.right());
+        border = {beside, above, beside, above};
+    }
     return {pixels(border.left()), pixels(border.top()), sheet.width - pixels(border.right()),
             sheet.height - pixels(border.bottom())};
 }

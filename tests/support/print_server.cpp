@@ -32,7 +32,7 @@ struct Choice {
     std::vector<std::string> choices;
 };
 
-constexpr int kBorder = 17; // points on each side that stay white
+constexpr int kBorder = 17; // points on each side that stay white, and twice as many at the foot
 
 const std::vector<PrintServer::Paper> kOfficePapers = {{"A4", "", 595, 842}, {"A5", "", 420, 595}};
 
@@ -59,10 +59,10 @@ std::string description(std::vector<Choice> options, bool hasColor,
     }
     text << "*DefaultImageableArea: " << papers[0].name << "\n*DefaultPaperDimension: " << papers[0].name << "\n";
     for (const auto& [name, label, width, height] : papers)
-        text << "*ImageableArea " << name << ": \"" << border << " " << border << " " << width - border << " "
+        text << "*ImageableArea " << name << ": \"" << border << " " << 2 * border << " " << width - border << " "
              << height - border << "\"\n*PaperDimension " << name << ": \"" << width << " " << height << "\"\n";
     text << "*VariablePaperSize: True\n*MaxMediaWidth: " << widest << "\n*MaxMediaHeight: 1008\n*HWMargins: " << border
-         << " " << border << " " << border << " " << border
+         << " " << 2 * border << " " << border << " " << border
          << "\n*CustomPageSize True: \"\"\n*ParamCustomPageSize Width: 1 points " << narrowest << " " << widest
          << "\n*ParamCustomPageSize Height: 2 points " << narrowest << " 1008\n";
     return text.str();

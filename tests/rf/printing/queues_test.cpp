@@ -392,25 +392,42 @@ TEST_F(Queues, OfPhotosAndLabelsGetTheirOwnPapers) {
         EXPECT_THAT(job.options, HasSubstr("PageSize=" + test.media)) << test.settings;
         EXPECT_THAT(outputOf("pdfinfo " + job.pdf.string()), testing::ContainsRegex("Page size: *" + test.size));
     }
+    {
+        ScriptedUser user;
+        Report report(on("Desk") + "print.paper.size=0 " + along, 1, "0");
+        user.inNextDialog([&] {
+            user.pick(printer, u"Roll");
+            user.press("Return");
+        });
+        EXPECT_TRUE(report.report().Print({.asksUser = true}));
+        EXPECT_THAT(server.nextJob("Roll").options, HasSubstr("PageSize=W62H100"));
+        EXPECT_THAT(user.messages, testing::IsEmpty());
+    }
     EXPECT_THAT(Report(on("Roll") + "print.paper.size=260 ", 1).print(),
                 HasSubstr("has no paper 260. It has 257 62 x 29, 258 62 x 100."));
     server.removePrinter("Photo");
     server.removePrinter("Roll");
 }
 
-// Above and below as well, and only where letters are.
+// Above and below as well, and only where letters are. The foot of the paper may be either side of a wide page.
 TEST_F(Queues, AskBeforeTheyLoseLettersAtAnEdge) {
-    for (const auto& [margin, loses] : {std::pair("100", true), {"700", false}}) {
+    const std::pair<std::string, bool> cases[] = {
+        {"print.margin.left=1500 print.margin.top=100", true},
+        {"print.margin.left=1500 print.margin.top=700", false},
+        {"print.margin.left=900 print.margin.top=700", false},
+        {"print.margin.left=900 print.margin.top=700 print.orientation=1", true},
+        {"print.margin.left=1500 print.margin.top=700 print.orientation=1", false},
+    };
+    for (const auto& [margins, loses] : cases) {
         ScriptedUser user;
-        CompiledReport report("rowframe(units=3 " + on("Desk") + "print.margin.left=1500 print.margin.top=" + margin +
-                                  ") header(height=700)",
+        CompiledReport report("rowframe(units=3 " + on("Desk") + margins + ") header(height=700)",
                               "text(band=header text=\"Sales\" x=\"0\" y=\"0\" width=\"3000\" height=\"500\" "
                               "font.height=\"-10\" font.face=\"Arial\") data(\"Ann\", 3)");
         ASSERT_TRUE(report) << report.error;
         if (loses)
             user.inNextMessageBox([&] { user.press("Escape"); });
-        EXPECT_EQ(report.report().Print({}), !loses);
-        EXPECT_EQ(user.messages.size(), size_t(loses));
+        EXPECT_EQ(report.report().Print({}), !loses) << margins;
+        EXPECT_EQ(user.messages.size(), size_t(loses)) << margins;
         if (!loses)
             server.nextJob("Desk");
     }
