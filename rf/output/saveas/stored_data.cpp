@@ -131,18 +131,22 @@ private:
                 continue;
             const auto& field = static_cast<const RFComputeGob&>(*object);
             const std::u16string heading = rfPrintedHeading(*report.rowframe, field.name, &field);
-            m_fields.push_back(&field);
+            // A quotient of decimals has more digits than a workbook keeps.
+            const RFValueType type = rfIsNumeric(field.valueType()) ? RFValueType::number : field.valueType();
+            m_fields.push_back(field.expression);
             columns.push_back({.name = heading.empty() ? field.name : heading,
-                               .type = field.valueType(),
-                               .format = numberFormatOf(field.valueType(), 0, &field)});
+                               .type = type,
+                               .format = numberFormatOf(type, 0, &field)});
         }
         m_results.resize(m_fields.size());
+        m_pass.emplace(*report.columns);
     }
 
     void readFields(int row, std::span<RFValueView> values) const {
         const RFSharedFields shared(m_table.instance, row);
         for (size_t i = 0; i < values.size(); ++i) {
-            m_results[i] = rfExprEvaluate(*m_fields[i]->expression, {m_table.instance, m_table, row});
+            const RFValue result = rfExprEvaluate(*m_fields[i], {m_table.instance, m_table, row});
+            m_results[i] = result.convertedTo(columns[m_numbers.size() + i].type).value_or(RFValue());
             values[i] = m_results[i].view();
         }
     }
@@ -152,8 +156,9 @@ private:
     std::vector<int> m_numbers;
     std::vector<bool> m_isRich;
     mutable std::vector<std::u16string> m_words; // of rich texts in the last row
-    std::vector<const RFComputeGob*> m_fields;   // behind the columns
+    std::vector<RFProperty> m_fields;            // computed for each row, behind the columns
     mutable std::vector<RFValue> m_results;
+    std::optional<RFRowPass> m_pass;
 };
 
 char16_t decimalPointOf(const RFInstance& instance) {
