@@ -40,10 +40,10 @@ PICTURE_TYPES = {".png": "image/png", ".gif": "image/gif", ".jpg": "image/jpeg",
 # page stands, until a click takes it away.
 FRAME = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport content="width=device-width,initial-scale=1,minimum-scale=1"><title>%s %s</title>
 <style>
-html { scroll-padding: 64px 8px 8px }
+html { scroll-padding: 8px }
 body { min-width: max-content } /* so that what is said stays in view across a wide report, too */
-[role=alert] { position: sticky; top: 0; left: 0; z-index: 9; width: fit-content; max-width: calc(100vw - 48px); max-height: 40vh;
-    overflow: auto; margin: 0 0 8px; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
+[role=alert] { position: fixed; bottom: 72px; left: 0; z-index: 9; max-width: calc(100vw - 48px); max-height: 40vh; overflow: auto;
+    margin: 0 8px; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
 [role=alert]:empty { display: none }
 @media print { [role=alert] { display: none } }
 </style><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><main>%s</main><script>

@@ -45,6 +45,11 @@ $N.answered = $0; $N.found = new Map([$A]);
 $N.bQueryMode = true;
 #es
 
+// The rows are only those that fit.
+#s RowsOfSearch
+$N.isSearched = true;
+#es
+
 #s QuerySortOn
 $N.bQuerySort = true;
 #es

@@ -347,7 +347,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return this.owner.post(action);
         if (this.isPosting() || !this.peers.every(peer => peer.acceptTyped()) ||
             (action == "Retrieve" && this.HasChanges() && !confirm("What is not saved will be dropped. Load the rows anew?")) ||
-            (action == "Update" && !this.hasRequiredValues()) || this.fire("OnSubmit", action) == 1)
+            (action == "Update" && (this.bQueryMode || !this.hasRequiredValues())) || this.fire("OnSubmit", action) == 1)
             return -1;
         var context = this.GetFullContext(row, action);
         this.submittedAt = Date.now();
@@ -359,13 +359,17 @@ Object.assign(HTRF_RowframeClass.prototype, {
             var end = () => setTimeout(() => this.bSubmitted = false, 500);
             Promise.resolve(this.callback(action, context)).then(end, end);
         } else if (this.submitForm) {
-            RF_Page.posting = {rf: this, action: action, hasBegun: false};
-            this.actionField.value = action;
-            this.contextField.value = context;
-            this.bSubmitted = true;
-            HTMLFormElement.prototype.submit.call(this.submitForm);
+            this.wholeContext = /\((Insert|Modify|Delete)Row/.test(this.context) ? context : null;
+            this.submit(action, context);
         }
         return this.callback || this.submitForm ? 1 : -1;
+    },
+    submit(action, context, place) {
+        RF_Page.posting = {rf: this, action, place, hasBegun: false};
+        this.actionField.value = action;
+        this.contextField.value = context;
+        this.bSubmitted = true;
+        HTMLFormElement.prototype.submit.call(this.submitForm);
     },
     // These work in the browser, or are left to the page's own script.
     press(action, row) {

@@ -45,7 +45,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         return null;
     },
     // Whether it was saved is for the host to say.
-    tellDone(place, isGone) {
+    tellDone(place, row) {
+        var isGone = place.row >= 0 && row < 0 && !(this.foundAt(place.row, place) >= 0); // or it is on another page
         var more = this.rowCount - place.rowCount, isDone = {AppendRow: more > 0, InsertRow: more > 0, DeleteRow: more < 0, Retrieve: true, Sort: true}[place.action];
         var words = {AppendRow: "New row.", InsertRow: "New row.", DeleteRow: "Row deleted, not saved yet.", Retrieve: "Loaded anew.", Sort: "Sorted."};
         this.toldRow = -1;
@@ -77,7 +78,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         return true;
     },
     HasChanges() {
-        return !this.bQueryMode && (!!this.typed || !!this.away || this.isChanged || this.rows.some(cells => cells[0].status % 2 == 1));
+        return !this.bQueryMode && (!!this.typed || !!this.away || !!this.wholeContext || this.isChanged || this.rows.some(cells => cells[0].status % 2 == 1));
     },
 
     // What was changed here, for whoever comes back. Objects, which are dates and times, go as texts. The last one may be a
@@ -87,7 +88,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var field = this.typed, row = field ? RF_Page.number(field, "rowno") : -1, object = field && field.getAttribute("gobname");
         if (this.rows[row])
             items.push(this.itemAt(row, this.gobs[object].column, {object, text: field.value}));
-        return {rowCount: this.rowCount, answers: this.page, items};
+        return {rowCount: this.rowCount, answers: this.page, items, sent: RF_Page.posting && RF_Page.posting.rf == this ? this.wholeContext : null};
     },
     changedItems() {
         return this.rows.flatMap((cells, row) => Object.entries(cells[0].changed || {}).map(([column, text]) => {
@@ -104,6 +105,11 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var isObject = value != null && typeof value == "object";
         return [isObject ? RF_PlainText(value) : value, isObject];
     },
+    // A host that was started anew has lost what earlier posts brought it. The context of the one that it never answered
+    // has all of that: it goes there again, without its action.
+    sendAgain(place) {
+        this.submit("", this.wholeContext, place && Object.assign(place, {at: Date.now()}));
+    },
     // What was typed since the last post, whose answer does not know of it.
     typedLate() {
         var unsent = this.sent && !this.bQueryMode ? this.unsent() : {items: []}, sent = new Set(this.sent);
@@ -111,8 +117,9 @@ Object.assign(HTRF_RowframeClass.prototype, {
         return unsent;
     },
     // Rows may have moved. New ones have no key to know them by: where they went, the server tells the page that answers.
+    foundAt(row, before) { return this.found && this.answered == before.answers ? this.found.get(row) : undefined; },
     placeOf(row, key, before) {
-        var found = this.found && this.answered == before.answers ? this.found.get(row) : null;
+        var found = this.foundAt(row, before);
         if (found != null)
             return this.rows[found] ? found : -1;
         var same = this.rows.flatMap((cells, each) => cells[0].key == key ? [each] : []);
@@ -123,7 +130,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
     // By which the server finds a record that is not on this page: its number here, or one beyond all rows, to go with its
     // key. -1 when it has gone.
     numberAway(item, before) {
-        var found = this.found && this.answered == before.answers ? this.found.get(item.row) : null;
+        var found = this.foundAt(item.row, before);
         if (found != null)
             return found;
         var hasKey = /^\(\(\d+ 0 /.test(item.key) && !this.rows.some(cells => cells[0].key == item.key);
@@ -206,7 +213,7 @@ Object.assign(RF_Page, {
     },
     leave() {
         if (this.posting)
-            this.keep("place", this.posting.rf.placeIn(this.posting.action));
+            this.keep("place", this.posting.place || this.posting.rf.placeIn(this.posting.action));
         var unsent = {}; // with what is being posted, which may reach nobody
         for (var rf of this.reports.values())
             if (!rf.owner && rf.HasChanges())
@@ -229,16 +236,31 @@ Object.assign(RF_Page, {
         this.posting = null;
         for (var rf of this.reports.values()) {
             rf.bSubmitted = false;
-            if (unsent && unsent[rf.name])
+            if (unsent && unsent[rf.name] && !(rf.wholeContext = unsent[rf.name].sent))
                 rf.takeUnsent(unsent[rf.name]);
         }
+        var lost = Array.from(this.reports.values()).find(rf => rf.wholeContext);
+        if (lost)
+            return lost.sendAgain(place);
         for (var field of way == "back_forward" || way == "reload" ? document.querySelectorAll("[rf][rowno][gobname]") : [])
             this.showHeld(field);
         if (place && Date.now() - place.at < 60000 && this.reports.has(place.rf))
             this.standAt(place, this.reports.get(place.rf));
+        this.tellSearch();
         var seeking = Array.from(this.reports.values()).find(rf => rf.away);
         if (seeking)
             seeking.seek(place || {});
+    },
+    // The search form looks like the table, and what it has found like all there is.
+    tellSearch() {
+        var rf = Array.from(this.reports.values()).find(each => !each.owner && (each.bQueryMode || each.isSearched));
+        if (!rf || this.searchNote)
+            return;
+        this.searchNote = document.createElement("div");
+        this.searchNote.textContent = rf.bQueryMode ? "Search: type what to look for. Nothing is saved here." : "Search: " + rf.rowCount + " found.";
+        this.searchNote.style = this.noteStyle + "right:24px";
+        document.body.append(this.searchNote);
+        document.title = this.searchNote.textContent + " " + document.title;
     },
     showHeld(field) {
         var rf = this.reports.get(field.getAttribute("rf")), gob = rf && rf.gobs[field.getAttribute("gobname")], row = this.number(field, "rowno");
@@ -248,7 +270,8 @@ Object.assign(RF_Page, {
             rf.showValue(field, gob, rf.rows[row][gob.column], rf.contextOf(row));
     },
     standAt(place, rf) {
-        rf.takeUnsent(place.late);
+        if (place.late.items.length > 0)
+            rf.takeUnsent(place.late);
         scrollTo(place.x, place.y);
         if (rf.away)
             return;
@@ -260,14 +283,14 @@ Object.assign(RF_Page, {
         else if (box && (box.top < 0 || box.bottom > innerHeight))
             band.scrollIntoView({block: "nearest"});
         rf.isChosen = rf.isChosen || (row >= 0 && /^(Update|Retrieve|Sort)$$/.test(place.action));
-        rf.tellDone(place, place.row >= 0 && row < 0);
+        rf.tellDone(place, row);
     },
     // A screen reader says it when it has said the rest. It must know the place before something new stands there. Others
     // read what they would not see for themselves.
+    noteStyle: "position:fixed; z-index:32767; bottom:24px; padding:8px 16px; pointer-events:none; " +
+        "background:$#333; color:$#fff; font:16px sans-serif; border-radius:4px; ",
     tell(text, isForAll) {
-        var hidden = "position:absolute; clip-path:inset(50%)";
-        var shown = "position:fixed; z-index:32767; left:50%; bottom:24px; transform:translateX(-50%); padding:8px 16px; " +
-            "background:$#333; color:$#fff; font:16px sans-serif; border-radius:4px";
+        var hidden = "position:absolute; clip-path:inset(50%)", shown = this.noteStyle + "left:50%; transform:translateX(-50%)";
         if (!this.status)
             document.body.append(this.status = document.createElement("div"));
         this.status.style = hidden;

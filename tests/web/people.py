@@ -48,9 +48,12 @@ class Host:
         self.process.kill()
         self.process.communicate()
 
+    def start(self):
+        self.process, _ = start_host(self.folder / "members.srf", self.folder / "members.db", self.address.rstrip("/").rpartition(":")[2])
+
     def restart(self):
         self.stop()
-        self.process, _ = start_host(self.folder / "members.srf", self.folder / "members.db", self.address.rstrip("/").rpartition(":")[2])
+        self.start()
 
     def rows(self):
         return {row[0]: dict(zip(COLUMNS, map(as_shown, row[1:]))) for row in self.database.execute("select * from members")}
@@ -164,6 +167,16 @@ class Person:
             self.press("remove")
             record.is_deleted = True
 
+    def outage(self):
+        """A save reaches nobody. Back leads to the page, with all that was not saved."""
+        self.host.stop()
+        self.driver.execute_script("window.isOld = true")
+        self.driver.find_element(By.NAME, "save").click()
+        WebDriverWait(self.driver, 20).until(lambda driver: not driver.execute_script("return window.RF_Page"))
+        self.host.start()
+        self.driver.back()
+        self.wait()
+
     def reload(self):
         self.driver.execute_script("window.isOld = true")
         self.driver.find_element(By.NAME, "reload").click()
@@ -183,7 +196,7 @@ class Person:
         self.records = [each for each in self.records if each.id in saved]
 
     def step(self):
-        way = self.r.choice("type type type on on save save add remove next prior sort reload".split())
+        way = self.r.choice("type type type on on save save add remove next prior sort reload outage".split())
         if way in ("type", "on"):
             self.type(go_there=way == "type")
         elif way == "save":

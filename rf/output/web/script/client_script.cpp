@@ -15,6 +15,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
 #include "rf/output/web/page_context.h"
+#include "rf/output/web/posts/page_request.h"
 #include "rf/output/web/script/regional_formats.h"
 
 #include <algorithm>
@@ -161,6 +162,8 @@ void RFClientScript::writeControlInfo(RFMarkup& out, int renderFormat, bool hasF
     } else if (m_args.shareDataRendering && m_args.shareDataRenderingAsSlave) {
         sections.ExpandSection(out, u"ShareData");
     }
+    if (!m_instance.isQueryMode && !RFPageRequest::of(m_instance).retrievedBy.empty())
+        sections.ExpandSection(out, u"RowsOfSearch");
     if (const RFRowIndicator& indicator = m_instance.view.rowIndicator; m_args.rowFocusIndicator)
         sections.ExpandSection(
             out, u"RowFocusIndicator",
