@@ -5,6 +5,7 @@
 #include "platform/pdf/objects.h"
 #include "platform/print_dialogs.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -208,6 +209,8 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
                                         : u"The report is printed with the one that it stands in.");
         return false;
     }
+    if (!rfDropDownsAreRead(instance))
+        return false;
     if (request.hostPrinter)
         return printForHost(instance, *request.hostPrinter);
     if (request.asksUser && (!cvIsUserPresent() || instance.isDataStore)) {

@@ -1,6 +1,7 @@
 #include "rf/output/saveas/facade.h"
 
 #include "platform/file_error.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/extensions.h"
@@ -21,10 +22,11 @@
 
 static constexpr std::u16string_view kNoFile = u"No file was chosen.";
 
-// A text that is refused waits in its item, and no file shall have another value than people see there.
-static bool acceptsTexts(RFInstance& instance) {
+// A text that is refused waits in its item, and no file shall have another value than people see there, nor a code
+// where a list has the word.
+static bool isFitToSave(RFInstance& instance) {
     const RFDataRows dataRows(instance);
-    return rfAcceptTypedTexts(instance);
+    return rfAcceptTypedTexts(instance) && rfDropDownsAreRead(instance);
 }
 
 bool rfResolveSaveAs(RFInstance& instance, RFSaveAsInfo& info) {
@@ -90,7 +92,7 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
     if (!type)
         type = rfSaveAsType(report.instance, info.format = RF_SAVE_TEXT);
     const RFCursor cursor(report.instance);
-    if (!rfRetrieveRemainingRows(report.instance) || !acceptsTexts(report.instance))
+    if (!rfRetrieveRemainingRows(report.instance) || !isFitToSave(report.instance))
         return RF_FAILED;
     const RFFileWork work(report.instance);
     return rfWriteFile(info.file, [&] { return type->save(report, info); });
@@ -135,7 +137,7 @@ int rfSaveAsPdfBlob(RFRowframe& report, RFSaveAsRequest& request) {
         return 0;
     request.blob = nullptr;
     request.blob_length = 0;
-    if (!acceptsTexts(report.instance))
+    if (!isFitToSave(report.instance))
         return RF_FAILED;
     const std::vector<std::byte> document = rfPdfSaveToBlob(report.instance);
     if (document.empty() || document.size() > INT32_MAX)

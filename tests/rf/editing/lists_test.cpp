@@ -1,3 +1,4 @@
+#include "include/rowframe/files.h"
 #include "rf/api/assembly.h"
 #include "rf/api/entry.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -254,6 +255,19 @@ TEST_F(DropDownReport, FailsTheRetrieveThatNeedsIt) {
     EXPECT_THAT(reason, testing::HasSubstr("Select Error: no such column: nowhere"));
     EXPECT_THAT(ShrToUtf8(rfGetFailure()),
                 testing::HasSubstr("The list towns cannot be read: Select Error: no such column"));
+}
+
+TEST_F(DropDownReport, IsReadBeforeItsWordsAreWritten) {
+    write("villages", formOf({{"town"}, {"id", "long"}}, ""), "SELECT town, id FROM villages");
+    HostedReport store(people(""));
+    open(store);
+    store.modify(u"home.ddrf.name='villages'");
+    const std::filesystem::path file = folder / "people.pdf";
+    EXPECT_EQ(rfSaveAs(store.window, file.u16string().c_str(), RF_SAVE_PDF, 0), RF_FAILED);
+    EXPECT_FALSE(std::filesystem::exists(file));
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"ALTER TABLE towns RENAME TO villages"));
+    EXPECT_EQ(rfSaveAs(store.window, file.u16string().c_str(), RF_SAVE_PDF, 0), 1);
+    EXPECT_EQ(shown(store), "Bath\n9");
 }
 
 TEST_F(DropDownReport, FindsItsPicturesThroughTheHostOfItsOwner) {

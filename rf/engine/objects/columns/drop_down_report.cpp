@@ -17,6 +17,7 @@
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 
+#include <algorithm>
 #include <map>
 
 namespace {
@@ -222,6 +223,7 @@ bool RFDropDownReport::fill(const RFTableConnection& parent, CVTransaction* open
         child.RetrieveMore(true); // every row may be needed to show a value
     m_retrieve = retrieve;
     m_life = table.rows().life();
+    m_isMissed = !isRead;
     if (!isRead && !own.errorText.empty())
         ShrNoteReason(u"The list " + m_name + u" cannot be read: " + own.errorText);
     return isRead;
@@ -244,6 +246,12 @@ bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open) {
             return false;
     }
     return true;
+}
+
+bool rfDropDownsAreRead(RFInstance& parent) {
+    const auto* children = parent.states.find<Children>();
+    const auto isMissed = [](const auto& child) { return child.second.isMissed(); };
+    return !children || std::ranges::none_of(children->byColumn, isMissed) || rfDropDownAutoRetrieve(parent);
 }
 
 void rfDropDownsGetOld(RFInstance& parent) {

@@ -46,6 +46,7 @@ public:
     // Gets its rows, once for each retrieve of the outermost report, by number. What a host has put there stays. False
     // when they could not be read.
     bool fill(const RFTableConnection& parent, CVTransaction* open, uint64_t retrieve);
+    bool isMissed() const { return m_isMissed; } // it could not be read the last time
 
 private:
     using Index = std::unordered_map<std::u16string_view, int>;
@@ -65,12 +66,16 @@ private:
     RFValueType m_dataType = RFValueType::none;
     std::optional<std::pair<uint32_t, int>> m_readAt; // the child's count of changes and of hidden rows
     uint64_t m_retrieve = 0, m_life = 0;              // in which it was filled last, and of its rows then
+    bool m_isMissed = false;
 };
 
 // The drop-down reports that are to retrieve by themselves get their rows over the connection of their parent, which
 // may have one open: those that have none, and after rfDropDownsGetOld those that have. False when one could not be
 // read: the user has been told. Throws when the parent ended.
 bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open = nullptr);
+// Whoever writes or prints what people shall read asks this: a list that was missed once is tried again. False: there
+// would be codes in the place of words.
+bool rfDropDownsAreRead(RFInstance& parent);
 // The report is about to retrieve. Its lists, and those of its nested reports, are to be as fresh as its rows.
 void rfDropDownsGetOld(RFInstance& parent);
 // The report that this one drops down from, or null.
