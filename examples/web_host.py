@@ -40,13 +40,13 @@ PICTURE_TYPES = {".png": "image/png", ".gif": "image/gif", ".jpg": "image/jpeg",
 # page stands, until a click takes it away.
 FRAME = """<!doctype html><html lang=en><meta charset=utf-8><meta name=viewport content="width=device-width,initial-scale=1,minimum-scale=1"><title>%s %s</title>
 <style>
-html { scroll-padding: 8px }
+html { scroll-padding: 8px 8px 128px }
 body { min-width: max-content } /* so that what is said stays in view across a wide report, too */
-[role=alert] { position: fixed; bottom: 72px; left: 0; z-index: 9; max-width: calc(100vw - 48px); max-height: 40vh; overflow: auto;
-    margin: 0 8px; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
+[role=alert] { position: sticky; bottom: 72px; left: 0; z-index: 9; width: fit-content; max-width: calc(100vw - 48px); max-height: 40vh;
+    overflow: auto; margin: 8px 0; padding: 8px 16px; background: #fff3c4; font: 16px sans-serif; white-space: pre-line; cursor: pointer }
 [role=alert]:empty { display: none }
 @media print { [role=alert] { display: none } }
-</style><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><main>%s</main><script>
+</style><main>%s</main><p role=alert title="Click to close" onclick="this.textContent = ''">%s</p><script>
 var place = "order of " + location.pathname, [sorted, way] = (sessionStorage[place] || "").split(" ");
 for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
     const column = heading.getAttribute("gobname").slice(0, -2);
@@ -155,7 +155,7 @@ class Tab:
         self.message, self.is_new = "", False
         name = self.report.Describe("rowframe.print.documentname")
         title = name if name != "?" else pathlib.Path(definition).stem
-        return FRAME % (*map(html.escape, (message, title, message)), self.report.Describe("rowframe.data.html"))
+        return FRAME % (html.escape(message), html.escape(title), self.report.Describe("rowframe.data.html"), html.escape(message))
 
 
 class Handler(http.server.BaseHTTPRequestHandler):
@@ -189,7 +189,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
     def send_reason(self, reason, more=""):
         """Reload tries it again, a post as well."""
         words = html.escape("The table cannot be read: %s%s" % (reason, more))
-        self.send_page(503, FRAME % (words, "", words, ""))
+        self.send_page(503, FRAME % (words, "", "", words))
 
     def send_picture(self):
         name = urllib.parse.unquote(self.path)[1:]

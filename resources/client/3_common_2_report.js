@@ -345,9 +345,11 @@ Object.assign(HTRF_RowframeClass.prototype, {
     post(action, row) {
         if (this.owner)
             return this.owner.post(action);
+        if (action == "Update" && this.bQueryMode)
+            return alert(this.wordsOfSearch()), -1;
         if (this.isPosting() || !this.peers.every(peer => peer.acceptTyped()) ||
             (action == "Retrieve" && this.HasChanges() && !confirm("What is not saved will be dropped. Load the rows anew?")) ||
-            (action == "Update" && (this.bQueryMode || !this.hasRequiredValues())) || this.fire("OnSubmit", action) == 1)
+            (action == "Update" && !this.hasRequiredValues()) || this.fire("OnSubmit", action) == 1)
             return -1;
         var context = this.GetFullContext(row, action);
         this.submittedAt = Date.now();
@@ -359,13 +361,14 @@ Object.assign(HTRF_RowframeClass.prototype, {
             var end = () => setTimeout(() => this.bSubmitted = false, 500);
             Promise.resolve(this.callback(action, context)).then(end, end);
         } else if (this.submitForm) {
-            this.wholeContext = /\((Insert|Modify|Delete)Row/.test(this.context) ? context : null;
             this.submit(action, context);
         }
         return this.callback || this.submitForm ? 1 : -1;
     },
     submit(action, context, place) {
-        RF_Page.posting = {rf: this, action, place, hasBegun: false};
+        RF_Page.posting = {rf: this, action, context, place, hasBegun: false};
+        if (!RF_Page.isAnswer) // an error takes the place of its page: behind the first one nobody could come back to it
+            history.pushState(history.state, "");
         this.actionField.value = action;
         this.contextField.value = context;
         this.bSubmitted = true;

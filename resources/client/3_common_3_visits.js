@@ -77,8 +77,11 @@ Object.assign(HTRF_RowframeClass.prototype, {
             }
         return true;
     },
+    wordsOfSearch() {
+        return this.bQueryMode ? "Search: type what to look for. Nothing is saved here." : "Search: " + this.rowCount + " found.";
+    },
     HasChanges() {
-        return !this.bQueryMode && (!!this.typed || !!this.away || !!this.wholeContext || this.isChanged || this.rows.some(cells => cells[0].status % 2 == 1));
+        return !this.bQueryMode && (!!this.typed || !!this.away || this.isChanged || this.rows.some(cells => cells[0].status % 2 == 1));
     },
 
     // What was changed here, for whoever comes back. Objects, which are dates and times, go as texts. The last one may be a
@@ -88,7 +91,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var field = this.typed, row = field ? RF_Page.number(field, "rowno") : -1, object = field && field.getAttribute("gobname");
         if (this.rows[row])
             items.push(this.itemAt(row, this.gobs[object].column, {object, text: field.value}));
-        return {rowCount: this.rowCount, answers: this.page, items, sent: RF_Page.posting && RF_Page.posting.rf == this ? this.wholeContext : null};
+        return {rowCount: this.rowCount, answers: this.page, items};
     },
     changedItems() {
         return this.rows.flatMap((cells, row) => Object.entries(cells[0].changed || {}).map(([column, text]) => {
@@ -105,11 +108,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var isObject = value != null && typeof value == "object";
         return [isObject ? RF_PlainText(value) : value, isObject];
     },
-    // A host that was started anew has lost what earlier posts brought it. The context of the one that it never answered
-    // has all of that: it goes there again, without its action.
-    sendAgain(place) {
-        this.submit("", this.wholeContext, place && Object.assign(place, {at: Date.now()}));
-    },
+    // What earlier posts brought, and nobody has saved yet.
+    hasHistory() { return /\((Insert|Modify|Delete)Row/.test(this.context); },
     // What was typed since the last post, whose answer does not know of it.
     typedLate() {
         var unsent = this.sent && !this.bQueryMode ? this.unsent() : {items: []}, sent = new Set(this.sent);
@@ -212,8 +212,10 @@ Object.assign(RF_Page, {
             event.preventDefault();
     },
     leave() {
-        if (this.posting)
-            this.keep("place", this.posting.place || this.posting.rf.placeIn(this.posting.action));
+        if (this.posting) {
+            var {rf: sender, action, context, place} = this.posting;
+            this.keep("place", place || Object.assign(sender.placeIn(action), {context: sender.hasHistory() ? context : null}));
+        }
         var unsent = {}; // with what is being posted, which may reach nobody
         for (var rf of this.reports.values())
             if (!rf.owner && rf.HasChanges())
@@ -227,6 +229,12 @@ Object.assign(RF_Page, {
         var unsent = this.takeKept(this.numberOfPage()), place = this.takeKept("place");
         // Only an answer takes the place. Who comes back and finds it has seen an error instead, perhaps where the page was.
         var posted = place && this.takeKept(place.page);
+        this.isAnswer = way == "navigate" && !!place;
+        // A host that was started anew has lost what earlier posts brought. All of it is in the one that reached nobody: it goes
+        // there again, without its action.
+        var sender = way == "back_forward" && place && place.context && this.reports.get(place.rf);
+        if (sender && !sender.hasHistory())
+            return sender.submit("", place.context, Object.assign(place, {at: Date.now()}));
         if (way != "back_forward")
             unsent = null;
         else if (posted && place.address == location.href)
@@ -236,12 +244,9 @@ Object.assign(RF_Page, {
         this.posting = null;
         for (var rf of this.reports.values()) {
             rf.bSubmitted = false;
-            if (unsent && unsent[rf.name] && !(rf.wholeContext = unsent[rf.name].sent))
+            if (unsent && unsent[rf.name])
                 rf.takeUnsent(unsent[rf.name]);
         }
-        var lost = Array.from(this.reports.values()).find(rf => rf.wholeContext);
-        if (lost)
-            return lost.sendAgain(place);
         for (var field of way == "back_forward" || way == "reload" ? document.querySelectorAll("[rf][rowno][gobname]") : [])
             this.showHeld(field);
         if (place && Date.now() - place.at < 60000 && this.reports.has(place.rf))
@@ -257,10 +262,12 @@ Object.assign(RF_Page, {
         if (!rf || this.searchNote)
             return;
         this.searchNote = document.createElement("div");
-        this.searchNote.textContent = rf.bQueryMode ? "Search: type what to look for. Nothing is saved here." : "Search: " + rf.rowCount + " found.";
+        this.searchNote.textContent = rf.wordsOfSearch();
         this.searchNote.style = this.noteStyle + "right:24px";
         document.body.append(this.searchNote);
-        document.title = this.searchNote.textContent + " " + document.title;
+        document.title = rf.wordsOfSearch() + " " + document.title;
+        addEventListener("beforeprint", () => this.searchNote.hidden = true);
+        addEventListener("afterprint", () => this.searchNote.hidden = false);
     },
     showHeld(field) {
         var rf = this.reports.get(field.getAttribute("rf")), gob = rf && rf.gobs[field.getAttribute("gobname")], row = this.number(field, "rowno");

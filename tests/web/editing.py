@@ -542,6 +542,7 @@ class Habits(WithOrders):
         self.field("update").click()
         post = self.js("return request")
         self.assertEqual([self.report.SetHTMLAction(*post), self.page() and self.report.SetHTMLAction(*post)], [1, 1])
+        self.assertEqual(self.report.SetHTMLAction("", post[1]), 1)  # by a page that saw no answer
         self.assertEqual(self.select("select count(*) from orders where name = 'Eighth'"), [(1,)])
 
     def test_who_is_second_in_a_row_is_told(self):
@@ -884,18 +885,24 @@ class Application(unittest.TestCase):
             self.press("save")
         self.assertEqual(self.newest(), [(7, 10)])
 
-    def test_an_edit_outlives_a_host_that_is_gone_for_a_while(self):
+    def test_all_that_was_typed_outlives_a_host_that_is_gone_for_a_while(self):
+        """On the first page of the tab, and on one that knows of changes and a new row from those before it."""
         self.type("quantity_0", "20")
-        self.press("save")  # the error will stand in the place of the page after this
-        self.type("quantity_1", "21")
+        self.save_in_vain()
+        self.press("add")
+        self.type("price_12", "10")
+        self.save_in_vain()
+        self.press("save")
+        self.assertEqual(self.database.execute("select quantity from orders where id = 501 or price = 10").fetchall(), [(20,), (1,)])
+
+    def save_in_vain(self):
         self.host.kill()
         self.host.wait()
         chromium.execute_script("setTimeout(() => document.getElementsByName('save')[0].click())")
         WebDriverWait(chromium, 60, 0.02).until(lambda _: not chromium.find_elements(By.NAME, "save"))
         self.start(str(urllib.parse.urlsplit(self.address).port))
         self.act(chromium.back)
-        self.press("save")
-        self.assertEqual(self.database.execute("select quantity from orders where id < 503").fetchall(), [(20,), (21,)])
+        WebDriverWait(chromium, 60, 0.02).until(lambda _: chromium.execute_script("return !!window.RF_Page && !RF_Page.posting"))
 
     def test_what_is_typed_while_a_post_runs_finds_its_row(self):
         """On whatever page that stands now, but not where somebody else has saved something meanwhile."""
@@ -1009,9 +1016,9 @@ class Application(unittest.TestCase):
         alert = chromium.find_element(By.CSS_SELECTOR, "[role=alert]")
         self.assertEqual(alert.text, "Nothing is saved yet. \"511 Olive Grove\" has been changed by somebody else since the page was made. "
                                      "What you typed there is not saved: Pieces 20.")
-        self.assertEqual(chromium.execute_script("return [scrollY > 50, arguments[0].getBoundingClientRect().top]", alert), [True, 0])
-        alert.click()  # it may cover a button
-        self.press("save")
+        self.assertEqual(chromium.execute_script("var box = arguments[0].getBoundingClientRect(); return [scrollY > 50, box.top > 0, box.bottom < innerHeight]", alert),
+                         [True] * 3)
+        self.press("save")  # which it leaves free
         self.assertEqual(self.database.execute("select quantity from orders where id > 510").fetchall(), [(5,), (21,)])
 
     def test_a_hundred_people_are_served_beside_one_who_says_nothing(self):

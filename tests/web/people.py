@@ -168,12 +168,19 @@ class Person:
             record.is_deleted = True
 
     def outage(self):
-        """A save reaches nobody. Back leads to the page, with all that was not saved."""
-        self.host.stop()
+        """A save reaches nobody, or a host that has to be started anew. Back leads to the page, with all that was not saved."""
+        is_host = self.r.random() < 0.5
+        if is_host:
+            self.host.stop()
+        else:
+            self.driver.set_network_conditions(offline=True, latency=0, throughput=0)
         self.driver.execute_script("window.isOld = true")
         self.driver.find_element(By.NAME, "save").click()
         WebDriverWait(self.driver, 20).until(lambda driver: not driver.execute_script("return window.RF_Page"))
-        self.host.start()
+        if is_host:
+            self.host.start()
+        else:
+            self.driver.delete_network_conditions()
         self.driver.back()
         self.wait()
 

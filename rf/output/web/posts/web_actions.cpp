@@ -27,7 +27,8 @@ namespace {
 
 enum Result { kSaved = 1, kNoRow = -1, kNoColumns = -2, kHostRefused = -4, kRefused = -5 };
 
-// The hash of the last context that was saved. Whoever has waited too long for an answer sends it again.
+// The hash of the last context that was saved. Whoever has waited too long for an answer sends it again, and a page
+// that saw none sends it without its action.
 struct SavedContext {
     size_t hash = 0;
 };
@@ -358,7 +359,7 @@ int rfPerformWebAction(RFRowframe& report, std::u16string_view name, std::u16str
         return kNoRow;
     size_t& saved = report.instance.states.of<SavedContext>().hash;
     const size_t posted = std::hash<std::u16string_view>()(context);
-    if (keyword == RFWebKeyword::update && !context.empty() && posted == saved)
+    if ((keyword == RFWebKeyword::update || name.empty()) && !context.empty() && posted == saved)
         return kSaved;
     WebAction action(report);
     int result =
