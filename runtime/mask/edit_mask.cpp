@@ -50,8 +50,11 @@ std::u16string ShrEditMask::plainText(const RFValueView& value) const {
 void ShrEditMask::select(size_t anchor, size_t caret) {
     anchor = std::min(anchor, m_now.text.size());
     caret = std::min(caret, m_now.text.size());
-    if (!m_now.isUnread && (anchor != m_now.anchor || caret != m_now.caret))
+    if (!m_now.isUnread && (anchor != m_now.anchor || caret != m_now.caret)) {
         forgetTyped();
+        if (anchor == caret)
+            anchor = caret = std::min(caret, textEnd());
+    }
     m_now.anchor = anchor;
     m_now.caret = caret;
 }

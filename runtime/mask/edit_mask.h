@@ -89,6 +89,7 @@ protected:
     virtual bool isPlace(size_t position) const = 0; // and no fixed part of the mask
     virtual bool step(int) { return false; }
     virtual bool isAtEnd() const = 0;
+    virtual size_t textEnd() const { return m_now.text.size(); } // where people go on, however far behind it they click
     virtual std::optional<RFValue> readWhole(std::u16string_view) const { return std::nullopt; }
     // What an unread text means when nothing more is typed.
     virtual std::optional<RFValue> readShort(std::u16string_view) const { return std::nullopt; }

@@ -51,6 +51,13 @@ private:
 
     bool isPlace(size_t position) const override { return kPlaces.find(m_settings.mask[position]) != kPlaces.npos; }
     bool isAtEnd() const override { return m_now.caret == size(); }
+    size_t textEnd() const override {
+        size_t end = placeFrom(0);
+        for (size_t at = end; at < size(); at = placeFrom(at + 1))
+            if (m_now.text[at] != u' ')
+                end = placeFrom(at + 1);
+        return end;
+    }
 
     size_t size() const { return m_settings.mask.size(); }
     size_t placeFrom(size_t position) const {

@@ -28,6 +28,7 @@ CVEditorLook lookOf(RFInstance& instance, const RFBand& band) {
             .ground = rfResolveColor(uint32_t(settings.backColor)),
             .wraps = settings.wrapsWords,
             .hasVerticalBar = band.kind == RFBandKind::detail,
+            .keepsWheel = true, // it would lead to the next letter, where nobody writes
             .pixelsPerInch = pixelsPerInch,
             .hasMenu = settings.hasPopMenu,
             .namesFields = true};
