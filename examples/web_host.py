@@ -23,6 +23,7 @@ import rowframe
 
 library, headers, definition, database, port, *names = sys.argv[1:] + ["0"] * (len(sys.argv) == 5)
 rf = rowframe.Library(library, headers)
+rf.rfInitLog(lambda severity, text: print(text, file=sys.stderr, flush=True))
 tabs = collections.OrderedDict()  # by the visitor's secret and the tab's; who was here last stands last
 tabs_lock = threading.Lock()
 MOST_TABS = 500
@@ -234,7 +235,9 @@ class Server(http.server.ThreadingHTTPServer):
 
 
 try:
-    rf.rfFree(load_report())  # what is wrong with the definition is told to who starts this, not to visitors
+    first = load_report()  # what is wrong with the definition is told to who starts this, not to visitors
+    first.Describe("rowframe.data.html")
+    rf.rfFree(first)
 except Unreadable as reason:
     sys.exit(str(reason))
 server = Server(("127.0.0.1", int(port)), Handler)

@@ -273,7 +273,7 @@ std::u16string ChartPage::graph() const {
     set(u"graphtype", !isInOrder || !isLong ? kColumns : m_drawsRows && areDaysUneven() ? kPoints : kLines);
     if (isMostlyEmpty())
         set(u"plotnulldata", u"1");
-    const std::u16string title = m_request.wishes.title, valuesName = nameOfValues();
+    const std::u16string title = rfSyntaxPlainText(m_request.wishes.title), valuesName = nameOfValues();
     set(u"title", title);
     if (!valuesName.empty()) // a pie has no axis that could say it
         set(u"title.dispattr.displayexpression", u"if(graphtype = 13 or graphtype = 17, " +

@@ -3,6 +3,7 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/shared_fields.h"
+#include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -98,6 +99,7 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
 }
 
 void RFRenderDriver::Render(std::u16string& output, bool endsWithHeadings) {
+    rfWarnOfDefinition(m_instance);
     const RFDataWork work(m_instance, RFDataWork::Kind::leavesSource);
     const RFRowframe& report = *m_instance.rowframe;
     const RFOutputLocale locale(m_instance);

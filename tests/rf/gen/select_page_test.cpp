@@ -310,6 +310,8 @@ TEST_P(SelectPage, HasRoomForItsWidestTextWhicheverIsTheLongest) {
 TEST_P(SelectPage, NamesAndTitlesStayTexts) {
     const Generated page = show(u"select 1 as \"pay\tupper('a')\"", {u"tabular", u"", u"Pay\tupper('a')", u""});
     EXPECT_EQ(page.text.find('\t', page.text.find("\r\ntext(")), page.text.npos) << page.text;
+    const Generated chart = show(u"select town, amount from sale", {u"graph", u"", u"Pay\tupper('a')", u""});
+    EXPECT_EQ(chart.text.find('\t', chart.text.find("graph(")), chart.text.npos) << chart.text;
 }
 
 // Readers hear them in the order of the definition.

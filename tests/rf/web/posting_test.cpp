@@ -73,6 +73,20 @@ TEST(PostedChanges, DoOnlyWhatThePageAllowed) {
     }
 }
 
+// A rule that does not compile protects nothing.
+TEST(Page, TellsWhatIsWrongWithItsDefinition) {
+    static std::vector<std::string> told;
+    rfInitLog([](int32_t, const char16_t* text) { told.push_back(ShrToUtf8(text)); });
+    for (const char* const answer : {"rowframe.data.html", "rowframe.data.htmltable"}) {
+        told.clear();
+        WebReport report(std::string(kPeople) + "text(band=detail text=\"x\" visible=\"1~tif(nmae = 'Ann', 1, 0)\" "
+                                                "x=\"0\" y=\"0\" width=\"9\" height=\"9\")");
+        report.ask(answer);
+        EXPECT_THAT(told, testing::Contains(testing::HasSubstr("did you mean \"name\"?"))) << answer;
+    }
+    rfInitLog(nullptr);
+}
+
 TEST(PostedHistory, BringsAFreshReportToTheSameRows) {
     WebReport first(kPeople);
     RFColumnTable& table = *first.instance->columns;
