@@ -130,6 +130,14 @@ def check_map():
             check(f"the map names {name}", name in words)
 
 
+def check_endings(pages):
+    """The manual names every type of file that the program writes."""
+    manual = "\n".join(page.read_text() for page in pages if page.name != "architecture.md")
+    refused = subprocess.run("rowframe examples/labels.srf -o labels.none", shell=True, text=True, capture_output=True).stderr
+    for ending in re.findall(r" (\.\w+)", refused):
+        check(f"the manual names {ending}", re.search(rf"`\{ending}`|-o \w+\{ending}\b", manual) is not None)
+
+
 def check_example(example):
     text = example.read_text()
     if "arguments=" in text and example.parent.name != "guide":
@@ -153,8 +161,10 @@ with tempfile.TemporaryDirectory() as work:
         check_example(example)
     hosts = sorted((source / "examples/shop").glob("*.[chp]*"))
     quotable = squeezed(" ".join(example.read_text() for example in [*examples, *hosts]))
-    for page in [source / "README.md", *sorted((source / "docs").glob("*.md"))]:
+    pages = [source / "README.md", *sorted((source / "docs").glob("*.md"))]
+    for page in pages:
         check_page(page, quotable)
+    check_endings(pages)
     check_map()
     made = subprocess.run([programs / "reference"], text=True, capture_output=True, check=True).stdout
     check("the reference is up to date", made == (source / "docs/reference.md").read_text(),

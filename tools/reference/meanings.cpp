@@ -1,5 +1,6 @@
 #include "tools/reference/meanings.h"
 
+#include "rf/engine/objects/columns/column_attributes.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -78,7 +79,17 @@ const RFMeaning& rfMeaningOfFunction(std::u16string_view name) {
     return findOrMiss(kFunctions, name, u"function ");
 }
 
+// One line tells them all.
+static void checkEditStyles() {
+    const std::string_view line = rfMeaningOf(u"column", u"edit.style").line;
+    uint32_t number = 1;
+    for (std::optional edit = RFColumnEdit::ofNumber(number); edit; edit = RFColumnEdit::ofNumber(number *= 2))
+        if (const std::u16string name(rfEditStyleName(edit->style())); line.find(ShrToUtf8(name)) == line.npos)
+            missingLines.insert(u"edit.style " + name);
+}
+
 bool rfAreMeaningsComplete() {
+    checkEditStyles();
     for (const std::u16string& word : missingLines)
         std::cerr << "resources/meanings/ has no line for the " << ShrToUtf8(word) << "\n";
     bool isEachUsed = true;

@@ -309,10 +309,13 @@ TEST(Totals, AreAllOfferedToWhoeverWritesAnExpression) {
 
 // Stored definitions know them by number.
 TEST(Functions, ShareANumberOnlyWithOtherNamesOfTheirOwn) {
-    for (const RFExprOperation* function : rfExprFunctions()) {
+    const std::vector<const RFExprOperation*> functions = rfExprFunctions();
+    const int highest = (*std::ranges::max_element(functions, {}, &RFExprOperation::token))->token;
+    for (const RFExprOperation* function : functions) {
         const RFExprOperation& first = rfExprOperation(function->token);
         const bool isSame = function->total == first.total && function->code.form == first.code.form &&
                             function->code.number == first.code.number; // whatever the form, it is an address
-        EXPECT_TRUE(isSame) << ShrToUtf8(function->name) << " and " << ShrToUtf8(first.name) << ": " << function->token;
+        EXPECT_TRUE(isSame) << ShrToUtf8(function->name) << " and " << ShrToUtf8(first.name) << " have the number "
+                            << function->token << "; free is " << highest + 1;
     }
 }
