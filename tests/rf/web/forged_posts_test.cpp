@@ -94,19 +94,23 @@ TEST(ForgedPost, IsToldFromOneThatThePageOffered) {
     EXPECT_EQ(scripted.rows(), "1,Ann|3,Cy");
 }
 
-// A check of every row for each of them would take hours. More in one post would fill the memory with the next page.
-TEST(Post, OfManyNewRowsIsJudgedSoon) {
-    constexpr int kMost = 1'000, kPosts = 20;
-    std::string entries;
-    for (int row = 0; row < kMost; ++row)
+// A check of every row for each of them would take hours. More of them would fill the memory with the next page.
+TEST(Post, OfManyNewRowsIsJudgedSoonAndBounded) {
+    constexpr int kRows = 20'000, kMostNew = 1'000;
+    std::string page = pageWith(kField + button("detail", 10) + button("header", 13) + button("header", 12)), entries;
+    for (int row = 4; row <= kRows; ++row)
+        entries += std::to_string(row) + ", \"x\", ";
+    page.insert(page.find("data(") + 5, entries);
+    WebReport report(page);
+    entries.clear();
+    for (int row = 0; row < kMostNew; ++row)
         entries += "(InsertRow 0 ((2 0 'New')))";
-    WebReport report(pageWith(kField + button("detail", 10) + button("header", 13) + button("header", 12)));
-    for (int post = 0; post < kPosts; ++post)
-        EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + ")"), 0);
-    EXPECT_EQ(report.instance->columns->primary.rowCount(), kMost * kPosts + 3);
-    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + entries + entries + ")"), -5);
-    EXPECT_EQ(std::ranges::count(std::u16string_view(rfGetFailure()), u'\n'), kMost - 1);
-    EXPECT_EQ(report.instance->columns->primary.rowCount(), kMost * (kPosts + 1) + 3);
+    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + ")"), 0);
+    EXPECT_EQ(report.post("", "(htmlrf 0)(7 )(" + entries + entries + ")"), -5);
+    EXPECT_EQ(std::ranges::count(std::u16string_view(rfGetFailure()), u'\n'), kMostNew - 1);
+    EXPECT_EQ(report.post("InsertRow", "(htmlrf 0)(7 )()"), -5);
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "Save first: too many new rows wait.");
+    EXPECT_EQ(report.instance->columns->primary.rowCount(), kRows + kMostNew);
 }
 
 TEST(Post, ToATableThatHasBecomeEmptyTellsSo) {

@@ -81,6 +81,15 @@ bool RFPageOffer::hasButton(RFWebKeyword action, int row) const {
                           hasButtonIn(m_args, action, row));
 }
 
+int RFPageOffer::roomForNewRows() const {
+    constexpr int kMostNewRows = 1000;
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    int waiting = 0;
+    for (int row = 0; row < rows.rowCount(); ++row)
+        waiting += rows.row(row).isNew();
+    return std::max(kMostNewRows - waiting, 0);
+}
+
 bool RFPageOffer::hasButtonIn(const RFWebGenArgs& args, RFWebKeyword action, int row) const {
     RFInstance& report = *args.instance;
     const int rowCount = std::max(report.columns->primary.rowCount(), 1); // a header needs none

@@ -27,10 +27,9 @@
 namespace {
 
 constexpr int kNone = -1, kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
-constexpr int kNoSuchRow = -2;    // where -1 means the current one
-constexpr int kOthersChange = -3; // told as if the row was gone
-// New rows of one post, and refusals that are told: people make them one by one, and each makes the next page longer.
-constexpr int kMostOfPost = 1000;
+constexpr int kNoSuchRow = -2;             // where -1 means the current one
+constexpr int kOthersChange = -3;          // told as if the row was gone
+constexpr size_t kMostToldRefusals = 1000; // in the next page
 
 using Item = RFActionChange::Item;
 
@@ -109,7 +108,7 @@ private:
     RFColumnTable& table() const { return *m_instance.columns; }
 
     void note(const RFActionChange& change, int result) {
-        if (result != 0 && m_refusals.size() < kMostOfPost)
+        if (result != 0 && m_refusals.size() < kMostToldRefusals)
             m_refusals.push_back({change, result});
     }
 
@@ -210,8 +209,8 @@ private:
     }
 
     int insert(const RFActionChange& change) {
-        if (!m_isTrusted && (++m_offeredRows > kMostOfPost || (!m_offer.hasButton(RFWebKeyword::insertRow) &&
-                                                               !m_offer.hasButton(RFWebKeyword::appendRow))))
+        if (!m_isTrusted && (m_roomForNewRows-- <= 0 || (!m_offer.hasButton(RFWebKeyword::insertRow) &&
+                                                         !m_offer.hasButton(RFWebKeyword::appendRow))))
             return kRefused;
         const int number = m_report.InsertRow(change.row < m_report.RowCount() ? std::max(change.row + 1, 0) : 0);
         if (!table().primary.isRowNumber(number))
@@ -310,7 +309,7 @@ private:
     const RFPageOffer m_offer;
     const RFSeenRows m_seen;
     bool m_isTrusted = false;
-    int m_offeredRows = 0; // new ones without a seal
+    int m_roomForNewRows = m_offer.roomForNewRows();
     std::vector<Refusal> m_refusals;
     std::map<int, RFPostedRows::Seen> m_inserted; // by their number on the page
 };

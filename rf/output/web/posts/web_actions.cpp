@@ -15,6 +15,7 @@
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
+#include "rf/output/web/posts/page_offer.h"
 #include "rf/output/web/posts/page_request.h"
 #include "rf/output/web/posts/posted_rows.h"
 #include "rf/output/web/posts/replay.h"
@@ -198,6 +199,8 @@ private:
             const int result = row < -1 || row >= count ? kNoRow : m_report.DeleteRow(row + 1);
             return showFrom(m_page.firstRow), result;
         }
+        if (RFPageOffer(m_instance).roomForNewRows() == 0)
+            return ShrNoteReason(u"Save first: too many new rows wait."), kRefused;
         const bool isAtEnd = action == RFWebKeyword::appendRow || row < 0 || row >= count;
         const int inserted = m_report.InsertRow(isAtEnd ? 0 : row + 1);
         m_instance.stopIfEnded();
