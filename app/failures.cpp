@@ -7,12 +7,24 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <ranges>
+#include <regex>
 #include <utility>
-#include <vector>
 
 namespace {
 
-std::vector<std::string> waitingErrors;
+std::vector<std::string> waitingErrors, workNames;
+
+// One line that names what it is about. What a driver says may have several; those that begin with blanks show a place.
+std::string asLine(std::string message) {
+    message = std::regex_replace(message, std::regex(R"(\s*[\r\n]+(?=\S))"), " ");
+    if (!workNames.empty() && message.starts_with(workNames.front())) // the place of a mistake in it
+        return message;
+    for (const std::string& name : workNames | std::views::reverse)
+        if (message.find(name) == message.npos)
+            message.insert(0, name + ": ");
+    return message;
+}
 
 void onLog(int32_t severity, const char16_t* words) {
     constexpr int32_t kWarning = 3;
@@ -21,7 +33,7 @@ void onLog(int32_t severity, const char16_t* words) {
     if (text.starts_with(kUsualTitle))
         text.erase(0, kUsualTitle.size());
     if (severity == kWarning)
-        Progress::say("rowframe: warning: " + text);
+        Progress::say("rowframe: warning: " + asLine(text));
     else if (severity < kWarning && std::ranges::find(waitingErrors, text) == waitingErrors.end())
         waitingErrors.push_back(text);
 }
@@ -69,13 +81,18 @@ std::string withoutDriversEnd(std::string failure) {
 
 } // namespace
 
+void nameWork(std::vector<std::string> names) {
+    std::erase(names, "");
+    workNames = std::move(names);
+}
+
 void listenToLibrary() {
     rfInitLog(onLog);
 }
 
 void sayWaitingErrors() {
     for (const std::string& error : std::exchange(waitingErrors, {}))
-        Progress::say("rowframe: " + error);
+        Progress::say("rowframe: " + asLine(error));
 }
 
 bool hasWaitingErrors() {
@@ -90,10 +107,10 @@ std::string withWaitingErrors(std::string what) {
 }
 
 void sayFailure(const std::string& what) {
-    Progress::say("rowframe: " + withoutDriversEnd(what));
+    Progress::say("rowframe: " + asLine(withoutDriversEnd(what)));
     for (const std::string& error : std::exchange(waitingErrors, {}))
         if (what.find(withoutPlace(error)) == what.npos)
-            Progress::say("  " + error);
+            Progress::say("rowframe: " + asLine(error));
     if (const std::string_view mend = mendOf(what); !mend.empty())
         Progress::say("  " + std::string(mend));
 }

@@ -2,6 +2,11 @@
 #pragma once
 
 #include <string>
+#include <vector>
+
+// What the program works on, a report and a database: each line names them, so that a log of many runs tells them
+// apart.
+void nameWork(std::vector<std::string> names);
 
 // Warnings are printed at once. Errors wait, since they are mostly the reason for a failure that is about to be told.
 void listenToLibrary();
@@ -9,7 +14,7 @@ void sayWaitingErrors();
 bool hasWaitingErrors();
 // What failed, with what the library said of it, for a message box.
 std::string withWaitingErrors(std::string what);
-// Everything once: what failed, and below it what the library said that this does not.
+// Everything once: what failed and why, and below it what else the library said.
 void sayFailure(const std::string& what);
 
 // "NAME:3:14: " and the error; for one that names a line and column, also that line and a mark under the place.

@@ -72,6 +72,11 @@ Login serverLogin(std::string text) {
 
 } // namespace
 
+std::string Login::databaseName() const {
+    const std::string place = server.empty() ? "" : " at " + server;
+    return database.empty() && server.empty() ? parameters : database + place;
+}
+
 Login readLogin(const std::string& target) {
     const bool isInFile = target.starts_with('@');
     std::string text = isInFile ? trimmed(readFile(target.substr(1))) : target;

@@ -6,6 +6,8 @@
 struct Login {
     std::string vendor, server, database, user, password;
     std::string parameters; // what only the driver understands
+
+    std::string databaseName() const; // for people
 };
 
 // A SQLite file, an ODBC connection string, or @FILE with such a string. The password of a server is taken from PWD= in

@@ -116,9 +116,11 @@ void showBeforeSaving(Report& report, const Options& options) {
 }
 
 void run(const Options& options) {
+    nameWork({options.report});
     for (const Output& output : options.outputs)
         requireWritable(output.file);
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
+    nameWork({options.report, login.databaseName()});
     Report report = openReport(options, login);
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)

@@ -189,6 +189,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
 
     def send_reason(self, reason, more=""):
         """Reload tries it again, a post as well."""
+        self.log_error("rowframe: %s: %s: %s", definition, database, " ".join(str(reason).split()))
         words = html.escape("The table cannot be read: %s%s" % (reason, more))
         self.send_page(503, FRAME % (words, "", "", words))
 

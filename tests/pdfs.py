@@ -190,7 +190,7 @@ class Pdfs(unittest.TestCase):
         self.pages('rowframe(units=1) detail(height=16) table(column=(type=char(40) name=a dbname="a")) '
                    f"column(band=detail id=1 name=a {place(height=16)}) data({rows})")
         self.assertEqual(len(self.said), 1, self.said)
-        self.assertRegex(self.said[0], r"^rowframe: warning: a: No installed font .* U\+[0-9A-F]{4}")
+        self.assertRegex(self.said[0], r"^rowframe: warning: a.srf: a: No installed font .* U\+[0-9A-F]{4}")
         self.assert_all_readers_accept()
 
     def test_text_is_copied_as_it_was_written(self):

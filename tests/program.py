@@ -334,6 +334,9 @@ refuses("a photograph with a page's name stays", "holiday-2.png is no page",
 refuses("no folder", "could not write", "rowframe sales.srf --db sales.db -o /nowhere/x.pdf")
 says("a folder that is missing", "there is no folder /nowhere", "rowframe sales.srf --db sales.db -o /nowhere/x.pdf")
 refuses("a database in the place of a report", "sales.db is a database: name it with --db", "rowframe sales.db")
+says("which report, which database and why, in one line",
+     "^rowframe: sales.srf: shop at 127.0.0.1: the rows could not be retrieved: .*Connection refused",
+     "ROWFRAME_PASSWORD=x rowframe sales.srf --db 'Driver={PostgreSQL Unicode};SERVER=127.0.0.1;PORT=9;DATABASE=shop;UID=a'")
 says("an address as database", r"no address like postgresql://\.\.\.,",
      "rowframe sales.srf --db postgresql://anna:secret@host/shop")
 
@@ -371,7 +374,7 @@ says("an unknown name in a filter", 'Nothing is called "totl"', changed("", "--f
 says("an unknown name in a sort", 'Nothing is called "totl"', changed("", "--sort 'region a, totl d'"))
 says("a range without pages", 'page range "7-9" has none of the 3 pages',
      changed("", "--modify \"rowframe.print.page.range='7-9'\""))
-says("a message under its own title", "^rowframe: XML Web Rowframe Error: Resource.*css",
+says("a message under its own title", "^rowframe: stored.srf: XML Web Rowframe Error: Resource.*css",
      "rowframe stored.srf --describe rowframe.data.xhtml")
 
 # Pages for a select

@@ -181,7 +181,8 @@ TEST(ServiceRetrieve, TheProgramNeedsNoDatabase) {
         return (status == 0 ? "" : "failed: ") + cvReadFile(ShrFromUtf8(output)).value_or("");
     };
     EXPECT_THAT(run("items"), testing::EndsWith("3\tCup\n4\tPot\n"));
-    EXPECT_EQ(run("none"), "failed: rowframe: the rows could not be retrieved: The service has no method \"none\".\n");
+    EXPECT_THAT(run("none"), testing::MatchesRegex("failed: rowframe: .*items.srf: the rows could not be retrieved: "
+                                                   "The service has no method \"none\".\n"));
 }
 
 std::string compileError(const std::string& service) {
