@@ -274,11 +274,11 @@ TEST_F(DropDownReport, FindsItsPicturesThroughTheHostOfItsOwner) {
     HostedReport store(people(""));
     open(store);
     static std::u16string asked;
-    store.report->states.of<RFHostSettings>().resolveResource = [](const char16_t* name, char16_t*, int32_t, uint8_t,
-                                                                   void*) {
-        asked = name;
-        return 0;
-    };
+    store.report->states.of<RFHostSettings>().resolveResource =
+        RFResourceCallback([](const char16_t* name, char16_t*, int32_t, uint8_t, void*) {
+            asked = name;
+            return 0;
+        });
     const auto child = RFWindow(store.send(RFM_GETCHILDHWND, 0, address(u"Home")));
     rfReportOfHandle(child)->rowframe->ResolveResourceName(u"flag.png");
     EXPECT_EQ(asked, u"flag.png");

@@ -286,9 +286,8 @@ TEST_F(NestedRows, TheOwnersCallbackServesChildren) {
     retrieve();
     RFInstance* nested = nullptr;
     acquire(u"c", 1, &nested);
-    parent->report->states.of<RFHostSettings>().resolveResource = [](const char16_t*, char16_t* file, auto...) {
-        return *file = u'!', int32_t(1);
-    };
+    parent->report->states.of<RFHostSettings>().resolveResource =
+        RFResourceCallback([](const char16_t*, char16_t* file, auto...) { return *file = u'!', int32_t(1); });
     EXPECT_EQ(ShrToUtf8(nested->rowframe->ResolveResourceName(u"logo.png")), "!");
 }
 
