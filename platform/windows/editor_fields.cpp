@@ -106,6 +106,23 @@ public:
     }
 };
 
+// What a host's style sheet says of its own fields would cut, move or recolour what is typed here. The sheet of a
+// widget itself counts before all others.
+void keepOwnLook(QWidget& field, const QFont& font, const QPalette& palette) {
+    if (!field.style()->inherits("QStyleSheetStyle"))
+        return;
+    field.setStyleSheet(
+        QStringLiteral("QLineEdit, QTextEdit { margin: 0; border: none; border-radius: 0; padding: 0; min-width: 0; "
+                       "min-height: 0; max-width: %1px; max-height: %1px; color: %2; background: %3; "
+                       "font: %4 %5 %6px \"%7\" }")
+            .arg(QWIDGETSIZE_MAX)
+            .arg(palette.color(QPalette::Text).name(), palette.color(QPalette::Base).name(),
+                 QLatin1String(font.italic() ? "italic" : "normal"))
+            .arg(font.weight())
+            .arg(font.pixelSize())
+            .arg(font.families().join(QLatin1String("\", \""))));
+}
+
 Qt::ScrollBarPolicy policyOf(bool hasBar) {
     return hasBar ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff;
 }
@@ -170,6 +187,7 @@ void CVEditor::Fields::applyLook() {
     palette.setColor(QPalette::Text, cvToQt(look.text));
     palette.setColor(QPalette::Base, cvToQt(look.ground));
     field.setPalette(palette);
+    keepOwnLook(field, font, palette);
     const Qt::LayoutDirection direction = look.isRightToLeft ? Qt::RightToLeft : Qt::LeftToRight;
     field.setLayoutDirection(direction);
     const Qt::Alignment side = look.alignment == 2   ? Qt::AlignHCenter

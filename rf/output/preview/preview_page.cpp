@@ -1,4 +1,5 @@
 // What a window in print preview shows: the sheet as it will print, with its frame and rulers.
+#include "platform/draw/painter_device.h"
 #include "platform/draw/pictures/sheet_picture.h"
 #include "platform/draw/text/text.h"
 #include "rf/engine/definition/rowframe.h"
@@ -53,8 +54,16 @@ void RFPreview::paintSheet(CVDevice& device, const CVRect& part) {
     const RFPrintSettings& print = m_instance.rowframe->settings.print;
     const RFView& view = m_instance.view;
     const CVRect margins{view.marginLeft, view.marginTop, view.width, view.marginTop + view.height};
-    CVSheetPicture sheet(m_sheet, part.moved(-m_canvas.paper.left, -m_canvas.paper.top), m_canvas.scaleX,
-                         m_canvas.scaleY);
+    // In dots of the screen, which count from the window's corner whatever part is painted.
+    const double density = cvDensityOf(device);
+    const auto inDots = [&](const CVRect& place) {
+        const auto dots = [&](int edge, int offset) { return int(std::lround((edge - offset) * density)); };
+        return CVRect{dots(place.left, m_offset.x), dots(place.top, m_offset.y), dots(place.right, m_offset.x),
+                      dots(place.bottom, m_offset.y)};
+    };
+    const CVRect paper = inDots(m_canvas.paper), seen = inDots(part);
+    CVSheetPicture sheet(m_sheet, seen.moved(-paper.left, -paper.top), m_canvas.scaleX * density,
+                         m_canvas.scaleY * density);
     if (print.previewHasBackground)
         rfPaintBackground(m_instance, sheet, rfReportBackground(m_instance), CVShape::rectangle(margins));
     if (print.previewHasOutline && !m_instance.hasNoMargins)
@@ -62,7 +71,7 @@ void RFPreview::paintSheet(CVDevice& device, const CVRect& part) {
                         CVPen::solid(kOutline), CVBrush::none());
     const PaintedPage page(m_instance, m_down + 1);
     m_sheets.paint(sheet);
-    device.drawPicture(sheet.take(), CVPoint{part.left, part.top});
+    device.drawPicture(sheet.take(), part, {0, 0, seen.width(), seen.height()});
 }
 
 void RFPreview::paintPageNumber(CVDevice& device) const {

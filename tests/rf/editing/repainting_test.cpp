@@ -2,6 +2,7 @@
 #include "include/rowframe/graph.h"
 #include "tests/rf/editing/form.h"
 
+#include <QApplication>
 #include <QImage>
 #include <QWidget>
 
@@ -172,6 +173,24 @@ TEST(Repainting, KeepsTheTotalsOfGroupsWhenAFilterHidesTheSameRowsAgain) {
     EXPECT_EQ(rfSetFilter(form.window, u"n > 3"), 2);
     EXPECT_TRUE(shown() == before);
     EXPECT_TRUE(shown() == before) << "the second time";
+}
+
+// It is meant for the host's own fields.
+TEST(Repainting, AHostsStyleSheetLeavesWhatIsTypedAsItIs) {
+    const std::u16string definition = formOf({{"name"}}, R"(data("Ann",))");
+    const Form first(definition); // brings the application
+    const auto typed = [&](const char* sheet) {
+        qApp->setStyleSheet(QString::fromLatin1(sheet));
+        Form form(definition);
+        form.type(u"Xy");
+        QApplication::processEvents();
+        const QImage shown = form.widget(Form::kWindow)->grab().toImage();
+        qApp->setStyleSheet({});
+        return shown;
+    };
+    EXPECT_EQ(
+        typed("* { font-size: 20pt; color: green; background: red } QLineEdit { padding: 5px; min-height: 40px }"),
+        typed(""));
 }
 
 } // namespace

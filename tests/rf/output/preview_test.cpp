@@ -70,6 +70,17 @@ protected:
     std::unique_ptr<CompiledReport> m_report;
 };
 
+TEST_F(Preview, IsAsSharpAsTheScreen) {
+    RFPreview& preview = show("print.preview.outline=no print.margin.left=20 print.margin.top=20", {200, 100},
+                              textIn("header", "fill('Sharp ', 60)"));
+    CVPictureDevice device = CVPictureDevice::dense(preview.windowSize(), 2);
+    preview.PaintPreviewPage(device, device.clipBounds());
+    const CVPicture onDenseScreen = device.picture();
+    modify("print.preview.zoom = 200");
+    m_report->report().SetViewSize(400, 200);
+    EXPECT_LT(cvPictureDifference(onDenseScreen, picture()), 0.01);
+}
+
 TEST_F(Preview, PlacesPaperMarginsAndRulersOnTheCanvas) {
     const RFPreviewCanvas& canvas = show("print.margin.left=100 print.margin.top=40 print.margin.bottom=60").canvas();
     modify("print.preview.zoom = 50");
