@@ -37,11 +37,17 @@ bool command(CVTransaction& transaction, std::u16string_view sql) {
     return connection.command(sql) || transaction.fail(connection);
 }
 
-// A server that is gone has undone everything itself. The next statement shall find it again.
 bool undo(CVTransaction& transaction) {
-    if (!withConnection(transaction, &ShrDbConnection::rollback))
-        return transaction.connection && !transaction.connection->isAlive() && ShrDbConnect(transaction);
-    transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
+    if (withConnection(transaction, &ShrDbConnection::rollback)) {
+        transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
+        return true;
+    }
+    if (transaction.connection && transaction.connection->isAlive())
+        return false;
+    // A server that is gone has undone everything itself. The next statement finds it again, or tells that it cannot.
+    if (transaction.connection)
+        ShrDbConnect(transaction);
+    transaction.clear();
     return true;
 }
 

@@ -661,6 +661,17 @@ TEST(DatabaseLogin, ALostServerIsFoundAgain) {
     }
 }
 
+TEST(DatabaseLogin, ARollbackIsDoneWhenTheServerHasGone) {
+    TestDatabase postgres(TestDatabaseKind::postgres);
+    postgres.run(u"create table t (a integer)");
+    const auto transaction = postgres.connect();
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
+    PostgresServer::instance().cutConnections();
+    transaction->login.logPassword = u"no longer";
+    EXPECT_TRUE(ShrDbRollback(*transaction)) << ShrToUtf8(transaction->errorText);
+    EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"select 1")) << "the next statement tells";
+}
+
 // Who only finds a new connection must not believe that what was done on the old one is saved, too.
 TEST(DatabaseLogin, WorkThatWasLostIsMissedUntilItIsGivenUp) {
     TestDatabase postgres(TestDatabaseKind::postgres);
