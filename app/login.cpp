@@ -3,7 +3,9 @@
 #include "files.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <iostream>
 #include <stdexcept>
 #include <strings.h>
@@ -82,6 +84,8 @@ Login readLogin(const std::string& target) {
     std::string text = isInFile ? trimmed(readFile(target.substr(1))) : target;
     if (access(text.c_str(), R_OK) == 0)
         return {.vendor = "SQLite", .database = text};
+    if (errno == EACCES)
+        throw std::runtime_error("cannot read " + text + ": " + std::strerror(errno));
     // It is not repeated: it may hold a password.
     if (const size_t scheme = text.find("://"); scheme < text.find('='))
         throw std::runtime_error("--db takes no address like " + text.substr(0, scheme) +

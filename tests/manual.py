@@ -68,6 +68,15 @@ def check_python(code):
         run(f"python3 shown.py # {squeezed(code)[:60]}")
 
 
+def check_licences():
+    """Every library that is needed stands on the page."""
+    named = set(re.findall(r"`(lib[^`]+)`", (source / "docs/licences.md").read_text()))
+    for file in [*programs.glob("*.so"), *programs.glob("rowframe*")]:
+        needs = subprocess.run(["readelf", "-d", file], text=True, capture_output=True, check=True).stdout
+        for library in re.findall(r"\(NEEDED\).*\[(lib(?!rowframe).*)\.so", needs):
+            check(f"docs/licences.md names {library}, which {file.name} needs", library in named)
+
+
 def check_session(session):
     """What follows "> " is typed. The hosts in C and in Python answer alike."""
     typed = "".join(re.findall("^> (.*\n)", session, re.M))
@@ -169,6 +178,8 @@ with tempfile.TemporaryDirectory() as work:
     made = subprocess.run([programs / "reference"], text=True, capture_output=True, check=True).stdout
     check("the reference is up to date", made == (source / "docs/reference.md").read_text(),
           f"Make it anew: {programs}/reference > docs/reference.md")
+    if "ROWFRAME_NO_PYTHON" not in os.environ:  # the sanitizers bring libraries of their own
+        check_licences()
 
 print(f"{results.count(True)} passed, {results.count(False)} failed")
 sys.exit(not all(results))

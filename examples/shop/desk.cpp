@@ -29,8 +29,8 @@ public:
         rfSetDBvendor(m_list.window(), u"SQLite");
         rfSetDBdatabase(m_list.window(), asText(database));
         rfShareData(m_form.window(), m_list.window());
-        m_list.rowChanged = [this] { m_form.goTo(m_list.row()); };
-        m_form.rowChanged = [this] { m_list.goTo(m_form.row()); };
+        m_list.heard = follower(m_list, m_form);
+        m_form.heard = follower(m_form, m_list);
         rfRetrieve(m_list.window(), nullptr, 0);
     }
 
@@ -38,6 +38,14 @@ protected:
     void closeEvent(QCloseEvent* event) override { event->setAccepted(mayLeave()); }
 
 private:
+    // Wherever people go in one report, the other goes as well.
+    static std::function<int(int, const int64_t*)> follower(const ReportWidget& report, ReportWidget& other) {
+        return [&](int event, const int64_t*) {
+            if (event == RF_ROW_FOCUS_CHANGED)
+                other.goTo(report.row());
+            return 0;
+        };
+    }
     void add() {
         m_form.goTo(rfInsertRow(m_list.window(), 0));
         rfWinProc(m_form.window(), RFM_NAVIGATE2, 0, 0); // to its first field
