@@ -93,13 +93,18 @@ bool ShrEditMask::insert(std::u16string_view typed, bool isWhole) {
         for (const char16_t typedOne : typed) {
             const char16_t character = isText ? typedOne : shrPlainSign(typedOne);
             const bool fits = enter(character);
-            if (isWhole && !fits && (ShrIsDigit(character) || (isText && ShrIsLetter(character))))
+            if (isWhole && !fits && mustTake(character))
                 return false;
             isTaken |= fits;
         }
         m_isFilled = isTaken && !m_now.isUnread && isAtEnd();
         return isTaken && !(isWhole && m_now.isUnread);
     });
+}
+
+bool ShrEditMask::mustTake(char16_t character) const {
+    const bool isPlus = character == u'+' && m_settings.mask.find(character) == std::u16string::npos;
+    return ShrIsDigit(character) || (rfIsText(m_settings.type) && (ShrIsLetter(character) || isPlus));
 }
 
 // A key has its place in the mask. Where it has none, or would mean something else there than with the keys before it,

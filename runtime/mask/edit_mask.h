@@ -48,6 +48,7 @@ public:
     bool type(std::u16string_view typed); // what does not fit is left out
     // A whole date or time in whatever order it stands; anything else as typed, if all its letters and digits fit.
     bool paste(std::u16string_view copied);
+    bool mustTake(char16_t character) const; // or the text would be another one: "+49 171" without its plus
     bool eraseBack();
     bool eraseForward(); // the selection, if there is one
     bool spin(int steps);

@@ -51,14 +51,17 @@ void RFInPlaceEditor::changeMask(const std::function<bool(ShrEditMask&)>& change
 
 void RFInPlaceEditor::typeIntoMask(std::u16string_view text) {
     const Item item = m_item;
-    bool skips = false;
+    bool isMissed = false, skips = false;
     changeMask([&](ShrEditMask& mask) {
         const bool isChanged = mask.type(text);
+        isMissed = !isChanged && text == u"+" && mask.mustTake(u'+');
         skips = isChanged && mask.isFilled() && m_plan.mask->skipsWhenFilled;
         return isChanged;
     });
     if (skips && staysAt(item))
         m_control.steer(CVKey::tab, {});
+    if (isMissed && rfFormHabits(m_instance).refusalsExplain())
+        rfShowMessage(m_instance, rfLoadMessage(RFMessage::itemNotValid, text));
     followIfDue();
 }
 

@@ -371,6 +371,20 @@ TEST(Typing, TheMenuOfAnEditorPastesABlockAsTheKeysDo) {
     EXPECT_EQ(form.describe(u"rowframe.data"), "Fay\t7\r\nGus\t8");
 }
 
+TEST(Typing, ATelephoneNumberLosesNoPlusInAMask) {
+    for (const auto& [mask, messages, phone] :
+         {std::tuple{"(####) #######", 2u, "030123"}, {"+## ### ######", 0u, "49171123456"}}) {
+        Form form(formOf({{"phone", "char(20)", std::string("editmask.mask=\"") + mask + "\""}}, "data(\"030123\",)"),
+                  0, RF_EX_FORM_HABITS);
+        cvSetClipboardText(u"+49 171 123456");
+        form.press("Ctrl+V");
+        form.type(u"+");
+        form.send(RFM_ACCEPTTEXT);
+        EXPECT_EQ(form.messages.size(), messages) << mask;
+        EXPECT_EQ(form.item(1, 1), phone) << mask;
+    }
+}
+
 // Of 5, x, 6 and 7 down a column only the x is refused, and nothing stands where it was not meant.
 TEST(Typing, WhatIsTypedOnAnswersNoMessage) {
     Form form(formOf({{"n", "long"}, {"drop", "char(9)"}}, R"(data(1, "", 2, "", 3, "", 4, "",))"), 0,
