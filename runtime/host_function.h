@@ -5,6 +5,7 @@
 #include "platform/library_call.h"
 #include "runtime/reason.h"
 
+#include <concepts>
 #include <utility>
 
 // Holds whatever can be called. Where the host gives a function, keep it as one of these; where it gives a record of
@@ -13,6 +14,8 @@ template <typename Function>
 class ShrHostFunction {
 public:
     ShrHostFunction(Function function = {}) : m_function(std::move(function)) {}
+    template <std::convertible_to<Function> Given>
+    ShrHostFunction(const Given& function) : m_function(function) {}
 
     explicit operator bool() const { return bool(m_function); }
     template <typename... Arguments>

@@ -147,7 +147,7 @@ TEST_F(Xhtml, AHostHearsWhatAPageBringsAlong) {
         const RFWebTextCallback callback = [](void*, int32_t kind, const char16_t* text) {
             loaded.push_back(std::to_string(kind) + ShrToUtf8(text));
         };
-        report.instance->states.of<RFHostSettings>().webTextCallback = reinterpret_cast<void*>(callback);
+        report.instance->states.of<RFHostSettings>().webTextCallback = callback;
     };
     WebReport report = open(kPeople);
     hear(report);
