@@ -196,13 +196,13 @@ void hideSecret(std::u16string& text, std::u16string_view secret) {
 
 } // namespace
 
-bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle) {
+bool odbcFail(ShrDbOutcome& outcome, SQLHANDLE connection, SQLHANDLE statement) {
     if (ShrDbWaiting::isGivenUp())
         return outcome.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
     std::u16string message;
     SQLINTEGER firstCode = 0;
     ShrFailureKind meaning = ShrFailureKind::other;
-    forEachRemark(kind, handle, [&](std::u16string_view state, SQLINTEGER code, std::u16string_view text) {
+    const auto take = [&](std::u16string_view state, SQLINTEGER code, std::u16string_view text) {
         if (message.empty())
             firstCode = code;
         else
@@ -210,7 +210,14 @@ bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle) {
         message += text;
         if (meaning == ShrFailureKind::other)
             meaning = kindOf(state, code);
-    });
+    };
+    statement ? forEachRemark(SQL_HANDLE_STMT, statement, take) : forEachRemark(SQL_HANDLE_DBC, connection, take);
+    // Drivers tell the end of a connection in their own words, and mostly without a state that means it.
+    SQLUINTEGER isDead = SQL_CD_FALSE;
+    if (meaning == ShrFailureKind::other)
+        SQLGetConnectAttrW(connection, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr);
+    if (isDead == SQL_CD_TRUE)
+        meaning = ShrFailureKind::disconnected;
     return outcome.fail(firstCode, message.empty() ? u"The database driver failed without a reason." : message,
                         meaning);
 }
@@ -249,7 +256,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     if (isOpen && !isMariaDb && ShrSqlDialectOf(info(SQL_DBMS_NAME)).countsChangesOnly)
         isOpen = connect(text + options);
     if (!isOpen) {
-        odbcFail(transaction, SQL_HANDLE_DBC, m_handle);
+        odbcFail(transaction, m_handle);
         transaction.kind = ShrFailureKind::disconnected;
         hideSecret(transaction.errorText, transaction.login.logPassword.value_or(u""));
         hideSecret(transaction.errorText, transaction.login.databasePassword.value_or(u""));
@@ -322,8 +329,7 @@ bool OdbcConnection::command(std::u16string_view sql) {
     cvTrace(CVTraced::statements, [&] { return sql; });
     const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
     std::u16string text(sql);
-    return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)) ||
-           odbcFail(*this, SQL_HANDLE_STMT, statement);
+    return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS)) || odbcFail(*this, m_handle, statement);
 }
 
 std::u16string OdbcConnection::info(SQLUSMALLINT what) {
@@ -360,7 +366,7 @@ bool OdbcConnection::begin() {
     const OdbcLanguage language;
     clear();
     if (!m_isWorking && !commitEachStatement(false))
-        return odbcFail(*this, SQL_HANDLE_DBC, m_handle);
+        return odbcFail(*this, m_handle);
     m_isWorking = true;
     return true;
 }
@@ -381,7 +387,7 @@ bool OdbcConnection::end(SQLSMALLINT how) {
         return true;
     const bool isDone = SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, m_handle, how));
     if (!isDone)
-        odbcFail(*this, SQL_HANDLE_DBC, m_handle);
+        odbcFail(*this, m_handle);
     if (how == SQL_COMMIT && !isAlive())
         return fail(kUncertain, u"The connection to the database was lost during the commit. Nobody knows whether the "
                                 u"changes are saved: retrieve again before you save them once more.");

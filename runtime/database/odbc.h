@@ -55,8 +55,8 @@ inline SQLWCHAR* odbcText(std::u16string& text) {
     return static_cast<SQLWCHAR*>(static_cast<void*>(text.data()));
 }
 
-// Takes over what the driver says about its last failure.
-bool odbcFail(ShrDbOutcome& outcome, SQLSMALLINT kind, SQLHANDLE handle);
+// Takes over what the driver says about the last failure of a statement, or of the connection itself.
+bool odbcFail(ShrDbOutcome& outcome, SQLHANDLE connection, SQLHANDLE statement = SQL_NULL_HANDLE);
 // Whether the server gave an error of its own.
 bool odbcHasServerError(SQLHANDLE statement);
 // What the server itself remarked on a statement that succeeded.
@@ -160,7 +160,7 @@ private:
     SQLRETURN execute();
     SQLRETURN moreResults();
     bool keepCursor();
-    bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || odbcFail(*this, SQL_HANDLE_STMT, m_handle); }
+    bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || odbcFail(*this, m_connection->handle(), m_handle); }
     bool checkWork(SQLRETURN result); // of the server
     bool hasColumns();
     bool finish() override;

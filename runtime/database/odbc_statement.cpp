@@ -108,7 +108,7 @@ std::string OdbcStatement::encoded(std::u16string_view text) const {
 bool OdbcStatement::prepare(std::u16string_view sql) {
     const OdbcLanguage language;
     if (m_handle == SQL_NULL_HANDLE)
-        return odbcFail(*this, SQL_HANDLE_DBC, m_connection->handle());
+        return odbcFail(*this, m_connection->handle());
     if (ShrTrim(sql).empty())
         return fail(-1, u"There is no statement to run.");
     SQLSMALLINT count = 0;
@@ -379,7 +379,7 @@ bool OdbcStatement::run(size_t first, size_t count) {
     const SQLRETURN result = isBound ? execute() : SQLRETURN(SQL_ERROR);
     const bool isDone = isBound && (result == SQL_NO_DATA || checkWork(result)) && (!m_hasCursor || keepCursor());
     if (isDone && std::count(states.begin(), states.end(), SQL_PARAM_ERROR) > 0)
-        odbcFail(*this, SQL_HANDLE_STMT, m_handle);
+        odbcFail(*this, m_connection->handle(), m_handle);
     else if (isDone && result == SQL_SUCCESS_WITH_INFO)
         errorText = odbcWarning(m_handle);
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, nullptr, 0);
@@ -408,7 +408,7 @@ bool OdbcStatement::keepCursor() {
     std::u16string text = u"commit";
     const SQLRETURN result =
         m_connection->wait(commit, [&] { return SQLExecDirectW(commit, odbcText(text), SQL_NTS); });
-    return SQL_SUCCEEDED(result) || odbcFail(*this, SQL_HANDLE_STMT, commit);
+    return SQL_SUCCEEDED(result) || odbcFail(*this, m_connection->handle(), commit);
 }
 
 // A driver may call it a success with a warning when the server refuses a statement, if only the state of the error is
@@ -416,7 +416,7 @@ bool OdbcStatement::keepCursor() {
 bool OdbcStatement::checkWork(SQLRETURN result) {
     const bool isRefused = result == SQL_SUCCESS_WITH_INFO && m_connection->writer().dialect().warnsOfErrors &&
                            odbcHasServerError(m_handle);
-    return isRefused ? odbcFail(*this, SQL_HANDLE_STMT, m_handle) : check(result);
+    return isRefused ? odbcFail(*this, m_connection->handle(), m_handle) : check(result);
 }
 
 // A procedure may think long before the next one.

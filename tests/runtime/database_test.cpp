@@ -680,6 +680,7 @@ TEST(DatabaseLogin, WorkThatWasLostIsMissedUntilItIsGivenUp) {
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
     PostgresServer::instance().cutConnections();
     ASSERT_FALSE(ShrDbExecuteImmediate(*transaction, u"select 1"));
+    EXPECT_EQ(transaction->kind, ShrFailureKind::disconnected) << ShrToUtf8(transaction->errorText);
     ASSERT_TRUE(ShrDbConnect(*transaction));
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (2)"));
     EXPECT_FALSE(ShrDbCommit(*transaction));
