@@ -260,7 +260,8 @@ refuses("no workbook", "Save the sheet as CSV",
 refuses("nothing to import", "cannot read", "rowframe stored.srf --import missing.csv")
 refuses("an import that stops half way into a service says how far it came", "only the first 2 of 4 rows are saved.*No such name",
         f"""
-    mkdir service && /usr/bin/python3 -B {source}/tests/rf/service/server.py service >server.txt 2>&1 & server=$!
+    mkdir service
+    /usr/bin/python3 -B {source}/tests/rf/service/server.py service >server.txt 2>&1 & server=$!
     for ((wait = 0; wait < 600; ++wait)); do [ -s service/ports ] && break; sleep 0.1; done
     sed -i "s|WSDL|http://127.0.0.1:$(cut -d' ' -f1 service/ports)/soap11?wsdl|g" things.srf
     no_proxy='*' rowframe things.srf --import things.csv --update; result=$?; kill $server; exit $result""")
