@@ -420,7 +420,8 @@ TEST_P(SelectPage, WhatMustNotBeNullCannotBeEmptiedButMayBeLeftOutOfNewRows) {
             rfTypeText(report, u"");
             page.compiled().lastMessage.clear();
             EXPECT_EQ(rfAcceptText(report), isTaken || row == 2);
-            EXPECT_EQ(ShrToUtf8(page.compiled().lastMessage),
+            const std::string message = ShrToUtf8(page.compiled().lastMessage); // names the item in a second line
+            EXPECT_EQ(message.substr(0, message.find('\n')),
                       isTaken || row == 2 ? "" : "Value required for this item.");
             rfForgetTypedText(report);
         }
