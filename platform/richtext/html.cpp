@@ -84,7 +84,7 @@ QByteArray htmlOfRow(const CVRichBlock& row) {
     for (const CVTableCell& cell : row.cells) {
         html += "<td" +
                 styleAttribute(";vertical-align:top" + points("width", cell.right - left) + bordersOf(cell.borders) +
-                               colored("background-color", cell.ground)) +
+                               colored("border-color", cell.borderColor) + colored("background-color", cell.ground)) +
                 '>';
         for (const CVParagraph& paragraph : cell.paragraphs)
             html += htmlOf(paragraph);

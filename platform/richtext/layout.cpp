@@ -92,7 +92,11 @@ Line rowOf(const CVRichBlock& block, const CVRichLook& look, double top) {
         if (cell.ground)
             row.pieces.push_back({.kind = Kind::ground, .x = left, .width = width, .style = {*cell.ground}});
         if (cell.borders != CVBorderSides())
-            row.pieces.push_back({.kind = Kind::frame, .x = left, .width = width + 1, .sides = cell.borders});
+            row.pieces.push_back({.kind = Kind::frame,
+                                  .x = left,
+                                  .width = width + 1,
+                                  .style = {cell.borderColor.value_or(kBlack)},
+                                  .sides = cell.borders});
         begun += width;
     }
     setRowHeight(row, row.height);

@@ -159,6 +159,7 @@ private:
                                        .top = -above,
                                        .width = m_end - m_left + 2 * pixels(kGap),
                                        .height = lines[i].height + above + below,
+                                       .style = {m_format.lineColor.value_or(kBlack)},
                                        .sides = sides});
         }
     }

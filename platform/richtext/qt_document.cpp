@@ -195,6 +195,8 @@ private:
             block.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
         if (format.onPaper.word())
             block.setProperty(kOnPaper, int(format.onPaper.word()));
+        if (format.lineColor)
+            block.setProperty(kLineColor, *format.lineColor);
         if (format.isRightToLeft)
             block.setLayoutDirection(Qt::RightToLeft);
         QList<QTextOption::Tab> tabs;
@@ -309,6 +311,8 @@ private:
         for (const auto& [side, border] : kBorders)
             format.setProperty(border, qreal(cell.borders.has(side)));
         format.setBorderStyle(QTextFrameFormat::BorderStyle_Solid);
+        if (cell.borderColor)
+            format.setBorderBrush(cvToQt(*cell.borderColor));
         if (cell.ground)
             format.setBackground(cvToQt(*cell.ground));
         if (!cell.paragraphs.empty()) // which has no other place for this
@@ -442,6 +446,8 @@ private:
         }
         format.startsPage = block.pageBreakPolicy() & QTextFormat::PageBreak_AlwaysBefore;
         format.onPaper = RFFlags<CVParagraphBit>::fromWord(std::uint8_t(block.intProperty(kOnPaper)));
+        if (block.hasProperty(kLineColor))
+            format.lineColor = block.property(kLineColor).toUInt();
         format.isRightToLeft = block.layoutDirection() == Qt::RightToLeft;
         if (format.isRightToLeft)
             std::swap(format.leftIndent, format.rightIndent);

@@ -20,6 +20,7 @@ enum CVTextProperty {
     kUnseenBefore, // space between paragraphs that join
     kUnseenAfter,
     kOnPaper,
+    kLineColor, // around a paragraph
     kParagraph, // its place among those that the document was filled with
     kLabel      // of a field, or of what is kept; letters that are typed beside it inherit this, too
 };

@@ -86,7 +86,8 @@ struct CVParagraphFormat {
     bool isSpacingMultiple = false; // 240 is one line then
     bool startsPage = false, isRightToLeft = false;
     RFFlags<CVParagraphBit> onPaper;
-    int list = 0, listLevel = 0; // 0 for no item of a list
+    std::optional<CVColor> lineColor = {}; // of the lines around it; else they are black
+    int list = 0, listLevel = 0;           // 0 for no item of a list
     std::vector<CVTabStop> tabs;
     std::u16string others = {}; // as those of characters
 
@@ -120,7 +121,7 @@ inline constexpr CVBorderSides kAllBorderSides{CVBorderSide::top, CVBorderSide::
 struct CVTableCell {
     int right = 0; // its edge, from the left of the text
     CVBorderSides borders = {};
-    std::optional<CVColor> ground;
+    std::optional<CVColor> borderColor = {}, ground = {};
     std::vector<CVParagraph> paragraphs;
     // Around its texts; without any the sides have the row's.
     std::optional<int> paddingTop = {}, paddingLeft = {}, paddingBottom = {}, paddingRight = {};

@@ -234,6 +234,9 @@ struct CVRtfActions {
         r.m_cellLook.borders = r.m_cellLook.borders | r.m_borderSide;
         r.m_now.paragraph.onPaper = r.m_now.paragraph.onPaper | std::exchange(r.m_linesOfParagraph, {});
     }
+    static void lineColor(Reader& r, int number) {
+        (r.m_borderSide == CVBorderSides() ? r.m_now.paragraph.lineColor : r.m_cellLook.borderColor) = r.color(number);
+    }
     template <CVParagraphBit kBit>
     static void paragraphBit(Reader& r, int) {
         r.m_now.paragraph.onPaper.set(kBit);
@@ -427,7 +430,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"clbrdrt", borderSide<CVBorderSide::top>}, {u"clbrdrl", borderSide<CVBorderSide::left>},
         {u"clbrdrb", borderSide<CVBorderSide::bottom>}, {u"clbrdrr", borderSide<CVBorderSide::right>},
         {u"brdrs", border}, {u"brdrth", border}, {u"brdrdb", border}, {u"brdrdot", border}, {u"brdrdash", border},
-        {u"brdrhair", border},
+        {u"brdrhair", border}, {u"brdrcf", lineColor},
         {u"clcbpat", [](Reader& r, int n) { r.m_cellLook.ground = r.color(n); }},
         {u"cellx", endCellLook},
         // Tables in cells are edited as little as frames are.

@@ -194,7 +194,10 @@ private:
                 if (padding)
                     word(name, *padding);
             for (const auto& [side, name] : kBorders)
-                m_rtf += cell.borders.has(side) ? name : "";
+                if (cell.borders.has(side)) {
+                    m_rtf += name;
+                    colorWord("brdrcf", cell.borderColor);
+                }
             colorWord("clcbpat", cell.ground);
             word("cellx", cell.right);
         }

@@ -279,15 +279,32 @@ TEST(Rtf, BecomesHtmlThatItCannotBreakOutOf) {
 }
 
 TEST(RichLayout, CellsHaveTheBordersThatTheyName) {
-    const std::string row = R"({\rtf1{\colortbl;\red255\green255\blue255;}\trowd\trbrdrl\brdrs\clbrdrb\brdrw15\brdrs)"
-                            R"(\clbrdrr\brdrnone\cellx1440\intbl\cell\row)";
+    const std::string row = R"({\rtf1{\colortbl;\red255\green255\blue255;\blue200;}\trowd\trbrdrl\brdrs)"
+                            R"(\clbrdrb\brdrw15\brdrs\brdrcf2\clbrdrr\brdrnone\cellx1440\intbl\cell\row)";
     const CVRichLayout one(cvReadRtfFile(row + "}"), {.width = 200});
     const CVRichLayout two(cvReadRtfFile(row + R"(\trowd\clcbpat1\cellx1440\intbl\cell\row})"), {.width = 200});
     CVPictureDevice drawn({120, 70}), expected({120, 70});
     two.draw(drawn, {10, 10}, 0, 70);
     const int bottom = 10 + one.height() - 1;
-    expected.drawLine({10, bottom}, {107, bottom}, CVPen::solid(kBlack));
+    expected.drawLine({10, bottom}, {107, bottom}, CVPen::solid(cvRgb(0, 0, 200)));
     EXPECT_TRUE(drawn.picture().png() == expected.picture().png());
+}
+
+// Also when somebody has written in it.
+TEST(RichLayout, ALineUnderAHeadingHasItsColour) {
+    const CVRichText text =
+        cvReadRtfFile(R"({\rtf1{\colortbl;\red200;}\pard\brdrb\brdrs\brdrw20\brdrcf1\brsp80 \par})");
+    QTextDocument document;
+    cvFillDocument(document, text, 96);
+    for (const CVRichText& one : {text, cvTextOfDocument(document, 96)}) {
+        CVPictureDevice drawn({120, 70});
+        CVRichLayout(one, {.width = 100}).draw(drawn, {10, 10}, 0, 70);
+        const CVPicture picture = drawn.picture();
+        int red = 0;
+        for (int y = 0; y < 70; ++y)
+            red += picture.pixel({50, y}) == cvRgb(200, 0, 0);
+        EXPECT_EQ(red, 1);
+    }
 }
 
 TEST(RichLayout, APictureHangsWhereTheWordProcessorPutItAndLinesGoBesideIt) {
