@@ -69,6 +69,10 @@ private:
                               double left);
     void writeSummary();
     double firstTotal() const;
+    // Of the rows. In a grid it has the names of groups and totals, too.
+    const Column& firstColumn() const { return m_columns[std::min(size_t(m_levels), m_columns.size() - 1)]; }
+    // Whatever stands in one column of a grid is as wide as that, so that nothing there has room beside it.
+    bool namesStandAbove() const { return m_isGrid && firstColumn().hasTotal(); }
 
     RFPageWriter& m_writer;
     const RFPageMaterial& m_request;
@@ -157,7 +161,7 @@ double TablePage::lackingForNames(const Fit& fit) const {
             for (const std::u16string& text : column.widestTexts)
                 names = std::max(names, indentOf(column.groupLevel) + bold.widthOf(text));
     const size_t last = m_isGrid ? std::min(size_t(m_levels) + 1, m_columns.size()) : m_columns.size();
-    for (size_t i = size_t(m_levels); i < last && !m_columns[i].hasTotal(); ++i)
+    for (size_t i = size_t(m_levels); i < last && (m_isGrid || !m_columns[i].hasTotal()); ++i)
         firstTotal += widthOf(m_columns[i], fit) + gapOf(fit);
     return std::max(names + kGap - firstTotal, 0.0);
 }
@@ -216,7 +220,7 @@ int TablePage::placeColumns(const Fit& fit) {
         }
         if (&column == m_columns.data() + m_levels) {
             column.width += forNames;
-            column.names = column.hasTotal() ? forNames : 0;
+            column.names = column.hasTotal() && !m_isGrid ? forNames : 0;
         }
         if (x + column.width > end + 0.5) {
             x = m_isGrid ? x : m_writer.sheetWidth() * sheets; // a grid moves its columns itself
@@ -318,9 +322,9 @@ double TablePage::firstTotal() const {
 void TablePage::writeTotalsWithLabel(std::u16string_view band, std::u16string_view range, std::u16string_view label,
                                      double left) {
     m_writer.rule(band, left, m_width, 0, 0.5);
-    m_writer.compute(band, label, {left, kPadding, std::max(firstTotal() - left - 2, 40.0), line()}, look(true),
-                     kGrows);
-    writeTotals(band, range, kPadding);
+    const double end = m_isGrid ? firstColumn().x + firstColumn().width : firstTotal() - 2;
+    m_writer.compute(band, label, {left, kPadding, std::max(end - left, 40.0), line()}, look(true), kGrows);
+    writeTotals(band, range, kPadding + (namesStandAbove() ? line() : 0));
 }
 
 // Letters from the right keep the order there that the value has by itself.
@@ -334,13 +338,12 @@ void TablePage::writeGroup(const Column& column) {
     double widest = 0;
     for (const std::u16string& text : column.widestTexts)
         widest = std::max(widest, letters(true).widthOf(text));
-    // The totals of a tree stand beside what heads them, or below it. In a grid that stays in the first column.
-    const Column& first = m_columns[std::min(size_t(m_levels), m_columns.size() - 1)];
-    const bool hasRoom = column.x + widest < firstTotal() || (m_isGrid && !first.hasTotal());
+    // The totals of a tree stand beside what heads them, or below it.
+    const bool hasRoom = m_isGrid ? !namesStandAbove() : column.x + widest < firstTotal();
     const bool hasTotalsBeside = m_isTree && m_hasTotals && hasRoom;
-    const double end =
-        m_isGrid ? first.x + first.width : std::min(std::max(m_width, column.x + widest + 2), m_writer.room());
-    const double right = hasTotalsBeside ? std::min(end, firstTotal() - 2) : end;
+    const double right = m_isGrid          ? firstColumn().x + firstColumn().width
+                         : hasTotalsBeside ? firstTotal() - 2
+                                           : std::min(std::max(m_width, column.x + widest + 2), m_writer.room());
     Column heading = column;
     heading.format = column.formatWithNull();
     m_writer.column(header, heading, {column.x, kPadding, std::max(right - column.x, 40.0), line()}, look(true),
@@ -370,7 +373,7 @@ void TablePage::writeSummary() {
     if (!m_hasTotals || (m_levels == 0 && m_request.wishes.totals.empty()))
         return;
     writeTotalsWithLabel(u"summary", u"all", m_levels > 1 || m_hasPlainTotals ? u"'Grand total'" : u"'Total'", 0);
-    m_writer.band(u"summary", kPadding + 2 * line());
+    m_writer.band(u"summary", kPadding + (namesStandAbove() ? 3 : 2) * line());
 }
 
 void TablePage::write() {

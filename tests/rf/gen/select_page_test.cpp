@@ -239,7 +239,8 @@ std::array<int, 3> placeOf(const std::string& text, const std::string& object) {
     return {std::stoi(found[1]), std::stoi(found[2]), std::stoi(found[3])};
 }
 
-// The name of a group ends where its total begins, also when no other column stands between them.
+// The name of a group ends where its total begins, also when no other column stands between them. In a grid they would
+// share that column, and one of them could not be read.
 TEST_P(SelectPage, ATreeShowsNamesAndTotalsSideBySide) {
     for (const std::u16string style : {u"tree", u"gridtree"})
         for (const std::u16string between : {u"", u", id", u", sold"}) {
@@ -248,22 +249,11 @@ TEST_P(SelectPage, ATreeShowsNamesAndTotalsSideBySide) {
                     .text;
             const auto [x, y, width] = placeOf(text, "column\\(band=header.1");
             const auto [totalX, totalY, totalWidth] = placeOf(text, "sum\\(amount for group 1\\)\"");
-            EXPECT_EQ(y, totalY);
-            EXPECT_LE(x + width, totalX);
+            const bool sharesColumn = style == u"gridtree" && between.empty();
+            EXPECT_EQ(y < totalY, sharesColumn) << text;
+            EXPECT_LE(x + width, sharesColumn ? totalX + totalWidth + 1 : totalX);
             EXPECT_GT(width, 4000); // 24 bold letters of 9 points
         }
-}
-
-// Else they would stand on each other, or the name in the column of something else.
-TEST_P(SelectPage, ANarrowColumnOfAGridTreeHasTheNameAboveTheTotal) {
-    std::u16string sql = u"select 'Harbour and Garden Tools' as shop, amount";
-    for (int i = 1; i <= 12; ++i)
-        sql += u", 'a longer remark about it' as remark" + ShrIntegerText(i);
-    const std::string text = show(sql + u" from sale", {u"gridtree", u"shop"}).text;
-    const auto [x, y, width] = placeOf(text, "column\\(band=header.1");
-    const auto [totalX, totalY, totalWidth] = placeOf(text, "sum\\(amount for group 1\\)\"");
-    EXPECT_GT(totalY, y);
-    EXPECT_LE(x + width, totalX + totalWidth + 1);
 }
 
 TEST_P(SelectPage, SaysWhichColumnIsMissing) {
