@@ -42,17 +42,25 @@ bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_vie
     return ShrLower(text).find(lowered) != std::u16string::npos;
 }
 
-// The current row comes twice: with what stands behind the current item, and in the end with the rest.
+// The marked cell, as one was found that cannot be edited; else the current item.
+RFObjectInRow placeToSearchFrom(RFRowframeCtrl& control) {
+    const std::vector<RFCellRange>& marked = control.marks().cells;
+    if (!marked.empty() && !marked.back().objects.empty())
+        return {marked.back().objects.back(), marked.back().lastRow()};
+    return {control.marks().watch(control.scrolling().currentObject()), control.instance().columns->currentRow};
+}
+
+// The row to search from comes twice: with what stands behind that place, and in the end with the rest.
 RFObjectInRow nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     RFInstance& instance = control.instance();
     const RFRowPass pass(*instance.columns);
     const std::u16string lowered = ShrLower(text);
-    const int count = instance.rowframe->RowCount(), current = std::max(instance.columns->currentRow, 0);
-    const RFGob* const item = control.scrolling().currentObject();
+    const RFObjectInRow start = placeToSearchFrom(control);
+    const int count = instance.rowframe->RowCount(), current = std::max(start.row, 0);
     for (int step = 0; step <= count && count > 0; ++step) {
         const int row = (current + step) % count;
         const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
-        const auto place = std::ranges::find(fields, item, &RFObjectRef::get);
+        const auto place = std::ranges::find(fields, start.object.get(), &RFObjectRef::get);
         const auto behind = place == fields.end() ? fields.begin() : place + 1;
         const auto from = step == 0 ? behind : fields.begin(), to = step == count ? behind : fields.end();
         const auto found = std::find_if(

@@ -57,4 +57,14 @@ TEST(Finding, GoesFromItemToItemByWhatTheyShow) {
     EXPECT_EQ(form.at(), At(1, 1));
 }
 
+TEST(Finding, MarksWhatCannotBeEdited) {
+    const std::string closed = "tabsequence=0";
+    Form form(formOf({{"a", "char(9)", closed}, {"b", "char(9)", closed}}, R"(data("x", "y", "y", "z",) )"), 0,
+              RF_EX_FORM_HABITS);
+    for (const char* place : {"1/1/b", "2/2/a", "1/1/b"}) {
+        EXPECT_EQ(rfFindText(form.window, u"y"), 1);
+        EXPECT_EQ(form.describe(u"rowframe.selected"), place);
+    }
+}
+
 } // namespace
