@@ -31,6 +31,9 @@ void RFEarlierSave::countAsRetrieved(RFDataBuffer& buffer, int index, const RFRo
             kept.blobs.emplace_back(column, *cell);
     if (version.exists()) {
         buffer.setOriginals(index, version);
+        for (int column = 1; column < m_columns.count(); ++column)
+            if (row.hasOriginal(column))
+                kept.changedSince.insert(column);
     } else { // it was deleted there, and is back
         row.flags.set(RFRowFlag::isNew);
         row.flags.set(RFRowFlag::modified);
@@ -42,7 +45,8 @@ void RFEarlierSave::putBack(const Kept& kept) {
     RFRowStore& rows = m_columns.rows();
     std::vector<std::pair<int, RFValue>> filledIn; // by the database; it has the values from before
     for (int column = 1; !kept.flags.has(RFRowFlag::isNew) && column < m_columns.count(); ++column)
-        if (row.hasOriginal(column) && !(kept.originals && kept.originals[column - 1].isKept()))
+        if (row.hasOriginal(column) && !kept.changedSince.contains(column) &&
+            !(kept.originals && kept.originals[column - 1].isKept()))
             filledIn.emplace_back(column, row.original(column).view(rows.columns()[size_t(column)]));
     rows.dropOriginals(row);
     row.originals = kept.originals;

@@ -20,6 +20,7 @@ private:
         RFFlags<RFRowFlag> flags;
         RFItem* originals;
         std::vector<std::pair<int, RFBlobCell>> blobs;
+        std::unordered_set<int> changedSince; // columns that differ from what was written
     };
     void countAsRetrieved(RFDataBuffer& buffer, int index, const RFRowVersion& version);
     void putBack(const Kept& kept);

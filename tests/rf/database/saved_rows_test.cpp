@@ -140,6 +140,17 @@ TEST_P(SavedRows, GoIntoATransactionOnceAndLeaveItWithNothing) {
     report().ResetUpdate();
     EXPECT_EQ(stored(), rows());
     EXPECT_EQ(database.query(u"select name from t order by id"), "Anne\nEvi\n");
+
+    change(0, 2, u"Ann");
+    saves();
+    change(0, 2, u"Anne");
+    instance->columns->primary.dropOriginal(0, 2); // as by an undo
+    EXPECT_EQ(report().DeleteRow(1), 1);
+    for (const bool isLast : {false, true}) {
+        saves();
+        ASSERT_TRUE(isLast ? ShrDbCommit(*transaction) : ShrDbRollback(*transaction));
+    }
+    EXPECT_EQ(database.query(u"select name from t order by id"), "Evi\n");
 }
 
 TEST_P(SavedRows, MayGoIntoTwoTablesOfOneTransaction) {
