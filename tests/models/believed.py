@@ -3,7 +3,8 @@
 It does thirty things at random with one report, with two that share their rows, or with a master and its detail as the
 manual has them. After each it compares what it believes with what the reports answer: which rows there are, what is
 changed, and which record is the current one. After a commit the table must have what was saved, after a rollback the rows
-must be what they were. Wrong beliefs are told with the shortest way there that was found."""
+must be what they were. Colleagues add words to the list of another report, and each retrieve brings them. Wrong beliefs are told
+with the shortest way there that was found."""
 import ctypes
 import datetime
 import itertools
@@ -27,18 +28,22 @@ rf = rowframe.Library(sys.argv[1], sys.argv[2] + "/include")
 FORM_HABITS = 1 << 26
 DEEDS = 30
 FIELDS = {"no": "long key=yes {}", "name": "char(20)", "pieces": 'long validation="long(gettext()) < 90"', "price": "decimal(2)",
-          "day": "date", "owner": 'long initial=":owner"', "state": "char(9)"}
-SHOWN = "name", "pieces", "price", "day"
+          "day": "date", "owner": 'long initial=":owner"', "state": "char(9)", "kind": "long"}
+SHOWN = "name", "pieces", "price", "day", "kind"
+LISTS = {"kind": "ddrf.name=words ddrf.displaycolumn=word ddrf.datacolumn=id"}
+WORDS = """release 25; rowframe(units=1) detail(height=24)
+table(retrieve="select id, word from words" column=(type=long name=id dbname="id") column=(type=char(20) name=word dbname="word"))
+column(band=detail id=2 x="0" y="0" width="90" height="20")"""
 DEFINITION = f"""release 25; rowframe(units=1) detail(height=24)
 table(retrieve="select {', '.join(FIELDS)} from thing where owner = :owner order by no" arguments=(("owner", number))
   {" ".join(f'column=(type={kind} update=yes name={name} dbname="{name}")' for name, kind in FIELDS.items())}
   update="thing" updatewhere={{}})
-{" ".join(f'column(band=detail name={name} id={n} x="{99 * n}" y="0" width="90" height="20" tabsequence={n})'
+{" ".join(f'column(band=detail name={name} id={n} x="{99 * n}" y="0" width="90" height="20" tabsequence={n} {LISTS.get(name, "")})'
            for n, name in enumerate(FIELDS, 1) if name in SHOWN)}"""
 TABLE = """create table thing(no integer primary key autoincrement, name text, pieces int check (pieces <> 30), price real, day date,
-    owner int, state text default 'new')"""
+    owner int, state text default 'new', kind int)"""
 NUMBERS, DAYS = [1, 2, 5, 7, 30, None], [datetime.date(2026, 1, 31), datetime.date(2026, 2, 28), None]
-SETTERS = {"Long": ("pieces", NUMBERS), "ULong": ("pieces", NUMBERS), "Real": ("pieces", NUMBERS), "Double": ("price", NUMBERS),
+SETTERS = {"Long": ("pieces", NUMBERS), "ULong": ("kind", NUMBERS), "Real": ("pieces", NUMBERS), "Double": ("price", NUMBERS),
            "Decimal": ("price", NUMBERS), "DateTime": ("day", DAYS)}
 TEXTS = {**{str(n): n for n in range(99)}, "null!": None, "1/31/2026": DAYS[0], "2/28/2026": DAYS[1]}  # and what they are in a row
 FILTERS = {"": lambda row: True, "pieces > 4": lambda row: (row["pieces"] or 0) > 4, "isnull(day)": lambda row: row["day"] is None,
@@ -69,9 +74,13 @@ class World:
         file = f"{folder}/{os.getpid()}.db"
         self.database = sqlite3.connect(file, isolation_level=None, detect_types=sqlite3.PARSE_DECLTYPES)
         self.database.execute(TABLE)
+        self.database.execute("create table words(id integer primary key, word text)")
+        self.database.execute("insert into words values (1, 'word 1')")
+        self.database.execute("pragma busy_timeout = 0")
+        self.words = 1
         for n, name in enumerate("abcdefghi", 1):
-            items = n, name, n, n, DAYS[n % 3], 0 if n < 6 else n % 3 + 1, "old"
-            self.database.execute("insert into thing values (?, ?, ?, ?, ?, ?, ?)", items)
+            items = n, name, n, n, DAYS[n % 3], 0 if n < 6 else n % 3 + 1, "old", n % 4
+            self.database.execute("insert into thing values (?, ?, ?, ?, ?, ?, ?, ?)", items)
         self.committed = self.stored()
         self.table = dict(self.committed)  # as the transaction has it
         self.transaction = rf.rfCreateTransaction(["SQLite", file])
@@ -88,13 +97,15 @@ class Host:
         self.world, self.detail, self.owner, self.refuses, self.told = world, None, 0, {}, []
         self.rows = shares.rows if shares else {"Primary": [], "Delete": [], "Filter": []}
         self.filter = shares.filter if shares else [FILTERS[""]]
-        self.current, self.column, self.heard = None, 0, None
+        self.current, self.column, self.heard, self.words = None, 0, None, [0]  # how many its list knows
         self.report = rowframe.Report(rf, rf.rfCompile(DEFINITION.format(world.identity, world.where), rowframe.buffer(256), None))
         self.window = rf.rfCreateWindowEx(FORM_HABITS, None, None, world.style, 0, 0, 500, 200, 0, None, None, self.report)
         self.report.Modify("rowframe.nouserprompt=yes")
+        rf.rfSetLibrary(self.report, [FOLDER], 1)
         self.report.SetTransaction(world.transaction)
         self.report.listen(self.hear)
         if shares:
+            self.words = shares.words
             shares.report.ShareData(self.report)
 
     def ask(self, name, *arguments):
@@ -132,6 +143,9 @@ class Host:
             yield f"the rows ({name})", list(map(dict, rows)), found
         shown = self.rows["Primary"]
         yield "which rows are changed", [row.status for row in shown], [self.ask("GetItemStatus", n, 0, 0) for n in range(1, len(shown) + 1)]
+        for n, row in enumerate(shown, 1):
+            word = "" if row["kind"] is None else f"word {row['kind']}" if 0 < row["kind"] <= self.words[0] else str(row["kind"])
+            yield "the word in a list", word, self.report.Describe(f"evaluate('lookupdisplay(kind)', {n})")
         place = self.send(rf.RFM_GETROW)
         if self.heard is not None:
             self.current = shown[self.heard - 1] if self.heard else None
@@ -245,10 +259,18 @@ class Host:
                 rows.clear()
         answer = rf.rfRetrieve(self.window, [owner], 1)
         if answer >= 0:
-            self.owner = owner
+            self.owner, self.words[0] = owner, self.world.words
             self.rows["Delete"].clear()
             self.hide([Row(items, 0) for items in self.world.table.values() if items["owner"] == owner])
         return answer
+
+    def colleague(self, rnd):
+        """Somebody else adds a word, unless our work keeps them waiting."""
+        try:
+            self.world.database.execute("insert into words values (?, ?)", (self.world.words + 1, f"word {self.world.words + 1}"))
+            self.world.words += 1
+        except sqlite3.OperationalError as waits:
+            return waits
 
     def write(self, rnd):
         """The transaction has all changes then, unless something was refused."""
@@ -295,14 +317,14 @@ class Host:
         self.world.table = dict(self.world.committed)
         answer = rf.rfTransactionRollback(self.world.transaction)
         for host in self.world.owners:
-            host.rows["Delete"][:] = [row for row in host.rows["Delete"] if not row.before]
+            host.rows["Delete"][:] = [row for row in host.rows["Delete"] if not row.before or row.before["no"] in self.world.table]
             for row in sum(host.rows.values(), []):
                 row.update(row.before or {})
                 row.is_written, row.before = False, None
         return "rolled back", answer
 
 
-HABITS = "filter_rows sort go find insert delete move move set type undo refuse retrieve save roll_back write".split()
+HABITS = "filter_rows sort go find insert delete move move set type undo refuse retrieve colleague save roll_back write".split()
 
 
 def deeds_of(seed):
@@ -369,6 +391,7 @@ def shortest(what, seed):
 
 
 FOLDER = tempfile.mkdtemp(prefix="believed-")
+pathlib.Path(FOLDER, "words.srf").write_text(WORDS)
 first, count = (int(word) for word in (sys.argv[3:] + ["1", "40"][len(sys.argv) - 3:]))
 try:
     with multiprocessing.Pool(6) as pool:

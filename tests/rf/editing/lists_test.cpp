@@ -233,11 +233,14 @@ TEST_F(DropDownReport, ShowsItsWordsAlsoWithoutAWindowAndFollowsItsRows) {
 }
 
 TEST_F(DropDownReport, IsAsFreshAsTheRowsThatItExplains) {
-    HostedReport store(people(""));
+    HostedReport store(people("")), other(people(""));
+    open(other);
     open(store);
+    ASSERT_EQ(store.report->rowframe->ShareData(*other.report), 0);
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"INSERT INTO towns VALUES (9, 'York')"));
     EXPECT_EQ(rfRetrieve(store.window, nullptr, 0), 2);
     EXPECT_EQ(shown(store), "Bath\nYork");
+    EXPECT_EQ(shown(other), "Bath\nYork");
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"DROP TABLE towns"));
     EXPECT_EQ(rfRetrieve(store.window, nullptr, 0), -1);
     EXPECT_EQ(shown(store), "Bath\nYork") << "the old rows stay, and so do their words";

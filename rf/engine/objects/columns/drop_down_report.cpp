@@ -229,7 +229,7 @@ bool RFDropDownReport::fill(const RFTableConnection& parent, CVTransaction* open
     return isRead;
 }
 
-bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open) {
+static bool fillLists(RFInstance& parent, CVTransaction* open) {
     const uint64_t retrieve = rfNestedOwner(parent).states.of<Retrieves>().count;
     for (int number = 1; number < parent.columns->count() && !parent.isQueryMode; ++number) {
         const RFColumnGob* column = parent.columns->columns[size_t(number)].object;
@@ -241,11 +241,20 @@ bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open) {
         RFDropDownReport* report = RFDropDownReport::of(parent, *column);
         const bool isWanted = report && (parent.columns->ownsRows() || report->child().columns->arguments.empty());
         const bool isRead = !isWanted || report->fill(connection, open, retrieve);
-        parent.stopIfEnded();
-        if (!isRead)
-            return false;
+        if (!isRead || parent.hasEnded())
+            return isRead;
     }
     return true;
+}
+
+bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open) {
+    std::vector<RFInstanceRef> reports;
+    for (const RFColumnTable* shown : parent.columns->rows().reports())
+        reports.emplace_back(shown->instance);
+    const bool areRead = std::ranges::all_of(
+        reports, [&](const RFInstanceRef& report) { return !report.get() || fillLists(*report.get(), open); });
+    parent.stopIfEnded();
+    return areRead;
 }
 
 bool rfDropDownsAreRead(RFInstance& parent) {
@@ -255,7 +264,8 @@ bool rfDropDownsAreRead(RFInstance& parent) {
 }
 
 void rfDropDownsGetOld(RFInstance& parent) {
-    ++rfNestedOwner(parent).states.of<Retrieves>().count;
+    for (const RFColumnTable* shown : parent.columns->rows().reports())
+        ++rfNestedOwner(shown->instance).states.of<Retrieves>().count;
 }
 
 RFInstance* rfDropDownOwner(const RFInstance& child) {

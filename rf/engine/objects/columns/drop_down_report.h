@@ -69,9 +69,10 @@ private:
     bool m_isMissed = false;
 };
 
-// The drop-down reports that are to retrieve by themselves get their rows over the connection of their parent, which
-// may have one open: those that have none, and after rfDropDownsGetOld those that have. False when one could not be
-// read: the user has been told. Throws when the parent ended.
+// The drop-down reports that are to retrieve by themselves, also those of reports that share the parent's rows, get
+// their rows over the connection of their parent, which may have one open: those that have none, and after
+// rfDropDownsGetOld those that have. False when one could not be read: the user has been told. Throws when the parent
+// ended.
 bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open = nullptr);
 // Whoever writes or prints what people shall read asks this: a list that was missed once is tried again. False: there
 // would be codes in the place of words.
