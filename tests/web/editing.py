@@ -916,8 +916,10 @@ class Application(unittest.TestCase):
         with self.assertRaisesRegex(UnexpectedAlertPresentException, "The row in which you typed this has changed or gone: 4\n"):
             save, *fields = (chromium.find_element(By.NAME, name) for name in ("save", "price_3", "price_1", "price_2"))
             self.act(lambda: type_after(save, list(map(list, zip(fields, "423")))))
-        self.assertEqual(chromium.execute_script("""return [document.activeElement.name, document.querySelector('[role=alert]').textContent,
-            ...[0, 1, 2].map(row => parseFloat(document.getElementsByName('price_' + row)[0].value))]"""), ["price_1", "Saved.", 2, 3, 55])
+        script = """return [document.activeElement.name, document.querySelector('[role=alert]').textContent,
+            ...[0, 1, 2].map(row => parseFloat(document.getElementsByName('price_' + row)[0].value))]"""
+        page = WebDriverWait(chromium, 60, 0.02, [UnexpectedAlertPresentException])  # the driver may tell of one box twice
+        self.assertEqual(page.until(lambda _: chromium.execute_script(script)), ["price_1", "Saved.", 2, 3, 55])
         self.press("save")
         self.assertEqual(self.database.execute("select price from orders where id in (502, 503, 504)").fetchall(), [(2,), (3,), (55,)])
 
