@@ -71,7 +71,7 @@ class World:
     def __init__(self, rnd, folder):
         self.kind, self.where, self.identity = rnd.choice(["one", "shared", "detail"]), rnd.randrange(3), rnd.choice(["identity=yes", ""])
         self.style, self.names, self.is_refused = rnd.choice([0, rf.RF_DATA_STORE]), (f"n{n}" for n in itertools.count(10)), False
-        file = f"{folder}/{os.getpid()}.db"
+        file = tempfile.mktemp(dir=folder)
         self.database = sqlite3.connect(file, isolation_level=None, detect_types=sqlite3.PARSE_DECLTYPES)
         self.database.execute(TABLE)
         self.database.execute("create table words(id integer primary key, word text)")
