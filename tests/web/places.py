@@ -111,6 +111,18 @@ class Places(BrowserTest):
                 self.assertGreater(tall.size["height"], 30 * zoom)
             self.assertGreaterEqual(below.location["y"], tall.location["y"] + tall.size["height"])
 
+    def test_a_picture_that_is_higher_than_its_band_is_whole(self):
+        shutil.copy(SOURCES / "examples/hills.png", FOLDER)
+        self.settings = PUBLISHING
+        self.definition = f"""release 25; rowframe(units=1) header(height=30) detail(height=20) {TABLE}
+            bitmap(band=header filename="hills.png" stretch="1" x="20" y="2" width="300" height="20") data("A", "a", 1)"""
+        for page in "data.html", "data.xhtml":
+            self.load()
+            self.show("<!doctype html>" + self.report.Describe("rowframe." + page))
+            left, top, width, height = self.boxes(selector="img")[0]
+            self.assertGreater(height, 60)
+            self.assertEqual(self.js(f"return document.elementFromPoint({left + width / 2}, {top + height - 3}).tagName"), "IMG", page)
+
     def test_a_small_picture_stands_at_its_place(self):
         shutil.copy(SOURCES / "examples/hills.png", FOLDER)
         self.definition = f"""release 25; rowframe(units=1) detail(height=60) {TABLE}

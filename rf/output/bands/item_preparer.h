@@ -58,6 +58,7 @@ public:
     void beginBand(const RFBand&, int row, int rowLimit);
     uint32_t bandColor() const { return m_bandColor; } // as stored; kNoColor for none
     int32_t bandHeight() const;                        // with what grows in this row
+    RFWebOverflow bandOverflow(const RFBand&);
 
     bool hasRow(const RFGob&) const; // its row is part of the line
     bool isVisible(const RFGob&) const;

@@ -20,6 +20,7 @@
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/picture_files.h"
+#include "rf/output/bands/render_driver.h"
 
 #include <algorithm>
 
@@ -182,6 +183,20 @@ void RFItemPreparer::setSeenText(RFWebItem& item, const RFTextualGob& object) {
     RFWebFont smaller = *item.style.font;
     smaller.points = std::max(smaller.points * number->percent / 100, 1);
     item.style.font = font(std::move(smaller));
+}
+
+// Nothing leaves its band but a picture that is higher in its own shape.
+RFWebOverflow RFItemPreparer::bandOverflow(const RFBand& band) {
+    const int32_t height = bandHeight();
+    const auto leaves = [&](const std::unique_ptr<RFGob>& object) {
+        if (object->kind != RFObjectKind::bitmap || !hasRow(*object) || !isVisible(*object))
+            return false;
+        const RFWebStyle style = prepare(*object).style;
+        const int32_t place = fromLayout(static_cast<const RFBitmapGob&>(*object).GetHeight(m_instance, m_row));
+        return style.y + place <= height && style.y + style.height > height;
+    };
+    return rfIsLayerBand(band) || std::ranges::any_of(band.objects, leaves) ? RFWebOverflow::unset
+                                                                            : RFWebOverflow::hidden;
 }
 
 void RFItemPreparer::setPicture(RFWebStyle& style, const RFBitmapGob& picture) const {

@@ -194,7 +194,7 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
     style.isWidthInPercent = true;
     style.height = height;
     // A layer takes no room, so that it hides nothing from the mouse; its objects reach out of it.
-    style.overflow = isLayer ? RFWebOverflow::unset : RFWebOverflow::hidden;
+    style.overflow = m_items.bandOverflow(band);
     style.isHidden = isFlat;
     m_contentHeight += height;
 

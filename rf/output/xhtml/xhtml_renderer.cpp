@@ -202,7 +202,7 @@ RFXSLTBand RFXHTMLRenderer::describe(const RFBand& band, int row) {
     return about;
 }
 
-RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) const {
+RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) {
     RFWebStyle style;
     style.isTransparent = !m_isSelected && (band.height == 0 || (m_items.bandColor() & kNoColor));
     style.backgroundColor = m_isSelected ? GetSysColor(CVSystemColor::highlight) : m_items.bandColor();
@@ -214,7 +214,7 @@ RFWebStyle RFXHTMLRenderer::bandStyle(const RFBand& band) const {
     style.width = 100;
     style.isWidthInPercent = true;
     // A layer takes no room, so that it hides nothing from the mouse; its objects reach out of it.
-    style.overflow = rfIsLayerBand(band) ? RFWebOverflow::unset : RFWebOverflow::hidden;
+    style.overflow = m_items.bandOverflow(band);
     return style;
 }
 

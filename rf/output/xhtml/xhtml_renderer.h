@@ -63,7 +63,7 @@ private:
 
     // Bands (xhtml_renderer.cpp)
     RFXSLTBand describe(const RFBand&, int row);
-    RFWebStyle bandStyle(const RFBand&) const;
+    RFWebStyle bandStyle(const RFBand&);
     std::u16string templateKeyOf(const RFBand&) const;
     std::u16string orderOf(const RFBand&) const;
     bool differsByPage(const RFBand&);
