@@ -1,3 +1,4 @@
+#include "platform/application.h"
 #include "platform/draw/recording.h"
 #include "platform/richtext/layout.h"
 #include "platform/richtext/qt_document.h"
@@ -23,6 +24,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     layout.draw(page, {}, 0, 1000);
     layout.fieldPlaces();
 
+    cvEnsureApplication(); // an empty text has needed none so far
     QTextDocument document;
     cvFillDocument(document, text, 96);
     cvTextOfDocument(document, 96);
