@@ -347,8 +347,6 @@ RFDecimal decimalTotal(const RFExprNode& node, RFExprEvaluator& e) {
 
 consteval RFExprOperation total(std::u16string_view name, const RFTotalKind& kind, int16_t token,
                                 std::string_view operand, RFExprType type) {
-    if (!kind.ofNumbers || !kind.ofDecimals)
-        throw "a kind adds up numbers and decimals";
     const RFExprCode code = type == kDecimal  ? RFExprCode(decimalTotal)
                             : type == kText   ? RFExprCode(textTotal)
                             : type == kNumber ? RFExprCode(numberTotal)

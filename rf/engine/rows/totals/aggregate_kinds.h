@@ -40,10 +40,10 @@ private:
 };
 
 struct RFTotalKind {
-    using Maker = std::unique_ptr<RFTotal> (*)(const RFAggregate&);
-    Maker ofNumbers, ofDecimals;
-    bool isRanked = false;  // it has an order and a position
-    bool isRunning = false; // it has another value in each row
+    using Maker = std::unique_ptr<RFTotal>(const RFAggregate&);
+    Maker &ofNumbers, &ofDecimals; // each kind has both
+    bool isRanked = false;         // it has an order and a position
+    bool isRunning = false;        // it has another value in each row
 };
 
 std::unique_ptr<RFTotal> rfMakeTotal(const RFAggregate& total);
