@@ -38,15 +38,17 @@ protected:
     void closeEvent(QCloseEvent* event) override { event->setAccepted(mayLeave()); }
 
 private:
-    // Wherever people go in one report, the other goes as well.
+    // Wherever people go in one report, the other goes as well, unless a text that was typed there is refused.
     static std::function<int(int, const int64_t*)> follower(const ReportWidget& report, ReportWidget& other) {
         return [&](int event, const int64_t*) {
             if (event == RF_ROW_FOCUS_CHANGED)
                 other.goTo(report.row());
-            return 0;
+            return event == RF_ROW_FOCUS_CHANGING && !other.acceptText();
         };
     }
     void add() {
+        if (!m_form.acceptText())
+            return;
         m_form.goTo(rfInsertRow(m_list.window(), 0));
         rfWinProc(m_form.window(), RFM_NAVIGATE2, 0, 0); // to its first field
         m_form.setFocus();

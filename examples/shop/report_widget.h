@@ -27,6 +27,8 @@ public:
     ~ReportWidget() override { rfDestroyWindow(m_window); }
 
     RFWindow window() const { return m_window; }
+    // False when what was typed is refused: the user has been told, and can mend it.
+    bool acceptText() { return rfWinProc(m_window, RFM_ACCEPTTEXT, 0, 0) == 1; }
     int row() const { return int(rfWinProc(m_window, RFM_GETROW, 0, 0)); }
     void goTo(int row) {
         if (row > 0 && row != this->row())

@@ -139,7 +139,7 @@ eval "$(xdotool getactivewindow getwindowgeometry --shell)"
 xdotool key alt+F4
 end
 
-echo "In a Qt program a form follows a list, what it refuses is told once, and one Save writes both"
+echo "In a Qt program a form and its list stay together, what is refused is told once, and one Save writes both"
 start Orders "$bin/example-desk" "$sources/examples/shop" "$work/sales.db"
 click 100 130
 click 460 152
@@ -150,12 +150,21 @@ until_true "the window is back" is_active Orders
 xdotool type --delay 1 $'8\t'
 click 34 14
 xdotool type --delay 1 $'Sol\tMon\t'
+click 100 152
+click 460 152
+xdotool key 0
+click 100 174
+until_true "the refusal is shown" is_active "Rowframe Error"
+xdotool key Return
+until_true "the window is back" is_active Orders
+click 85 14 # deletes the order that the form shows
 xdotool key ctrl+s
 sleep 1
 xdotool key alt+F4
 end
 [ "$(query "SELECT quantity || product FROM orders WHERE id IN (504, (SELECT max(id) FROM orders))")" = "8Monitor 1Monitor" ] ||
   { echo "the orders are other ones"; exit 1; }
+[ "$(query "SELECT id FROM orders WHERE id IN (505, 506)")" = 506 ] || { echo "another order is deleted"; exit 1; }
 
 echo "An Xlib host hands the keys over and gets them back"
 start "Xlib host" "$bin/example-xlib-host"
