@@ -68,6 +68,8 @@ Login serverLogin(std::string text) {
             login.*field->second = setting.second;
         else
             login.parameters += before.substr(0, before.size() - text.size());
+        if (strcasecmp(setting.first.c_str(), "PORT") == 0)
+            login.port = setting.second;
     }
     return login;
 }
@@ -75,8 +77,9 @@ Login serverLogin(std::string text) {
 } // namespace
 
 std::string Login::databaseName() const {
-    const std::string place = server.empty() ? "" : " at " + server;
-    return database.empty() && server.empty() ? parameters : database + place;
+    if (server.empty())
+        return database.empty() ? parameters : database;
+    return database + " at " + server + (port.empty() ? "" : ":" + port);
 }
 
 Login readLogin(const std::string& target) {

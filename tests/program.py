@@ -336,7 +336,7 @@ refuses("no folder", "could not write", "rowframe sales.srf --db sales.db -o /no
 says("a folder that is missing", "there is no folder /nowhere", "rowframe sales.srf --db sales.db -o /nowhere/x.pdf")
 refuses("a database in the place of a report", "sales.db is a database: name it with --db", "rowframe sales.db")
 says("which report, which database and why, in one line",
-     "^rowframe: sales.srf: shop at 127.0.0.1: the rows could not be retrieved: .*Connection refused",
+     "^rowframe: sales.srf: shop at 127.0.0.1:9: the rows could not be retrieved: .*Connection refused",
      "ROWFRAME_PASSWORD=x rowframe sales.srf --db 'Driver={PostgreSQL Unicode};SERVER=127.0.0.1;PORT=9;DATABASE=shop;UID=a'")
 says("an address as database", r"no address like postgresql://\.\.\.,",
      "rowframe sales.srf --db postgresql://anna:secret@host/shop")
