@@ -84,6 +84,8 @@ void rfExplainResult(const ShrReasonScope& call, const RFRowframe& report, int64
         call.explain(u"The report was ended meanwhile.");
     else if (instance.isRetrieving || instance.columns->rows().isInPass())
         call.explain(u"The rows are being retrieved or saved just now.");
+    else if (result == RF_REFUSED)
+        call.explain(rfReasonOfResult(result), ShrFailureKind::cancelled);
 }
 
 std::u16string rfReasonOfException() {

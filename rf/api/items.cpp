@@ -189,7 +189,10 @@ int rfReportSetItemFromText(RFRowframe& report, const RFItemPlace& place, const 
     if (!text)
         return rfReportSetItem(report, place, RFValueView(column.type));
     const auto [value, doubt] = shrReadPassed(text, column.type, report.instance.formats.region());
-    return value ? rfReportSetItem(report, place, *value)
-                 : rfRefuse(RF_UNKNOWN, u"\"" + std::u16string(text) + u"\" is no value of column " + column.name +
-                                            (doubt.empty() ? u"." : u": it can be " + doubt + u"."));
+    const int result = value ? rfReportSetItem(report, place, *value) : RF_UNKNOWN;
+    if (!value || result == RF_WRONG_TYPE)
+        ShrNoteReason(u"\"" + std::u16string(text) + u"\" is no value of column " + column.name +
+                          (doubt.empty() ? u"." : u": it can be " + doubt + u"."),
+                      ShrFailureKind::rule);
+    return result;
 }

@@ -137,7 +137,8 @@ int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* 
         return kFailed;
     const int32_t start = instance.isNestedChild ? kReplaceRows : rowframe.FireEvent(RFEventCode::retrieveStart);
     if (start == kDoNotRetrieve)
-        return keepArguments(), ShrNoteReason(u"The host refused the retrieve."), kRefusedByHost;
+        return keepArguments(), ShrNoteReason(u"The host refused the retrieve.", ShrFailureKind::cancelled),
+               kRefusedByHost;
     if (!arguments && !instance.columns->arguments.empty() && !askForArguments(rowframe))
         return kFailed;
 

@@ -65,7 +65,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .hasLimit = true,
         .endsWithCount = true,
         .warnsOfErrors = true,
-        .deadlocks = {1213, 1467}, // the second one over the counter of a table
+        .deadlocks = {1213, 1020, 1467}, // over rows, a snapshot, and the counter of a table
         // A server that is not strict cuts texts and numbers to fit.
         .firstStatement =
             u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "

@@ -66,7 +66,7 @@ struct ShrSqlDialect {
     bool keepsWholeResults = false;          // the driver does, unless a cursor gives it a portion at a time
     bool endsWithCount = false;              // nothing comes behind the number of changed rows
     bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
-    std::array<int32_t, 2> deadlocks = {};   // the errors after which the whole transaction has been taken back
+    std::array<int32_t, 3> deadlocks = {};   // the errors after which the whole transaction has been taken back
     std::u16string_view firstStatement = {}; // of every connection
     // Does nothing, also in a transaction that has failed. For drivers that do not notice when the server has gone.
     std::u16string_view emptyStatement = {};

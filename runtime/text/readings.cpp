@@ -137,8 +137,8 @@ ShrPassedValue passedMoment(std::u16string_view text, RFValueType type, const Sh
     }
     if (orders.empty())
         return {};
-    return {RFValue(RFValueView::ofDateTime(*readings.in(orders.front()), RFValueType::datetime)).convertedTo(type),
-            {}};
+    const RFDateTime moment = readings.in(orders.front())->withMidnight();
+    return {RFValue(RFValueView::ofDateTime(moment, RFValueType::datetime)).convertedTo(type), {}};
 }
 
 } // namespace

@@ -692,4 +692,17 @@ TEST(DatabaseLogin, WorkThatWasLostIsMissedUntilItIsGivenUp) {
         << "something else was saved";
 }
 
+TEST(DatabaseLogin, WorkThatEndedWithItsSnapshotIsMissed) {
+    TestDatabase mariaDb(TestDatabaseKind::mariaDb);
+    mariaDb.run(u"create table t (id integer primary key, a integer); insert into t values (1, 1), (2, 2)");
+    const auto transaction = mariaDb.connect();
+    for (const auto* statement :
+         {u"set innodb_snapshot_isolation = 1", u"update t set a = 3 where id = 1", u"select sum(a) from t"})
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, statement)) << ShrToUtf8(transaction->errorText);
+    mariaDb.run(u"update t set a = 4 where id = 2");
+    EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"update t set a = 5 where id = 2"));
+    EXPECT_EQ(transaction->kind, ShrFailureKind::locked) << ShrToUtf8(transaction->errorText);
+    EXPECT_FALSE(ShrDbCommit(*transaction)) << "the first change is lost";
+}
+
 } // namespace

@@ -30,8 +30,8 @@ protected:
 ROWFRAME_ON_EVERY_DATABASE(Failures);
 
 TEST_P(Failures, HaveAKindOfTheirOwn) {
-    database.run(u"create table t (id integer primary key, a integer unique, check (a < 100));"
-                 u"insert into t values (1, 1), (2, 2)");
+    database.run(u"create table t (id integer primary key, a integer unique, b integer not null, check (a < 100));"
+                 u"insert into t values (1, 1, 0), (2, 2, 0)");
     compile(u"column=(type=long name=id dbname=\"id\" key=yes) column=(type=long name=a dbname=\"a\" update=yes) "
             u"retrieve=\"select id, a from t order by id\" update=\"t\" updatewhere=1",
             u"Timeout=1");
@@ -44,6 +44,8 @@ TEST_P(Failures, HaveAKindOfTheirOwn) {
     EXPECT_EQ(kindOf(u"2"), ShrFailureKind::duplicate) << messages.back();
     EXPECT_EQ(kindOf(u"100"), ShrFailureKind::rule) << messages.back();
     EXPECT_EQ(kindOf(u"3", [&] { database.run(u"update t set a = 50 where id = 1"); }), ShrFailureKind::conflict)
+        << messages.back();
+    EXPECT_EQ(kindOf(u"3", [&] { change(report().InsertRow(0) - 1, 2, u"4"); }), ShrFailureKind::rule)
         << messages.back();
     const auto other = database.connect();
     EXPECT_EQ(kindOf(u"3", [&] { ShrDbExecuteImmediate(*other, u"update t set a = 60 where id = 1"); }),

@@ -66,6 +66,7 @@ TEST_F(CurrentItem, AHostSaysWhyItRefusesAValue) {
         }
     };
     EXPECT_EQ(accept(), RF_FAILED);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_RULE);
     EXPECT_EQ(staff.message(), "Nobody here is that old.");
     staff.during = nullptr;
     staff.answers[RF_ITEM_CHANGING] = 1;

@@ -217,6 +217,9 @@ TEST(Operations, TextsGoInAsTheyComeOutInAnyRegion) {
     }
     EXPECT_EQ(read(1001), "2469.134");
     EXPECT_EQ(rfSetItemText(report.window, 1, 1, u"much"), RF_WRONG_TYPE);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_RULE);
+    EXPECT_EQ(rfSetItemText(report.window, 1, 5, u"1.2.2026"), 0);
+    EXPECT_EQ(read(5), "2026-02-01 00:00:00");
     EXPECT_EQ(rfSetItemText(report.window, 1, 4, nullptr), 0);
     EXPECT_EQ(read(4), "null");
     EXPECT_EQ(rfGetItemText(report.window, 2, 1, RF_PRIMARY, 0), nullptr);
@@ -409,6 +412,16 @@ TEST_F(Events, TheHostMayKeepTheCurrentRow) {
     EXPECT_EQ(rfSetCurrentRowCol(report.window, 9, 0), RF_FAILED);
     EXPECT_EQ(rfSetCurrentRowCol(report.window, 1, 77), RF_NO_COLUMN);
     EXPECT_EQ(rfSetCurrentRowCol(report.window, 1, 3), RF_WRONG_TYPE) << "nothing to go to";
+}
+
+TEST_F(Events, WhatTheHostStopsIsCancelled) {
+    host.refused = RF_RETRIEVE_START;
+    EXPECT_EQ(rfRetrieve(report.window, nullptr, 0), RF_REFUSED);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_CANCELLED);
+    EXPECT_EQ(rfModify(report.window, u"rowframe.table.updatetable='cities'"), nullptr);
+    host.refused = RF_UPDATE_START;
+    EXPECT_EQ(rfUpdate(report.window), RF_REFUSED);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_CANCELLED);
 }
 
 TEST_F(Events, AnEventInsideAnotherLeavesItsArgumentsAndAnswer) {
