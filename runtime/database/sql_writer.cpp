@@ -71,6 +71,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "
             u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES')",
         .warningsQuery = u"show warnings",
+        .checkingStatement = u"prepare checked from ",
         .cancelQuery = u"select concat('kill query ', connection_id())",
         .lockTimeout = u"set innodb_lock_wait_timeout = {}, lock_wait_timeout = {}",
         .timeZone = u"set time_zone = if(@@session.time_zone = @@global.time_zone and "

@@ -72,6 +72,9 @@ struct ShrSqlDialect {
     std::u16string_view emptyStatement = {};
     // What it had to say of the last statement: level, code and text. For one that reads "7x" as the number 7.
     std::u16string_view warningsQuery = {};
+    // With a statement as text behind it: the server says what is wrong with that, and runs nothing. For a driver that
+    // asks it about selects alone.
+    std::u16string_view checkingStatement = {};
     // Gives the statement with which another connection ends what runs on this one. For a driver whose own cancel must
     // not come while it prepares a statement.
     std::u16string_view cancelQuery = {};

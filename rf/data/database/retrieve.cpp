@@ -289,8 +289,19 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
 bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql) {
     makeRoom();
     if (!m_isRunning && m_statement->succeeded() && m_statement->describe().empty()) // it may change data instead
-        return fail(RFMessage::selectError,
-                    m_statement->succeeded() ? ShrDbOutcome{-1, u"This statement gives no columns."} : *m_statement);
+// A driver may look at selects alone, and take "selct" for something that has no columns.
+ShrDbOutcome RFRetrieveDbi::reasonForNoColumns() {
+    const ShrSqlWriter& writer = m_context->connection->writer();
+    std::u16string question(writer.dialect().checkingStatement);
+    if (!question.empty() && writer.appendLiteral(question, ShrDbBind{RFValueView::ofText(m_sql)})) {
+        const auto check = ShrDbPrepare(*m_context, question);
+        if (check && !check->execute({}))
+            return *check;
+    }
+    return {-1, u"This statement gives no columns."};
+}
+
+        return fail(RFMessage::selectError, m_statement->succeeded() ? reasonForNoColumns() : *m_statement);
     m_statement->keepsFirstRows = true;
     if (!m_isRunning && !m_statement->execute(sql.values))
         return fail(RFMessage::selectError, *m_statement);

@@ -48,6 +48,7 @@ public:
 private:
     bool open(RFRetrieveSql& sql);
     bool describe(const RFRetrieveSql& sql);
+    ShrDbOutcome reasonForNoColumns();
     bool learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql);
     bool bindColumns(const std::vector<ShrDbColumn>& result);
     std::u16string misreadArgument() const;

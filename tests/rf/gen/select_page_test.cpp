@@ -140,8 +140,8 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
 }
 
 TEST_P(SelectPage, SaysWhatTheDatabaseHasToSayOfAMistake) {
-    const std::pair<std::u16string_view, std::string> cases[] = {{u"select twn from sale", "twn"},
-                                                                 {u"select town from sales", "sales"}};
+    const std::pair<std::u16string_view, std::string> cases[] = {
+        {u"select twn from sale", "twn"}, {u"select town from sales", "sales"}, {u"selct town from sale", "selct"}};
     for (const auto& [sql, word] : cases) {
         const auto rows = rfOpenSelect(rfExtensions(), sql, {}, {u"tabular"});
         EXPECT_LT(connected(*rows).Retrieve(false, nullptr), 0);
