@@ -21,11 +21,20 @@ namespace {
 
 constexpr int kUsualDecimals = 2, kMostDecimals = 6;
 
-bool isCalled(std::u16string_view name, std::initializer_list<std::u16string_view> words) {
-    const std::u16string heading = ShrNameNormalize(name); // "orderNumber" has two words
-    const size_t start = heading.find_last_of(u" ._-") + 1;
-    return std::ranges::any_of(
-        words, [&](std::u16string_view word) { return ShrEqualsIgnoringCase(heading.substr(start), word); });
+// The last word of names, in English and German; "*preis" stands for "einzelpreis", too.
+constexpr std::u16string_view kKeys[] = {u"id",      u"number",  u"no",    u"code",  u"zip", u"phone",   u"year",
+                                         u"quarter", u"month",   u"week",  u"day",   u"*nr", u"*nummer", u"*plz",
+                                         u"*jahr",   u"quartal", u"monat", u"woche", u"tag"};
+constexpr std::u16string_view kMeasures[] = {u"price",      u"rate",     u"percent",     u"pct",    u"age",
+                                             u"rating",     u"balance",  u"temperature", u"*preis", u"*prozent",
+                                             u"steuersatz", u"zinssatz", u"alter",       u"saldo",  u"kontostand"};
+
+bool isCalled(std::u16string_view name, std::span<const std::u16string_view> words) {
+    const std::u16string heading = ShrLower(ShrNameNormalize(name)); // "orderNumber" has two words
+    const std::u16string last = heading.substr(heading.find_last_of(u" ._-") + 1);
+    return std::ranges::any_of(words, [&](std::u16string_view word) {
+        return word[0] == u'*' ? last.ends_with(word.substr(1)) : last == word;
+    });
 }
 
 // The columns of keys, by table.
@@ -52,7 +61,7 @@ private:
 };
 
 bool isCalledAmount(std::u16string_view name) {
-    return !isCalled(name, {u"id", u"number", u"year", u"quarter", u"month", u"week", u"day", u"price", u"rate"});
+    return !isCalled(name, kKeys) && !isCalled(name, kMeasures);
 }
 
 // What the text of a select tells of its columns.
@@ -72,8 +81,7 @@ public:
         });
         if (adding == RFAddingUp::asSum)
             return RFColumnRole::amount;
-        if ((isPlain && m_isGrouped) ||
-            isCalled(column.name, {u"id", u"number", u"year", u"quarter", u"month", u"week", u"day"}))
+        if ((isPlain && m_isGrouped) || isCalled(column.name, kKeys))
             return RFColumnRole::key;
         if (adding == RFAddingUp::asColumn && !m_isGrouped && isCalledAmount(column.name))
             return RFColumnRole::amount;

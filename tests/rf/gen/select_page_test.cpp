@@ -139,6 +139,17 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
     }
 }
 
+TEST_P(SelectPage, AddsUpNoPricesAndKeysWhateverTheyAreCalled) {
+    database.run(u"create table told (town varchar(10), discount_percent integer, zip integer, kundennr integer, "
+                 u"einzelpreis integer, saldo integer, umsatz integer, beitrag integer);"
+                 u"insert into told values ('Ayr', 7, 7, 7, 7, 7, 7, 7)");
+    const std::string text = show(u"select * from told", {u"group", u"town"}).text;
+    std::string totals;
+    for (const std::string name : {"discount_percent", "zip", "kundennr", "einzelpreis", "saldo", "umsatz", "beitrag"})
+        totals += text.find("sum(" + name + " for all)") == text.npos ? "" : name + " ";
+    EXPECT_EQ(totals, "umsatz beitrag ");
+}
+
 TEST_P(SelectPage, SaysWhatTheDatabaseHasToSayOfAMistake) {
     const std::pair<std::u16string_view, std::string> cases[] = {
         {u"select twn from sale", "twn"}, {u"select town from sales", "sales"}, {u"selct town from sale", "selct"}};
