@@ -244,7 +244,12 @@ constexpr Dialect kDialects[] = {
                    u"where cast(cast(number as money) as numeric) = number",
      .procedureQuery =
          u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "
-         u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))"},
+         u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))",
+     .looseTypesQuery =
+         u"select case when bool_and(typcategory = 'N') then 1 when bool_and(typname in ('date', 'timestamp', "
+         u"'timestamptz')) then 2 else 0 end from pg_attribute join pg_class c on c.oid = attrelid join pg_type t on "
+         u"t.oid = atttypid where attnum > 0 and attname = {'column'} and relkind <> 'i' and "
+         u"strpos(lower(cast(? as text)), lower(relname)) > 0"},
     likeMariaDb(u"MySQL"),
     likeMariaDb(u"MariaDB"),
     {.product = u"Microsoft SQL Server",

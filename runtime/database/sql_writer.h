@@ -119,7 +119,7 @@ struct ShrSqlDialect {
                                               // only procedures can be called
     std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
     // With {'column'}, and a place for a select: 1 when all columns of the name in the tables that the select may mean
-    // hold numbers, 2 when they hold dates. Empty: the database refuses to compare those with any other text.
+    // hold numbers, 2 when they hold dates.
     std::u16string_view looseTypesQuery = {};
 };
 

@@ -18,14 +18,7 @@ namespace {
 
 std::optional<RFValue> readText(std::u16string_view text, RFValueType type, RFArgumentTexts writer,
                                 const ShrRegion& region) {
-    if (writer == RFArgumentTexts::typed)
-        return ShrParseValue(text, type);
-    if (!rfIsText(type) && ShrTrim(text).empty())
-        return RFValueView(type);
-    const ShrPassedValue passed = shrReadPassed(text, type, region);
-    if (!passed.doubt.empty())
-        ShrLog(ShrLogSeverity::error, u"\"" + std::u16string(text) + u"\" can be " + passed.doubt);
-    return passed.value;
+    return writer == RFArgumentTexts::typed ? ShrParseValue(text, type) : rfReadPassedArgument(text, type, region);
 }
 
 // Digits that a number would lose stay a decimal, which takeArgument refuses.
@@ -132,6 +125,15 @@ std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instan
         value.values = std::move(*read);
     }
     return list;
+}
+
+std::optional<RFValue> rfReadPassedArgument(std::u16string_view text, RFValueType type, const ShrRegion& region) {
+    if (!rfIsText(type) && ShrTrim(text).empty())
+        return RFValueView(type);
+    const ShrPassedValue passed = shrReadPassed(text, type, region);
+    if (!passed.doubt.empty())
+        ShrLog(ShrLogSeverity::error, u"\"" + std::u16string(text) + u"\" can be " + passed.doubt);
+    return passed.value;
 }
 
 std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view text, RFValueType type,

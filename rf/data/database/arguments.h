@@ -3,6 +3,7 @@
 
 #include "include/rowframe.h"
 #include "rf/engine/rows/store/column_table.h"
+#include "runtime/region.h"
 
 #include <optional>
 #include <span>
@@ -31,6 +32,9 @@ enum class RFArgumentTexts : uint8_t { typed, passed };
 // been told, when a text is no value of its type.
 std::optional<RFRetrieveArgList> rfInstanceArgumentsFromTexts(RFInstance& instance, RFArgumentTexts writer,
                                                               std::span<const std::optional<std::u16string>> texts);
+// One such text of a program. Nothing, and the log has both readings, when it can mean two values.
+std::optional<RFValue> rfReadPassedArgument(std::u16string_view text, RFValueType type,
+                                            const ShrRegion& region = ShrRegion());
 // The elements of an array text: separated by blanks or commas, with texts in single quotes, which are doubled inside.
 // Nothing when one of them is no value of the type.
 std::optional<std::vector<RFValue>> rfParseArrayArgument(std::u16string_view text, RFValueType type,

@@ -8,6 +8,8 @@
 class RFColumnTable;
 
 struct RFOpenColumns {
+    // Before it runs. False, and the transaction has the reason, when an argument does not suit it.
+    std::function<bool(CVTransaction&)> readArguments;
     // Gives the table that takes the rows. Null, and the transaction has the reason, when there can be none.
     std::function<RFColumnTable*(CVTransaction&, ShrDbStatement& running)> learn;
 };

@@ -237,6 +237,9 @@ int RFRetrieveDbi::Run(int rows) {
         return 0;
     m_turns = m_context->turns;
     const ShrDbTurn turn = m_context.takeTurn(); // more rows may come later, on demand
+    const RFOpenColumns* const undeclared = m_rowframe.instance.states.find<RFOpenColumns>();
+    if (undeclared && !undeclared->readArguments(*m_context))
+        return fail(RFMessage::selectError, *m_context);
     std::optional<RFRetrieveSql> sql = rfRetrieveBuildSql(m_rowframe.instance, *m_context);
     if (!sql)
         return fail(RFMessage::selectArgumentsNotValid, {});
@@ -286,9 +289,6 @@ bool RFRetrieveDbi::open(RFRetrieveSql& sql) {
     return !isOver();
 }
 
-bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql) {
-    makeRoom();
-    if (!m_isRunning && m_statement->succeeded() && m_statement->describe().empty()) // it may change data instead
 // A driver may look at selects alone, and take "selct" for something that has no columns.
 ShrDbOutcome RFRetrieveDbi::reasonForNoColumns() {
     const ShrSqlWriter& writer = m_context->connection->writer();
@@ -301,6 +301,9 @@ ShrDbOutcome RFRetrieveDbi::reasonForNoColumns() {
     return {-1, u"This statement gives no columns."};
 }
 
+bool RFRetrieveDbi::learnColumns(const RFOpenColumns& open, const RFRetrieveSql& sql) {
+    makeRoom();
+    if (!m_isRunning && m_statement->succeeded() && m_statement->describe().empty()) // it may change data instead
         return fail(RFMessage::selectError, m_statement->succeeded() ? reasonForNoColumns() : *m_statement);
     m_statement->keepsFirstRows = true;
     if (!m_isRunning && !m_statement->execute(sql.values))

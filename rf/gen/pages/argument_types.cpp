@@ -1,8 +1,10 @@
 #include "rf/gen/pages/argument_types.h"
 
+#include "rf/data/database/arguments.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "runtime/database/fetched_row.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
@@ -12,17 +14,20 @@
 
 namespace {
 
-// "id" of "where o.id in (:a, ". Empty when something else stands there, such as a calculation.
+// "id" of "where o.id in (:a, ", and "sold" of "where date(sold) = ". Empty when something else stands there.
 std::u16string comparedColumn(std::u16string_view before) {
+    static const std::string kColumn = R"re(((?:[\w\x80-\xff$]+\.|"[^"]+"\.)*(?:[\w\x80-\xff$]+|"[^"]+")))re";
     static const std::regex kComparison(
-        R"re((?:\b(?:where|and|or|not|on|having|when)\s|[(,])\s*)re" // what a condition begins behind
-        R"re(((?:[\w\x80-\xff$]+\.|"[^"]+"\.)*(?:[\w\x80-\xff$]+|"[^"]+"))\s*)re"
-        R"re((?:[=<>!]+|\bis(?:\s+not)?\s|\b(?:not\s+)?in\s*\((?:\s*:\w+\s*,)*|\b(?:not\s+)?between\s(?:\s*\S+\s+and\s)?)\s*$)re",
+        R"re((?:\b(?:where|and|or|not|on|having|when)\s|[(,])\s*(?:)re" + kColumn + // what a condition begins behind
+            R"re(|(?:date|datetime|sum|avg|min|max|round|abs)\s*\(\s*)re" + kColumn +
+            R"re(\s*\))\s*(?:[=<>!]+|\bis(?:\s+not)?\s|\b(?:not\s+)?in\s*\((?:\s*:\w+\s*,)*|)re"
+            R"re(\b(?:not\s+)?between\s(?:\s*\S+\s+and\s)?)\s*$)re",
         std::regex::icase);
     constexpr size_t kFarEnough = 400;
     const std::string text = ShrToUtf8(before.substr(before.size() - std::min(before.size(), kFarEnough)));
     std::smatch found;
-    return std::regex_search(text, found, kComparison) ? ShrFromUtf8(found[1].str()) : std::u16string();
+    return std::regex_search(text, found, kComparison) ? ShrFromUtf8(found[1].str() + found[2].str())
+                                                       : std::u16string();
 }
 
 enum class Held { unknown, numbers, dates };
@@ -38,29 +43,58 @@ Held heldIn(CVTransaction& transaction, std::u16string_view select, std::u16stri
     return statement->fetch() ? Held(statement->row()[0].longInteger) : Held::unknown;
 }
 
-// A part of a date may be meant, such as its year.
-bool fits(std::u16string_view text, Held held) {
-    if (held == Held::numbers)
-        return RFValue::parse(text, RFValueType::number).has_value();
+// Nothing when one of them is none.
+std::optional<std::vector<RFValue>> readAll(const std::vector<RFValue>& texts, RFValueType type) {
+    std::vector<RFValue> values;
+    for (const RFValue& text : texts) {
+        const std::optional<RFValue> value =
+            text.isNull() ? RFValue(RFValueView(type)) : rfReadPassedArgument(text.view().text, type);
+        if (!value)
+            return std::nullopt;
+        values.push_back(*value);
+    }
+    return values;
+}
+
+bool isDay(const RFValue& value) {
+    return value.isNull() || ShrDbIsMidnight(value.view().dateTime);
+}
+
+// "2026-03", which is compared with the text of a date.
+bool isPartOfDate(const RFValue& value) {
     constexpr size_t kYear = 4;
-    return held != Held::dates || (text.size() >= kYear && std::ranges::all_of(text.substr(0, kYear), ShrIsDigit));
+    const std::u16string_view text = value.view().text;
+    return value.isNull() || (text.size() >= kYear && std::ranges::all_of(text.substr(0, kYear), ShrIsDigit));
+}
+
+bool readAs(RFRetrievalArgument& argument, Held held) {
+    if (held == Held::unknown)
+        return true;
+    const bool areDates = held == Held::dates;
+    if (areDates && std::ranges::all_of(argument.values, isPartOfDate))
+        return true;
+    const auto values = readAll(argument.values, areDates ? RFValueType::datetime : RFValueType::decimal);
+    if (!values)
+        return false;
+    argument.type = !areDates                             ? RFValueType::decimal
+                    : std::ranges::all_of(*values, isDay) ? RFValueType::date
+                                                          : RFValueType::datetime;
+    std::ranges::transform(*values, argument.values.begin(), [&](const RFValue& value) {
+        return value.convertedTo(argument.type).value_or(RFValue(RFValueView(argument.type)));
+    });
+    return true;
 }
 
 } // namespace
 
-int rfFindMistypedArgument(const RFInstance& report, CVTransaction& transaction, std::u16string_view select) {
+int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std::u16string_view select) {
     const auto references = rfFindArgumentRefs(select, report.rowframe->table->arguments);
     if (!references || transaction.connection->writer().dialect().looseTypesQuery.empty())
         return 0;
     for (const RFArgumentRef& reference : *references) {
-        const RFRetrievalArgument& argument = report.columns->arguments[size_t(reference.argument)];
-        const auto isText = [](const RFValue& value) { return !value.isNull() && value.type() == RFValueType::string; };
-        if (std::ranges::none_of(argument.values, isText))
-            continue;
+        RFRetrievalArgument& argument = report.columns->arguments[size_t(reference.argument)];
         const std::u16string column = comparedColumn(select.substr(0, reference.position));
-        const Held held = column.empty() ? Held::unknown : heldIn(transaction, select, column);
-        if (std::ranges::any_of(argument.values,
-                                [&](const RFValue& value) { return isText(value) && !fits(value.view().text, held); }))
+        if (rfIsText(argument.type) && !column.empty() && !readAs(argument, heldIn(transaction, select, column)))
             return reference.argument + 1;
     }
     return 0;

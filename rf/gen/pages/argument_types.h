@@ -1,5 +1,6 @@
-// Most databases refuse a text where a number or a date belongs. SQLite compares them, and MariaDB sometimes, and finds
-// nothing.
+// The arguments of a select that nobody has declared. What is compared with a column of numbers or dates is one, in
+// whatever way it is written. Databases would refuse such a text, compare it as one and find nothing, or take its
+// beginning for a number.
 #pragma once
 
 #include "runtime/database/transaction.h"
@@ -8,6 +9,5 @@
 
 struct RFInstance;
 
-// The argument of the report, counted from 1, that is compared with a column that holds nothing of its kind. 0: there
-// is none.
-int rfFindMistypedArgument(const RFInstance& report, CVTransaction&, std::u16string_view select);
+// The number of an argument that cannot be read so, counted from 1; 0 when all are.
+int rfReadComparedArguments(RFInstance& report, CVTransaction&, std::u16string_view select);

@@ -70,7 +70,7 @@ public:
         : sql(std::move(sql)), arguments(std::move(arguments)), wishes(std::move(wishes)) {}
 
     const std::u16string sql;
-    const std::vector<RFRetrieveArgument> arguments;
+    std::vector<RFRetrieveArgument> arguments;
     const RFPageWishes wishes;
 
     RFColumnTable* learn(const RFExtensions& extensions, CVTransaction& transaction, ShrDbStatement& statement);
@@ -256,11 +256,16 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
         return nullptr;
     Select& select =
         report->states.of<Select>(std::u16string(sql), std::vector(arguments.begin(), arguments.end()), wishes);
-    const RFInstance& instance = *report;
-    report->states.of<RFOpenColumns>().learn = [&](CVTransaction& transaction,
-                                                   ShrDbStatement& statement) -> RFColumnTable* {
-        if (const int argument = rfFindMistypedArgument(instance, transaction, select.sql))
-            return transaction.fail(-1, rfLoadMessage(RFMessage::argumentTypeDiffers, argument)), nullptr;
+    RFInstance& instance = *report;
+    RFOpenColumns& open = report->states.of<RFOpenColumns>();
+    open.readArguments = [&](CVTransaction& transaction) {
+        if (const int argument = rfReadComparedArguments(instance, transaction, select.sql))
+            return transaction.fail(-1, rfLoadMessage(RFMessage::argumentTypeDiffers, argument));
+        for (size_t i = 0; i < select.arguments.size(); ++i)
+            select.arguments[i].type = instance.columns->arguments[i].type;
+        return true;
+    };
+    open.learn = [&](CVTransaction& transaction, ShrDbStatement& statement) {
         return select.learn(extensions, transaction, statement);
     };
     return report;

@@ -150,6 +150,36 @@ TEST_P(SelectPage, AddsUpNoPricesAndKeysWhateverTheyAreCalled) {
     EXPECT_EQ(totals, "umsatz beitrag ");
 }
 
+TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
+    const struct {
+        std::u16string condition, value;
+        std::string ids; // none: refused
+    } cases[] = {
+        {u"sold >= :x", u"29.2.2024", "2 3 "}, {u"sold in (:x)", u"29.2.2024, 2024-01-31", "1 2 "},
+        {u"sold >= :x", u"3/1/2024", ""},      {u"date(sold) = :x", u"1.3.2024", "3 "},
+        {u"unit_price > :x", u"12,6", "2 3 "}, {u"unit_price = :x", u"12,50 €", "1 "},
+        {u"unit_price > :x", u"1,250", ""},    {u"kind <> :x", u"12,5", "1 2 3 "},
+    };
+    for (const auto& [condition, value, ids] : cases) {
+        const bool isList = condition.ends_with(u"(:x)");
+        const std::vector<RFRetrieveArgument> arguments = {{u"x", RFValueType::string, isList}};
+        const auto rows = rfOpenSelect(rfExtensions(), u"select id from sale where " + condition + u" order by id",
+                                       arguments, {u"tabular"});
+        const std::optional<std::u16string> texts[] = {value};
+        const auto values = rfInstanceArgumentsFromTexts(*rows, RFArgumentTexts::passed, texts);
+        EXPECT_EQ(connected(*rows).Retrieve(false, &*values) >= 0, !ids.empty()) << ShrToUtf8(condition + value);
+        if (ids.empty())
+            continue;
+        Generated page(RFGenerated{rfSelectPage(*rows), u""});
+        ASSERT_TRUE(rfGiveSelectedRows(*rows, page.compiled()));
+        const RFDataBuffer& found = page.compiled().columns->primary;
+        std::string told;
+        for (int row = 0; row < found.rowCount(); ++row)
+            told += std::to_string(int(found.item(row, 1).asNumber())) + " ";
+        EXPECT_EQ(told, ids) << ShrToUtf8(condition + value);
+    }
+}
+
 TEST_P(SelectPage, SaysWhatTheDatabaseHasToSayOfAMistake) {
     const std::pair<std::u16string_view, std::string> cases[] = {
         {u"select twn from sale", "twn"}, {u"select town from sales", "sales"}, {u"selct town from sale", "selct"}};
