@@ -76,6 +76,11 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .lockTimeout = u"set innodb_lock_wait_timeout = {}, lock_wait_timeout = {}",
         .timeZone = u"set time_zone = if(@@session.time_zone = @@global.time_zone and "
                     u"convert_tz('2000-01-01', '+00:00', '{}') is not null, '{}', @@session.time_zone)",
+        .otherClocksQuery =
+            u"select 1 from information_schema.columns where data_type = 'timestamp' and column_name = "
+            u"{'column'} and table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), "
+            u"database()) and @@session.time_zone = @@global.time_zone and "
+            u"timestampdiff(minute, utc_timestamp(), now()) <> ",
         .reservedWords = kReservedByMariaDb,
         .defaultRow = u"( ) VALUES ( )",
         .asReal = u" as float)",

@@ -82,6 +82,9 @@ struct ShrSqlDialect {
     std::u16string_view lockTimeout = {};
     // Lets its clocks show our time, with a place for the zone: {}. Nothing happens where somebody has chosen another.
     std::u16string_view timeZone = {};
+    // With places for a column, and behind it the minutes that our clocks are ahead of UTC: a row when the column holds
+    // moments that the session shows by other clocks, which nobody has chosen.
+    std::u16string_view otherClocksQuery = {};
     std::u16string_view reservedWords = {};             // besides those of all databases, between blanks
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
     std::u16string_view asReal = u" as real)";          // the end of a cast

@@ -5,12 +5,14 @@
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/table_columns.h"
 #include "runtime/format/display_format.h"
+#include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 
 namespace {
 
@@ -265,6 +267,10 @@ public:
             told.exactType = CVColumnType::text;
             told.length = 0;
         }
+        if (told.exactType == CVColumnType::datetime && hasOtherClocks(column))
+            ShrLog(ShrLogSeverity::warning, u"\"" + column.name +
+                                                u"\" has the time of the server's clocks, not of yours: "
+                                                u"the server does not know your time zone.");
         return told;
     }
 
@@ -299,6 +305,19 @@ private:
             return !query.empty();
         const auto statement =
             ShrDbPrepare(m_transaction, writer().fill(query, nameOf(column), writer().spelled(column.baseName)));
+        return statement && statement->execute({}) && statement->fetch();
+    }
+
+    bool hasOtherClocks(const ShrDbColumn& column) {
+        const std::u16string_view query = writer().dialect().otherClocksQuery;
+        if (query.empty() || column.table.empty())
+            return false;
+        const time_t now = time(nullptr);
+        tm here = {};
+        localtime_r(&now, &here);
+        const auto statement =
+            ShrDbPrepare(m_transaction, writer().fill(query, nameOf(column), writer().spelled(column.baseName)) +
+                                            ShrIntegerText(here.tm_gmtoff / 60));
         return statement && statement->execute({}) && statement->fetch();
     }
 

@@ -10,6 +10,7 @@
 #include "rf/output/bands/shown_lines.h"
 #include "rf/output/pdf/pdf_job.h"
 #include "rf/output/saveas/stored_data.h"
+#include "runtime/log.h"
 #include "tests/rf/gen/generated.h"
 #include "tests/support/test_database.h"
 
@@ -137,6 +138,27 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         const std::string text = show(u"select town, " + item + u" as x" + behind, {u"group", u"town"}).text;
         EXPECT_EQ(text.find("sum(x for all)") != text.npos, addsUp) << ShrToUtf8(item);
     }
+}
+
+TEST_P(SelectPage, TellsOfTimesByOtherClocksThanOurs) {
+    if (!isMariaDb())
+        GTEST_SKIP() << "it knows all time zones, or none";
+    struct Warnings final : ShrLogAppender {
+        void write(const ShrLogRecord& record) override { text += ShrToUtf8(record.text); }
+        std::string text;
+    };
+    static Warnings warnings;
+    ShrAddLogAppender(warnings);
+    database.run(u"create table calls (moment timestamp, noted datetime)");
+    show(u"select * from calls", {u"tabular"});
+    EXPECT_EQ(warnings.text, "");
+    setenv("TZ", "Asia/Tokyo", 1);
+    tzset();
+    show(u"select * from calls", {u"tabular"});
+    setenv("TZ", "UTC", 1);
+    tzset();
+    EXPECT_THAT(warnings.text, HasSubstr("\"moment\" has the time of the server's clocks"));
+    EXPECT_THAT(warnings.text, Not(HasSubstr("noted")));
 }
 
 TEST_P(SelectPage, AddsUpNoPricesAndKeysWhateverTheyAreCalled) {
