@@ -253,7 +253,8 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
         {"substr(name, 1, 2) = :x", "20", "name\n2026\n"},
         {"id * 2 = :x", "14", "name\n2026\n"},
         {"born > :x", "2026-01-31", "name\n2026\n"},
-        {"born > :x", "31.01.2026", ""},
+        {"born > :x", "31.01.2026", "name\n2026\n"},
+        {"born > :x", "3/1/2026", ""},
     };
     for (const auto& [condition, value, rows] : cases) {
         const std::string printed =
