@@ -203,6 +203,7 @@ TEST(Text, IsReadFromTheRightWhereItsFlagSaysSo) {
     const auto pixels = [&](std::u16string_view text, CVTextFlags flags) { return pixelsOf(draw(text, flags, rect)); };
     EXPECT_EQ(pixels(u"Ab cd.", CVTextBit::rightToLeft), pixels(u".Ab cd", {}));
     EXPECT_EQ(pixels(u"-12.50", CVTextBit::rightToLeft), pixels(u"-12.50", {}));
+    EXPECT_EQ(pixels(u"-12.50 \u20ac", CVTextBit::rightToLeft), pixels(u"-12.50 \u20ac", {}));
     EXPECT_EQ(pixels(u"\u05d0", {CVTextBit::wordBreak, CVTextBit::justify, CVTextBit::rightToLeft}),
               pixels(u"\u05d0", CVTextBit::right)); // the last line of a paragraph
 }

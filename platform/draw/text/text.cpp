@@ -2,7 +2,9 @@
 
 #include "platform/draw/device.h"
 #include "platform/draw/text/broken_text.h"
+#include "runtime/text/text.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -154,7 +156,9 @@ private:
 
 CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
                    CVTextFlags flags, CVColor color, int transparency, const CVLineBreaks* breaks) {
-    const CVLineStyle style{color, transparency, 0, flags.has(CVTextBit::rightToLeft)};
+    // An amount or a telephone number is read from the left in any field.
+    const bool isRightToLeft = flags.has(CVTextBit::rightToLeft) && std::ranges::any_of(text, ShrIsAlphabetic);
+    const CVLineStyle style{color, transparency, 0, isRightToLeft};
     return Drawing(device, rect, font, flags, style, breaks).draw(text);
 }
 
