@@ -271,6 +271,27 @@ class Places(BrowserTest):
         self.assertEqual(self.js("return document.body.innerText.split(/\\s+/).slice(0, 4)"), ["Lands", "Land", "Name", "Size"])
         self.assertEqual([self.boxes(text) for text in ("Size", "two", "3")], [[[200, 40, 50, 18]], [[100, 120, 90, 18]], [[200, 140, 50, 18]]])
 
+    def printed(self):
+        (FOLDER / "p.pdf").write_bytes(base64.b64decode(chromium.execute_cdp_cmd("Page.printToPDF", {})["data"]))
+        return FOLDER / "p.pdf"
+
+    def test_groups_are_printed_on_sheets_of_their_own_and_pale_words_stay_pale(self):
+        pale = 230 * 0x10101
+        self.settings = PUBLISHING
+        self.definition = f"""release 25; rowframe(units=1) header(height=20) detail(height=20) {TABLE}
+            group(level=1 header.height=20 trailer.height=0 by=("land"))
+            group(level=2 header.height=0 trailer.height=0 by=("word") newpage=yes)
+            text(band=header text="Head" color="{pale}" {at(0, 0, 90, 18)}) column(band=header.1 id=1 color="{pale}" {at(0, 0, 90, 18)})
+            column(band=detail id=3 color="{pale}" {at(0, 0, 90, 18)})
+            data("A", "a", 1, "A", "a", 2, "A", "b", 3, "B", "b", 4)"""
+        for page in "data.htmltable", "data.html", "data.xhtml":
+            self.load()
+            self.show("<!doctype html>" + self.report.Describe("rowframe." + page))
+            text = subprocess.run(["pdftotext", self.printed(), "-"], check=True, capture_output=True, text=True).stdout
+            self.assertEqual([re.findall(r"\b[AB\d]\b", sheet) for sheet in text.split("\f")[:-1]], [["A", "1", "2"], ["3"], ["B", "4"]], page)
+            picture = subprocess.run(["pdftoppm", "-gray", "-singlefile", "-r", "50", self.printed()], check=True, capture_output=True).stdout
+            self.assertGreater(min(picture[20:]), 200, page)
+
     def test_no_row_is_cut_when_a_page_is_printed(self):
         rows = ", ".join(f'"A", "w", {number}' for number in range(1000, 1150))
         (FOLDER / "p.srf").write_text(f"""release 25; rowframe(units=1) header(height=33) detail(height=33) {TABLE}
@@ -278,8 +299,7 @@ class Places(BrowserTest):
             text(band=header text="Word" {at(60, 8, 50, 18)}) column(band=detail id=2 {at(60, 8, 50, 18)}) data({rows})""")
         subprocess.run([LIBRARY.parent / "rowframe", FOLDER / "p.srf", "-o", FOLDER / "p.html"], check=True, capture_output=True)
         chromium.get((FOLDER / "p.html").as_uri())
-        (FOLDER / "p.pdf").write_bytes(base64.b64decode(chromium.execute_cdp_cmd("Page.printToPDF", {})["data"]))
-        text = subprocess.run(["pdftotext", "-bbox", FOLDER / "p.pdf", "-"], check=True, capture_output=True, text=True).stdout
+        text = subprocess.run(["pdftotext", "-bbox", self.printed(), "-"], check=True, capture_output=True, text=True).stdout
         pages = [[float(top) for top in re.findall(r'yMin="([\d.]+)"[^>]*>1\d\d\d<', page)] for page in text.split("<page ")[1:]]
         self.assertEqual([page.count(">N<") for page in text.split("<page ")[1:]], [1] * len(pages), "the headings stand on each")
         self.assertEqual((sum(map(len, pages)), len(pages) > 3), (150, True))

@@ -91,7 +91,8 @@ int RFRenderDriver::renderRows(const RFRenderedRows& range) {
         for (size_t level = trailers.size(); level-- > ending;)
             if (rfIsGroupBandShown(report.groups[level]->trailer))
                 trailers[level]->Render(row, false, INT_MAX);
-        if (ending < trailers.size() && report.groups[ending]->startsPage && end < range.end)
+        if (end < range.end && std::any_of(report.groups.begin() + ptrdiff_t(ending), report.groups.end(),
+                                           [](const auto& group) { return group->startsPage; }))
             m_renderer.breakPage(row);
         m_renderer.EndBlock(row, false);
     }

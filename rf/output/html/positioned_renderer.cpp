@@ -130,6 +130,13 @@ std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& b
     return order->second;
 }
 
+RFTag RFHTMLAbsPositionRenderer::lineTag(const RFBand& band, const RFWebStyle& style) {
+    RFTag tag = bandTag(band, style);
+    if (style.height > 0 && std::exchange(m_beginsSheet, false))
+        tag.appended = u"DATA-NEWPAGE";
+    return tag;
+}
+
 // What says nothing goes along with the cell before it, or else with the next one.
 void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& style,
                                           std::span<const RFGob* const> objects, bool isHeading) {
@@ -138,7 +145,7 @@ void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& 
     else if (m_isInHeadings && !isHeading)
         m_out << u"</THEAD>";
     m_isInHeadings = isHeading;
-    m_writer->writeElement(u"TR", bandTag(band, style));
+    m_writer->writeElement(u"TR", lineTag(band, style));
     const std::u16string_view end = isHeading ? u"</TH>" : u"</TD>";
     std::vector<const RFGob*> waiting;
     int column = 0;
@@ -208,7 +215,7 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
         objects = others;
     }
     endTable();
-    m_writer->writeElement(u"SPAN", bandTag(band, style));
+    m_writer->writeElement(u"SPAN", lineTag(band, style));
     if (height > 0 && band.kind != RFBandKind::footer)
         writeGridLines(band, height);
     if (m_instance.presentation == RFPresentation::label && band.kind == RFBandKind::detail)
@@ -239,7 +246,8 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
     if (!args.childRendering)
         head << u"<STYLE TYPE=\"text/css\">@media print{:is(.rfbands>SPAN,.rfbands>FORM>SPAN,.rfrows TR)"
                 u":not([style*=\"height:0px\"],[style*=\"height:0.000in\"])"
-                u"{position:relative!important;top:auto!important;display:block;break-inside:avoid}}</STYLE>\r\n";
+                u"{position:relative!important;top:auto!important;display:block;break-inside:avoid}"
+                u"[data-newpage]{break-before:page}}</STYLE>\r\n";
     // The headings lie over their band, and on further sheets of paper at the same place.
     if (m_table && m_table->isTable())
         head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows THEAD,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}"
@@ -254,8 +262,8 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
     if (isFromRight) // each text has a direction of its own, and the page around them may be in another language
         head << u" DIR=LTR LANG=\"" << ShrFromUtf8(rfFileLanguage(m_instance)) << u'"';
     head << (isFromRight ? u" STYLE=\"margin-left:auto; " : u" STYLE=\"")
-         << u"overflow-wrap:break-word; position:relative; height:" << length(std::max(m_contentHeight, m_layerHeight))
-         << u"; width:";
+         << u"overflow-wrap:break-word; print-color-adjust:exact; position:relative; height:"
+         << length(std::max(m_contentHeight, m_layerHeight)) << u"; width:";
     if (m_contentWidth == 0 && args.browser.isNetscape())
         head << u"100%";
     else

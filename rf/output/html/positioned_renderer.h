@@ -9,6 +9,7 @@ public:
     explicit RFHTMLAbsPositionRenderer(RFHTMLGenArgs);
 
     void BeginDocument() override;
+    void breakPage(int) override { m_beginsSheet = true; }
     void RenderLine(const RFBand&, int row, bool isHeading, int rowLimit) override;
     void EndDocument(std::u16string& output) override;
     bool WantsBackground() const override { return args.renderBackground; }
@@ -26,9 +27,11 @@ private:
     // Of a page to look at: bands with rows and headings are lines of a table, whose cells have no places of their own.
     void writeLine(const RFBand&, const RFWebStyle&, std::span<const RFGob* const> objects, bool isHeading);
     void endTable();
+    RFTag lineTag(const RFBand&, const RFWebStyle&);
 
     const std::optional<RFReadTable> m_table;
     bool m_isInTable = false, m_isInHeadings = false;
+    bool m_beginsSheet = false;   // the next band, where a browser prints
     int32_t m_headingsHeight = 0; // of the band over which they lie
 
     std::unordered_map<const RFBand*, std::vector<const RFGob*>> m_orders;

@@ -279,8 +279,10 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
     else if (isDetail && !order.empty() && !m_instance.rowframe->groups.empty())
         m_css.addRule(rfWithRowNumbers(name, m_row - args.rows.first), order);
     const std::u16string line = hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"";
+    const bool beginsSheet = !isInTemplate && style.height > 0 && std::exchange(m_beginsSheet, false);
+    const std::u16string sheet = beginsSheet ? u"break-before:page;" : u"";
     m_css.apply(element, name,
-                {style, m_items.isInPixels(), line + m_stacking, m_template ? m_template->ReadStyle(key) : u"",
+                {style, m_items.isInPixels(), line + sheet + m_stacking, m_template ? m_template->ReadStyle(key) : u"",
                  !isInTemplate && !args.nestedGeneration});
     if (const auto own = element.attribute(u"style"); own && !order.empty()) // it reverts the rules
         element.setAttribute(u"style", rfJoined(*own, order));
@@ -631,7 +633,7 @@ void RFXHTMLRenderer::addGridLines(ShrXmlNode& frame) {
 std::u16string RFXHTMLRenderer::frameStyle() const {
     const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
     RFMarkup style;
-    style << u"overflow-wrap:break-word; "; // as it is painted
+    style << u"overflow-wrap:break-word; print-color-adjust:exact; "; // as it is painted
     if (args.xmlWeb)
         style << u"position:relative; min-height:" << length(m_layerHeight);
     else

@@ -25,6 +25,7 @@ public:
     void Begin(RFInstance&) override {}
     RFRenderedRows GetRowRange() override { return args.rows; }
     void BeginDocument() override {}
+    void breakPage(int) override { m_beginsSheet = true; }
     void BeginBlock(int row, bool isOuter) override;
     void EndDocument(std::u16string&) override {}
     bool WantsBackground() const override { return args.renderBackground; }
@@ -142,6 +143,7 @@ private:
     std::unordered_map<const RFBand*, int> m_containers;
     int m_bandContainerCount = 0, m_lineCount = 0, m_nodeCount = 0, m_outerBlocks = 0;
     bool m_hasCalendar = false, m_isSpare = false, m_isForOtherPages = false;
+    bool m_beginsSheet = false; // the next band, where a browser prints
 
     // The band and the object at hand
     ShrXmlNode* m_band = nullptr;
