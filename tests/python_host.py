@@ -485,6 +485,21 @@ class Hosts(unittest.TestCase):
             self.assertEqual((rf.rfTransactionCommit(transaction), reader.Retrieve(0, None)), (rf.RF_UNKNOWN, -1))
         others.close()
 
+    def test_a_path_leads_to_what_a_rollback_has_left(self):
+        transaction = rf.rfCreateTransaction(["SQLite", ":memory:"])
+        self.addCleanup(rf.rfFreeTransaction, transaction)
+        self.assertEqual(rf.rfTransactionConnect(transaction), 0)
+        rf.rfTransactionExecute(transaction, "create table customers(id integer primary key, name text)")
+        rf.rfTransactionCommit(transaction)
+        with rf.open("""release 25; table(column=(type=long name=id dbname="id" key=yes identity=yes update=yes)
+                column=(type=char(9) name=name dbname="name" update=yes)
+                retrieve="select id, name from customers" update="customers" updatewhere=1)""") as customers:
+            customers.SetTransaction(transaction)
+            customers.name[customers.InsertRow(0)] = "Ann"
+            self.assertEqual((customers.Update(0, 1), customers.id[1]), (0, 1))
+            self.assertEqual(rf.rfTransactionRollback(transaction), 0)
+            self.assertIsNone(customers.id[1], "somebody else may get that number")
+
     def test_the_driver_module_makes_every_connection_of_its_road(self):
         folder = self.enterContext(tempfile.TemporaryDirectory())
         file = os.path.join(folder, "sales.db")

@@ -5,6 +5,7 @@
 #include "rf/data/database/statement_runner.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
@@ -196,8 +197,10 @@ Answer reselect(RFRowframe& report, int row, bool tellsIfGone) {
         const RFCursor patience(report.instance);
         Reselect select(owner, row - 1, tellsIfGone);
         const int result = select.run();
-        if (result == kReselected)
+        if (result == kReselected) {
+            rfDropDownsFollowRow(owner.instance, row - 1);
             rfInstanceRowsChanged(owner.instance, {RFRowsChange::itemChanged, row - 1});
+        }
         return {result, select.isGone};
     } catch (const RFInvalidObjectException&) {
         return {};

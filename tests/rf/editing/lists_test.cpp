@@ -241,9 +241,14 @@ TEST_F(DropDownReport, IsAsFreshAsTheRowsThatItExplains) {
     EXPECT_EQ(rfRetrieve(store.window, nullptr, 0), 2);
     EXPECT_EQ(shown(store), "Bath\nYork");
     EXPECT_EQ(shown(other), "Bath\nYork");
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"INSERT INTO towns VALUES (5, 'Zennor')"));
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"UPDATE people SET home = 5 WHERE name = 'Ann'"));
+    store.modify(u"rowframe.table.updatetable='people' name.key=yes");
+    EXPECT_EQ(store.send(RFM_RESELECTROW, 0, 1), 1);
+    EXPECT_EQ(shown(store), "Zennor\nYork") << "one row was read anew";
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"DROP TABLE towns"));
     EXPECT_EQ(rfRetrieve(store.window, nullptr, 0), -1);
-    EXPECT_EQ(shown(store), "Bath\nYork") << "the old rows stay, and so do their words";
+    EXPECT_EQ(shown(store), "Zennor\nYork") << "the old rows stay, and so do their words";
 }
 
 TEST_F(DropDownReport, FailsTheRetrieveThatNeedsIt) {

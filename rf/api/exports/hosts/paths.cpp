@@ -119,8 +119,10 @@ int32_t runStep(RFCall* record, bool isRead, Operation operation) noexcept {
         Step step(*record);
         RFPathResult result = failed;
         try {
-            if (step.path && step.path->isAlive() && step.path->hostRow.showAgain(*step.path->instance))
+            if (step.path && step.path->isAlive() && step.path->hostRow.showAgain(*step.path->instance)) {
+                rfFollowRollback(*step.path->instance);
                 result = operation(step);
+            }
         } catch (const RFInvalidObjectException&) {
             // The host ended the report meanwhile.
         }

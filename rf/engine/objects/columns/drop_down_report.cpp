@@ -268,6 +268,22 @@ void rfDropDownsGetOld(RFInstance& parent) {
         ++rfNestedOwner(shown->instance).states.of<Retrieves>().count;
 }
 
+static bool hasUnknownCode(RFInstance& parent, int row) {
+    return std::ranges::any_of(parent.columns->columns, [&](const RFColumnDef& column) {
+        RFDropDownReport* const list = column.object ? RFDropDownReport::of(parent, *column.object) : nullptr;
+        const RFValueView item = list ? parent.columns->primary.item(row, column.object->column) : RFValueView();
+        return !item.isNull() && list->findData(item) < 0;
+    });
+}
+
+void rfDropDownsFollowRow(RFInstance& parent, int row) {
+    const auto reports = parent.columns->rows().reports();
+    if (std::ranges::any_of(reports, [&](const auto* shown) { return hasUnknownCode(shown->instance, row); })) {
+        rfDropDownsGetOld(parent);
+        rfDropDownAutoRetrieve(parent);
+    }
+}
+
 RFInstance* rfDropDownOwner(const RFInstance& child) {
     const Origin* origin = child.states.find<Origin>();
     return origin && rfInstanceIsAlive(origin->parent) ? origin->parent : nullptr;

@@ -79,6 +79,8 @@ bool rfDropDownAutoRetrieve(RFInstance& parent, CVTransaction* open = nullptr);
 bool rfDropDownsAreRead(RFInstance& parent);
 // The report is about to retrieve. Its lists, and those of its nested reports, are to be as fresh as its rows.
 void rfDropDownsGetOld(RFInstance& parent);
+// One of its shown rows was read anew, and may have values that are younger than the lists: those are then read, too.
+void rfDropDownsFollowRow(RFInstance& parent, int row);
 // The report that this one drops down from, or null.
 RFInstance* rfDropDownOwner(const RFInstance& child);
 // Whether this report, or one that it drops down from, was loaded by that name.
