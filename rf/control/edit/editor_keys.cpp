@@ -149,8 +149,21 @@ bool RFInPlaceEditor::beginsLine(CVHeldKeys held) const {
     if (!m_plan.takesEnter || m_plan.look.isReadOnly)
         return false;
     const RFFormHabits& habits = rfFormHabits(m_instance);
-    return !habits.enterLeavesWholeText() || held.alt || held.control ||
-           !(habits.enterLeavesTypedText() ? isUsedAsWhole() : isSelectedAsWhole());
+    if (!habits.enterLeavesWholeText() || held.alt || held.control)
+        return true;
+    return !(habits.enterLeavesTypedText() ? isUsedAsWhole() : isSelectedAsWhole()) && isOfSeveralLines();
+}
+
+// Where a field grows, its column tells: names are corrected without a second line, and remarks have some.
+bool RFInPlaceEditor::isOfSeveralLines() const {
+    constexpr std::u16string_view kBreaks = u"\r\n";
+    if (!m_plan.growsToLines || m_field.plainText().find_first_of(kBreaks) != std::u16string::npos)
+        return true;
+    const RFDataBuffer& rows = m_instance.columns->primary;
+    return std::ranges::any_of(std::views::iota(0, rows.rowCount()), [&](int row) {
+        const RFValueView item = rows.item(row, column().column);
+        return !item.isNull() && item.text.find_first_of(kBreaks) != std::u16string_view::npos;
+    });
 }
 
 bool RFInPlaceEditor::isAllSelected() const {

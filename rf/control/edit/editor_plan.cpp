@@ -131,10 +131,13 @@ void planColors(CVEditorLook& look, RFInstance& instance, const RFColumnGob& col
         look.ground = themed->background.value_or(look.ground);
 }
 
+bool hasRoomForLines(RFInstance& instance, const RFColumnGob& column, int row) {
+    return 2 * column.lineHeight(instance, row) < column.GetHeight(instance, row);
+}
+
 bool holdsSeveralLines(RFInstance& instance, const RFColumnGob& column, int row) {
     return instance.columns->columns[size_t(column.column)].type == RFValueType::string &&
-           (column.flags.has(RFObjectFlag::heightAutosize) ||
-            2 * column.lineHeight(instance, row) < column.GetHeight(instance, row));
+           (column.flags.has(RFObjectFlag::heightAutosize) || hasRoomForLines(instance, column, row));
 }
 
 // Several lines that people read and go on writing, and no cell of a grid.
@@ -213,6 +216,8 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
         planMask(plan, instance, column, row, *mask);
     if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)
         planRichText(plan, instance);
+    plan.growsToLines = plan.look.kind == CVEditorLook::Kind::lines && column.flags.has(RFObjectFlag::heightAutosize) &&
+                        !hasRoomForLines(instance, column, row);
     plan.isNote = isNote(instance, column, plan, row);
     plan.look.keepsWheel = plan.isNote && !column.flags.has(RFObjectFlag::heightAutosize);
     plan.selectsAll |=

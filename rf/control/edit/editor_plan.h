@@ -31,10 +31,11 @@ struct RFEditorPlan {
     CVEditorLook look;
     std::optional<RFListPlan> list;
     std::optional<RFMaskPlan> mask;
-    bool selectsAll = false; // on arrival
-    bool takesEnter = false; // as a new line
-    bool isNote = false;     // a click goes into it
-    bool hasButton = false;  // an arrow, or two for spinning
+    bool selectsAll = false;   // on arrival
+    bool takesEnter = false;   // as a new line
+    bool growsToLines = false; // one line high, and a name as well as a remark may stand there
+    bool isNote = false;       // a click goes into it
+    bool hasButton = false;    // an arrow, or two for spinning
     bool isButtonAtLeft = false;
     bool startsAtRight = false; // and so do its list and its calendar
 };

@@ -106,6 +106,7 @@ private:
     bool goToEndOfWhole(const CVKeyStroke& stroke);
     bool pressEnter(CVHeldKeys held);
     bool beginsLine(CVHeldKeys held) const;
+    bool isOfSeveralLines() const;
     bool pressUpOrDown(const CVKeyStroke& stroke);
     bool changeValueByArrow(int direction, CVHeldKeys held);
     bool forward(const CVKeyStroke& stroke);

@@ -54,7 +54,7 @@ TEST(GoingOn, HostsWithoutTheHabitsOfFormsGoOnTypingWhereAKeyLedNowhere) {
 }
 
 TEST(GoingOn, EnterBeginsALineForWhoHasGoneIntoAText) {
-    const FormColumn growing{"note", "char(99)", "height.autosize=yes"};
+    const FormColumn growing{"note", "char(99)", "height=\"18\" height.autosize=yes"};
     const FormColumn high{"note", "char(99)", "height=\"54\""};
     struct {
         FormColumn column;
@@ -63,13 +63,13 @@ TEST(GoingOn, EnterBeginsALineForWhoHasGoneIntoAText) {
         const char* keys;
         const char* notes; // of both rows
     } const cases[] = {
-        {growing, 0, u"", "F2, Return", "a\n!|b"},
-        {growing, RF_EX_SHEET_HABITS, u"", "F2, Return", "a\n!|b"},
+        {growing, 0, u"", "F2, Return", "a|!"}, // a name is corrected
+        {growing, RF_EX_SHEET_HABITS, u"", "F2, Return", "a|!"},
         {growing, RF_EX_SHEET_HABITS, u"", "Alt+Return", "a\n!|b"},
         {growing, RF_EX_SHEET_HABITS, u"", "Return", "a|!"},
         {growing, RF_EX_SHEET_HABITS, u"x", "Return", "x|!"},     // as a cell of a spreadsheet
         {growing, RF_EX_SHEET_HABITS, u"x", "Up, Return", "x|!"}, // there is no row above
-        {growing, 0, u"x", "Return", "x\n!|b"},
+        {growing, 0, u"x", "Return", "x|!"},
         {growing, 0, u"x", "Up, Return", "x|!"},
         {high, 0, u"x", "Return", "x\n!|b"},
         {high, 0, u"", "Return", "a|!"},
@@ -84,6 +84,17 @@ TEST(GoingOn, EnterBeginsALineForWhoHasGoneIntoAText) {
             form.type(u"!\t");
             EXPECT_EQ(form.item(1, 1) + "|" + form.item(2, 1), notes) << keys << grid;
         }
+}
+
+TEST(GoingOn, EnterBeginsALineInEveryRowOfAColumnThatHasLines) {
+    for (const uint32_t habits : {0u, uint32_t(RF_EX_SHEET_HABITS)}) {
+        Form form(
+            formOf({{"note", "char(99)", "height=\"18\" height.autosize=yes"}}, R"(data(null, "a", "b~nc",))", "", 60),
+            0, RF_EX_FORM_HABITS | habits);
+        form.press("Down, F2, Return");
+        form.type(u"!\t");
+        EXPECT_EQ(form.item(2, 1) + "|" + form.item(3, 1), "a\n!|b\nc");
+    }
 }
 
 TEST(GoingOn, AColumnOfASpreadsheetFindsItsRoomInAList) {
