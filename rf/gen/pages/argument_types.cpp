@@ -14,9 +14,11 @@
 
 namespace {
 
-// "id" of "where o.id in (:a, ", and "sold" of "where date(sold) = ". Empty when something else stands there.
+// "id" of "where o.id in (:a, ", "sold" of "where date(sold) = ", and "price" of "where price * 2 < ". Empty when
+// something else stands there.
 std::u16string comparedColumn(std::u16string_view before) {
-    static const std::string kColumn = R"re(((?:[\w\x80-\xff$]+\.|"[^"]+"\.)*(?:[\w\x80-\xff$]+|"[^"]+")))re";
+    static const std::string kColumn = R"re(((?:[\w\x80-\xff$]+\.|"[^"]+"\.)*(?:[\w\x80-\xff$]+|"[^"]+")))re"
+                                       R"re((?:\s*[-+*/]\s*[\w\x80-\xff$."]+)*)re"; // and what is calculated with it
     static const std::regex kComparison(
         R"re((?:\b(?:where|and|or|not|on|having|when)\s|[(,])\s*(?:)re" + kColumn + // what a condition begins behind
             R"re(|(?:date|datetime|sum|avg|min|max|round|abs)\s*\(\s*)re" + kColumn +
