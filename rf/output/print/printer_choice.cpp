@@ -29,7 +29,7 @@ std::optional<std::u16string> findPrinter(const RFPrintSettings& print) {
 // A roll says itself how wide the labels on it can be.
 RFReportPaper paperOn(const std::u16string& printer, const RFInstance& instance) {
     const RFReportPaper paper(instance);
-    if (!paper.isBand || printer.empty() || printer == kOwnPrinter)
+    if (instance.presentation != RFPresentation::label || printer.empty() || printer == kOwnPrinter)
         return paper;
     return RFReportPaper(instance, cvPrinterMetrics({.printer = printer, .paperCode = paper.driverCode}));
 }

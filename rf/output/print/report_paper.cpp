@@ -43,6 +43,18 @@ RFReportPaper::RFReportPaper(const RFInstance& instance, const std::optional<CVD
     isBand = instance.presentation == RFPresentation::label && !settings.label.isSheet && !fillsSheet(settings);
     m_bandLength = isBand ? bandLength(settings) : 0;
     m_labelsWidth = isBand ? labelsWidth(settings) : 0;
+    if (instance.presentation == RFPresentation::label && !isBand && fitsTurnedOnly(settings))
+        orientation = RFPaperOrientation::landscape;
+}
+
+// Labels that are too wide for the printer's own paper lie along it, unless the report says how they lie.
+bool RFReportPaper::fitsTurnedOnly(const RFReportSettings& settings) const {
+    if (!m_sheet || orientation != RFPaperOrientation::printer || !leavesSizeOpen())
+        return false;
+    const CVSize sheet = size(kFineResolution, kFineResolution);
+    const int width = rfPaperUnits(m_units, kFineResolution, kFineResolution).toPixelsX(labelsWidth(settings)),
+              rounding = rfRoundingOnPaper(kFineResolution);
+    return width > sheet.width + rounding && width <= sheet.height + rounding;
 }
 
 // The labels are those of one sheet of the usual paper when it has no room for another row of them.

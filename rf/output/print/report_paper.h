@@ -28,6 +28,7 @@ public:
 
 private:
     bool fillsSheet(const RFReportSettings& settings) const;
+    bool fitsTurnedOnly(const RFReportSettings& settings) const;
     CVSize customSize(int dpiX, int dpiY) const;
     std::optional<CVSize> sizeOfCode(int dpiX, int dpiY) const;
     CVSize openSize(int dpiX, int dpiY) const;

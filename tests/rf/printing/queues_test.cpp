@@ -403,6 +403,15 @@ TEST_F(Queues, OfPhotosAndLabelsGetTheirOwnPapers) {
         EXPECT_THAT(server.nextJob("Roll").options, HasSubstr("PageSize=W62H100"));
         EXPECT_THAT(user.messages, testing::IsEmpty());
     }
+    // Also as a sheet of one label, on paper that is longer than wide.
+    server.addPrinter("Spool", {{"W62H100", "62 x 100", 175, 283}}, 175);
+    const std::string asSheet = "processing=2 label.sheet=yes label.rows=1 label.columns=1 label.width=9800 "
+                                "label.height=6000 print.paper.size=0 ";
+    ASSERT_EQ(Report(asSheet + on("Spool"), 1, "0").print(), "");
+    const std::vector<Page> turned = pagesOf(server.nextJob("Spool").pdf);
+    ASSERT_EQ(Report(asSheet + "print.orientation=1 " + on("Spool"), 1, "0").print(), "");
+    expectSamePages(turned, pagesOf(server.nextJob("Spool").pdf), "turned");
+    server.removePrinter("Spool");
     EXPECT_THAT(Report(on("Roll") + "print.paper.size=260 ", 1).print(),
                 HasSubstr("has no paper 260. It has 257 62 x 29, 258 62 x 100."));
     server.removePrinter("Photo");
