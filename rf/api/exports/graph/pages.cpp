@@ -144,8 +144,9 @@ int notifyPage(RFWindow window, GraphPropertyRequest& request, BGRPage& page, in
     if (code == ZIV_PAGE_APPLY &&
         withGraph(request.graph, [&](BGRGRAPH& chart) { return page.writeBack(chart), 0; }) == 0) {
         request.applied = 1;
+        void* const argument = request.argument; // no reference leads into a packed record
         if (request.on_apply)
-            ShrHostFunction(request.on_apply)(request.argument);
+            ShrHostFunction(request.on_apply)(argument);
         rfSendToWindow(window, ZIV_PAGE_UNCHANGED, window);
     }
     return 0;
