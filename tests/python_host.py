@@ -500,6 +500,16 @@ class Hosts(unittest.TestCase):
             self.assertEqual(rf.rfTransactionRollback(transaction), 0)
             self.assertIsNone(customers.id[1], "somebody else may get that number")
 
+    def test_a_host_may_drop_the_rows_of_which_one_is_refused(self):
+        with rf.open("""release 25; table(column=(type=long name=id dbname="id" key=yes update=yes) retrieve="select 1 as id"
+                update="nowhere" updatewhere=1)""") as report:
+            report.SetTransactionTexts(":memory:", "SQLite", None, None, None, None, None, "")
+            report.listen(lambda event, arguments: report.Reset() and 1 if event == rf.RF_DB_ERROR else None)
+            report.id[report.InsertRow(0)] = 5
+            self.assertEqual(report.Update(0, 0), -1)
+            self.assertIn("nowhere", rf.rfGetFailure())
+            self.assertEqual(report.RowCount(), 0)
+
     def test_the_driver_module_makes_every_connection_of_its_road(self):
         folder = self.enterContext(tempfile.TemporaryDirectory())
         file = os.path.join(folder, "sales.db")

@@ -180,11 +180,14 @@ void RFUpdateDbi::tellLeftOut() {
         {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask, error.kind});
 }
 
-// As people find it: "new.csv: line 3", or what its row shows.
-static std::u16string recordAt(RFInstance& instance, int index) {
-    const RFRow& row = instance.columns->primary.row(index);
-    const auto* const imported = row.isNew() ? instance.states.find<RFImportedRows>() : nullptr;
-    if (const std::u16string place = imported ? imported->placeOf(row.id) : u""; !place.empty())
+// As people find it: "new.csv: line 3", or what its row shows. Empty when it is not shown, or not any more.
+static std::u16string shownRecord(RFInstance& instance, int32_t rowId) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    const int index = rows.FindRowById(rowId);
+    if (!rows.isRow(index))
+        return {};
+    const auto* const imported = rows.row(index).isNew() ? instance.states.find<RFImportedRows>() : nullptr;
+    if (const std::u16string place = imported ? imported->placeOf(rowId) : u""; !place.empty())
         return place;
     const std::u16string name = rfRecordName(instance, index);
     return name.empty() ? u"Row " + ShrIntegerText(index + 1) : u'"' + name + u'"';
@@ -210,9 +213,9 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     if (error.tellsEverything)
         return;
     // Whoever asks for the reason afterwards reads what people at a window do.
-    std::u16string row;
-    if (refused && refused->buffer == RFBufferKind::primary)
-        row = recordAt(instance, error.row - 1) + u": ";
+    std::u16string row = refused ? shownRecord(instance, refused->id) : u"";
+    if (!row.empty())
+        row += u": ";
     // PostgreSQL quotes the whole row behind its message, also what the report does not show.
     const std::u16string& whole = refused ? refused->reason : error.text;
     const std::u16string reason(ShrTrim(std::u16string_view(whole).substr(0, whole.find(u"DETAIL:"))));
