@@ -2,8 +2,8 @@
 
 #include "platform/draw/device.h"
 #include "platform/draw/text/broken_text.h"
-#include "runtime/text/text.h"
 
+#include <QChar>
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -157,7 +157,8 @@ private:
 CVSize ShrDrawText(CVDevice& device, std::u16string_view text, const CVRect& rect, const CVFont& font,
                    CVTextFlags flags, CVColor color, int transparency, const CVLineBreaks* breaks) {
     // An amount or a telephone number is read from the left in any field.
-    const bool isRightToLeft = flags.has(CVTextBit::rightToLeft) && std::ranges::any_of(text, ShrIsAlphabetic);
+    const auto isLetter = [](char16_t sign) { return QChar(sign).isLetter(); };
+    const bool isRightToLeft = flags.has(CVTextBit::rightToLeft) && std::ranges::any_of(text, isLetter);
     const CVLineStyle style{color, transparency, 0, isRightToLeft};
     return Drawing(device, rect, font, flags, style, breaks).draw(text);
 }

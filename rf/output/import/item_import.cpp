@@ -82,7 +82,7 @@ struct RFItemImport::Target {
         const auto isWord = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.display, text); };
         if (const auto entry = std::ranges::find_if(codes->entries, isWord); entry != codes->entries.end())
             return textOfCode(entry->value);
-        if (const std::optional<std::u16string> code = isStrict ? rfCodeOfAnswer(*codes, text) : std::nullopt)
+        if (const Text code = isStrict ? rfCodeOfAnswer(*codes, text) : std::nullopt)
             return code;
         const auto isCode = [&](const RFCodeTableEntry& entry) { return ShrEqualsIgnoringCase(entry.value, text); };
         const bool isClear = isStrict && mustBeCode && std::ranges::count_if(codes->entries, isCode) == 1;

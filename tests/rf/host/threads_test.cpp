@@ -121,12 +121,12 @@ TEST(Threads, AreRefusedWhereTheyWouldWaitForEachOther) {
 
 // The same in every other function of the host: each of these reports calls one of them.
 TEST(Threads, AreRefusedWhateverTheHostIsCalledFor) {
-    thread_local std::function<void()> whenCalled;
-    constexpr auto answer = [](void*, RFCall*) { whenCalled(); };
-    constexpr auto run = [](RFInstance*, const char16_t*, RFCall*) { return whenCalled(), 1; };
-    constexpr auto find = [](const char16_t*, char16_t*, int32_t, uint8_t, void*) { return whenCalled(), 0; };
-    constexpr auto ask = [](RFInstance*, const char16_t*, const char16_t**) { return whenCalled(), 0; };
-    constexpr auto endSheet = [](void*) { return whenCalled(), 0; };
+    thread_local const std::function<void()>* whenCalled = nullptr;
+    constexpr auto answer = [](void*, RFCall*) { (*whenCalled)(); };
+    constexpr auto run = [](RFInstance*, const char16_t*, RFCall*) { return (*whenCalled)(), 1; };
+    constexpr auto find = [](const char16_t*, char16_t*, int32_t, uint8_t, void*) { return (*whenCalled)(), 0; };
+    constexpr auto ask = [](RFInstance*, const char16_t*, const char16_t**) { return (*whenCalled)(), 0; };
+    constexpr auto endSheet = [](void*) { return (*whenCalled)(), 0; };
 
     RFContext* const context = rfCreateContext();
     rfContextAddFunction(context, u"asked", nullptr, RF_TYPE_LONG, nullptr, 0, answer, nullptr);
@@ -166,12 +166,13 @@ TEST(Threads, AreRefusedWhateverTheHostIsCalledFor) {
         each.prepare(report.report);
         threads.emplace_back([&] {
             std::future<int> other;
-            whenCalled = [&] {
+            const std::function<void()> asked = [&] {
                 if (other.valid())
                     return;
                 other = std::async(std::launch::async, [&] { return int(rfRowCount(report.window, RF_PRIMARY)); });
                 EXPECT_EQ(other.wait_for(20s), std::future_status::ready) << each.function;
             };
+            whenCalled = &asked;
             each.work(report);
             ASSERT_TRUE(other.valid()) << each.function;
             EXPECT_EQ(other.get(), RF_UNKNOWN) << each.function;

@@ -139,10 +139,11 @@ std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumn
     // "no" is no number: it can only mean "No".
     const auto entry = std::ranges::find_if(
         table.entries, [&](const RFCodeTableEntry& known) { return ShrEqualsIgnoringCase(known.display, word); });
-    return entry == table.entries.end() ? rfCodeOfAnswer(table, word) : std::optional(entry->value);
+    return entry == table.entries.end() ? std::optional<std::u16string>(rfCodeOfAnswer(table, word))
+                                        : std::optional(entry->value);
 }
 
-std::optional<std::u16string> rfCodeOfAnswer(const RFCodeTable& codes, std::u16string_view word) {
+std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable& codes, std::u16string_view word) {
     const auto isWord = [&](std::u16string_view known) { return ShrEqualsIgnoringCase(word, known); };
     if (codes.entries.size() != 2 || codes.findValue(u"1") < 0 || codes.findValue(u"0") < 0)
         return std::nullopt;
@@ -151,5 +152,5 @@ std::optional<std::u16string> rfCodeOfAnswer(const RFCodeTable& codes, std::u16s
     if (std::ranges::any_of(kNo, isWord))
         return u"0";
     const std::optional<RFValue> answer = ShrParseAnswer(word, RFValueType::longInteger);
-    return answer ? std::optional(answer->view().asText()) : std::nullopt;
+    return answer ? std::optional(answer->view().asNumber() == 0 ? u"0" : u"1") : std::nullopt;
 }

@@ -30,5 +30,5 @@ bool rfItemHolds(const RFInstance&, const RFColumnGob&, int row, std::u16string_
 // none for this.
 std::optional<std::u16string> rfWordForCode(RFInstance&, const RFColumnGob&, int row, std::u16string_view code);
 // The code 1 or 0 of a column that asks for yes or no, whatever its own words are: for "ja", "WAHR", "non".
-std::optional<std::u16string> rfCodeOfAnswer(const RFCodeTable&, std::u16string_view word);
+std::optional<std::u16string_view> rfCodeOfAnswer(const RFCodeTable&, std::u16string_view word);
 std::optional<std::u16string> rfCodeForWord(RFInstance&, const RFColumnGob&, int row, std::u16string_view word);
