@@ -103,7 +103,8 @@ int arrange(In in) {
 struct DeletedRow {
     int32_t id;
     int row;
-    std::vector<RFValue> items; // of a new one, which no buffer keeps; from column 1 on
+    // Of a new one, which no buffer keeps, from column 1 on. Nothing: left to the database.
+    std::vector<std::optional<RFValue>> items;
     bool wasModified = false;
 };
 
@@ -115,7 +116,8 @@ int32_t insertAgain(RFInstance& instance, const DeletedRow& deleted) {
         return 0;
     RFColumnTable& owner = instance.columns->owner();
     for (size_t i = 0; i < deleted.items.size() && deleted.wasModified; ++i)
-        rfTableSetItemTyped(owner, {int(RFBufferKind::primary), row, int(i) + 1}, deleted.items[i]);
+        if (const std::optional<RFValue>& item = deleted.items[i])
+            rfTableSetItemTyped(owner, {int(RFBufferKind::primary), row, int(i) + 1}, *item);
     instance.stopIfEnded();
     const int32_t id = owner.primary.row(row - 1).id;
     instance.states.of<RFUserChanges>().rowHasNewId(deleted.id, id);
@@ -145,7 +147,9 @@ DeletedRow aboutToDelete(const RFColumnTable& table, int row) {
     const RFRow& known = table.primary.row(row - 1);
     DeletedRow deleted{known.id, row, {}, known.isModified()};
     for (int column = 1; column < table.count() && known.isNew(); ++column)
-        deleted.items.emplace_back(table.primary.item(row - 1, column));
+        deleted.items.push_back(rfIsNull(known.item(column), RFNullKind::notGiven)
+                                    ? std::nullopt
+                                    : std::optional<RFValue>(table.primary.item(row - 1, column)));
     return deleted;
 }
 

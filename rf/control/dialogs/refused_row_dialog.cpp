@@ -42,10 +42,10 @@ bool rfRefusedRowDialog(RFInstance& instance, const RFRefusedRow& refused) {
     const int index = rows.FindRowById(refused.id);
     const bool isShown = refused.buffer == RFBufferKind::primary, isDeleted = refused.buffer == RFBufferKind::deleted;
     const bool isNew = rows.row(index).isNew();
-    const std::u16string name = isShown ? rfRecordName(instance, index) : std::u16string();
+    const std::u16string name = rfRecordName(instance, rows, index);
     const std::u16string key = isNew || !name.empty() ? u"" : keyOf(table, rows, index);
 
-    std::u16string text = !name.empty() ? u'"' + name + u'"'
+    std::u16string text = !name.empty() ? u'"' + name + (isShown || isDeleted ? u"\"" : u"\", which is hidden,")
                           : isShown     ? rfFormatMessage(u"Row %ld", {index + 1})
                           : isDeleted   ? std::u16string(u"A row")
                                         : std::u16string(u"A hidden row");

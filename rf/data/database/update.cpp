@@ -180,17 +180,18 @@ void RFUpdateDbi::tellLeftOut() {
         {error.code, error.text, error.sql, error.buffer, error.row, false, RFMessage::none, ask, error.kind});
 }
 
-// As people find it: "new.csv: line 3", or what its row shows. Empty when it is not shown, or not any more.
-static std::u16string shownRecord(RFInstance& instance, int32_t rowId) {
-    const RFDataBuffer& rows = instance.columns->primary;
-    const int index = rows.FindRowById(rowId);
+// As people find it: "new.csv: line 3", or what its row shows or did. Empty when it has gone.
+static std::u16string shownRecord(RFInstance& instance, const RFRefusedRow& refused) {
+    const RFDataBuffer& rows = instance.columns->buffer(refused.buffer);
+    const int index = rows.FindRowById(refused.id);
     if (!rows.isRow(index))
         return {};
     const auto* const imported = rows.row(index).isNew() ? instance.states.find<RFImportedRows>() : nullptr;
-    if (const std::u16string place = imported ? imported->placeOf(rowId) : u""; !place.empty())
+    if (const std::u16string place = imported ? imported->placeOf(refused.id) : u""; !place.empty())
         return place;
-    const std::u16string name = rfRecordName(instance, index);
-    return name.empty() ? u"Row " + ShrIntegerText(index + 1) : u'"' + name + u'"';
+    if (const std::u16string name = rfRecordName(instance, rows, index); !name.empty())
+        return u'"' + name + u'"';
+    return refused.buffer == RFBufferKind::primary ? u"Row " + ShrIntegerText(index + 1) : u"";
 }
 
 void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused) {
@@ -213,7 +214,7 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     if (error.tellsEverything)
         return;
     // Whoever asks for the reason afterwards reads what people at a window do.
-    std::u16string row = refused ? shownRecord(instance, refused->id) : u"";
+    std::u16string row = refused ? shownRecord(instance, *refused) : u"";
     if (!row.empty())
         row += u": ";
     // PostgreSQL quotes the whole row behind its message, also what the report does not show.

@@ -395,6 +395,19 @@ TEST(Buttons, ADeletedRowComesBackWhereItWas) {
     EXPECT_EQ(form.send(RFM_DELETEDCOUNT) + form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(Buttons, ANewRowComesBackWithWhatItLeavesToTheDatabase) {
+    Form form(formOf({{"a"}, {"b"}}, "data(\"1\", \"\",) " + button("delete", 10, "header", 180)), 0,
+              RF_EX_FORM_HABITS);
+    ASSERT_EQ(rfInsertRow(form.window, 0), 2);
+    form.press("Down");
+    form.type(u"new");
+    form.press("Alt+D, Ctrl+Z");
+    ASSERT_EQ(form.rows(), "1 new");
+    const RFRow& row = form.report->columns->primary.row(1);
+    EXPECT_FALSE(rfIsNull(row.item(1), RFNullKind::notGiven));
+    EXPECT_TRUE(rfIsNull(row.item(2), RFNullKind::notGiven));
+}
+
 TEST(Buttons, DeletedRowsAndPastedBlocksAreTakenBackInTheirOrder) {
     Form form(formOf({{"a"}, {"b"}}, R"(data("1", "", "2", "", "3", "",) )" + button("delete", 10, "header", 180),
                      "processing=1"),

@@ -83,7 +83,7 @@ TEST_P(RefusedRows, LeaveTheOthersToBeSavedInAWindowWithTheHabitsOfForms) {
     rfDeleteRow(form->window, 3); // a line still needs it
     form->press("Alt+S");
     ASSERT_EQ(form->messages.size(), 1u);
-    EXPECT_THAT(form->messages[0], testing::StartsWith("A row (id 3) cannot be deleted:\n\n"));
+    EXPECT_THAT(form->messages[0], testing::StartsWith("\"3 three\" cannot be deleted:\n\n"));
     EXPECT_THAT(form->messages[0], testing::EndsWith("\n\n2 other rows are saved. 2 other rows are refused, too."));
     EXPECT_EQ(stored(), "1|one|mine\n2|two|x\n3|three|x\n4|four|x\n5|five|mine\n");
     EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT) + form->send(RFM_DELETEDCOUNT), 3);
@@ -108,7 +108,7 @@ TEST_P(RefusedRows, ComeBackWhenTheyCannotBeDeleted) {
     form->inNextMessageBox([&] { form->press("Alt+K"); });
     form->press("Alt+S");
     ASSERT_EQ(form->messages.size(), 1u);
-    EXPECT_THAT(form->messages[0], testing::StartsWith("A row (id 3) cannot be deleted:\n\n"));
+    EXPECT_THAT(form->messages[0], testing::StartsWith("\"3 three\" cannot be deleted:\n\n"));
     EXPECT_EQ(stored(), "1|one|a\n2|two|x\n3|three|x\n");
     EXPECT_EQ(rfRowCount(form->window, RF_PRIMARY), 3);
     EXPECT_EQ(form->send(RFM_MODIFIEDCOUNT), 0);

@@ -81,21 +81,26 @@ const RFCodeTable& RFColumnGob::codeTable(const RFInstance& instance) const {
 std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownText& buffer) const {
     const int itemRow = row + rowInDetail;
     const RFValueView item = instance.columns->primary.item(itemRow, column);
-    if (instance.isQueryMode) {
-        buffer.formatColor = 0;
-        return buffer.text = criterionText(instance, *this, itemRow, item);
-    }
-    const std::u16string_view pattern = rfInstanceEvalStringProperty(instance, itemRow, format);
-    if (rfShowsLongTextAsItIs(*this, pattern, item)) {
+    if (!instance.isQueryMode)
+        return rfShownValue(instance, *this, itemRow, item, buffer);
+    buffer.formatColor = 0;
+    return buffer.text = criterionText(instance, *this, itemRow, item);
+}
+
+std::u16string_view rfShownValue(RFInstance& instance, const RFColumnGob& column, int row, const RFValueView& item,
+                                 RFShownText& buffer) {
+    const RFColumnEdit& edit = column.edit;
+    const std::u16string_view pattern = rfInstanceEvalStringProperty(instance, row, column.format);
+    if (rfShowsLongTextAsItIs(column, pattern, item)) {
         buffer.formatColor = 0;
         return item.text;
     }
     if (edit.control().hasMask)
-        buffer.formatColor = formatWithMask(instance, itemRow, edit, pattern, item, buffer.text);
+        buffer.formatColor = formatWithMask(instance, row, edit, pattern, item, buffer.text);
     else
         buffer.formatColor = instance.formats.format(pattern, item, buffer.text);
 
-    RFDropDownReport* const words = RFDropDownReport::of(instance, *this);
+    RFDropDownReport* const words = RFDropDownReport::of(instance, column);
     if (const int entry = words ? words->findData(item) : -1; entry >= 0) {
         const RFDropDownReport::Entry& found = words->entries()[size_t(entry)];
         // The format is one for the column's own type.
@@ -104,8 +109,8 @@ std::u16string_view RFColumnGob::GetText(RFInstance& instance, int row, RFShownT
         else
             buffer = {found.display};
     } else if (edit.control().isList || edit.has(RFEditOption::codeTable)) {
-        if (const int entry = findEntry(instance, *this, item, buffer.text); entry >= 0)
-            buffer.text = codeTable(instance).entries[size_t(entry)].display;
+        if (const int entry = findEntry(instance, column, item, buffer.text); entry >= 0)
+            buffer.text = column.codeTable(instance).entries[size_t(entry)].display;
     }
     if (edit.has(RFEditOption::password))
         buffer.text.assign(buffer.text.size(), u'*');

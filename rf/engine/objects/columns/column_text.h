@@ -4,5 +4,13 @@
 #include <string>
 #include <string_view>
 
+class RFColumnGob;
+struct RFInstance;
+struct RFShownText;
+struct RFValueView;
+
+// The same of any value. The row is -1 when it stands in none that is shown.
+std::u16string_view rfShownValue(RFInstance&, const RFColumnGob&, int row, const RFValueView&, RFShownText& buffer);
+
 // What items are measured and drawn with in reports that replace tabs.
 std::u16string rfWithBlanksForTabs(std::u16string_view text);

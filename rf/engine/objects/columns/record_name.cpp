@@ -4,6 +4,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/columns/column_text.h"
 #include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
@@ -14,9 +15,10 @@
 
 #include <algorithm>
 
-std::u16string rfRecordName(RFInstance& instance, int row) {
+std::u16string rfRecordName(RFInstance& instance, const RFDataBuffer& rows, int row) {
     constexpr int kMostItems = 3;
     constexpr size_t kLongest = 40;
+    const int shownRow = rows.GetKind() == RFBufferKind::primary ? row : -1;
     std::u16string name;
     int items = 0;
     for (const RFColumnDef& column : instance.columns->columns) {
@@ -24,7 +26,8 @@ std::u16string rfRecordName(RFInstance& instance, int row) {
         if (!object || object->band->kind != RFBandKind::detail || object->edit.has(RFEditOption::password))
             continue;
         RFShownText buffer;
-        const std::u16string_view shown = ShrTrim(object->GetText(instance, row - object->rowInDetail, buffer));
+        const std::u16string_view shown =
+            ShrTrim(rfShownValue(instance, *object, shownRow, rows.item(row, object->column), buffer));
         const std::u16string_view item = shown.substr(0, std::min(kLongest, shown.find_first_of(u"\r\n")));
         if (item.empty())
             continue;

@@ -3,11 +3,12 @@
 
 #include <string>
 
+class RFDataBuffer;
 struct RFColumnDef;
 struct RFInstance;
 
-// "15 Bella". Shown rows count from 0. Empty for one that shows nothing yet.
-std::u16string rfRecordName(RFInstance&, int row);
+// "15 Bella", also for a row that is deleted or hidden now. Rows count from 0. Empty for one that shows nothing yet.
+std::u16string rfRecordName(RFInstance&, const RFDataBuffer& rows, int row);
 // The text that is named after the column, "city_t" for "city", else its own name.
 std::u16string rfColumnTitle(const RFInstance&, const RFColumnDef&);
 // Behind the message that an item must not stay empty, where refusals explain: which one.

@@ -115,7 +115,7 @@ private:
     // By its key, where the page shows it, when it has gone.
     std::u16string nameOf(const RFActionChange& change) {
         if (const int row = locate(change); row >= 0)
-            return u'"' + rfRecordName(m_instance, row) + u'"';
+            return u'"' + rfRecordName(m_instance, m_instance.columns->primary, row) + u'"';
         std::u16string key;
         for (const Item& item : change.keys)
             if (item.text && table().isColumn(item.column) && table().columns[size_t(item.column)].object)
