@@ -32,7 +32,7 @@ std::u16string comparedColumn(std::u16string_view before) {
                                                        : std::u16string();
 }
 
-enum class Held { unknown, numbers, dates };
+enum class Held { unknown, numbers, dates, texts };
 
 Held heldIn(CVTransaction& transaction, std::u16string_view select, std::u16string_view column) {
     const ShrSqlWriter& writer = transaction.connection->writer();
@@ -69,8 +69,28 @@ bool isPartOfDate(const RFValue& value) {
     return value.isNull() || (text.size() >= kYear && std::ranges::all_of(text.substr(0, kYear), ShrIsDigit));
 }
 
+// With the zeros at its end
+std::u16string asWritten(const RFDecimal& number) {
+    std::u16string text = number.toText();
+    if (number.scale() == 0)
+        return text;
+    if (text.find(u'.') == text.npos)
+        text += u'.';
+    text.resize(text.find(u'.') + 1 + size_t(number.scale()), u'0');
+    return text;
+}
+
+// "1.50" looks like a number, and may be the name of a version.
+void leaveTexts(RFRetrievalArgument& argument) {
+    argument.type = RFValueType::string;
+    for (RFValue& value : argument.values)
+        value = value.isNull() ? RFValueView(argument.type) : RFValueView::ofText(asWritten(value.view().decimal));
+}
+
 bool readAs(RFRetrievalArgument& argument, Held held) {
-    if (held == Held::unknown)
+    if (held == Held::texts && argument.type == RFValueType::decimal)
+        leaveTexts(argument);
+    if (held == Held::unknown || held == Held::texts || !rfIsText(argument.type))
         return true;
     const bool areDates = held == Held::dates;
     if (areDates && std::ranges::all_of(argument.values, isPartOfDate))
@@ -96,7 +116,8 @@ int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std:
     for (const RFArgumentRef& reference : *references) {
         RFRetrievalArgument& argument = report.columns->arguments[size_t(reference.argument)];
         const std::u16string column = comparedColumn(select.substr(0, reference.position));
-        if (rfIsText(argument.type) && !column.empty() && !readAs(argument, heldIn(transaction, select, column)))
+        const bool isOpen = rfIsText(argument.type) || argument.type == RFValueType::decimal;
+        if (isOpen && !column.empty() && !readAs(argument, heldIn(transaction, select, column)))
             return reference.argument + 1;
     }
     return 0;

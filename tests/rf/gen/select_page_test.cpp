@@ -203,6 +203,21 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
     }
 }
 
+TEST_P(SelectPage, ComparesTextsWithWhatLooksLikeANumber) {
+    database.run(u"update sale set kind = '1.50' where id = 1; update sale set kind = '2.00' where id = 2; "
+                 u"update sale set kind = '5' where id = 3");
+    const std::vector<RFRetrieveArgument> arguments = {{u"x", RFValueType::decimal, false}};
+    for (const std::u16string& kind : {u"1.50", u"2.00", u"5"}) {
+        const auto rows = rfOpenSelect(rfExtensions(), u"select id from sale where kind = :x", arguments, {u"tabular"});
+        const std::optional<std::u16string> texts[] = {kind};
+        const auto values = rfInstanceArgumentsFromTexts(*rows, RFArgumentTexts::passed, texts);
+        ASSERT_GE(connected(*rows).Retrieve(false, &*values), 0);
+        Generated page(RFGenerated{rfSelectPage(*rows), u""});
+        ASSERT_TRUE(rfGiveSelectedRows(*rows, page.compiled()));
+        EXPECT_EQ(page.compiled().columns->primary.rowCount(), 1) << ShrToUtf8(kind);
+    }
+}
+
 TEST_P(SelectPage, SaysWhatTheDatabaseHasToSayOfAMistake) {
     const std::pair<std::u16string_view, std::string> cases[] = {
         {u"select twn from sale", "twn"}, {u"select town from sales", "sales"}, {u"selct town from sale", "selct"}};
