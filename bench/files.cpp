@@ -122,7 +122,8 @@ void xlsxByHand(const std::vector<Sale>& sales, const std::string& path) {
 }
 
 void save(RFInstance& instance, const CVTempFile& file, int format) {
-    expect(rfSaveReportAs(*instance.rowframe, {file.name(), format, false, ShrEncoding::utf8}) > 0);
+    expect(rfSaveReportAs(*instance.rowframe, {.file = file.name(), .format = format, .encoding = ShrEncoding::utf8}) >
+           0);
 }
 
 void MillionRowsToCsv(benchmark::State& state) {

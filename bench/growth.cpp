@@ -533,7 +533,8 @@ void rowsToHtml(benchmark::State& state) {
     Orders orders(int(state.range(0)));
     const CVTempFile file;
     const auto save = [&](int format) {
-        if (rfSaveReportAs(*orders.report->rowframe, {file.name(), format, false, ShrEncoding::utf8}) < 1)
+        if (rfSaveReportAs(*orders.report->rowframe,
+                           {.file = file.name(), .format = format, .encoding = ShrEncoding::utf8}) < 1)
             state.SkipWithError("the file was not written");
     };
     compareWithYardstick(
