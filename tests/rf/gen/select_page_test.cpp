@@ -207,7 +207,7 @@ TEST_P(SelectPage, ComparesTextsWithWhatLooksLikeANumber) {
     database.run(u"update sale set kind = '1.50' where id = 1; update sale set kind = '2.00' where id = 2; "
                  u"update sale set kind = '5' where id = 3");
     const std::vector<RFRetrieveArgument> arguments = {{u"x", RFValueType::decimal, false}};
-    for (const std::u16string& kind : {u"1.50", u"2.00", u"5"}) {
+    for (const char16_t* const kind : {u"1.50", u"2.00", u"5"}) {
         const auto rows = rfOpenSelect(rfExtensions(), u"select id from sale where kind = :x", arguments, {u"tabular"});
         const std::optional<std::u16string> texts[] = {kind};
         const auto values = rfInstanceArgumentsFromTexts(*rows, RFArgumentTexts::passed, texts);
