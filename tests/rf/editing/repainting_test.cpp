@@ -178,7 +178,7 @@ TEST(Repainting, KeepsTheTotalsOfGroupsWhenAFilterHidesTheSameRowsAgain) {
 // It is meant for the host's own fields.
 TEST(Repainting, AHostsStyleSheetLeavesWhatIsTypedAsItIs) {
     const std::u16string definition = formOf({{"name"}}, R"(data("Ann",))");
-    const Form first(definition); // brings the application
+    Form{definition}; // brings the application
     const auto typed = [&](const char* sheet) {
         qApp->setStyleSheet(QString::fromLatin1(sheet));
         Form form(definition);
