@@ -7,6 +7,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
+#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/form_habits.h"
 
 namespace {
@@ -72,6 +73,10 @@ void RFInPlaceEditor::findNoNextItem() {
     const bool isTyped = m_use != Use::arrived && m_plan.look.kind != CVEditorLook::Kind::choice;
     if (!isTyped || !rfFormHabits(m_instance).arrivalSelectsText())
         return;
+    refuseLetters();
+}
+
+void RFInPlaceEditor::refuseLetters() {
     const size_t end = m_field.plainText().size();
     m_field.select({end, end});
     m_use = Use::done;
@@ -134,8 +139,13 @@ bool RFInPlaceEditor::goToEndOfWhole(const CVKeyStroke& stroke) {
 
 bool RFInPlaceEditor::pressEnter(CVHeldKeys held) {
     const Item item = m_item;
-    if (!beginsLine(held))
-        return forward({CVKey::enter, held});
+    if (!beginsLine(held)) {
+        const bool mayWriteOn = hasAddedToText();
+        const bool isTaken = forward({CVKey::enter, held});
+        if (mayWriteOn && !staysAt(item) && m_item.object.get() == item.object.get())
+            refuseLetters();
+        return isTaken;
+    }
     if (m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0 ||
         m_control.isKeyTakenByHost(CVKey::enter, held) || !staysAt(item))
         return true;
@@ -154,16 +164,24 @@ bool RFInPlaceEditor::beginsLine(CVHeldKeys held) const {
     return !(habits.enterLeavesTypedText() ? isUsedAsWhole() : isSelectedAsWhole()) && isOfSeveralLines();
 }
 
-// Where a field grows, its column tells: names are corrected without a second line, and remarks have some.
+// Names and remarks may stand in a field that grows. Who has gone into a text and corrected nothing is there to write
+// on. Else the column tells: names are corrected without a second line, and remarks have some.
 bool RFInPlaceEditor::isOfSeveralLines() const {
     constexpr std::u16string_view kBreaks = u"\r\n";
-    if (!m_plan.growsToLines || m_field.plainText().find_first_of(kBreaks) != std::u16string::npos)
+    if (!m_plan.growsToLines || !m_instance.columns->typed ||
+        m_field.plainText().find_first_of(kBreaks) != std::u16string::npos)
         return true;
     const RFDataBuffer& rows = m_instance.columns->primary;
     return std::ranges::any_of(std::views::iota(0, rows.rowCount()), [&](int row) {
         const RFValueView item = rows.item(row, column().column);
         return !item.isNull() && item.text.find_first_of(kBreaks) != std::u16string_view::npos;
     });
+}
+
+// What comes next may be a further line of it, and must not take the place of the same text in the next row.
+bool RFInPlaceEditor::hasAddedToText() const {
+    return m_plan.growsToLines && m_instance.columns->typed && !isUsedAsWhole() &&
+           m_text.starts_with(rfInstanceGetEditText(m_instance, m_instance.columns->currentRow, column()));
 }
 
 bool RFInPlaceEditor::isAllSelected() const {

@@ -321,8 +321,10 @@ void RFInPlaceEditor::edited() {
             return;
         if (m_plan.look.kind == CVEditorLook::Kind::line && m_text.find_first_of(u"\r\n") == m_text.npos)
             text = withoutLineBreaks(std::move(text));
+        if (m_plan.growsToLines && rfFormHabits(m_instance).emptyLinesGo())
+            text.resize(text.find_last_not_of(u"\r\n") + 1);
         if (text == m_text)
-            return;
+            return showAllLines();
         const size_t sizeBefore = m_text.size();
         store(text, std::nullopt);
         if (!announceEdit() || m_text != text)

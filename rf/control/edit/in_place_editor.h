@@ -107,6 +107,8 @@ private:
     bool pressEnter(CVHeldKeys held);
     bool beginsLine(CVHeldKeys held) const;
     bool isOfSeveralLines() const;
+    bool hasAddedToText() const;
+    void refuseLetters();
     bool pressUpOrDown(const CVKeyStroke& stroke);
     bool changeValueByArrow(int direction, CVHeldKeys held);
     bool forward(const CVKeyStroke& stroke);
@@ -148,7 +150,7 @@ private:
     CVRect m_rect;               // of the item, as last placed: what is in view of it
     std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
-    // Of the text by who is at the item; done when they have tried to go on and found no other
+    // Of the text by who is at the item; done when letters would land in the wrong text, until a key goes somewhere
     enum class Use : uint8_t { arrived, typedAnew, corrected, done } m_use = Use::arrived;
     enum class Clicks : uint8_t { none, coming, correcting } m_clicks = Clicks::none; // since the item is edited
     std::chrono::steady_clock::time_point m_doubleClickedAt;                          // to come to the item

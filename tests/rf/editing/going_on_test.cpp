@@ -63,8 +63,9 @@ TEST(GoingOn, EnterBeginsALineForWhoHasGoneIntoAText) {
         const char* keys;
         const char* notes; // of both rows
     } const cases[] = {
-        {growing, 0, u"", "F2, Return", "a|!"}, // a name is corrected
-        {growing, RF_EX_SHEET_HABITS, u"", "F2, Return", "a|!"},
+        {growing, 0, u"", "F2, Return", "a\n!|b"},
+        {growing, 0, u"", "F2, Return, Tab", "a|!"}, // an empty line is none
+        {growing, RF_EX_SHEET_HABITS, u"", "F2, Return", "a\n!|b"},
         {growing, RF_EX_SHEET_HABITS, u"", "Alt+Return", "a\n!|b"},
         {growing, RF_EX_SHEET_HABITS, u"", "Return", "a|!"},
         {growing, RF_EX_SHEET_HABITS, u"x", "Return", "x|!"},     // as a cell of a spreadsheet
@@ -84,6 +85,23 @@ TEST(GoingOn, EnterBeginsALineForWhoHasGoneIntoAText) {
             form.type(u"!\t");
             EXPECT_EQ(form.item(1, 1) + "|" + form.item(2, 1), notes) << keys << grid;
         }
+}
+
+TEST(GoingOn, ANameIsCorrectedAndLeftAndALineThatWasToFollowItEndsUpInNoOther) {
+    struct {
+        const char *into, *notes;
+        const char* then = "";
+    } const cases[] = {
+        {"F2, Backspace", "x|!"}, {"F2", "ax|b"}, {"F2", "ax|b!", "F2"}, {"F2", "ax\n!|b", "Up, F2, Return"}};
+    for (const auto& [into, notes, then] : cases) {
+        Form form(formOf({{"note", "char(99)", "height=\"18\" height.autosize=yes"}}, R"(data("a", "b",))", "", 60), 0,
+                  RF_EX_FORM_HABITS);
+        form.press(into);
+        form.type(u"x\n");
+        form.press(then);
+        form.type(u"!\t");
+        EXPECT_EQ(form.item(1, 1) + "|" + form.item(2, 1), notes) << into << then;
+    }
 }
 
 TEST(GoingOn, EnterBeginsALineInEveryRowOfAColumnThatHasLines) {
