@@ -1,6 +1,7 @@
 #include "rf/api/items.h"
 
 #include "rf/api/entry.h"
+#include "rf/data/database/told_columns.h"
 #include "rf/engine/expr/asking_pages.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/expr/result_length.h"
@@ -188,6 +189,9 @@ int rfReportSetItemFromText(RFRowframe& report, const RFItemPlace& place, const 
         return rfRefuse(RF_UNKNOWN, u"The column holds embedded objects, which no text can tell.");
     if (!text)
         return rfReportSetItem(report, place, RFValueView(column.type));
+    if (rfIsDateTime(column.type) && shrNamesZone(text) && rfHasOtherClocks(report, place.column))
+        return rfRefuse(RF_UNKNOWN, u"\"" + std::u16string(text) + u"\" is not valid for " + column.name + u": " +
+                                        std::u16string(kRFOtherClocks) + u".");
     const auto [value, doubt] = shrReadPassed(text, column.type, report.instance.formats.region());
     const int result = value ? rfReportSetItem(report, place, *value) : RF_UNKNOWN;
     if (!value || result == RF_WRONG_TYPE)

@@ -149,6 +149,21 @@ std::u16string timeZone() {
     return isName && name != u"Etc/Unknown" ? name : u"";
 }
 
+// "+09:00". Empty where clocks have been put forward or back since 1970, or will be: then only its name says all.
+std::u16string steadyOffset(const std::u16string& zone) {
+    UErrorCode status = U_ZERO_ERROR;
+    const std::unique_ptr<UCalendar, decltype(&ucal_close)> calendar(
+        ucal_open(zone.data(), int32_t(zone.size()), "", UCAL_GREGORIAN, &status), ucal_close);
+    UDate change = 0;
+    ucal_setMillis(calendar.get(), 0, &status);
+    const bool isSteady = !ucal_getTimeZoneTransitionDate(calendar.get(), UCAL_TZ_TRANSITION_NEXT, &change, &status);
+    const int minutes = ucal_get(calendar.get(), UCAL_ZONE_OFFSET, &status) / 60'000;
+    if (U_FAILURE(status) || !isSteady)
+        return {};
+    const auto twoDigits = [](int number) { return ShrIntegerText(100 + number).substr(1); };
+    return (minutes < 0 ? u"-" : u"+") + twoDigits(std::abs(minutes) / 60) + u":" + twoDigits(std::abs(minutes) % 60);
+}
+
 // The first row that fits counts. PostgreSQL tells all by its states, and MariaDB some by codes of its own.
 struct Meaning {
     std::u16string_view state; // its beginning
@@ -298,8 +313,10 @@ bool OdbcConnection::setUpSession(int lockTimeout) {
         return false;
     // A moment is read and shown by the user's own clocks, also where the server is in another zone. One that does not
     // know the zone keeps its own.
-    if (const std::u16string zone = timeZone(); !zone.empty() && !m_dialect.timeZone.empty())
-        command(filled(m_dialect.timeZone, zone));
+    if (const std::u16string zone = timeZone(); !zone.empty() && !m_dialect.timeZone.empty()) {
+        const std::u16string offset = m_dialect.takesOffsets ? steadyOffset(zone) : u"";
+        command(filled(m_dialect.timeZone, offset.empty() ? zone : offset));
+    }
     clear();
     m_cancel = answer(m_dialect.cancelQuery);
     return lockTimeout <= 0 || m_dialect.lockTimeout.empty() ||

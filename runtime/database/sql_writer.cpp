@@ -76,11 +76,11 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .lockTimeout = u"set innodb_lock_wait_timeout = {}, lock_wait_timeout = {}",
         .timeZone = u"set time_zone = if(@@session.time_zone = @@global.time_zone and "
                     u"convert_tz('2000-01-01', '+00:00', '{}') is not null, '{}', @@session.time_zone)",
+        .takesOffsets = true,
         .otherClocksQuery =
-            u"select 1 from information_schema.columns where data_type = 'timestamp' and column_name = "
-            u"{'column'} and table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), "
-            u"database()) and @@session.time_zone = @@global.time_zone and "
-            u"timestampdiff(minute, utc_timestamp(), now()) <> ",
+            u"select column_name, if(@@session.time_zone = @@global.time_zone, 0, 1) from information_schema.columns "
+            u"where data_type = 'timestamp' and table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
+            u"''), database()) and (from_unixtime(1767225600) <> ? or from_unixtime(1782864000) <> ?)",
         .reservedWords = kReservedByMariaDb,
         .defaultRow = u"( ) VALUES ( )",
         .asReal = u" as float)",
@@ -198,6 +198,11 @@ constexpr Dialect kDialects[] = {
      .lockTimeout = u"set lock_timeout = '{}s'",
      .timeZone = u"select set_config('timezone', '{}', false) from pg_settings where name = 'TimeZone' and "
                  u"source in ('default', 'configuration file', 'command line')",
+     .otherClocksQuery =
+         u"select attname, case when source in ('default', 'configuration file', 'command line') then 0 else 1 end "
+         u"from pg_attribute, pg_settings where name = 'TimeZone' and attrelid = to_regclass({'table name'}) and "
+         u"atttypid = 'timestamptz'::regtype and (cast(to_timestamp(1767225600) as timestamp) <> cast(? as timestamp) "
+         u"or cast(to_timestamp(1782864000) as timestamp) <> cast(? as timestamp))",
      .reservedWords = kReservedByPostgres,
      // A sequence that no column owns stands in the default alone.
      .identityQuery =

@@ -82,8 +82,9 @@ struct ShrSqlDialect {
     std::u16string_view lockTimeout = {};
     // Lets its clocks show our time, with a place for the zone: {}. Nothing happens where somebody has chosen another.
     std::u16string_view timeZone = {};
-    // With places for a column, and behind it the minutes that our clocks are ahead of UTC: a row when the column holds
-    // moments that the session shows by other clocks, which nobody has chosen.
+    bool takesOffsets = false; // for a zone: "+09:00" is east of Greenwich, and known to servers without names of zones
+    // The columns with moments that the session shows by other clocks than ours, and 1 where somebody has chosen those.
+    // With places for what our clocks show at 1767225600 and at 1782864000, a winter and a summer.
     std::u16string_view otherClocksQuery = {};
     std::u16string_view reservedWords = {};             // besides those of all databases, between blanks
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns

@@ -2,6 +2,7 @@
 
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/text/datetime_input.h"
 
 namespace {
 
@@ -60,4 +61,25 @@ std::vector<std::u16string> ShrDbNamingColumns(CVTransaction& transaction, std::
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction& transaction, std::u16string_view table) {
     const std::u16string_view query = transaction.connection->writer().dialect().jsonColumnsQuery;
     return query.empty() ? std::vector<std::u16string>() : namesFrom(transaction, query, table);
+}
+
+ShrDbOtherClocks ShrDbFindOtherClocks(CVTransaction& transaction, std::u16string_view table) {
+    constexpr int64_t kWinter = 1767225600, kSummer = 1782864000; // those of the query
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const std::u16string_view query = writer.dialect().otherClocksQuery;
+    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
+    std::vector<std::u16string> times;
+    for (const int64_t moment : {kWinter, kSummer})
+        times.push_back(ShrDateTimeToText(RFValueView::ofDateTime(*ShrLocalTimeOf(moment), RFValueType::datetime)));
+    const ShrDbBind shown[] = {{RFValueView::ofText(times[0])}, {RFValueView::ofText(times[1])}};
+    ShrDbOtherClocks clocks;
+    if (!statement || !statement->execute(shown))
+        return clocks;
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::longInteger}};
+    statement->fetchAs(kWanted);
+    while (statement->fetch()) {
+        clocks.columns.emplace_back(statement->row()[0].text);
+        clocks.areChosen = statement->row()[1].longInteger == 1;
+    }
+    return clocks;
 }

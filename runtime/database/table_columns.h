@@ -24,3 +24,10 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_v
 std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_view table);
 // Those that hold JSON.
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction&, std::u16string_view table);
+
+// Those with moments that the connection shows by other clocks than those of this machine.
+struct ShrDbOtherClocks {
+    std::vector<std::u16string> columns;
+    bool areChosen = false; // by the login, or by the user's role
+};
+ShrDbOtherClocks ShrDbFindOtherClocks(CVTransaction&, std::u16string_view table);

@@ -265,6 +265,15 @@ std::optional<int> offsetOf(std::u16string_view zone) {
     return offset ? std::optional((zone[0] == u'-' ? -60 : 60) * (offset->hour * 60 + offset->minute)) : std::nullopt;
 }
 
+// Behind a time.
+size_t placeOfZone(std::u16string_view text) {
+    size_t zone = text.find_last_of(u"+-");
+    for (const std::u16string_view name : kZonesOfGreenwich)
+        if (text.ends_with(name))
+            zone = text.size() - name.size();
+    return zone == text.npos || text.find(u':') > zone ? text.npos : zone;
+}
+
 } // namespace
 
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
@@ -354,12 +363,14 @@ std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds) {
     return date && time ? std::optional(date->withTimeOf(*time)) : std::nullopt;
 }
 
+bool shrNamesZone(std::u16string_view text) {
+    const size_t zone = placeOfZone(text);
+    return zone != text.npos && offsetOf(text.substr(zone)).has_value();
+}
+
 std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrRegion& region, bool isForDay) {
-    size_t zone = text.find_last_of(u"+-");
-    for (const std::u16string_view name : kZonesOfGreenwich)
-        if (text.ends_with(name))
-            zone = text.size() - name.size();
-    if (zone == text.npos || text.find(u':') > zone)
+    const size_t zone = placeOfZone(text);
+    if (zone == text.npos)
         return std::nullopt;
     const std::optional<int> offset = offsetOf(text.substr(zone));
     const auto there = ShrDateTimeParse(text.substr(0, zone), ShrDateTimeKind::dateTime, region);

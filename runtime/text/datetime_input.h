@@ -33,5 +33,6 @@ bool shrHasWholeYear(std::u16string_view date);
 // "2026-01-31T10:20:30Z", "2026-01-31 10:20:30+01:00" or "...+01" in the user's time zone. For a day alone, a midnight
 // stands for its own. Nothing when the text names no zone.
 std::optional<RFDateTime> ShrZonedTimeParse(std::u16string_view text, const ShrRegion& region, bool isForDay = false);
+bool shrNamesZone(std::u16string_view text);
 // Of seconds since 1970.
 std::optional<RFDateTime> ShrLocalTimeOf(int64_t seconds);

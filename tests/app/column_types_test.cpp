@@ -291,3 +291,31 @@ TEST_P(ColumnTypes, EmptyTextsComeBack) {
             << file << ": " << answer;
     }
 }
+
+// The server has no names of time zones, as after a usual installation: only steady ones can be told by their offset.
+TEST_P(ColumnTypes, AMomentOfAFileIsStoredAsThatMomentOrRefused) {
+    if (isSqlite())
+        GTEST_SKIP() << "it has no moments, only times";
+    const std::u16string type = isPostgres() ? u"timestamptz" : u"timestamp";
+    const std::u16string seconds =
+        isPostgres() ? u"cast(extract(epoch from happened) as integer)" : u"cast(unix_timestamp(happened) as integer)";
+    database.run(u"create table t (id integer primary key, happened " + type + u" null)");
+    std::ofstream(folder / "t.csv") << "id,happened\n1,2026-07-01T08:00:00Z\n2,2026-01-01 08:00-05:00\n";
+    std::ofstream(folder / "t.json") << R"([{"id": 1, "happened": "2026-07-01T10:00+02"},
+                                            {"id": 2, "happened": 1767272400}])";
+    for (const std::string zone : {"UTC", "Asia/Tokyo", "Asia/Kolkata", "Europe/Berlin", "America/New_York"})
+        for (const std::string file : {"t.csv", "t.json"}) {
+            database.run(u"delete from t");
+            setenv("TZ", zone.c_str(), 1);
+            const std::string answer = run("--select 'select * from t' --update --import " + file);
+            setenv("TZ", "UTC", 1);
+            const bool isSteady = zone == "UTC" || zone.starts_with("Asia");
+            const bool isRefused = isMariaDb() && !isSteady;
+            EXPECT_EQ(database.query(u"select " + seconds + u" from t order by id"),
+                      isRefused ? "" : "1782892800\n1767272400\n")
+                << zone << " " << file << ": " << answer;
+            EXPECT_EQ(answer.find("is not valid for happened: it would become another moment") != answer.npos,
+                      isRefused)
+                << answer;
+        }
+}

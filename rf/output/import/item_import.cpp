@@ -1,5 +1,6 @@
 #include "rf/output/import/item_import.h"
 
+#include "rf/data/database/told_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -168,6 +169,9 @@ bool RFItemImport::putCode(int column, Text text) {
     if (listed)
         text = textOfCode(*listed);
     const std::optional<RFValueView> value = convert(column, text);
+    if (text && rfIsDateTime(table().columns[size_t(column)].type) && shrNamesZone(*text) &&
+        rfHasOtherClocks(m_report, column))
+        return refuse(column, *text, kRFOtherClocks);
     if (const bool isUnlisted = isChecked && !listed; isUnlisted || !value || !meetsRules(column, text)) {
         const RFMessage message = isUnlisted ? RFMessage::notInList
                                   : text     ? RFMessage::itemNotValid

@@ -282,6 +282,7 @@ private:
     struct Table {
         std::shared_ptr<CVTableAttributes> attributes;
         std::vector<ShrDbTableColumn> columns;
+        std::optional<ShrDbOtherClocks> clocks; // asked for when it matters
     };
 
     const ShrSqlWriter& writer() const { return m_transaction.connection->writer(); }
@@ -294,7 +295,8 @@ private:
         Table& table = m_tables[{column.owner, column.table}];
         if (!table.attributes)
             table = {std::make_shared<CVTableAttributes>(writer().spelled(column.table), column.owner),
-                     ShrDbTableColumns(m_transaction, nameOf(column))};
+                     ShrDbTableColumns(m_transaction, nameOf(column)),
+                     {}};
         return table;
     }
 
@@ -308,17 +310,14 @@ private:
         return statement && statement->execute({}) && statement->fetch();
     }
 
+    // That nobody has chosen.
     bool hasOtherClocks(const ShrDbColumn& column) {
-        const std::u16string_view query = writer().dialect().otherClocksQuery;
-        if (query.empty() || column.table.empty())
+        if (column.table.empty())
             return false;
-        const time_t now = time(nullptr);
-        tm here = {};
-        localtime_r(&now, &here);
-        const auto statement =
-            ShrDbPrepare(m_transaction, writer().fill(query, nameOf(column), writer().spelled(column.baseName)) +
-                                            ShrIntegerText(here.tm_gmtoff / 60));
-        return statement && statement->execute({}) && statement->fetch();
+        std::optional<ShrDbOtherClocks>& clocks = tableOf(column).clocks;
+        if (!clocks)
+            clocks = ShrDbFindOtherClocks(m_transaction, nameOf(column));
+        return !clocks->areChosen && std::ranges::count(clocks->columns, column.baseName) > 0;
     }
 
     CVTransaction& m_transaction;

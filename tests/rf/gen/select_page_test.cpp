@@ -152,8 +152,9 @@ TEST_P(SelectPage, TellsOfTimesByOtherClocksThanOurs) {
     database.run(u"create table calls (moment timestamp, noted datetime)");
     show(u"select * from calls", {u"tabular"});
     EXPECT_EQ(warnings.text, "");
-    setenv("TZ", "Asia/Tokyo", 1);
+    setenv("TZ", "Europe/Berlin", 1);
     tzset();
+    transaction = database.connect();
     show(u"select * from calls", {u"tabular"});
     setenv("TZ", "UTC", 1);
     tzset();

@@ -1,6 +1,6 @@
 #include "rf/output/import/named/named_import.h"
 
-#include "rf/data/database/connection.h"
+#include "rf/data/database/told_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
@@ -15,7 +15,6 @@
 #include "rf/output/import/named/column_names.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/unclear_values.h"
-#include "runtime/database/sql_writer.h"
 #include "runtime/database/table_columns.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
@@ -194,13 +193,15 @@ private:
                 break;
             return m_items.putNull(column);
         case Kind::json:
-            if (keepsJson(column))
+            if (m_jsonColumns.has(m_report, column)) // the report knows them as texts
                 break;
             [[fallthrough]];
         case Kind::several:
             throw RFUnreadableFile(RF_IMPORT_REJECTED,
                                    m_rows.place() + u" has several values for " + nameOf(column) + freeColumns());
         case Kind::moment:
+            if (rfIsDateTime(typeOf(column)) && !m_rows.hasMomentsOfTables && rfHasOtherClocks(m_report, column))
+                return m_items.refuse(column, value.text, kRFOtherClocks);
             if (rfIsDateTime(typeOf(column)))
                 return m_items.put(column, m_unclear.readMoment(target.field, value.text));
             break;
@@ -216,6 +217,8 @@ private:
         if (rfIsNumeric(type) && !isPlain && !m_items.isCode(column, value.text))
             return put(target, value.text, m_unclear.readNumber(target.field, value.text));
         const bool hasDay = type == RFValueType::date || type == RFValueType::datetime;
+        if (hasDay && shrNamesZone(value.text) && rfHasOtherClocks(m_report, column))
+            return m_items.refuse(column, value.text, kRFOtherClocks);
         return hasDay && !RFValue::parse(value.text, type)
                    ? put(target, value.text, m_unclear.readDate(target.field, value.text))
                    : m_items.put(column, value.text);
@@ -238,21 +241,6 @@ private:
         return plain.empty() ? m_items.putNull(target.column) : m_items.put(target.column, plain);
     }
 
-    // The report knows them as texts. Only the database can tell.
-    bool keepsJson(int column) {
-        const RFTable& table = *m_report.rowOwner().table;
-        const bool isConnected = table.connection.transaction || table.connection.login.isComplete();
-        if (!m_jsonColumns && isConnected && !table.updateTable.empty())
-            if (const RFDbContext context = RFDbContext::open(m_report.rowOwner()))
-                m_jsonColumns = ShrDbJsonColumns(*context, table.updateTable);
-        if (!m_jsonColumns)
-            m_jsonColumns.emplace();
-        return std::ranges::any_of(*m_jsonColumns, [&](const std::u16string& name) {
-            return ShrEqualsIgnoringCase(
-                ShrSqlSplitName(m_items.table().columns[size_t(column)].databaseName).back().text, name);
-        });
-    }
-
     RFRowframe& m_report;
     const std::u16string& m_file;
     RFNamedRows& m_rows;
@@ -260,8 +248,8 @@ private:
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    std::vector<int> m_absent;                                // columns that the file does not have
-    std::optional<std::vector<std::u16string>> m_jsonColumns; // of the database; asked for when it matters
+    std::vector<int> m_absent; // columns that the file does not have
+    RFToldColumns m_jsonColumns{ShrDbJsonColumns};
 };
 
 // Its texts and attributes name the columns.

@@ -1,0 +1,28 @@
+// What a definition does not say of the columns of the table that it updates. The database is asked when it matters.
+#pragma once
+
+#include "runtime/database/transaction.h"
+
+#include <optional>
+
+class RFRowframe;
+
+class RFToldColumns {
+public:
+    using Ask = std::vector<std::u16string> (*)(CVTransaction&, std::u16string_view table);
+    explicit RFToldColumns(Ask ask) : m_ask(ask) {}
+
+    // Whether the column is one of those that the database names.
+    bool has(RFRowframe& report, int column);
+
+private:
+    Ask m_ask;
+    std::optional<std::vector<std::u16string>> m_names;
+};
+
+// A text that names its time zone means one moment, and becomes local time. True where the database goes by other
+// clocks, and would take that for another moment.
+bool rfHasOtherClocks(RFRowframe& report, int column);
+inline constexpr std::u16string_view kRFOtherClocks =
+    u"it would become another moment, as the database goes by other clocks than yours. Where MariaDB does not know "
+    u"your time zone, mariadb-tzinfo-to-sql loads it";
