@@ -492,7 +492,7 @@ enum {
     RF_ITEM_FOCUS_CHANGED = 1792, /* row, RFObjectInfo*, column */
     RF_ROW_FOCUS_CHANGED = 2048,  /* row, 0 when the last one has gone; not for the same record in another place */
     RF_SELECTION_MOVED = 2049,    /* by a user, with RF_SELECTS_CURRENT_ROW */
-    RF_ROW_FOCUS_CHANGING = 2050, /* row, new row, 0 before a filter that hides it; 1 keeps the row */
+    RF_ROW_FOCUS_CHANGING = 2050, /* row, new row, 0 before a filter or a user takes it away; 1 keeps the row */
     RF_TABBED_OUT = 2304,         /* Tab at the last stop */
     RF_TABBED_BACK_OUT = 2305,
     RF_MOVED_UP_OUT = 2306, /* Up in the first row */

@@ -51,6 +51,19 @@ struct Push {
 };
 using In = const Push&;
 
+// A host may have something to finish with a record first, such as the orders that somebody typed for a customer. When
+// it changes the rows meanwhile, the user sees them before anything is done to them.
+bool mayTakeRows(In in, const std::function<bool(int row)>& isTaken) {
+    if (!rfFormHabits(in.instance).hostsKeepRecords() || in.instance.isQueryMode)
+        return true;
+    const uint32_t changes = in.instance.columns->rowChanges;
+    return rfMayTakeCurrentRows(in.instance, isTaken) && in.instance.columns->rowChanges == changes;
+}
+
+bool mayTakeAllRows(In in) {
+    return mayTakeRows(in, [](int) { return true; });
+}
+
 // What is not saved would go with the old rows.
 bool mayReplaceRows(In in) {
     const bool isUpdatable = in.instance.columns->owner().canUpdate();
@@ -65,7 +78,7 @@ bool mayReplaceRows(In in) {
 
 template <bool TellsEveryRow>
 int retrieve(In in) {
-    if (in.instance.isQueryMode || !mayReplaceRows(in))
+    if (in.instance.isQueryMode || !mayReplaceRows(in) || !mayTakeAllRows(in))
         return 0;
     const int rows = in.alive(in.report.Retrieve(TellsEveryRow));
     // A commit would take away the rows that are still to come.
@@ -175,7 +188,8 @@ std::vector<int> markedRows(In in) {
 int deleteMarkedRows(In in, const std::vector<int>& rows) {
     const std::u16string& title = in.instance.messageTitle;
     if (!in.alive(cvAskBefore(u"&Delete Them", title.empty() ? rfLoadMessage(RFMessage::plainTitle) : title,
-                              rfFormatMessage(u"%ld rows are marked.", {int(rows.size())}))))
+                              rfFormatMessage(u"%ld rows are marked.", {int(rows.size())}))) ||
+        !mayTakeRows(in, [&](int row) { return std::ranges::count(rows, row + 1) > 0; }))
         return 0;
     rfClearCellSelection(in.instance);
     std::vector<DeletedRow> deleted;
@@ -205,6 +219,8 @@ int deleteRow(In in) {
     if (in.ownRow == 0)
         keepTypedText(in); // it comes back with its row
     const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
+    if (!mayTakeRows(in, [&](int taken) { return taken + 1 == row; }))
+        return 0;
     const DeletedRow deleted = aboutToDelete(in.instance.columns->owner(), row);
     const bool wasOffered = row == in.control.offeredRow();
     const int result = in.report.DeleteRow(in.ownRow);
@@ -310,6 +326,8 @@ int switchRulers(In in) {
 }
 
 int switchQueryMode(In in) {
+    if (!mayTakeAllRows(in))
+        return 0;
     in.ModifyKeepingSyntaxFlag(u"querymode", !in.instance.isQueryMode);
     return 0;
 }
@@ -317,6 +335,8 @@ int switchQueryMode(In in) {
 int switchQuerySort(In in) {
     const bool sorts = rfInstanceDescribe(in.instance, u"rowframe.querysort") == u"yes";
     const bool isQuerying = in.instance.isQueryMode;
+    if (!mayTakeAllRows(in))
+        return 0;
     if (sorts && !isQuerying)
         in.ModifyKeepingSyntaxFlag(u"querymode", true);
     in.ModifyKeepingSyntaxFlag(u"querysort", !sorts || !isQuerying);

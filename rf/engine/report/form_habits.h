@@ -41,6 +41,7 @@ public:
     bool valuesAreNotRounded() const { return m_areOn; }    // but refused
     bool refusalsExplain() const { return m_areOn; }        // what would pass
     bool changesAreTakenBack() const { return m_areOn; }    // by Ctrl+Z, until they are saved
+    bool hostsKeepRecords() const { return m_areOn; }       // that users would delete or replace
     bool refusedRowsSpareOthers() const { return m_areOn; } // in an update
     bool newRecordsEndQuery() const { return m_areOn; }
     bool keysPressSave() const { return m_areOn; }    // the report's own button, by Ctrl+S

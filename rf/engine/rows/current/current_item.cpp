@@ -261,12 +261,12 @@ void rfGoToTop(RFInstance& instance) {
     instance.stopIfEnded();
 }
 
-bool rfMayHideCurrentRows(RFInstance& instance, const std::function<bool(int row)>& isHidden) {
+bool rfMayTakeCurrentRows(RFInstance& instance, const std::function<bool(int row)>& isTaken) {
     bool isAllowed = true;
     rfForEachReport(instance.columns->sharedRows(), [&](RFRowframe& report) {
         const int row = rfCurrentRow(report);
         if (isAllowed && row > 0 && rfInstanceWantsEvent(report.instance, RFEventCode::rowFocusChanging) &&
-            isHidden(row - 1))
+            isTaken(row - 1))
             isAllowed = report.FireEvent(RFEventCode::rowFocusChanging, {row, 0}) == 0;
     });
     instance.stopIfEnded();

@@ -39,8 +39,8 @@ void rfAnnounceCurrentItem(RFRowframe&, bool isOtherObject = false);
 // After the rows were put in order: each report that shows them begins with the first one again, unless its host keeps
 // the record that it is at.
 void rfGoToTop(RFInstance&);
-// Before a filter hides records. False when a host keeps one of them.
-bool rfMayHideCurrentRows(RFInstance&, const std::function<bool(int row)>& isHidden);
+// Before records are hidden, deleted or replaced. False when a host keeps one of them.
+bool rfMayTakeCurrentRows(RFInstance&, const std::function<bool(int row)>& isTaken);
 
 // 0 and below: all rows. Gives 0, -1 for no such row, -5 for a report that has no rows to select.
 int rfSelectRow(RFRowframe&, int row, bool isSelected);

@@ -93,6 +93,13 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
     return true;
 }
 
+// False when the host has something to finish with one of them first.
+bool mayTakeBackNewRows(RFInstance& instance, const std::vector<int32_t>& rowIds) {
+    const RFDataBuffer& rows = instance.columns->owner().primary;
+    return rowIds.empty() ||
+           rfMayTakeCurrentRows(instance, [&](int row) { return std::ranges::count(rowIds, rows.row(row).id) > 0; });
+}
+
 // As it came. False when somebody else has filled it, or it is gone.
 bool takeBackNewRow(RFInstance& instance, int32_t rowId) {
     const RFDataBuffer& rows = instance.columns->owner().primary;
@@ -183,8 +190,12 @@ void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) 
 bool RFUserChanges::takeBackLast(RFInstance& instance) {
     settle();
     while (!m_changes.empty()) {
-        const Change last = std::move(m_changes.back());
+        Change last = std::move(m_changes.back());
         m_changes.pop_back();
+        if (!mayTakeBackNewRows(instance, last.newRows)) {
+            m_changes.push_back(std::move(last));
+            return true;
+        }
         bool isBack = last.takeBack ? last.takeBack() : takeBackItems(instance, last.items);
         for (const int32_t row : std::views::reverse(last.newRows))
             isBack |= takeBackNewRow(instance, row);

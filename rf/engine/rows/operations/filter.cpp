@@ -209,7 +209,7 @@ static bool mayHideCurrentRows(RFInstance& instance, RFInstance& owner) {
         work.finish();
         return !isKept;
     };
-    if (rfMayHideCurrentRows(instance, isHidden))
+    if (rfMayTakeCurrentRows(instance, isHidden))
         return true;
     ShrNoteReason(u"The host keeps the current row, which the filter would hide.");
     return false;
