@@ -1,5 +1,6 @@
 // What a window shows: the report's ground, its panes, and the bar between them.
 #include "platform/draw/painter_device.h"
+#include "rf/control/heading_sort.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/render/band_places.h"
@@ -83,6 +84,7 @@ void RFRowframeCtrl::Paint(CVPictureDevice& device, const CVRegion& area) {
     } else {
         device.clip(CVRect{0, 0, view.width, view.height});
         rfPaintReport(m_instance, device, area);
+        rfPaintSortArrows(m_instance, device);
     }
     if (view.splitX > 0)
         paintSplitBar(device, view);

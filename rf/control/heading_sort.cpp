@@ -1,8 +1,15 @@
 #include "rf/control/heading_sort.h"
 
+#include "platform/draw/text/text.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/bands/group.h"
+#include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/band_places.h"
+#include "rf/engine/render/paint/borders.h"
+#include "rf/engine/render/paint/parts.h"
+#include "rf/engine/render/row_geometry.h"
+#include "rf/engine/report/colors.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -25,6 +32,20 @@ std::optional<bool> isDescendingBy(const RFInstance& instance, std::u16string_vi
     const std::vector<RFSortKey>& keys = instance.columns->owner().sortKeys;
     const auto found = std::ranges::find_if(keys, [&](const RFSortKey& other) { return other.key->source == key; });
     return found == keys.end() ? std::nullopt : std::optional(found->isDescending);
+}
+
+// Under the words of a heading, as far as its band reaches.
+CVRect arrowPlace(RFInstance& instance, const RFTextGob& heading, const CVRect& place) {
+    const CVSize arrow = rfZoomedMetric(instance, {12, 5});
+    RFShownText buffer;
+    const CVSize words = cvMeasureText(heading.GetText(instance, 0, buffer), place.width(), heading.fontAt(instance, 0),
+                                       CVTextBit::wordBreak);
+    const int alignment = rfInstanceEvalInteger(instance, 0, heading.alignment);
+    const int free = place.width() - std::min(words.width, place.width());
+    const int left = place.left + (alignment == 1 ? free : alignment == 2 ? free / 2 : 0);
+    const int end = rfBandPlaces(instance).headers[rfHeaderPlace(*heading.band)].bottom;
+    return CVRect::at(left + (place.width() - free - arrow.width) / 2,
+                      std::min(place.top + words.height, end - arrow.height), arrow.width, arrow.height);
 }
 
 std::u16string directed(std::u16string_view key, bool isDescending) {
@@ -60,4 +81,29 @@ bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
     report.Sort();
     instance.stopIfEnded();
     return true;
+}
+
+std::vector<RFSortedHeading> rfSortedHeadings(const RFInstance& instance) {
+    std::vector<RFSortedHeading> headings;
+    if (!rfFormHabits(instance).headingsSortRows() || instance.isQueryMode || instance.units.isPreview)
+        return headings;
+    for (const RFSortKey& key : instance.columns->owner().sortKeys)
+        for (const auto& object : instance.rowframe->detail->objects)
+            if (object->isField() && key.key->source == rfSortKeyOf(instance, object->name))
+                if (const RFTextGob* heading = rfHeadingOver(*instance.rowframe, *object))
+                    headings.push_back({heading, key.isDescending});
+    return headings;
+}
+
+void rfPaintSortArrows(RFInstance& instance, CVDevice& device) {
+    for (const auto& [heading, isDescending] : rfSortedHeadings(instance))
+        for (const bool isSecondPane : {false, true}) {
+            const std::optional<CVRect> place = rfInstanceGetObjectRect(instance, 0, *heading, isSecondPane);
+            if (!place || !rfIsVisible(instance, *heading, 0) || (isSecondPane && instance.view.splitX == 0))
+                continue;
+            const CVSavedState saved(device);
+            device.clip(rfPaneRect(instance, isSecondPane));
+            const int32_t color = rfInstanceEvalInteger(instance, 0, heading->color, kWindowTextColor);
+            rfDrawArrow(device, arrowPlace(instance, *heading, *place), !isDescending, rfResolveColor(uint32_t(color)));
+        }
 }

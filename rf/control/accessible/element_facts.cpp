@@ -4,6 +4,7 @@
 #include "rf/control/accessible/element_order.h"
 #include "rf/control/accessible/element_report.h"
 #include "rf/control/edit/in_place_editor.h"
+#include "rf/control/heading_sort.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/crosstab/crosstab_object.h"
 #include "rf/engine/definition/rowframe.h"
@@ -178,6 +179,9 @@ private:
             m_facts.text->erase(marker, 1);
         if (m_facts.name.empty())
             m_facts.name = *m_facts.text;
+        for (const auto& [heading, isDescending] : rfSortedHeadings(m_instance))
+            if (heading == &m_object)
+                m_facts.description = rfLoadMessage(isDescending ? RFMessage::descending : RFMessage::ascending);
     }
 
     void button() {

@@ -2,6 +2,8 @@
 #include "include/rowframe/dialogs.h"
 #include "tests/rf/editing/form.h"
 
+#include <ranges>
+
 namespace {
 
 const std::string kHeadings = R"(text(name=a_t band=header text="A" x="2" y="0" width="80" height="18")
@@ -24,6 +26,32 @@ TEST(Headings, SortTheRowsByAClickAndTurnThemRoundByTheNext) {
         EXPECT_EQ(form.describe(u"rowframe.data"), once);
         form.click(kHeadingOfB);
         EXPECT_EQ(form.describe(u"rowframe.data"), twice);
+    }
+}
+
+// Of what has come into a heading, from line to line.
+std::vector<int> widthsOfNews(const CVPicture& before, const CVPicture& now, int left) {
+    std::vector<int> widths;
+    for (int y = 0; y < 20; ++y)
+        if (const int width = int(std::ranges::count_if(std::views::iota(left, left + 80), [&](int x) {
+                return before.pixel({x, y}) != now.pixel({x, y});
+            })))
+            widths.push_back(width);
+    return widths;
+}
+
+TEST(Headings, ShowByWhatTheRowsAreSorted) {
+    for (const uint32_t habits : {uint32_t(RF_EX_FORM_HABITS), 0u}) {
+        Form form(formOf({{"a"}, {"b"}}, R"(data("x", "2", "y", "1",) )" + kHeadings), 0, habits);
+        const auto look = [&] { return form.control().window()->picture(); };
+        const CVPicture unsorted = look();
+        using Widths = std::vector<int>;
+        form.click({40, 9});
+        form.click({40, 9});
+        EXPECT_EQ(widthsOfNews(unsorted, look(), 2), habits ? Widths({7, 5, 3, 1}) : Widths());
+        form.click({120, 9});
+        EXPECT_EQ(widthsOfNews(unsorted, look(), 2), Widths());
+        EXPECT_EQ(widthsOfNews(unsorted, look(), 84), habits ? Widths({1, 3, 5, 7}) : Widths());
     }
 }
 

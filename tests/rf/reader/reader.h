@@ -19,8 +19,8 @@ inline std::string valueOf(const Element* element) {
 }
 
 struct ReadForm : Form {
-    explicit ReadForm(std::u16string_view definition, uint32_t style = 0)
-        : Form(definition, style), root(static_cast<Element*>(CreateRowframeProvider(window))) {
+    explicit ReadForm(std::u16string_view definition, uint32_t style = 0, uint32_t extendedStyle = 0)
+        : Form(definition, style, extendedStyle), root(static_cast<Element*>(CreateRowframeProvider(window))) {
         listen(true);
         root->childCount();
         control().editorChanged();

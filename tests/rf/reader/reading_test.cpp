@@ -113,6 +113,15 @@ TEST(Reading, RadioButtonsFillTheirGridColumnByColumn) {
     EXPECT_TRUE(none[4]->rect().isEmpty());
 }
 
+TEST(Reading, AHeadingTellsHowTheRowsAreSorted) {
+    ReadForm form(formOf({{"a"}}, R"(data("x", "y",) text(band=header text="A" x="2" y="0" width="80" height="18") )"),
+                  0, RF_EX_FORM_HABITS);
+    for (const char* order : {"", "Ascending", "Descending"}) {
+        EXPECT_EQ(form[0]->text(QAccessible::Description), order);
+        form.click({40, 9});
+    }
+}
+
 TEST(Reading, PlacesFollowScrollingAndPanes) {
     ReadForm form(formOf({{"a"}, {"b"}, {"c"}, {"d"}, {"e"}, {"f"}, {"g"}}, ""), RF_HORIZONTAL_BAR | RF_SPLIT_PANES);
     for (int row = 0; row < 50; ++row)

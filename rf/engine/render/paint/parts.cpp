@@ -31,19 +31,6 @@ int buttonFrame(const RFInstance& instance, const CVRect& button) {
     return least < 5 ? 0 : least < 7 ? 1 : std::min(rfZoomedMetric(instance, {2, 2}).width, (least - 1) / 2);
 }
 
-// A triangle of lines that get shorter towards its tip.
-void drawArrow(CVDevice& device, const CVRect& area, bool isUp) {
-    const int width = std::max(2 * area.width() / 3, 2);
-    const int rows = std::max(1, std::min(width / 2, (2 * area.height() - 1) / 2));
-    const int left = area.left + (area.width() - (2 * rows - 1)) / 2;
-    const int top = area.top + (area.height() - rows + 1) / 2;
-    const CVColor color = GetSysColor(CVSystemColor::buttonText);
-    for (int i = 0; i < rows; ++i) {
-        const int indent = isUp ? rows - 1 - i : i;
-        device.fillRect({left + indent, top + i, left + 2 * rows - 1 - indent, top + i + 1}, color);
-    }
-}
-
 } // namespace
 
 // A short and a long arm, which meet below the middle.
@@ -122,6 +109,18 @@ RFDropDownItem rfLayOutDropDown(const RFInstance& instance, const CVRect& item, 
     return result;
 }
 
+// A triangle of lines that get shorter towards its tip.
+void rfDrawArrow(CVDevice& device, const CVRect& area, bool pointsUp, CVColor color) {
+    const int width = std::max(2 * area.width() / 3, 2);
+    const int rows = std::max(1, std::min(width / 2, (2 * area.height() - 1) / 2));
+    const int left = area.left + (area.width() - (2 * rows - 1)) / 2;
+    const int top = area.top + (area.height() - rows + 1) / 2;
+    for (int i = 0; i < rows; ++i) {
+        const int indent = pointsUp ? rows - 1 - i : i;
+        device.fillRect({left + indent, top + i, left + 2 * rows - 1 - indent, top + i + 1}, color);
+    }
+}
+
 void rfDrawArrowButton(CVDevice& device, const RFInstance& instance, const CVRect& button, bool pointsUp) {
     if (button.isEmpty())
         return;
@@ -129,7 +128,7 @@ void rfDrawArrowButton(CVDevice& device, const RFInstance& instance, const CVRec
     const int frame = buttonFrame(instance, button);
     if (frame > 0)
         DrawBevelFrame(device, button, frame, rfBevelLineWidth(instance), raisedBevel());
-    drawArrow(device, button.grown(-frame, -frame), pointsUp);
+    rfDrawArrow(device, button.grown(-frame, -frame), pointsUp, GetSysColor(CVSystemColor::buttonText));
 }
 
 void rfDrawPartPicture(CVDevice& device, const CVRect& area, const CVPicture& picture) {

@@ -22,6 +22,8 @@ struct RFDropDownItem {
     CVRect button, text;
 };
 RFDropDownItem rfLayOutDropDown(const RFInstance&, const CVRect& item, bool isEditable, bool isRightToLeft);
+// In the middle of the area, with a rim around it.
+void rfDrawArrow(CVDevice&, const CVRect& area, bool pointsUp, CVColor);
 void rfDrawArrowButton(CVDevice&, const RFInstance&, const CVRect& button, bool pointsUp);
 
 // In the middle of the area, as large as it allows.
