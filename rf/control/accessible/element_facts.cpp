@@ -193,7 +193,7 @@ private:
         const RFCheckBoxSettings& box = *m_element.column()->editAs<RFCheckBoxSettings>();
         const bool isOn = rfItemHolds(m_instance, *m_element.column(), m_row, box.on);
         const RFChoiceState state = rfCheckBoxState(m_instance, *m_element.column(), m_row);
-        const bool isMixed = !isOn && (state == RFChoiceState::other || state == RFChoiceState::unasked);
+        const bool isMixed = !isOn && (state == RFChoiceState::other || state == RFChoiceState::undecided);
         m_facts.role = CVRole::checkButton;
         label(box.text);
         set(CVState::checkable);

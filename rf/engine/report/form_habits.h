@@ -56,6 +56,7 @@ public:
     // What people see and hear
     bool openFieldsHaveFrames() const { return m_areOn; }  // in a window, where the definition draws none
     bool fieldsKeepTheirHeight() const { return m_areOn; } // when they are empty, for there somebody may write
+    bool newBoxesAreUndecided() const { return m_areOn; }  // where the database may have a default
     bool readersHearLabels() const { return m_areOn; }     // not the names of objects
     bool columnsSortByWords() const { return m_areOn; }    // not by the codes behind them
     bool filesAreForOthers() const { return m_areOn; }     // in the encoding that other programs open right away

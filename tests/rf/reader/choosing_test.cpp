@@ -138,6 +138,19 @@ TEST(Choosing, ABranchOfATreeTellsItsLineAndWhetherItIsOpen) {
     EXPECT_TRUE(form.root->focusChild()->state().collapsed);
 }
 
+TEST(Choosing, ABoxOfANewRowIsNeitherOnNorOffUntilItHasAValue) {
+    const auto box = [](const char* initial) {
+        return FormColumn{"a", "char(1)", R"(checkbox.text="Box" checkbox.on="Y" checkbox.off="N")", initial};
+    };
+    ReadForm form(formOf({box(""), box("initial=\"N\"")}, "data(null, null,)"), 0, RF_EX_FORM_HABITS);
+    rfInsertRow(form.window, 0);
+    form.wait();
+    const auto isMixed = [&](int element) { return bool(form[element]->state().checkStateMixed); };
+    EXPECT_EQ(std::vector({isMixed(0), isMixed(1), isMixed(2), isMixed(3)}), std::vector({false, false, true, false}));
+    form.act(form[2]);
+    EXPECT_TRUE(form[2]->state().checked && !isMixed(2));
+}
+
 TEST(Choosing, ABoxWithoutACriterionIsNeitherOnNorOff) {
     std::u16string definition =
         formOf({{"a", "char(1)", R"(checkbox.text="Box" checkbox.on="Y" checkbox.off="N")"}}, R"(data("Y",))");

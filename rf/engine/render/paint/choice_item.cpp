@@ -7,6 +7,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
@@ -49,6 +50,13 @@ int boxSize(RFInstance& instance, const RFColumnGob& column, int row) {
 bool isEmptyCriterion(const RFInstance& instance, const RFColumnGob& column, int row) {
     const RFValueView item = instance.columns->primary.item(row, column.column);
     return instance.isQueryMode && (item.isNull() || item.text.empty());
+}
+
+// An INSERT leaves such an item out, and the database puts its own value there.
+bool isLeftToDatabase(const RFInstance& instance, const RFColumnGob& column, int row) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    return rfFormHabits(instance).newBoxesAreUndecided() && !instance.units.isOnPaper() && rows.isRow(row) &&
+           rows.row(row).flags.has(RFRowFlag::isNew) && rows.item(row, column.column).isNull();
 }
 
 int middleOf(const CVRect& rect, int height) {
@@ -120,13 +128,15 @@ RFChoiceState rfCheckBoxState(const RFInstance& instance, const RFColumnGob& col
     const RFCheckBoxSettings& box = *column.editAs<RFCheckBoxSettings>();
     const auto holds = [&](const std::u16string& code) { return rfItemHolds(instance, column, row, code); };
     if (isEmptyCriterion(instance, column, row))
-        return RFChoiceState::unasked;
+        return RFChoiceState::undecided;
     if (holds(box.on))
         return RFChoiceState::chosen;
     if (holds(box.off))
         return RFChoiceState::open;
     if (!box.other.empty() && holds(box.other))
         return RFChoiceState::other;
+    if (isLeftToDatabase(instance, column, row))
+        return RFChoiceState::undecided;
     return box.off.empty() ? RFChoiceState::chosen : RFChoiceState::open;
 }
 

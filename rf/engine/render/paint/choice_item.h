@@ -15,7 +15,7 @@ enum class RFChoiceState {
     chosen,
     open,
     other,
-    unasked // in a search: neither of them
+    undecided // neither of them, in a search or a new row
 };
 
 // A plain box is as large as the letters; the others are the system's own.

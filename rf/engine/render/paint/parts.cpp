@@ -54,7 +54,7 @@ void rfDrawCheckBox(CVDevice& device, const RFInstance& instance, const RFChoice
                          CVBrush::solid(isOther ? cvRgb(192, 192, 192) : colors.ground));
         if (choice.state == RFChoiceState::chosen)
             rfDrawTick(device, choice.box, colors.mark);
-        else if (choice.state == RFChoiceState::unasked)
+        else if (choice.state == RFChoiceState::undecided)
             rfDrawDash(device, choice.box, line, colors.mark);
         return;
     }
@@ -66,7 +66,7 @@ void rfDrawCheckBox(CVDevice& device, const RFInstance& instance, const RFChoice
         DrawBevelFrame(device, choice.box, 2 * line, line, sunkenBevel());
     if (choice.state == RFChoiceState::open)
         return;
-    if (choice.state == RFChoiceState::unasked)
+    if (choice.state == RFChoiceState::undecided)
         return rfDrawDash(device, choice.box, line, GetSysColor(CVSystemColor::buttonShadow));
     const CVColor mark = GetSysColor(isOther ? CVSystemColor::buttonShadow : CVSystemColor::windowText);
     if (isFlat)

@@ -31,14 +31,14 @@ void RFCtrlDrawService::DrawPushButton(CVDevice& device, const CVRect& rect, RFC
 }
 
 void RFCtrlDrawService::DrawCheckBox(CVDevice& device, const CVRect& box, RFChoiceState state, bool isHot) const {
-    const bool isUnasked = state == RFChoiceState::unasked, isOpen = state == RFChoiceState::open || isUnasked;
+    const bool isUndecided = state == RFChoiceState::undecided, isOpen = state == RFChoiceState::open || isUndecided;
     device.drawShape(CVShape::roundRectangle(box, {4 * pixel, 4 * pixel}),
                      CVPen::solid(isOpen && !isHot ? checkBoxes.frame : checkBoxes.accent, pixel),
                      CVBrush::solid(isOpen ? checkBoxes.field : checkBoxes.accent));
     if (state == RFChoiceState::chosen)
         rfDrawTick(device, box, checkBoxes.field);
-    else if (!isOpen || isUnasked)
-        rfDrawDash(device, box, pixel, isUnasked ? checkBoxes.frame : checkBoxes.field);
+    else if (!isOpen || isUndecided)
+        rfDrawDash(device, box, pixel, isUndecided ? checkBoxes.frame : checkBoxes.field);
 }
 
 void RFCtrlDrawService::DrawRadioButton(CVDevice& device, const CVRect& box, RFChoiceState state, bool isHot) const {
