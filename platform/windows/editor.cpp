@@ -67,10 +67,12 @@ void CVEditor::setLook(const CVEditorLook& look) {
         setText(kept);
 }
 
-void CVEditor::show(const CVRect& place) {
+void CVEditor::show(const CVRect& place, bool isFramed) {
     QWidget& field = m_fields->shown();
     const QRect& picture = m_fields->frame.pictureRect();
-    field.setGeometry(cvToQt(place).translated(picture.topLeft()) & picture);
+    m_fields->lines.setFrameShape(isFramed ? QFrame::Box : QFrame::NoFrame);
+    const int rim = isFramed ? m_fields->lines.frameWidth() : 0;
+    field.setGeometry(cvToQt(place.grown(rim, rim)).translated(picture.topLeft()) & picture);
     field.show();
     if (m_fields->frame.holdsFocus() && field.window()->focusWidget() != &field)
         field.setFocus();

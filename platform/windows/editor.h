@@ -76,7 +76,8 @@ public:
     void setLook(const CVEditorLook& look);
     const CVEditorLook& look() const;
     // Over this part of the picture. It has the keys whenever its window would, and gives them back when it is hidden.
-    void show(const CVRect& place);
+    // With a frame around it where it covers what stands beside it.
+    void show(const CVRect& place, bool isFramed = false);
     void hide();
     bool isShown() const;
 

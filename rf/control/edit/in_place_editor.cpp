@@ -268,7 +268,7 @@ void RFInPlaceEditor::showAllLines() {
         place.bottom = std::max(place.bottom, below->bottom - 1);
     }
     place.bottom = std::min(place.bottom, rfBandPlaces(m_instance).rows.bottom);
-    m_field.show(place);
+    m_field.show(place, place.bottom > m_rect.bottom);
 }
 
 // A caret that goes on above or below the view takes the report along, which shows all lines of such an item.

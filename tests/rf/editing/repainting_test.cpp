@@ -6,6 +6,8 @@
 #include <QImage>
 #include <QWidget>
 
+#include <ranges>
+
 namespace {
 
 std::string textOver(const char* band, const char* attributes) {
@@ -148,6 +150,16 @@ TEST(Repainting, TheFrameOfTheCurrentItemIsWhole) {
     };
     EXPECT_EQ(dotsAt(19), 30);
     EXPECT_EQ(dotsAt(40), 30);
+}
+
+TEST(Repainting, AnEditorHasAFrameWhereItCoversTheNextRow) {
+    Form form(formOf({{"a", "char(99)", "height.autosize=yes"}}, R"(data("x", "y",))"), 0, RF_EX_FORM_HABITS);
+    form.press("F2, Alt+Return");
+    const QImage shown = form.widget(Form::kWindow)->grab().toImage();
+    const auto isLine = [&](int y) {
+        return std::ranges::none_of(std::views::iota(4, 80), [&](int x) { return qGray(shown.pixel(x, y)) > 200; });
+    };
+    EXPECT_EQ(std::ranges::count_if(std::views::iota(45, 65), isLine), 1); // below the second row's text
 }
 
 TEST(Repainting, AnEditorLeavesTheLineOfTheGridBesideIt) {
