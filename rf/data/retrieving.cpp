@@ -2,7 +2,6 @@
 
 #include "rf/data/database/arguments.h"
 #include "rf/data/database/connection.h"
-#include "rf/data/database/retrieve.h"
 #include "rf/data/nested_retrieve.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
@@ -11,6 +10,7 @@
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/above/questions.h"
+#include "rf/engine/report/above/row_digest.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
@@ -77,6 +77,26 @@ private:
     bool m_leavesRows = false;
 };
 
+// All of them when something depends on every row.
+int rowsToFillView(const RFInstance& instance) {
+    const RFRowframe& rowframe = *instance.rowframe;
+    const RFTable& table = *rowframe.table;
+    const RFAggregateLists& totals = instance.columns->aggregates;
+    RFRowDigests* digests = instance.states.find<RFRowDigests>();
+    const bool isShared = instance.columns->rows().reports().size() > 1;
+    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || isShared ||
+                              !table.sort.empty() || !table.filter.empty() || !totals.report.empty() ||
+                              !totals.page.empty() || !totals.groups.empty() || instance.isNestedChild ||
+                              !rowframe.nestedReports.empty();
+    const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
+                                                         : instance.units.toPixelsY(rowframe.settings.viewHeight);
+    const bool isLetter = instance.presentation == RFPresentation::richText; // each fills a view
+    const int rowHeight = isLetter ? viewHeight : instance.units.toPixelsY(rowframe.detail->height);
+    if (needsAllRows || rowHeight <= 0 || viewHeight <= 0)
+        return RFRetrieveBase::kAllRows;
+    return viewHeight / rowHeight * std::max(instance.rowsPerDetail, 1) + 1;
+}
+
 struct Fetched {
     int result = 0;
     bool hasOldRows = false; // that were to be replaced: no new ones came
@@ -90,7 +110,7 @@ Fetched fetchFirstRows(RFRowframe& rowframe, bool tellsEveryRow, bool replacesRo
         retrieve->discardOldRows = [&rowframe] { rowframe.resetRows(true); };
     const RFPatience patience(rowframe.instance, u"Retrieving");
     Running running(rowframe, retrieve);
-    const int result = retrieve->Run(rfInstanceRowsToFillView(rowframe.instance));
+    const int result = retrieve->Run(rowsToFillView(rowframe.instance));
     if (result <= 0 && retrieve->isCancelled())
         ShrNoteReason(ShrDbOutcome::kGivenUpText, ShrFailureKind::cancelled);
     if (result > 0)
@@ -215,8 +235,7 @@ int rfRetrieveMoreRows(RFRowframe& report, bool all) {
     try {
         RFDataWork work(owner.instance, RFDataWork::Kind::fetchesMore);
         const RFPatience patience(owner.instance, u"Retrieving");
-        const bool isDone =
-            retrieve->FetchRows(all ? RFRetrieveBase::kAllRows : rfInstanceRowsToFillView(owner.instance));
+        const bool isDone = retrieve->FetchRows(all ? RFRetrieveBase::kAllRows : rowsToFillView(owner.instance));
         owner.instance.totals->rowsChanged({RFRowsChange::inserted}); // the filter may ask for them
         owner.filterRows();
         rfInstanceRowsChanged(owner.instance, {RFRowsChange::replaced});

@@ -1,6 +1,7 @@
 #include "rf/data/database/replace_select.h"
 
-#include "rf/data/database/retrieve.h"
+#include "rf/data/database/connection.h"
+#include "rf/data/database/result_columns.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/exceptions.h"

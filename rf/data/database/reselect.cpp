@@ -1,7 +1,7 @@
 #include "rf/data/database/reselect.h"
 
 #include "rf/data/database/connection.h"
-#include "rf/data/database/retrieve.h"
+#include "rf/data/database/result_columns.h"
 #include "rf/data/database/statement_runner.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"

@@ -2,6 +2,7 @@
 
 #include "platform/application.h"
 #include "rf/data/database/open_columns.h"
+#include "rf/data/database/result_columns.h"
 #include "rf/data/patience.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -10,7 +11,6 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/display.h"
 #include "rf/engine/report/above/questions.h"
-#include "rf/engine/report/above/row_digest.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
@@ -20,7 +20,6 @@
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/database/procedure.h"
 #include "runtime/database/sql_writer.h"
-#include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 
@@ -29,36 +28,6 @@
 namespace {
 
 constexpr std::chrono::milliseconds kMessagePause(50); // between two looks at what users do
-
-bool fits(ShrDbType type, const RFColumnDef& column) {
-    const RFValueType wanted = column.type;
-    if (type == ShrDbType::other)
-        return false;
-    // The version of a row may be anything that changes with it.
-    if (type == ShrDbType::anything || wanted == RFValueType::timestamp)
-        return true;
-    switch (type) {
-    case ShrDbType::text:
-    case ShrDbType::longText:
-        return wanted == RFValueType::string;
-    case ShrDbType::looseText:
-        return wanted == RFValueType::string || wanted == RFValueType::decimal || rfIsDateTime(wanted);
-    case ShrDbType::number:
-        return rfIsNumeric(wanted);
-    case ShrDbType::flag:
-        return rfIsNumeric(wanted) || wanted == RFValueType::string;
-    case ShrDbType::date:
-        return wanted == RFValueType::date || wanted == RFValueType::datetime;
-    case ShrDbType::time: // some are longer than a day
-        return wanted == RFValueType::time || wanted == RFValueType::string;
-    case ShrDbType::datetime:
-        return rfIsDateTime(wanted);
-    case ShrDbType::binary:
-        return wanted == RFValueType::string && column.flags.has(RFColumnFlag::binaryHex);
-    default:
-        return false;
-    }
-}
 
 // The source of a crosstab has a column for each one of the result.
 std::optional<RFColumnMatch> matchSource(const RFColumnTable& source) {
@@ -86,41 +55,6 @@ private:
     CVTransaction* const m_transaction;
 };
 
-struct Warned {
-    bool ofOtherColumns = false;
-};
-
-// Columns are bound by position, whatever they are called.
-void warnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& columns,
-                        const std::vector<ShrDbColumn>& result, const RFColumnMatch& match) {
-    const auto calledAlike = [](const RFColumnDef& column, const ShrDbColumn& selected) {
-        return ShrEqualsIgnoringCase(column.name, selected.name) ||
-               ShrEqualsIgnoringCase(ShrSqlSplitName(column.databaseName).back().text, selected.name);
-    };
-    std::u16string fault;
-    for (size_t i = 0; i < result.size() && fault.empty(); ++i) {
-        const RFColumnDef& target = columns[size_t(match.targets[i])];
-        // A name may come twice.
-        const auto isNamesake = [&](const RFColumnDef& column) {
-            if (!column.isFetched() || !calledAlike(column, result[i]))
-                return false;
-            const size_t source =
-                size_t(std::ranges::find(match.targets, &column - columns.data()) - match.targets.begin());
-            return source == result.size() || !calledAlike(column, result[source]);
-        };
-        if (match.targets[i] == 0)
-            fault = u"The select has more columns than the table: \"" + result[i].name + u"\" is left out.";
-        else if (!calledAlike(target, result[i]) && std::ranges::any_of(columns, isNamesake))
-            fault = u"The select's \"" + result[i].name + u"\" goes into the column \"" + target.name +
-                    u"\": columns are bound by position.";
-    }
-    if (fault.empty() && !match.isComplete)
-        fault = u"The select has fewer columns than the table: those behind the first " +
-                ShrIntegerText(int64_t(result.size())) + u" stay empty.";
-    if (!fault.empty() && !std::exchange(instance.states.of<Warned>().ofOtherColumns, true))
-        ShrLog(ShrLogSeverity::warning, fault);
-}
-
 // The host's way of asking, else ours.
 bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16string& select) {
     const RFHostSettings* host = instance.states.find<RFHostSettings>();
@@ -137,49 +71,6 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
 }
 
 } // namespace
-
-bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection) {
-    // A text without a limit is what can hold every value. A number of a server may have more digits than ours.
-    const bool isWritten = result.type != ShrDbType::binary && result.type != ShrDbType::other;
-    const bool holdsAll = isWritten || connection.writer().dialect().columnsTakeAll;
-    return (holdsAll && column.type == RFValueType::string && column.length == 1) || fits(result.type, column);
-}
-
-std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
-                                            const ShrDbConnection& connection) {
-    RFColumnMatch match = {std::vector<int>(result.size()), true};
-    size_t next = 0;
-    for (int number = 1; number < table.count(); ++number) {
-        const RFColumnDef& column = table.columns[number];
-        if (!column.isFetched())
-            continue;
-        if (next == result.size()) {
-            match.isComplete = false;
-            break;
-        }
-        if (!rfColumnTakes(column, result[next], connection)) {
-            ShrLog(ShrLogSeverity::error, u"Column " + ShrIntegerText(int64_t(next) + 1) + u" of the select, \"" +
-                                              result[next].name + u"\", does not fit the table's column \"" +
-                                              column.name + u"\" of type " +
-                                              std::u16string(rfColumnTypeWord(column.type)) + u".");
-            return std::nullopt;
-        }
-        match.targets[next++] = number;
-    }
-    match.isComplete = match.isComplete && next == result.size();
-    return match;
-}
-
-ShrDbWanted rfWantedFor(const RFColumnDef& column) {
-    return {column.type, column.scale, column.flags.has(RFColumnFlag::key)};
-}
-
-std::vector<ShrDbWanted> rfWantedFor(const RFColumnTable& table, const std::vector<int>& columns) {
-    std::vector<ShrDbWanted> wanted;
-    for (const int column : columns)
-        wanted.push_back(rfWantedFor(table.columns[size_t(column)]));
-    return wanted;
-}
 
 RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
     : m_rowframe(rowframe), m_table(rowframe.table.get()), m_ownColumns(rowframe.instance.columns.get()),
@@ -352,7 +243,7 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
         return false;
     m_targets = match->targets;
     if (!m_source)
-        warnOfOtherColumns(m_rowframe.instance, m_columns->columns, result, *match);
+        rfWarnOfOtherColumns(m_rowframe.instance, m_columns->columns, result, *match);
     const ShrSqlWriter& writer = m_context->connection->writer();
     std::vector<int>& ofTable = m_columns->instance.states.of<RFColumnsOfTable>().numbers;
     const std::u16string& updateTable = m_columns->instance.rowframe->table->updateTable;
@@ -486,23 +377,4 @@ bool RFRetrieveDbi::FetchRows(int rows) {
         }
     }
     return true;
-}
-
-int rfInstanceRowsToFillView(const RFInstance& instance) {
-    const RFRowframe& rowframe = *instance.rowframe;
-    const RFTable& table = *rowframe.table;
-    const RFAggregateLists& totals = instance.columns->aggregates;
-    RFRowDigests* digests = instance.states.find<RFRowDigests>();
-    const bool isShared = instance.columns->rows().reports().size() > 1;
-    const bool needsAllRows = (digests && !digests->isEmpty()) || !table.retrievesAsNeeded || isShared ||
-                              !table.sort.empty() || !table.filter.empty() || !totals.report.empty() ||
-                              !totals.page.empty() || !totals.groups.empty() || instance.isNestedChild ||
-                              !rowframe.nestedReports.empty();
-    const int viewHeight = instance.pages.pageHeight > 0 ? instance.pages.pageHeight
-                                                         : instance.units.toPixelsY(rowframe.settings.viewHeight);
-    const bool isLetter = instance.presentation == RFPresentation::richText; // each fills a view
-    const int rowHeight = isLetter ? viewHeight : instance.units.toPixelsY(rowframe.detail->height);
-    if (needsAllRows || rowHeight <= 0 || viewHeight <= 0)
-        return RFRetrieveDbi::kAllRows;
-    return viewHeight / rowHeight * std::max(instance.rowsPerDetail, 1) + 1;
 }

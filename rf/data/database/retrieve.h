@@ -13,24 +13,6 @@
 class RFTable;
 struct RFOpenColumns;
 
-// Columns of a result and of the report meet in order. What the result has beyond the report's columns is left out;
-// what it lacks stays null.
-struct RFColumnMatch {
-    std::vector<int> targets; // the report's column for each one of the result, 0 for none
-    bool isComplete = true;   // nothing is left over on either side
-};
-// Nothing when a column cannot hold what it would get.
-std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
-                                            const ShrDbConnection& connection);
-ShrDbWanted rfWantedFor(const RFColumnDef& column);
-std::vector<ShrDbWanted> rfWantedFor(const RFColumnTable& table, const std::vector<int>& columns);
-bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection);
-
-// Columns that the last retrieve took from the table that is updated, under the names that they have there.
-struct RFColumnsOfTable {
-    std::vector<int> numbers;
-};
-
 class RFRetrieveDbi final : public RFRetrieveBase {
 public:
     explicit RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow);
@@ -79,6 +61,3 @@ private:
     std::u16string m_sql;
     std::vector<int> m_targets; // see RFColumnMatch
 };
-
-// How many rows fill the view of a report that retrieves as needed; all of them when something depends on every row.
-int rfInstanceRowsToFillView(const RFInstance& instance);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "rf/data/database/earlier_save.h"
-#include "rf/data/database/retrieve.h"
+#include "rf/data/database/result_columns.h"
 #include "rf/data/database/statement_runner.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"

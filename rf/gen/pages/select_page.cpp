@@ -1,7 +1,7 @@
 #include "rf/gen/pages/select_page.h"
 
 #include "rf/data/database/open_columns.h"
-#include "rf/data/database/retrieve.h"
+#include "rf/data/database/result_columns.h"
 #include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"

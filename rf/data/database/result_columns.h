@@ -1,0 +1,34 @@
+// How the columns of a result meet those of the report that takes its rows.
+#pragma once
+
+#include "runtime/database/statement.h"
+
+#include <optional>
+#include <vector>
+
+class RFColumnTable;
+struct RFColumnDef;
+struct RFInstance;
+
+// They meet in order, whatever they are called. What the result has beyond the report's columns is left out; what it
+// lacks stays null.
+struct RFColumnMatch {
+    std::vector<int> targets; // the report's column for each one of the result, 0 for none
+    bool isComplete = true;   // nothing is left over on either side
+};
+// Nothing when a column cannot hold what it would get.
+std::optional<RFColumnMatch> rfMatchColumns(const RFColumnTable& table, const std::vector<ShrDbColumn>& result,
+                                            const ShrDbConnection& connection);
+// Once for each report, when the names say that the order is not what was meant.
+void rfWarnOfOtherColumns(RFInstance& instance, const std::vector<RFColumnDef>& columns,
+                          const std::vector<ShrDbColumn>& result, const RFColumnMatch& match);
+bool rfColumnTakes(const RFColumnDef& column, const ShrDbColumn& result, const ShrDbConnection& connection);
+
+// What a statement is to make of its values.
+ShrDbWanted rfWantedFor(const RFColumnDef& column);
+std::vector<ShrDbWanted> rfWantedFor(const RFColumnTable& table, const std::vector<int>& columns);
+
+// Columns that the last retrieve took from the table that is updated, under the names that they have there.
+struct RFColumnsOfTable {
+    std::vector<int> numbers;
+};
