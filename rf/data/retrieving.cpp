@@ -142,64 +142,96 @@ bool showNewRows(RFRowframe& rowframe, int result) {
     return (nested && nested->uses > 0) || rfRetrieveNestedReports(instance);
 }
 
-int retrieve(RFRowframe& rowframe, bool tellsEveryRow, const RFRetrieveArgList* arguments) {
-    RFInstance& instance = rowframe.instance;
-    const RFTableKind kind = rowframe.table->kind;
-    RFColumnTable* const columns = instance.columns.get();
+// One retrieve, from its arguments to the rows that are shown. The host may do anything in its events.
+class Retrieve {
+public:
+    Retrieve(RFRowframe& rowframe, bool tellsEveryRow)
+        : m_rowframe(rowframe), m_instance(rowframe.instance), m_kind(rowframe.table->kind),
+          m_tellsEveryRow(tellsEveryRow), m_columns(m_instance.columns.get()), m_oldArguments(m_columns->arguments) {}
+
+    int run(const RFRetrieveArgList* arguments) {
+        if (m_kind == RFTableKind::none)
+            return ShrNoteReason(u"The table has neither a select nor unbound=\"yes\"."), kFailed;
+        if (arguments && !rfInstanceSetArguments(m_instance, *arguments))
+            return kFailed;
+        const int32_t start =
+            m_instance.isNestedChild ? kReplaceRows : m_rowframe.FireEvent(RFEventCode::retrieveStart);
+        if (start == kDoNotRetrieve)
+            return keepOldArguments(), ShrNoteReason(u"The host refused the retrieve.", ShrFailureKind::cancelled),
+                   kRefusedByHost;
+        if (!arguments && !m_instance.columns->arguments.empty() && !askForArguments(m_rowframe))
+            return kFailed;
+
+        const bool endsAnother = std::exchange(m_rowframe.table->connection.retrieve, nullptr) != nullptr;
+        const RFKeptConnection kept(m_instance);
+        if (!prepareLists())
+            return keepOldArguments(), kFailed;
+        // The old rows of a child belong to another row of its parent. Others stay until new ones come.
+        const bool replacesLate = start == kReplaceRows && m_kind != RFTableKind::unbound && !m_instance.isNestedChild;
+        if (start == kReplaceRows && !replacesLate)
+            m_rowframe.resetRows(true);
+        if (endsAnother)
+            tellEndOfOther(replacesLate);
+        const Fetched fetched = m_kind == RFTableKind::unbound
+                                    ? Fetched{retrieveUnbound(m_rowframe)}
+                                    : fetchFirstRows(m_rowframe, m_tellsEveryRow, replacesLate);
+        return hasFailed(fetched) ? kFailed : finish(fetched);
+    }
+
+private:
     // Headers may tell them, and new rows begin with them: they are those of the rows that are there.
-    const auto keepArguments = [&, before = columns->arguments] {
-        if (instance.columns.get() == columns)
-            columns->arguments = before;
-    };
-    if (kind == RFTableKind::none)
-        ShrNoteReason(u"The table has neither a select nor unbound=\"yes\".");
-    if (kind == RFTableKind::none || (arguments && !rfInstanceSetArguments(instance, *arguments)))
-        return kFailed;
-    const int32_t start = instance.isNestedChild ? kReplaceRows : rowframe.FireEvent(RFEventCode::retrieveStart);
-    if (start == kDoNotRetrieve)
-        return keepArguments(), ShrNoteReason(u"The host refused the retrieve.", ShrFailureKind::cancelled),
-               kRefusedByHost;
-    if (!arguments && !instance.columns->arguments.empty() && !askForArguments(rowframe))
-        return kFailed;
-
-    const bool endsAnother = std::exchange(rowframe.table->connection.retrieve, nullptr) != nullptr;
-    const RFKeptConnection kept(instance);
-    rfForgetNestedFailures(instance);
-    // The others get their lists once their statement is about to run.
-    if (!instance.isNestedChild)
-        rfDropDownsGetOld(instance);
-    if (kind != RFTableKind::select && kind != RFTableKind::procedure && !rfDropDownAutoRetrieve(instance))
-        return keepArguments(), kFailed;
-    // The old rows of a child belong to another row of its parent. Others stay until new ones come.
-    const bool replacesLate = start == kReplaceRows && kind != RFTableKind::unbound && !instance.isNestedChild;
-    if (start == kReplaceRows && !replacesLate)
-        rowframe.resetRows(true);
-    if (endsAnother && replacesLate)
-        rowframe.FireEvent(RFEventCode::retrieveEnd, {0}); // its rows do not count any more
-    else if (endsAnother)
-        tellEnd(rowframe);
-    const auto [result, hasOldRows] = kind == RFTableKind::unbound
-                                          ? Fetched{retrieveUnbound(rowframe)}
-                                          : fetchFirstRows(rowframe, tellsEveryRow, replacesLate);
-    if (hasOldRows && result <= 0)
-        keepArguments();
-    if (result == RFRetrieveBase::kServiceFailed) {
-        rfInstanceRowsChanged(instance, {RFRowsChange::replaced}); // by none, perhaps
-        return kFailed;
+    void keepOldArguments() {
+        if (m_instance.columns.get() == m_columns)
+            m_columns->arguments = m_oldArguments;
     }
-    if (hasOldRows && result <= 0) {
-        tellEnd(rowframe);
-        return kFailed;
-    }
-    if (hasOldRows) // the host answered for the source
-        rowframe.resetRows(true);
 
-    instance.states.of<RFKnownRows>().beginAnew(kind == RFTableKind::select || kind == RFTableKind::procedure);
-    const bool hasAllRows = showNewRows(rowframe, result);
-    if (!rowframe.table->connection.retrieve)
-        tellEnd(rowframe);
-    return hasAllRows ? instance.columns->primary.rowCount() : kFailed;
-}
+    // False when a list cannot be read. Selects and procedures get theirs once their statement is about to run.
+    bool prepareLists() {
+        rfForgetNestedFailures(m_instance);
+        if (!m_instance.isNestedChild)
+            rfDropDownsGetOld(m_instance);
+        return m_kind == RFTableKind::select || m_kind == RFTableKind::procedure || rfDropDownAutoRetrieve(m_instance);
+    }
+
+    void tellEndOfOther(bool isReplaced) {
+        if (isReplaced)
+            m_rowframe.FireEvent(RFEventCode::retrieveEnd, {0}); // its rows do not count any more
+        else
+            tellEnd(m_rowframe);
+    }
+
+    // The host hears of it.
+    bool hasFailed(const Fetched& fetched) {
+        const bool keepsOldRows = fetched.hasOldRows && fetched.result <= 0;
+        if (keepsOldRows)
+            keepOldArguments();
+        if (fetched.result == RFRetrieveBase::kServiceFailed) {
+            rfInstanceRowsChanged(m_instance, {RFRowsChange::replaced}); // by none, perhaps
+            return true;
+        }
+        if (keepsOldRows)
+            tellEnd(m_rowframe);
+        return keepsOldRows;
+    }
+
+    int finish(const Fetched& fetched) {
+        if (fetched.hasOldRows) // the host answered for the source
+            m_rowframe.resetRows(true);
+        m_instance.states.of<RFKnownRows>().beginAnew(m_kind == RFTableKind::select ||
+                                                      m_kind == RFTableKind::procedure);
+        const bool hasAllRows = showNewRows(m_rowframe, fetched.result);
+        if (!m_rowframe.table->connection.retrieve)
+            tellEnd(m_rowframe);
+        return hasAllRows ? m_instance.columns->primary.rowCount() : kFailed;
+    }
+
+    RFRowframe& m_rowframe;
+    RFInstance& m_instance;
+    const RFTableKind m_kind;
+    const bool m_tellsEveryRow;
+    RFColumnTable* const m_columns;
+    const std::vector<RFRetrievalArgument> m_oldArguments;
+};
 
 } // namespace
 
@@ -212,7 +244,7 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
     const RFArgumentPrompts prompts;
     RFDataWork work(owner.instance);
     try {
-        const int result = retrieve(owner, tellsEveryRow, arguments);
+        const int result = Retrieve(owner, tellsEveryRow).run(arguments);
         if (owner.table->connection.retrieve)
             work.leaveRows(owner.table->connection.retrieve);
         if (result == 0) // which would say that there are no rows
