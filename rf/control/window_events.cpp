@@ -124,7 +124,9 @@ void RFRowframeCtrl::thumbHeld(CVBar bar, bool isHeld) {
 void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
     if (!isBusy())
         rfWithoutExceptions([&] {
-            if (m_editor->turnListWheel(angle))
+            // The next letter reads like this one: who writes here would go on there.
+            const bool isWriting = m_instance.presentation == RFPresentation::richText && m_hosted->isInsideText();
+            if (m_editor->turnListWheel(angle) || (isWriting && !held.control))
                 return;
             onWheel(angle, held);
             followView();

@@ -17,8 +17,7 @@
 bool RFScrollService::isPlaceSeen() const {
     constexpr int kLine = 12, kWord = 30;
     const int row = rfCurrentRow(*m_instance.rowframe) - 1;
-    if (row < 0 || !scrolls() || m_instance.units.isOnPaper() || rfShows3DView(m_instance) ||
-        m_instance.presentation == RFPresentation::richText)
+    if (row < 0 || !scrolls() || m_instance.units.isOnPaper() || rfShows3DView(m_instance))
         return true;
     const RFGob* object = currentObject();
     if (!object)
@@ -56,7 +55,8 @@ bool RFScrollService::showsOneRecord() const {
     const RFRowframe& report = *m_instance.rowframe;
     return scrolls() && rfFormHabits(m_instance).cardsFollowView() && !rfIsGrid(m_instance.presentation) &&
            !m_instance.units.isOnPaper() && report.detail &&
-           2 * m_instance.units.toPixelsY(report.detail->height) > m_instance.pages.pageHeight;
+           (m_instance.presentation == RFPresentation::richText || // each begins a page
+            2 * m_instance.units.toPixelsY(report.detail->height) > m_instance.pages.pageHeight);
 }
 
 void RFScrollService::followView() {

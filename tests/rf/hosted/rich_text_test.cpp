@@ -329,6 +329,18 @@ TEST(Letters, ThatAreHigherThanTheWindowCanBeReadToTheirEnd) {
     EXPECT_THAT(pagesDown, testing::AllOf(testing::Gt(0), testing::Lt(12)));
 }
 
+TEST(Letters, TheKeysWorkInTheOneThatTheWheelHasLedToAndItLeadsNobodyAwayWhoWrites) {
+    Form form(letter(), 0, RF_EX_FORM_HABITS);
+    form.turnWheel(-30);
+    form.type(u"9\t");
+    EXPECT_EQ(form.item(1, 3) + " " + form.item(2, 3), "1200.5 9");
+    form.press("F2");
+    form.turnWheel(30);
+    form.type(u"Dear ");
+    EXPECT_EQ(form.currentRow(), 2);
+    EXPECT_THAT(form.describe(u"rowframe.detail.text"), HasSubstr("Dear "));
+}
+
 TEST(Letters, AnswerTheMessagesOfAWordProcessor) {
     Form form(letter());
     const auto address = [](const auto* text) { return std::bit_cast<int64_t>(text); };
