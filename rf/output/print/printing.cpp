@@ -133,9 +133,21 @@ bool mayGoOn(RFInstance& instance, const CVPrinterSettings& settings, const std:
     return isWanted;
 }
 
+// Nobody has asked for paper of a size that comes from the labels.
+std::u16string adviceOnLabels(const RFInstance& instance, CVPrinterSettings settings) {
+    settings.paperCode = 0;
+    settings.customPaper = {};
+    if (!RFReportPaper(instance).isBand || !cvPrinterObjection(settings).empty())
+        return {};
+    return u" The labels make a strip of that size. With label.sheet=yes they come on whole sheets, with "
+           u"print.paper.size=0 they are as wide as the roll in the printer.";
+}
+
 // Without a user, what cannot be as asked is not printed.
 bool isAcceptable(RFInstance& instance, const CVPrinterSettings& settings) {
-    const std::u16string objection = cvPrinterObjection(settings);
+    std::u16string objection = cvPrinterObjection(settings);
+    if (!objection.empty())
+        objection += adviceOnLabels(instance, settings);
     if (objection.empty() || rfMayAskUser(instance))
         return objection.empty() || mayGoOn(instance, settings, objection);
     ShrLog(ShrLogSeverity::error, objection);

@@ -239,6 +239,8 @@ TEST_F(Queues, EndEveryJobInPaperOrASentence) {
         {"", on("Desk") + "print.paper.size=8", "\"Desk\" has no paper of 297 x 420 mm.", ""},
         {"", on("Desk") + "print.paper.size=256 print.custompage.width=50 print.custompage.length=25",
          "\"Desk\" has no paper of 50 x 25 mm.", ""},
+        {"", on("Desk") + "print.paper.size=9 processing=2 label.width=8900 label.height=3600 label.rows=1 ",
+         "mm. The labels make a strip of that size. With label.sheet=yes they come on whole sheets", ""},
     };
     for (const Case& test : cases) {
         if (!test.before.empty())
