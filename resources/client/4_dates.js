@@ -92,6 +92,8 @@ var RF_DateInput = {
         if (/[\[\]'"\\]/.test(mask) || letters.some(letter => !"dmyhsfa".includes(letter)))
             return text;
         var inOtherOrder = () => this.withWholeYear(text, test == RF_IsDate ? null : new RF_TimeClass(now.hour, now.min, now.sec, now.microseconds));
+        if (test != RF_IsTime && this.dotsTurnOrder(text, mask))
+            return inOtherOrder();
         var first = /^\s*(\d+)\D/.exec(text), isYear = first && first[1].length == 4;
         if (first && (letters[0] == "y" ? !isYear && runs[0].length > 2 && !/^y/i.test(RF_shortDateFormat) : isYear && "dm".includes(letters[0])))
             return inOtherOrder();
@@ -137,8 +139,13 @@ var RF_DateInput = {
         var found = names.findIndex(name => /[\d.]/.test(name) && /\p{L}/u.test(name) && new RegExp("(^|" + ends + ")" + name.replace(/\./g, "\\.") + "(" + ends + "|$$)", "iu").test(text));
         return found < 0 ? text : text.replace(new RegExp(names[found].replace(/\./g, "\\."), "i"), this.english.months[found % 12]);
     },
-    // [date, time], the time null when there is none; or null.
+    // [date, time], the time null when there is none; or null. Nobody writes the month first with dots, unless the region
+    // itself does.
     read(typed, order = RF_shortDateFormat) {
+        return (this.dotsTurnOrder(typed, order) && this.readIn(typed, "dmy")) || this.readIn(typed, order);
+    },
+    dotsTurnOrder(typed, order) { return /^[^.\/-]*\./.test(typed) && /^m[^.]*$$/i.test(order); },
+    readIn(typed, order) {
         var text = typed.trim(), weekday = /^([^\d\s\/.,:-]+)[\s\/.,-]*/.exec(text), item = "(\\d+|[^\\d\\s/.,:-]+)", gap = "[\\s/.,-]+";
         if (weekday && this.numberOf(weekday[1], RF_dateNames.days, RF_dateNames.shortDays, this.english.days))
             text = text.slice(weekday[0].length);
@@ -153,8 +160,8 @@ var RF_DateInput = {
     orderOf(write) {
         var day = new RF_DatetimeClass(101, 1, 3, 4, 5, 6), text = write(day);
         text = text.replace(RF_dateNames.months[1], "2").replace(RF_dateNames.shortMonths[1], "2"); // a name tells no order
-        return [RF_shortDateFormat, "dmy", "mdy", "ymd", "ydm"].find(order => {
-            var read = this.read(text, order);
+        return [RF_shortDateFormat, "dmy", "m.d.y", "ymd", "ydm"].find(order => {
+            var read = !this.dotsTurnOrder(text, order) && this.readIn(text, order);
             return read && read[0].dayNumber() == day.dayNumber();
         });
     }

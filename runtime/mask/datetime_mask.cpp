@@ -267,7 +267,8 @@ private:
     // Each number that ends at a separator stands in a part of its own; digits alone fill the parts one after the
     // other.
     bool isAsTyped(std::u16string_view typed, bool fits) const override {
-        if (!fits && (ShrIsDigit(typed.back()) || ShrIsAlphabetic(typed.back())))
+        if (shrDotsTurnOrder(typed, dateForm()) ||
+            (!fits && (ShrIsDigit(typed.back()) || ShrIsAlphabetic(typed.back()))))
             return false;
         size_t at = 0;
         for (const Field& field : m_fields) {

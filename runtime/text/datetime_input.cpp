@@ -310,6 +310,22 @@ std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTime
     return ShrDateTimeParse(text, kind, *ShrUserRegion());
 }
 
+bool shrDotsTurnOrder(std::u16string_view date, std::u16string_view pattern) {
+    const size_t sign = date.find_first_of(u"./-"), first = pattern.find_first_of(u"dmyDMY");
+    const bool isMonthFirst = first != pattern.npos && ShrLower(pattern[first]) == u'm';
+    return isMonthFirst && pattern.find(u'.') == pattern.npos && sign != date.npos && date[sign] == u'.';
+}
+
+std::optional<RFDateTime> shrReadDay(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
+    if (shrDotsTurnOrder(text, region.shortDate)) {
+        ShrRegion dayFirst = region;
+        dayFirst.shortDate = u"d.m.yyyy";
+        if (const auto day = ShrDateTimeParse(text, kind, dayFirst))
+            return day;
+    }
+    return ShrDateTimeParse(text, kind, region);
+}
+
 bool shrHasWholeYear(std::u16string_view date) {
     size_t digits = 0;
     return std::ranges::any_of(date, [&](char16_t c) { return (digits = ShrIsDigit(c) ? digits + 1 : 0) == 4; });
@@ -322,14 +338,14 @@ std::optional<RFDateTime> ShrDayOfThisYearParse(std::u16string_view text, const 
     const std::u16string year = ShrIntegerText(RFDateTime::now().year());
     const bool isYearFirst = ShrLower(region.shortDate)[0] == u'y';
     const std::u16string day(text);
-    return ShrDateTimeParse(isYearFirst ? year + u'-' + day : day + u'-' + year, ShrDateTimeKind::date, region);
+    return shrReadDay(isYearFirst ? year + u'-' + day : day + u'-' + year, ShrDateTimeKind::date, region);
 }
 
 std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16string_view text, const ShrRegion& region) {
     const auto readIn = [&](std::u16string_view order) {
         ShrRegion other = region;
         other.shortDate = order;
-        return ShrDateTimeParse(text, ShrDateTimeKind::date, other);
+        return shrReadDay(text, ShrDateTimeKind::date, other);
     };
     const auto areSame = [](const auto& one, const auto& other) {
         return one && other && RFDateTime::compareDates(*one, *other) == 0;
@@ -339,7 +355,8 @@ std::optional<RFDateTime> ShrDateParseAs(std::u16string_view form, std::u16strin
         return at != pattern.npos && text.find(pattern[at]) != text.npos;
     };
     const bool isShort = !shrHasWholeYear(text);
-    if (isShort && form.starts_with(u"yyyy") && ShrLower(region.shortDate)[0] != u'y')
+    if (isShort &&
+        (shrDotsTurnOrder(text, form) || (form.starts_with(u"yyyy") && ShrLower(region.shortDate)[0] != u'y')))
         return std::nullopt;
     const auto inForm = readIn(form), inRegion = readIn(region.shortDate);
     if (inForm && inRegion && !areSame(inForm, inRegion) && hasSeparatorOf(region.shortDate) && !hasSeparatorOf(form))

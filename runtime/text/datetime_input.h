@@ -21,6 +21,12 @@ enum class ShrDateTimeKind { dateTime = 1, date = 2, time = 3 };
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region);
 std::optional<RFDateTime> ShrDateTimeParse(std::u16string_view text, ShrDateTimeKind kind);
 
+// Nobody writes the month first with dots, unless the pattern itself does: 3.4.2026 is in April also where 3/4/2026 is
+// in March.
+bool shrDotsTurnOrder(std::u16string_view date, std::u16string_view pattern);
+// With that in mind, whatever people write in an item or in an expression.
+std::optional<RFDateTime> shrReadDay(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region);
+
 // A date where dates have a form of their own, such as "yyyy-mm-dd" in Germany. It may also stand with the whole year
 // first or last. Nothing for one that could be two days: two digits in front are a year only to those who write years
 // first, and the region's separators, where they differ, mean its order.

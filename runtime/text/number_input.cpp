@@ -173,7 +173,7 @@ std::optional<RFValue> ShrParseValue(std::u16string_view typed, RFValueType type
     auto kind = type == RFValueType::date   ? ShrDateTimeKind::date
                 : type == RFValueType::time ? ShrDateTimeKind::time
                                             : ShrDateTimeKind::dateTime;
-    auto value = ShrDateTimeParse(text, kind, region);
+    auto value = shrReadDay(text, kind, region);
     return value ? std::optional<RFValue>(RFValueView::ofDateTime(*value, type)) : std::nullopt;
 }
 

@@ -222,13 +222,3 @@ ShrPassedValue shrReadPassed(std::u16string_view text, RFValueType type, const S
     const auto time = ShrDateTimeParse(text, ShrDateTimeKind::time, region);
     return {time ? std::optional<RFValue>(RFValueView::ofDateTime(*time, type)) : std::nullopt, {}};
 }
-
-std::optional<RFDateTime> shrReadDay(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
-    const bool hasDots = signOf(text) == u'.' && orderOf(region) == ShrDateOrder::monthFirst;
-    if (!hasDots)
-        return ShrDateTimeParse(text, kind, region);
-    ShrRegion dayFirst = region;
-    dayFirst.shortDate = kPatterns[size_t(ShrDateOrder::dayFirst)];
-    const auto day = ShrDateTimeParse(text, kind, dayFirst);
-    return day ? day : ShrDateTimeParse(text, kind, region);
-}

@@ -53,6 +53,3 @@ struct ShrPassedValue {
     std::u16string doubt; // "31500 or 31.5", when there is none for this reason
 };
 ShrPassedValue shrReadPassed(std::u16string_view text, RFValueType type, const ShrRegion& region = ShrRegion());
-
-// A day in an expression: the region's order counts, but nobody writes the month first with dots.
-std::optional<RFDateTime> shrReadDay(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region);

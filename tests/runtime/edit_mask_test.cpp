@@ -164,7 +164,10 @@ TEST(EditMask, ADateIsTheOneThatWasTypedOrNone) {
                            {u"de_DE", u"yyyy-mm-dd", u"3/4/2026", "refused"}, // April or March
                            {u"en_US", u"yyyy-mm-dd", u"31.12.2026", "2026-12-31"},
                            {u"en_US", u"yyyy-mm-dd", u"3/4/2026", "2026-03-04"},
-                           {u"en_US", u"yyyy-mm-dd", u"3.4.2026", "refused"},
+                           {u"en_US", u"yyyy-mm-dd", u"3.4.2026", "2026-04-03"},
+                           {u"en_US", u"mm/dd/yyyy", u"3.4.2026", "2026-04-03"},
+                           {u"en_US", u"mm/dd/yyyy", u"12.31.2026", "2026-12-31"},
+                           {u"en_US", u"mm.dd.yyyy", u"3.4.2026", "2026-03-04"},
                            {u"en_US", u"yyyy-mm-dd", u"2026-4-3", "2026-04-03"},
                            {u"ja_JP", u"yyyy/mm/dd", u"26/4/3", "2026-04-03"},
                            {u"de_DE", u"dd.mm.yyyy", u"2026-12-31", "2026-12-31"},

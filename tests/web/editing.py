@@ -254,6 +254,7 @@ class Features(WithOrders):
                  ("date", "dd.mm.yyyy", "۰۵.۰۴.۲۰۲۶", "2026-04-05"), ("decimal(2)", "#,##0.00", "٧.٥", 7.5),
                  ("date", "yyyy-mm-dd", "31.12.2026", "2026-12-31"), ("date", "yyyy-mm-dd", "04/05/2026", "2026-04-05"), ("date", "dd.mm.yyyy", "2026-12-31", "2026-12-31"),
                  ("date", "dd.mm.yyyy", "12/31/2026", "2026-12-31"), ("date", "[date]", "31.12.2026", "2026-12-31"),
+                 ("date", "yyyy-mm-dd", "3.4.2026", "2026-04-03"), ("date", "[date]", "3.4.2026", "2026-04-03"), ("date", "mm.dd.yyyy", "3.4.2026", "2026-03-04"),
                  ("datetime", "yyyy-mm-dd hh:mm", "31.12.2026 13:45", "2026-12-31 13:45:00")]
         names = ", ".join(f"c{index}" for index in range(len(cases)))
         held = {"date": "'1938-01-30'", "time": "'01:00:00'", "datetime": "'2000-01-01 00:00:00'"}
@@ -275,7 +276,7 @@ class Features(WithOrders):
         self.assertEqual(self.select("select c0, c5 from t"), [("2026-04-07", "2026-04-07")])
 
     def test_what_could_be_another_value_is_refused(self):
-        cases = [("date", "yyyy-mm-dd", "31.12.26", "2026-12-31"), ("date", "yyyy-mm-dd", "3.4.2026", "2026-12-31"), ("date", "dd.mm.yyyy", "31.13.2026", "31.12.2026"),
+        cases = [("date", "yyyy-mm-dd", "31.12.26", "2026-12-31"), ("date", "dd.mm.yyyy", "31.13.2026", "31.12.2026"),
                  ("decimal(2)", "#,##0.00", "0,99", "1,234.50"), ("decimal(2)", "#,##0.00", "1.234,56", "1,234.50"), ("decimal(2)", "0.00", "1.239", "1234.50"),
                  ("long", "##0", "1.5", "12"), ("time", "hh:mm", "25:00", "13:45")]
         names = ", ".join(f"c{index}" for index in range(len(cases)))
@@ -292,7 +293,8 @@ class Features(WithOrders):
             self.field(f"c{index}_0").send_keys(Keys.ESCAPE)
 
     def test_a_date_is_read_in_the_order_in_which_it_is_shown(self):
-        cases = [("dd.mm.yyyy", "05.04.2026", "2026-04-05"), ("mm/dd/yyyy", "04/05/2026", "2026-04-05"), ("yy-dd-mm", "26-05-04", "2026-04-05"),
+        cases = [("dd.mm.yyyy", "05.04.2026", "2026-04-05"), ("mm/dd/yyyy", "04/05/2026", "2026-04-05"),
+                 ("mm/dd/yyyy", "5.4.2026", "2026-04-05"), ("mm.dd.yyyy", "04.05.2026", "2026-04-05"), ("yy-dd-mm", "26-05-04", "2026-04-05"),
                  ("dd/mm/yyyy", "05/04/2026 10:20", "2026-04-05 10:20:00"), ("dd/mm/yyyy", "April 5, 2026", "2026-04-05"),
                  ("hh:mm", "10:20", None), ("mmm yyyy", "May 2026", None)]
         for shown, typed, stored in cases:

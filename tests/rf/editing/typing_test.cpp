@@ -94,6 +94,30 @@ TEST(Typing, ADateMayBeTypedAsItsItemShowsIt) {
     EXPECT_EQ(moment.edited(), "2026-02-03 10:20:00"); // the item does not show its time
 }
 
+TEST(Typing, ADateWithDotsHasItsDayFirstUnlessTheItemSaysOtherwise) {
+    constexpr struct {
+        const char* object;
+        std::u16string_view typed;
+        const char* stored;
+    } cases[] = {
+        {"", u"3.4.2012", "4/3/2012"},
+        {"", u"3.4.12", "4/3/2012"},
+        {"", u"3/4/2012", "3/4/2012"},
+        {"", u"3.14.2012", "3/14/2012"},
+        {"format=\"mm/dd/yyyy\"", u"3.4.2012", "4/3/2012"},
+        {"format=\"mm.dd.yyyy\"", u"3.4.2012", "3/4/2012"},
+        {"edit.format=\"mm.dd.yyyy\"", u"3.4.2012", "3/4/2012"},
+        {"editmask.mask=\"mm.dd.yyyy\"", u"3.4.2012", "3/4/2012"},
+    };
+    for (const uint32_t habits : {0u, uint32_t(RF_EX_FORM_HABITS)})
+        for (const auto& [object, typed, stored] : cases) {
+            Form form(formOf({{"due", "date", object}, {"b"}}, "data(2026-02-03, \"\",)"), 0, habits);
+            form.press("Ctrl+A");
+            form.type(std::u16string(typed) + u"\t");
+            EXPECT_EQ(form.item(1, 1), stored) << object << " " << ShrToUtf8(typed);
+        }
+}
+
 // In a window with the habits of forms.
 TEST(Typing, ARefusalSaysWhatWouldDoAndTheNextTextTakesThePlaceOfTheOldOne) {
     struct {

@@ -84,7 +84,7 @@ RFDateTime dateColumn(const RFExprNode& node, RFExprEvaluator& e) {
     auto kind = token == kDateColumn   ? ShrDateTimeKind::date
                 : token == kTimeColumn ? ShrDateTimeKind::time
                                        : ShrDateTimeKind::dateTime;
-    return ShrDateTimeParse(criteria, kind, e.context.instance.formats.region()).value_or(RFDateTime());
+    return shrReadDay(criteria, kind, e.context.instance.formats.region()).value_or(RFDateTime());
 }
 
 RFDecimal decimalColumn(const RFExprNode& node, RFExprEvaluator& e) {

@@ -51,10 +51,10 @@ std::u16string dayInFormat(RFInstance& instance, int row, const RFProperty& form
 std::u16string orderOf(std::u16string_view text, ShrRegion region) {
     const std::u16string usual = region.shortDate;
     for (const std::u16string& order :
-         {usual, std::u16string(u"dmy"), std::u16string(u"mdy"), std::u16string(u"ymd"), std::u16string(u"ydm")}) {
+         {usual, std::u16string(u"dmy"), std::u16string(u"m.d.y"), std::u16string(u"ymd"), std::u16string(u"ydm")}) {
         region.shortDate = order;
         const auto read = ShrDateTimeParse(text, ShrDateTimeKind::date, region);
-        if (read && RFDateTime::compareDates(*read, kDay) == 0)
+        if (read && !shrDotsTurnOrder(text, order) && RFDateTime::compareDates(*read, kDay) == 0)
             return order;
     }
     return usual;
