@@ -264,6 +264,8 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
         else
             EXPECT_NE(printed.find("could not be retrieved"), printed.npos) << condition << " " << printed;
     }
+    const std::string unclear = run("--select 'select name from t where coalesce(id, 0) < :x' --arg 7,5");
+    EXPECT_NE(unclear.find("\"7,5\" is compared as a text: write 7.5"), unclear.npos) << unclear;
 }
 
 TEST_P(ColumnTypes, ListsAndGroupsGoIntoColumnsOfJson) {

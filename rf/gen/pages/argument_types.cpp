@@ -6,29 +6,35 @@
 #include "rf/engine/report/instance.h"
 #include "runtime/database/fetched_row.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/log.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <regex>
+#include <set>
 
 namespace {
 
-// "id" of "where o.id in (:a, ", "sold" of "where date(sold) = ", and "price" of "where price * 2 < ". Empty when
+// "id" of "where o.id in (:a, ", "sold" of "where date(sold) = ", and "price" of "where (price * 2) < ". Empty when
 // something else stands there.
 std::u16string comparedColumn(std::u16string_view before) {
-    static const std::string kColumn = R"re(((?:[\w\x80-\xff$]+\.|"[^"]+"\.)*(?:[\w\x80-\xff$]+|"[^"]+")))re"
-                                       R"re((?:\s*[-+*/]\s*[\w\x80-\xff$."]+)*)re"; // and what is calculated with it
+    static const std::string kColumn = R"re(((?:[\w\x80-\xff$]+\.|"[^"]+"\.)*(?:[\w\x80-\xff$]+|"[^"]+")))re",
+                             kCalculation = R"re((?:\s*[-+*/]\s*[\w\x80-\xff$."]+)*)re",
+                             kCalculated = kColumn + kCalculation;
     static const std::regex kComparison(
-        R"re((?:\b(?:where|and|or|not|on|having|when)\s|[(,])\s*(?:)re" + kColumn + // what a condition begins behind
-            R"re(|(?:date|datetime|sum|avg|min|max|round|abs)\s*\(\s*)re" + kColumn +
+        R"re((?:\b(?:where|and|or|not|on|having|when)\b|[(,])\s*(?:)re" +
+            kCalculated + // what a condition begins behind
+            R"re(|\(\s*)re" + kCalculated + R"re(\s*\))re" + kCalculation +
+            R"re(|(?:date|datetime|sum|avg|min|max|round|abs)\s*\(\s*)re" + kCalculated +
             R"re(\s*\))\s*(?:[=<>!]+|\bis(?:\s+not)?\s|\b(?:not\s+)?in\s*\((?:\s*:\w+\s*,)*|)re"
             R"re(\b(?:not\s+)?between\s(?:\s*\S+\s+and\s)?)\s*$)re",
         std::regex::icase);
     constexpr size_t kFarEnough = 400;
     const std::string text = ShrToUtf8(before.substr(before.size() - std::min(before.size(), kFarEnough)));
     std::smatch found;
-    return std::regex_search(text, found, kComparison) ? ShrFromUtf8(found[1].str() + found[2].str())
+    return std::regex_search(text, found, kComparison) ? ShrFromUtf8(found[1].str() + found[2].str() + found[3].str())
                                                        : std::u16string();
 }
 
@@ -107,18 +113,40 @@ bool readAs(RFRetrievalArgument& argument, Held held) {
     return true;
 }
 
+// Who writes 3,6 or 5.3.2026 means no text, but what it is compared with does not tell.
+void tellOfTexts(const RFRetrievalArgument& argument) {
+    for (const RFValue& value : argument.values) {
+        const std::u16string text(value.isNull() ? u"" : value.view().text);
+        for (const RFValueType type : {RFValueType::decimal, RFValueType::date}) {
+            const bool isPlain = ShrTrim(text).empty() || RFValue::parse(text, type);
+            const std::optional<RFValue> meant = isPlain ? std::nullopt : shrReadPassed(text, type).value;
+            if (meant && (type == RFValueType::decimal || shrHasWholeYear(text)))
+                return ShrLog(ShrLogSeverity::warning,
+                              u"\"" + text + u"\" is compared as a text: write " + meant->view().asText() +
+                                  (type == RFValueType::decimal ? u" for the number" : u" for the day"));
+        }
+    }
+}
+
 } // namespace
 
 int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std::u16string_view select) {
     const auto references = rfFindArgumentRefs(select, report.rowframe->table->arguments);
     if (!references || transaction.connection->writer().dialect().looseTypesQuery.empty())
         return 0;
+    std::set<int> unknown;
     for (const RFArgumentRef& reference : *references) {
         RFRetrievalArgument& argument = report.columns->arguments[size_t(reference.argument)];
         const std::u16string column = comparedColumn(select.substr(0, reference.position));
         const bool isOpen = rfIsText(argument.type) || argument.type == RFValueType::decimal;
-        if (isOpen && !column.empty() && !readAs(argument, heldIn(transaction, select, column)))
+        const Held held = isOpen && !column.empty() ? heldIn(transaction, select, column) : Held::unknown;
+        if (!readAs(argument, held))
             return reference.argument + 1;
+        if (held == Held::unknown)
+            unknown.insert(reference.argument);
     }
+    for (const int number : unknown)
+        if (const RFRetrievalArgument& argument = report.columns->arguments[size_t(number)]; rfIsText(argument.type))
+            tellOfTexts(argument);
     return 0;
 }

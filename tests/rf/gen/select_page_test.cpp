@@ -178,11 +178,17 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         std::u16string condition, value;
         std::string ids; // none: refused
     } cases[] = {
-        {u"sold >= :x", u"29.2.2024", "2 3 "},     {u"sold in (:x)", u"29.2.2024, 2024-01-31", "1 2 "},
-        {u"sold >= :x", u"3/1/2024", ""},          {u"date(sold) = :x", u"1.3.2024", "3 "},
-        {u"unit_price > :x", u"12,6", "2 3 "},     {u"unit_price = :x", u"12,50 €", "1 "},
-        {u"unit_price > :x", u"1,250", ""},        {u"kind <> :x", u"12,5", "1 2 3 "},
+        {u"sold >= :x", u"29.2.2024", "2 3 "},
+        {u"sold in (:x)", u"29.2.2024, 2024-01-31", "1 2 "},
+        {u"sold >= :x", u"3/1/2024", ""},
+        {u"date(sold) = :x", u"1.3.2024", "3 "},
+        {u"unit_price > :x", u"12,6", "2 3 "},
+        {u"unit_price = :x", u"12,50 €", "1 "},
+        {u"unit_price > :x", u"1,250", ""},
+        {u"kind <> :x", u"12,5", "1 2 3 "},
         {u"unit_price * 2 > :x", u"25,2", "2 3 "},
+        {u"(unit_price*2) > :x", u"25,2", "2 3 "},
+        {u"(unit_price + 0) * 2 > :x", u"25,2", "2 3 "},
     };
     for (const auto& [condition, value, ids] : cases) {
         const bool isList = condition.ends_with(u"(:x)");
