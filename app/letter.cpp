@@ -1,5 +1,6 @@
 #include "letter.h"
 
+#include "codes.h"
 #include "file_types.h"
 #include "files.h"
 #include "text.h"
@@ -78,7 +79,7 @@ bool Letter::isKeptIn(const Output& output) {
 }
 
 Letter::Texts Letter::texts() const {
-    if (m_report.answerTo("rowframe.processing") != "7")
+    if (m_report.answerTo("rowframe.processing") != kLetterStyle)
         return {};
     const RFWindow window = m_report.window();
     const std::string header = partOf(window, RF_RT_CHOOSEHEADER), footer = partOf(window, RF_RT_CHOOSEFOOTER);

@@ -1,5 +1,6 @@
 #include "report.h"
 
+#include "codes.h"
 #include "events.h"
 #include "failures.h"
 #include "file_types.h"
@@ -121,7 +122,7 @@ bool Report::hasSelect() const {
 }
 
 bool Report::isComposite() const {
-    return answerTo("rowframe.processing") == "5";
+    return answerTo("rowframe.processing") == kCompositeStyle;
 }
 
 void Report::requireRows(const std::string& what) const {
@@ -138,9 +139,10 @@ bool Report::hasNestedReports() const {
 void Report::requireWhole() const {
     if ((hasWaitingErrors() || !events().databaseError.empty()) && hasNestedReports())
         throw std::runtime_error(withDatabaseError("a nested report is incomplete"));
-    if (hasWaitingErrors() && answerTo("rowframe.processing") == "7" && answerTo("rowframe.detail.text").empty())
+    if (hasWaitingErrors() && answerTo("rowframe.processing") == kLetterStyle &&
+        answerTo("rowframe.detail.text").empty())
         throw std::runtime_error("the letters have no text");
-    if (hasWaitingErrors() && answerTo("rowframe.processing") == "4" && rowCount() == 0)
+    if (hasWaitingErrors() && answerTo("rowframe.processing") == kCrosstabStyle && rowCount() == 0)
         throw std::runtime_error("the crosstab is empty");
 }
 
@@ -326,7 +328,7 @@ void Report::sort(const std::string& keys) {
 std::string Report::definition() const {
     std::string text = describe("rowframe.syntax.short"), own;
     // The library leaves out what running reports set themselves.
-    if (answerTo("rowframe.print.preview") == "yes" && answerTo("rowframe.processing") != "2")
+    if (answerTo("rowframe.print.preview") == "yes" && answerTo("rowframe.processing") != kLabelStyle)
         own += "print.preview=yes ";
     if (const std::string title = answerTo("rowframe.message.title"); title != "?")
         own += "message.title=\"" + title + "\" ";

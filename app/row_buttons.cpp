@@ -1,5 +1,6 @@
 #include "row_buttons.h"
 
+#include "codes.h"
 #include "text.h"
 
 #include <algorithm>
@@ -12,13 +13,12 @@ struct Button {
     const char *name, *text, *action;
     enum { changesRows, saves, looks } kind;
 };
-constexpr const char* kSave = "13";
 constexpr Button kButtons[] = {
-    {"rowframe_new", "&New Row", "11", Button::changesRows},
-    {"rowframe_delete", "&Delete Row", "10", Button::changesRows},
+    {"rowframe_new", "&New Row", kAppendRow, Button::changesRows},
+    {"rowframe_delete", "&Delete Row", kDeleteRow, Button::changesRows},
     {"rowframe_save", "&Save", kSave, Button::saves},
-    {"rowframe_find", "&Find", "0", Button::looks}, // the program does it
-    {"rowframe_sort", "S&ort", "8", Button::looks},
+    {"rowframe_find", "&Find", kNoAction, Button::looks}, // the program does it
+    {"rowframe_sort", "S&ort", kSort, Button::looks},
 };
 
 // In pixels, of which an inch has 96.
@@ -41,7 +41,7 @@ std::vector<std::string> ownActions(const Report& report) {
 RowButtons::RowButtons(Report& report) : m_report(report) {
     const std::string style = report.answerTo("rowframe.processing"), unit = report.answerTo("rowframe.units");
     const std::vector<std::string> own = ownActions(report);
-    if ((style != "0" && style != "1") || unit.size() != 1 || size_t(unit[0] - '0') >= kUnits.size() ||
+    if ((style != kRowsStyle && style != kGridStyle) || unit.size() != 1 || size_t(unit[0] - '0') >= kUnits.size() ||
         std::ranges::count(own, kSave) > 0)
         return;
     const Unit& pixel = kUnits[size_t(unit[0] - '0')];

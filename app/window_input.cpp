@@ -1,5 +1,6 @@
 #include "window_input.h"
 
+#include "codes.h"
 #include "failures.h"
 #include "report.h"
 #include "text.h"
@@ -105,13 +106,13 @@ bool takesButton(RFWindow window, const RFObjectInfo& button) {
     const std::string name = toUtf8(button.name), action = answerTo(window, name + ".action");
     if (name == "rowframe_find") // a button below the rows
         return rfFindText(window, nullptr), true;
-    if (!windowInput().hasDatabase && (action == "1" || action == "2" || action == "13"))
+    if (!windowInput().hasDatabase && (action == kRetrieveTellingRows || action == kRetrieve || action == kSave))
         return rfAskUser(window, u"These rows have no database here: name it with --db.", nullptr), true;
-    if (action == "14")
+    if (action == kSaveRowsAs)
         return saveAs(window), true;
-    if (action == "15")
+    if (action == kPrint)
         return print(window, RFM_PRINT), true;
-    if (action == "16" && !isPreviewed(window)) { // the report goes there
+    if (action == kPreview && !isPreviewed(window)) { // the report goes there
         zoomBeforePreview = answerTo(window, "rowframe.zoom");
         zoomTo(window, windowInput().zoom);
     }
