@@ -1,6 +1,7 @@
 #include "rf/control/actions.h"
 
 #include "platform/clipboard.h"
+#include "platform/rows_by.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/find_text.h"
 #include "rf/control/hosted/hosted_items.h"
@@ -10,6 +11,7 @@
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/report/form_habits.h"
 
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -96,6 +98,15 @@ constexpr Row kActions[] = {
     {RFAction::moveColumn, {{{CVKey::left, kAltShift}}}, rfMoveCurrentColumn, -1},
     {RFAction::moveColumn, {{{CVKey::right, kAltShift}}}, rfMoveCurrentColumn, 1},
 };
+constexpr bool hasRow(RFAction action) {
+    return std::ranges::find(kActions, action, &Row::action) != std::end(kActions);
+}
+static_assert([] {
+    for (size_t action = 0; action < cvValueCount<RFAction>(); ++action)
+        if (!hasRow(RFAction(action)))
+            return false;
+    return true;
+}());
 
 const Row* rowOf(Shortcut pressed) {
     const auto found = std::ranges::find_if(
