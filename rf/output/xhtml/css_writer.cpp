@@ -3,7 +3,6 @@
 
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/xhtml/elements.h"
-#include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 #include "runtime/xml/characters.h"
 #include "runtime/xml/writer.h"

@@ -13,7 +13,6 @@
 #include "rf/engine/objects/rich_content.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/paint/added_object.h"
-#include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/web_pictures.h"
 #include "rf/output/xhtml/elements.h"

@@ -2,7 +2,6 @@
 #include "rf/output/xhtml/xhtml_renderer.h"
 
 #include "rf/engine/definition/bands/group.h"
-#include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
@@ -10,11 +9,9 @@
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/grid/grid_columns.h"
-#include "rf/engine/render/layout/label_layout.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/tree_geometry.h"
-#include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
@@ -257,27 +254,30 @@ std::u16string RFXHTMLRenderer::orderOf(const RFBand& band) const {
                     u';');
 }
 
+// What stands on every page has one name on all of them.
+std::u16string RFXHTMLRenderer::nameOfBand(const RFBand& band) {
+    if (band.kind == RFBandKind::detail && args.buildingTemplate)
+        return args.partPrefix + u"_detail_0";
+    if (band.kind == RFBandKind::detail && args.xmlWeb)
+        return args.partPrefix + u"_detail_" + kRowMark + u'0' + kRowMark;
+    int number = m_bandContainerCount;
+    if (standsOnEveryPage(band))
+        number = m_containers.try_emplace(&band, number).first->second;
+    if (number == m_bandContainerCount)
+        ++m_bandContainerCount;
+    return args.partPrefix + rfJoined(u"_band_", number);
+}
+
 void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& band, const RFWebStyle& style) {
     const bool isDetail = band.kind == RFBandKind::detail;
     const bool isInTemplate = args.xmlWeb || args.buildingTemplate;
-    const std::u16string key = m_template ? templateKeyOf(band) : u"";
-    std::u16string name = args.partPrefix;
-    if (!isDetail || !isInTemplate) {
-        const auto [known, isNew] = m_containers.try_emplace(standsOnEveryPage(band) ? &band : nullptr, 0);
-        if (isNew || !known->first)
-            known->second = m_bandContainerCount++;
-        name += rfJoined(u"_band_", known->second);
-    } else if (args.buildingTemplate)
-        name += u"_detail_0";
-    else
-        name += std::u16string(u"_detail_") + kRowMark + u'0' + kRowMark;
-    const bool hasLine =
-        args.gridStyle && style.height > 0 && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
-    const std::u16string order = orderOf(band);
+    const std::u16string key = m_template ? templateKeyOf(band) : u"", name = nameOfBand(band), order = orderOf(band);
     if (!order.empty() && (!isDetail || m_row == args.rows.first))
         m_css.addRule(name, order);
     else if (isDetail && !order.empty() && !m_instance.rowframe->groups.empty())
         m_css.addRule(rfWithRowNumbers(name, m_row - args.rows.first), order);
+    const bool hasLine =
+        args.gridStyle && style.height > 0 && band.kind != RFBandKind::footer && rfGridLinesVisible(m_instance);
     const std::u16string line = hasLine ? u"border-bottom:1px solid #c0c0c0;box-sizing:border-box;" : u"";
     const bool beginsSheet = !isInTemplate && style.height > 0 && std::exchange(m_beginsSheet, false);
     const std::u16string sheet = beginsSheet ? u"break-before:page;" : u"";
@@ -290,8 +290,12 @@ void RFXHTMLRenderer::WriteBandAttributes(ShrXmlNode& element, const RFBand& ban
         m_template->mergeAttributes(element, key);
     if (isDetail && isInTemplate)
         element.setAttribute(u"__cvband", u"detail");
-    if (args.buildingTemplate)
-        return;
+    if (!args.buildingTemplate)
+        identifyBand(element, band);
+}
+
+// For scripts and style sheets.
+void RFXHTMLRenderer::identifyBand(ShrXmlNode& element, const RFBand& band) {
     rfAppendBandElementId(m_scratch.clear(), args.objectName, band, m_row);
     element.setAttribute(u"id", m_scratch.view());
     element.value = isRepeated(band) ? u"numbered" : u"";
@@ -473,69 +477,6 @@ bool RFXHTMLRenderer::differsByRow(const RFGob& object) {
            (field && field->expression->kind == RFExprKind::bitmap);
 }
 
-void RFXHTMLRenderer::WriteLabelOutlines() {
-    constexpr int kBox = 2;
-    const RFLabelSettings& settings = m_instance.rowframe->settings.label;
-    RFWebStyle outline;
-    outline.border = kBox;
-    outline.borderWidth = 1;
-    outline.isTransparent = true;
-    outline.width = std::max(m_items.fromUnitsX(settings.width) - m_items.fromPixels(2), 0);
-    outline.height = std::max(m_items.fromUnitsY(settings.height) - m_items.fromPixels(2), 0);
-    for (int label = 0; label < m_instance.rowsPerDetail; ++label) {
-        const RFLabelCell cell = rfLabelCell(settings, label);
-        outline.x = m_items.fromUnitsX(cell.left);
-        outline.y = m_items.fromUnitsY(cell.top);
-        m_contentWidth = std::max(m_contentWidth, outline.x + outline.width + m_items.fromPixels(2));
-        beginObject(rfJoined(u"label", label), m_row, false);
-        SetCommonAttributes(addField(u"div"), outline);
-    }
-}
-
-// A node has two of each icon; the style sheet shows the one for its state.
-void RFXHTMLRenderer::writeTreeIcons(const RFBand& band, const RFXSLTBand& about, int32_t height) {
-    constexpr int kToggleSize = 9, kStateSize = 16, kToggleLeft = 10, kStateLeft = 30, kToggleMargin = 4;
-    const RFTree* tree = m_instance.rowframe->tree.get();
-    if (!tree || (!about.node && band.kind != RFBandKind::detail))
-        return;
-    const int level = about.node ? band.index : int(m_instance.rowframe->groups.size());
-    const auto addIcon = [&](std::u16string_view kind, std::u16string_view source, int left,
-                             int pixels) -> ShrXmlNode& {
-        RFWebStyle style;
-        style.width = style.height = m_items.fromPixels(pixels);
-        style.x = m_items.fromUnitsX(tree->indent) * level + m_items.fromPixels(left);
-        const int32_t room = std::max(height - style.height, 0);
-        const int32_t margin = std::min(m_items.fromPixels(pixels == kToggleSize ? kToggleMargin : 0), room);
-        style.y = tree->buttonAlignment == 1 ? margin : tree->buttonAlignment == 2 ? room - margin : room / 2;
-        style.hasPointer = pixels == kToggleSize;
-        beginObject(rfJoined(kind, level + 1), m_row, false);
-        m_baseName = rfJoined(args.objectName, u'_', m_key);
-        ShrXmlNode& icon = addField(u"img").setAttribute(u"src", source).setAttribute(u"alt", u"");
-        SetCommonAttributes(icon, style, {}, u"z-index:1;");
-        return icon.setAttribute(rfJoined(kOfRow, u"id"), rfJoined(args.objectName, u'_', m_key, u'_', m_row));
-    };
-    const auto addToggle = [&](ShrXmlNode& icon, std::u16string_view section) {
-        if (!args.hasEvents())
-            return;
-        script.sections.ExpandSection(m_scratch.clear(), section);
-        rfApplyAttributeText(icon, m_scratch.view());
-    };
-    if (about.node) {
-        addToggle(addIcon(u"plusicon", kPlusIcon, kToggleLeft, kToggleSize), u"TVExpandIconEvents");
-        addToggle(addIcon(u"minusicon", kMinusIcon, kToggleLeft, kToggleSize), u"TVCollapseIconEvents");
-    }
-    if (!tree->showsIcons || size_t(level) >= tree->levels.size())
-        return;
-    const RFTreeLevel& icons = *tree->levels[size_t(level)];
-    const int row = std::max(m_row, 0);
-    const std::u16string collapsed(rfInstanceEvalStringProperty(m_instance, row, icons.collapsedIcon));
-    const std::u16string expanded(rfInstanceEvalStringProperty(m_instance, row, icons.expandedIcon));
-    if (!collapsed.empty() && (about.node || expanded.empty()))
-        addIcon(u"clpsdicon", args.ResolveResourceName(collapsed), kStateLeft, kStateSize);
-    if (!expanded.empty())
-        addIcon(u"expdicon", args.ResolveResourceName(expanded), kStateLeft, kStateSize);
-}
-
 void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     const RFDataBuffer& rows = m_instance.columns->primary;
     const bool isDetail = band.kind == RFBandKind::detail;
@@ -585,49 +526,6 @@ void RFXHTMLRenderer::RenderLine(const RFBand& band, int row, int rowLimit) {
     if (band.kind == RFBandKind::footer)
         m_footerHeight = height;
     m_takeBand(element, about);
-}
-
-int32_t RFXHTMLRenderer::gridEdge(const RFDataGob& head) const {
-    return m_items.fromUnitsX(rfDesignedValue(head.x) + head.gridWidth.value_or(rfDesignedValue(head.width)));
-}
-
-void RFXHTMLRenderer::findGridGaps(const RFBand& band, int32_t height) {
-    const auto heads = m_instance.layout->shownGridColumns();
-    if (!heads || height == 0)
-        return;
-    for (const RFDataGob* head : *heads)
-        if (const int32_t edge = gridEdge(*head); head != heads->back() && m_items.isUnderHeading(band, edge))
-            m_gridGaps.push_back({edge, m_contentHeight, m_contentHeight + height});
-}
-
-void RFXHTMLRenderer::addGridLines(ShrXmlNode& frame) {
-    const auto heads = m_instance.layout->shownGridColumns();
-    if (!heads || !rfGridLinesVisible(m_instance))
-        return;
-    const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
-    for (int number = 0; const RFDataGob* head : *heads) {
-        const int32_t edge = gridEdge(*head);
-        const std::u16string line = rfJoined(args.partPrefix, u"_vr", ++number, u'_');
-        const std::u16string place =
-            rfJoined(u"position:absolute;", std::u16string_view(m_isRightToLeft ? u"right:" : u"left:"),
-                     length(edge - m_items.fromPixels(1)), u";border-left:1px solid #c0c0c0;top:");
-        int piece = 0;
-        const auto addPiece = [&](int32_t top, std::u16string_view end, int32_t value) {
-            const std::u16string name = rfJoined(line, piece++);
-            m_css.addRule(name, rfJoined(place, length(top), end, length(value), u';'));
-            frame.addElement(u"div").setAttribute(u"class", name);
-        };
-        int32_t top = 0;
-        for (const GridGap& gap : m_gridGaps) {
-            if (gap.edge != edge)
-                continue;
-            if (gap.top > top)
-                addPiece(top, u";height:", gap.top - top);
-            top = gap.bottom;
-        }
-        addPiece(top, u";bottom:", m_footerHeight);
-        m_contentWidth = std::max(m_contentWidth, edge);
-    }
 }
 
 std::u16string RFXHTMLRenderer::frameStyle() const {

@@ -69,7 +69,9 @@ private:
     std::u16string orderOf(const RFBand&) const;
     bool differsByPage(const RFBand&);
     bool needsStacking(const RFBand&) const;
+    std::u16string nameOfBand(const RFBand&);
     void WriteBandAttributes(ShrXmlNode&, const RFBand&, const RFWebStyle&);
+    void identifyBand(ShrXmlNode&, const RFBand&);
     void measureGrowth(const RFBand&);
     void makeRoomForGrown(const RFGob&, RFWebStyle&, int32_t& bandHeight) const;
     void beginOwnControl(RFMarkup&);
@@ -80,11 +82,13 @@ private:
     bool differsByRow(const RFGob&);
     const std::u16string& keyOf(const RFGob&);
     bool isNameOfRow(std::u16string_view key, const RFGob&);
+    int32_t height() const { return std::max(m_contentHeight, m_layerHeight); }
+
+    // Outlines, icons and lines (xhtml_ornaments.cpp)
     void WriteLabelOutlines();
     void writeTreeIcons(const RFBand&, const RFXSLTBand&, int32_t height);
     int32_t gridEdge(const RFDataGob&) const;
     void findGridGaps(const RFBand&, int32_t height);
-    int32_t height() const { return std::max(m_contentHeight, m_layerHeight); }
 
     // What every element has (xhtml_objects.cpp). `part` tells the elements of one object apart.
     void beginObject(std::u16string_view key, int row, bool isOfRow);

@@ -3,7 +3,6 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/markup.h"
-#include "runtime/text/text.h"
 #include "runtime/value/number_text.h"
 
 #include <algorithm>

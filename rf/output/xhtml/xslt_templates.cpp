@@ -5,7 +5,6 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/web/markup.h"
 #include "runtime/text/text.h"
-#include "runtime/value/number_text.h"
 #include "runtime/xml/characters.h"
 
 #include <algorithm>
