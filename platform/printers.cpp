@@ -1,6 +1,5 @@
 #include "platform/printers.h"
 
-#include "platform/application.h"
 #include "platform/print_queue.h"
 #include "platform/spooler.h"
 

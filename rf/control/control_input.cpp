@@ -1,5 +1,4 @@
 // Keys and the wheel: the host hears of keys first; what it leaves moves the current item or the view.
-#include "include/rowframe/editing.h"
 #include "platform/windows/accessible.h"
 #include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"

@@ -2,7 +2,6 @@
 
 #include "rf/crosstab/generator.h"
 #include "rf/crosstab/grid.h"
-#include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"

@@ -2,7 +2,6 @@
 #include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/transaction.h"
-#include "runtime/text/text.h"
 
 #include <algorithm>
 

@@ -1,6 +1,5 @@
 // A mask with a code table: spinning goes round its entries, a letter to the next that begins with it.
 #include "runtime/mask/kinds.h"
-#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

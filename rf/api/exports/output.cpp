@@ -3,8 +3,8 @@
 #include "rf/api/entry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/report/messages.h"
-#include "rf/output/pdf/pdf_job.h"
 #include "rf/output/print/picture_pages.h"
+#include "rf/output/print/print_job.h"
 #include "rf/output/print/print_request.h"
 #include "rf/output/saveas/facade.h"
 

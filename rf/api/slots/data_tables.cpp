@@ -4,7 +4,6 @@
 #include "rf/api/items.h"
 #include "rf/api/slots/adapters.h"
 #include "rf/api/slots/interface_id.h"
-#include "rf/engine/objects/columns/column_requests.h"
 #include "rf/engine/report/above/data_table.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/host_function.h"

@@ -1,7 +1,6 @@
 // Slots: items, and exact numbers as texts.
 #include "rf/api/items.h"
 #include "rf/api/slots/adapters.h"
-#include "rf/engine/objects/columns/column_requests.h"
 #include "runtime/text/text.h"
 #include "vm/call.h"
 

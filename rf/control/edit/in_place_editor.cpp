@@ -1,6 +1,5 @@
 #include "rf/control/edit/in_place_editor.h"
 
-#include "include/rowframe/editing.h"
 #include "platform/windows/calendar.h"
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/hosted/hosted_items.h"

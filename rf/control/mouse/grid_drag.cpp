@@ -6,7 +6,6 @@
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
-#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/instance.h"

@@ -2,7 +2,6 @@
 // anything changes there, wherever the wheel and the bars have gone meanwhile.
 #include "rf/control/page_view_3d.h"
 #include "rf/control/scroll/scroll_service.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/display.h"

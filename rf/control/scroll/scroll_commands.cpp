@@ -2,7 +2,6 @@
 #include "platform/windows/window.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/render/grid/grid_scroll.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/strip.h"

@@ -21,7 +21,6 @@
 #include "runtime/database/procedure.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/reason.h"
-#include "runtime/text/text.h"
 
 #include <algorithm>
 

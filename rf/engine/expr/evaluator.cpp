@@ -1,6 +1,5 @@
 #include "rf/engine/expr/functions/operations.h"
 
-#include "rf/engine/expr/context.h"
 #include "rf/engine/rows/store/column_table.h"
 
 #include <algorithm>

@@ -2,7 +2,6 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/compiler/parser.h"
-#include "rf/engine/expr/functions/usage.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"

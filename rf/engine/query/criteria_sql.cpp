@@ -12,7 +12,6 @@
 #include "rf/engine/report/messages.h"
 #include "runtime/database/painted_select.h"
 #include "runtime/database/sql_text.h"
-#include "runtime/text/number_input.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -7,7 +7,6 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/objects/gob.h"
-#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/messages.h"

@@ -6,7 +6,6 @@
 #include "rf/api/slots/slot.h"
 #include "rf/engine/expr/called_groups.h"
 #include "rf/storage/library.h"
-#include "runtime/text/text.h"
 
 #include <atomic>
 #include <bit>

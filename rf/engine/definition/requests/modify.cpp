@@ -1,6 +1,5 @@
 #include "rf/engine/definition/requests/requests.h"
 
-#include "rf/engine/definition/compiler.h"
 #include "rf/engine/definition/mistakes.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/statements.h"

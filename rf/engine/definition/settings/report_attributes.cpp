@@ -6,7 +6,6 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "runtime/text/text.h"
 
 namespace {
 

@@ -14,7 +14,6 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/totals/totals.h"
-#include "runtime/text/text.h"
 
 namespace {
 

@@ -15,7 +15,6 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/settings.h"
-#include "runtime/text/text.h"
 
 using namespace rfexpr;
 

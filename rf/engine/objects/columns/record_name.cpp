@@ -10,7 +10,6 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/store/column_table.h"
-#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "rf/engine/render/layout/live_fields.h"
 
-#include "platform/richtext/rtf.h"
+#include "platform/richtext/lists.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"

@@ -1,7 +1,6 @@
 #include "rf/engine/render/layout/nested_width.h"
 
 #include "rf/engine/definition/rowframe.h"
-#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/paint/borders.h"

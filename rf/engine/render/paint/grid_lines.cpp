@@ -3,7 +3,6 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/render/band_places.h"
 #include "rf/engine/render/grid/grid_columns.h"
-#include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/strip.h"
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/tree_geometry.h"

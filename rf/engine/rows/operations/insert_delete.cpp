@@ -10,7 +10,6 @@
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/operations/row_changes.h"
-#include "rf/engine/rows/store/blob_cell.h"
 #include "rf/engine/rows/totals/totals.h"
 
 #include <algorithm>

@@ -3,17 +3,14 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
-#include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/kinds/compute.h"
-#include "rf/engine/objects/kinds/text.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/item_preparer.h"
 #include "rf/output/web/script/regional_formats.h"
-#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
