@@ -8,13 +8,10 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <iterator>
 
 namespace {
 
-using Dialect = ShrSqlDialect;
-
-// Words that cannot be names without quotes in one database or another, and those of single ones.
+// Words that cannot be names without quotes in one database or another.
 constexpr std::u16string_view kReservedWords =
     u" add all alter analyse analyze and any array as asc begin between both by case cast check collate "
     u"column commit constraint create cross current_date current_time current_timestamp current_user "
@@ -24,262 +21,6 @@ constexpr std::u16string_view kReservedWords =
     u"on option or order outer overlaps placing primary procedure rank references right rollback row rows "
     u"schema select session_user set some symmetric table then to trailing transaction trigger true union "
     u"unique update user using values view when where window with ";
-constexpr std::u16string_view kReservedBySqlite = u" autoincrement escape isnull nothing notnull raise returning ";
-constexpr std::u16string_view kReservedByPostgres =
-    u" asymmetric authorization binary collation concurrently current_catalog current_role current_schema "
-    u"freeze ilike isnull lateral notnull only returning similar tablesample variadic verbose ";
-constexpr std::u16string_view kReservedByMariaDb =
-    u" abort accessible asensitive before bigint binary blob call cascade change char character condition "
-    u"continue convert current_role databases day_hour day_microsecond day_minute day_second dec decimal "
-    u"declare delayed delete_domain_id describe deterministic distinctrow div do_domain_ids double dual each "
-    u"elseif enclosed escaped exit explain float float4 float8 force fulltext high_priority hour_microsecond "
-    u"hour_minute hour_second if ignore ignore_domain_ids infile inout insensitive int int1 int2 int3 int4 "
-    u"int8 integer interval iterate keys kill leave linear lines load lock long longblob longtext loop "
-    u"low_priority master_demote_to_replica master_demote_to_slave master_ssl_verify_server_cert match "
-    u"maxvalue mediumblob mediumint mediumtext middleint minute_microsecond minute_second mod modifies "
-    u"no_write_to_binlog numeric optimize optionally out outfile over page_checksum parse_vcol_expr partition "
-    u"portion precision purge range read read_write reads real recursive ref_system_id regexp release rename "
-    u"repeat replace require resignal restrict return returning revoke rlike row_number schemas "
-    u"second_microsecond sensitive separator show signal smallint spatial specific sql sql_big_result "
-    u"sql_buffer_result sql_cache sql_calc_found_rows sql_no_cache sql_small_result sqlexception sqlstate "
-    u"sqlwarning ssl starting stats_auto_recalc stats_persistent stats_sample_pages straight_join terminated "
-    u"tinyblob tinyint tinytext undo unlock unsigned usage use utc_date utc_time utc_timestamp varbinary "
-    u"varchar varcharacter varying while write xor year_month zerofill ";
-
-constexpr Dialect likeMariaDb(std::u16string_view product) {
-    return {
-        .product = product,
-        .quotes = u"``",
-        .backslash = Dialect::Backslash::hexadecimal,
-        .comparesLongTexts = true,
-        .hasSavepoints = true,
-        .calls = Dialect::Calls::callByPlace,
-        .returning = product == u"MariaDB" ? Dialect::Returning::withValues : Dialect::Returning::none,
-        .returningSince = 1005,
-        .jsonIsText = product == u"MariaDB",
-        .callsBlockOthers = true,
-        .locksRows = true,
-        .countsChangesOnly = true,
-        .flags = Dialect::Flags::bytes,
-        .speaksUtf8 = true,
-        .hasLimit = true,
-        .endsWithCount = true,
-        .warnsOfErrors = true,
-        .deadlocks = {1213, 1020, 1467}, // over rows, a snapshot, and the counter of a table
-        // A server that is not strict cuts texts and numbers to fit.
-        .firstStatement =
-            u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "
-            u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES')",
-        .warningsQuery = u"show warnings",
-        .checkingStatement = u"prepare checked from ",
-        .cancelQuery = u"select concat('kill query ', connection_id())",
-        .lockTimeout = u"set innodb_lock_wait_timeout = {}, lock_wait_timeout = {}",
-        .timeZone = u"set time_zone = if(@@session.time_zone = @@global.time_zone and "
-                    u"convert_tz('2000-01-01', '+00:00', '{}') is not null, '{}', @@session.time_zone)",
-        .takesOffsets = true,
-        .otherClocksQuery =
-            u"select column_name, if(@@session.time_zone = @@global.time_zone, 0, 1) from information_schema.columns "
-            u"where data_type = 'timestamp' and table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
-            u"''), database()) and (from_unixtime(1767225600) <> ? or from_unixtime(1782864000) <> ?)",
-        .reservedWords = kReservedByMariaDb,
-        .defaultRow = u"( ) VALUES ( )",
-        .asReal = u" as float)",
-        .identityQuery = u"select last_insert_id() from information_schema.columns where extra = 'auto_increment' and "
-                         u"column_name = {'column'} and table_name = {'table'} and table_schema = "
-                         u"coalesce(nullif({'schema'}, ''), database())",
-        .dependantsQuery = u"select 1 from information_schema.referential_constraints where delete_rule not in "
-                           u"('RESTRICT', 'NO ACTION') and referenced_table_name = {'table'} and "
-                           u"constraint_schema = coalesce(nullif({'schema'}, ''), database())",
-        .lastingQuery = u"select 1 from information_schema.tables join information_schema.engines using (engine) where "
-                        u"transactions <> 'YES' and table_name = {'table'} and table_schema = "
-                        u"coalesce(nullif({'schema'}, ''), database())",
-        // Triggers are shown to those alone who may make them.
-        .filledColumnsQuery =
-            u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 3, if(is_nullable = 'NO', 2, "
-            u"1)) from information_schema.columns where table_name = {'table'} and table_schema = "
-            u"coalesce(nullif({'schema'}, ''), database()) and (extra <> '' or coalesce(column_default, 'NULL') <> "
-            u"'NULL') union all select column_name, 5 from information_schema.columns where data_type in ('enum', "
-            u"'set', 'year', 'uuid', 'inet4', 'inet6') and table_name = {'table'} and table_schema = "
-            u"coalesce(nullif({'schema'}, ''), database()) union all select null, 4 from (select concat('''', "
-            u"replace(current_user(), '@', '''@'''), '''') "
-            u"as me) one where exists (select 1 from information_schema.triggers where event_object_table = {'table'} "
-            u"and event_object_schema = coalesce(nullif({'schema'}, ''), database())) or exists (select 1 from "
-            u"information_schema.views where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
-            u"''), database())) or (current_user() <> '@' and not exists (select 1 from "
-            u"information_schema.user_privileges where privilege_type = 'TRIGGER' and grantee = me) and not exists "
-            u"(select 1 from information_schema.schema_privileges where privilege_type = 'TRIGGER' and grantee = me "
-            u"and coalesce(nullif({'schema'}, ''), database()) like table_schema) and not exists (select 1 from "
-            u"information_schema.table_privileges where privilege_type = 'TRIGGER' and grantee = me and table_schema = "
-            u"coalesce(nullif({'schema'}, ''), database()) and table_name = {'table'}))",
-        .columnsQuery =
-            u"select column_name, if(data_type = 'bit' and numeric_precision > 1, 'bit field', data_type), "
-            u"if(data_type like '%text', null, character_maximum_length), coalesce(numeric_scale, datetime_precision, "
-            u"if(data_type = 'date', 0, null)), if(is_generated = 'ALWAYS', 1, 0), "
-            u"case when data_type like '%char' or data_type like '%text' then is_nullable = 'NO' when data_type in "
-            u"('set', 'binary') or data_type like '%blob' or column_type like 'enum%''''%' then 0 else 2 end from "
-            u"information_schema.columns "
-            u"where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())",
-        .keysQuery = u"select column_name from information_schema.key_column_usage where table_name = {'table'} and "
-                     u"table_schema = coalesce(nullif({'schema'}, ''), database())",
-        .jsonColumnsQuery =
-            u"select column_name from information_schema.columns c join information_schema.check_constraints k on "
-            u"k.constraint_schema = c.table_schema and k.table_name = c.table_name where check_clause = "
-            u"concat('json_valid(`', column_name, '`)') and c.table_name = {'table'} and c.table_schema = "
-            u"coalesce(nullif({'schema'}, ''), database())",
-        .beginsShortWork = u"set @usual_time = @@max_statement_time, max_statement_time = 1",
-        .endsShortWork = u"set max_statement_time = @usual_time",
-        .longTimeQuery = u"select 1 from {table} where {column} not between '00:00:00' and '23:59:59.999999' limit 1",
-        .repeatedTimeQuery = u"select 1 from (select unix_timestamp(?) as moment) as told where "
-                             u"from_unixtime(moment) in (from_unixtime(moment - 3600), from_unixtime(moment + 3600))",
-        .parametersQuery = u"select parameter_name from information_schema.parameters where specific_name = {'table'} "
-                           u"and specific_schema = coalesce(nullif({'schema'}, ''), database()) and "
-                           u"ordinal_position > 0 order by ordinal_position",
-        .looseTypesQuery = u"select case when min(numeric_precision is not null) then 1 when min(data_type in ('date', "
-                           u"'datetime', 'timestamp')) then 2 when min(character_maximum_length is not null) then 3 "
-                           u"else 0 end from information_schema.columns where "
-                           u"table_schema = database() and column_name = {'column'} and instr(lower(?), "
-                           u"lower(table_name)) > 0"};
-}
-
-constexpr Dialect kDialects[] = {
-    {.product = u"SQLite",
-     .backslash = Dialect::Backslash::plain,
-     .hasPlainDates = true,
-     .hasSavepoints = true,
-     .calls = Dialect::Calls::none,
-     .columnsTakeAll = true,
-     .readersBlockWriters = true,
-     .reservedWords = kReservedBySqlite,
-     .identityQuery = u"select {column} from {table} where rowid = last_insert_rowid()",
-     // Nobody looks into attached files: there may be triggers.
-     .dependantsQuery = u"select 1 from pragma_foreign_keys on_, sqlite_master m, pragma_foreign_key_list(m.name) f "
-                        u"where on_.foreign_keys and m.type = 'table' and f.\"table\" = {'table'} collate nocase and "
-                        u"f.on_delete not in ('NO ACTION', 'RESTRICT')",
-     .filledColumnsQuery =
-         u"select name, case when hidden > 1 then 3 else 1 + \"notnull\" end from pragma_table_xinfo({'table'}, "
-         u"nullif({'schema'}, '')) where hidden > 1 or dflt_value is not null union all select null, 3 where not "
-         u"exists (select 1 from main.sqlite_master where type = 'table' and name = {'table'} collate nocase and "
-         u"{'schema'} in ('', 'main')) union all select null, 4 from (select type, tbl_name from main.sqlite_master "
-         u"union all select type, tbl_name from sqlite_temp_master) where type = 'trigger' and tbl_name = {'table'} "
-         u"collate nocase",
-     .columnsQuery = u"select name, case when type like 'bool%' then 'bool' else '' end, nullif(cast(substr(type, "
-                     u"instr(type, '(') + 1) as integer), 0), null, hidden "
-                     u"in (2, 3), \"notnull\" from pragma_table_xinfo({'table'}, "
-                     u"nullif({'schema'}, ''))",
-     .keysQuery =
-         u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where pk union select "
-         u"\"from\" from pragma_foreign_key_list({'table'}, nullif({'schema'}, '')) union select c.name from "
-         u"pragma_index_list({'table'}, nullif({'schema'}, '')) i, pragma_index_info(i.name, nullif({'schema'}, "
-         u"'')) c where i.\"unique\"",
-     .jsonColumnsQuery =
-         u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where type like 'json%'",
-     .looseTypesQuery =
-         u"select case when min(type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
-         u"type like '%floa%' or type like '%doub%') then 1 when min(type like 'date%' or type like 'timestamp%') then "
-         u"2 when min(type like '%char%' or type like '%text%') then 3 else 0 end from (select name as owner from "
-         u"sqlite_master where type in ('table', "
-         u"'view') and instr(lower(?), lower(name))), pragma_table_xinfo(owner) where name = {'column'} collate "
-         u"nocase"},
-    {.product = u"PostgreSQL",
-     .backslash = Dialect::Backslash::escapeString,
-     .bytes = Dialect::Bytes::quotedText,
-     .comparesLongTexts = true,
-     .hasSavepoints = true,
-     .calls = Dialect::Calls::selectOrCall,
-     .returning = Dialect::Returning::always,
-     .locksRows = true,
-     .flags = Dialect::Flags::texts,
-     .lacksEquality = true,
-     .hasLimit = true,
-     .refusesStrangeTexts = true,
-     .sendsSingleRows = true,
-     .keepsWholeResults = true,
-     .emptyStatement = u";",
-     .lockTimeout = u"set lock_timeout = '{}s'",
-     .timeZone = u"select set_config('timezone', '{}', false) from pg_settings where name = 'TimeZone' and "
-                 u"source in ('default', 'configuration file', 'command line')",
-     .otherClocksQuery =
-         u"select attname, case when source in ('default', 'configuration file', 'command line') then 0 else 1 end "
-         u"from pg_attribute, pg_settings where name = 'TimeZone' and attrelid = to_regclass({'table name'}) and "
-         u"atttypid = 'timestamptz'::regtype and (cast(to_timestamp(1767225600) as timestamp) <> cast(? as timestamp) "
-         u"or cast(to_timestamp(1782864000) as timestamp) <> cast(? as timestamp))",
-     .reservedWords = kReservedByPostgres,
-     // A sequence that no column owns stands in the default alone.
-     .identityQuery =
-         u"select currval(coalesce(pg_get_serial_sequence({'table name'}, {'column'}), (select "
-         u"replace(substring(pg_get_expr(adbin, adrelid) from 'nextval[(]''(.*)''::regclass'), '''''', '''') from "
-         u"pg_attrdef join pg_attribute on attrelid = adrelid and attnum = adnum where "
-         u"adrelid = to_regclass({'table name'}) and attname = {'column'})))",
-     .countOnQuery =
-         u"select case when not has_sequence_privilege(owned, 'usage') or not has_sequence_privilege(owned, 'update') "
-         u"then 0 when highest > coalesce(pg_sequence_last_value(owned), 0) then setval(owned, highest) end from "
-         u"(select cast(pg_get_serial_sequence({'table name'}, {'column'}) as regclass) as owned, "
-         u"cast(max({column}) as bigint) as highest from {table}) as told where owned is not null",
-     .dependantsQuery = u"select 1 from pg_constraint where confrelid = to_regclass({'table name'}) and confdeltype in "
-                        u"('c', 'n', 'd')",
-     .filledColumnsQuery =
-         u"select attname, case when to_jsonb(a)->>'attgenerated' <> '' then 3 when attnotnull or typnotnull then 2 "
-         u"else 1 end from pg_attribute a join pg_type t on t.oid = atttypid where attrelid = to_regclass({'table "
-         u"name'}) and attnum > 0 and (atthasdef or to_jsonb(a)->>'attidentity' <> '' or typdefault is not null) union "
-         u"all select attname, 5 from pg_attribute join pg_type t on t.oid = atttypid where attrelid = "
-         u"to_regclass({'table name'}) and attnum > 0 and typcategory not in ('S', 'N', 'D', 'B', 'E') and typname <> "
-         u"'bytea' union all select null, case when triggers then 4 else 3 end from (select relkind <> 'r' or "
-         u"relhasrules as others, "
-         u"exists (select 1 from pg_trigger where tgrelid = c.oid and not tgisinternal) as triggers from pg_class c "
-         u"where oid = to_regclass({'table name'})) told where others or triggers",
-     // As JSON: servers before 12 have no such field.
-     .columnsQuery =
-         u"select attname, case b.typtype when 'c' then 'record' else b.typname end, "
-         u"information_schema._pg_char_max_length(base, modifier), case b.typname "
-         u"when 'money' then scale(0::money::numeric) "
-         u"when 'numeric' then information_schema._pg_numeric_scale(base, modifier) "
-         u"else information_schema._pg_datetime_precision(base, modifier) end, "
-         u"case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end, "
-         u"case when b.typcategory = 'S' then cast(attnotnull or t.typnotnull as integer) when b.typcategory in ('A', "
-         u"'B', 'C', 'D', 'E', 'G', 'I', 'N', 'R', 'T') or b.typname in ('bit', 'uuid', 'json', 'jsonb', 'jsonpath', "
-         u"'macaddr', 'macaddr8', 'pg_lsn') then 2 else 0 end "
-         u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
-         u"information_schema._pg_truetypmod(a, t) modifier, pg_type b where attrelid = to_regclass({'table name'}) "
-         u"and attnum > 0 and not attisdropped and b.oid = base",
-     .keysQuery =
-         u"select attname from pg_constraint join pg_attribute on attrelid = conrelid and attnum = any(conkey) "
-         u"where conrelid = to_regclass({'table name'}) and contype in ('p', 'u', 'f')",
-     .jsonColumnsQuery =
-         u"select attname from pg_attribute where attrelid = to_regclass({'table name'}) and atttypid in "
-         u"('json'::regtype, 'jsonb'::regtype)",
-     .repeatedTimeQuery = u"select 1 from (select ?::timestamptz as moment) told, "
-                          u"(values (interval '1 hour'), (interval '30 minutes')) shift(size) where "
-                          u"moment::timestamp in ((moment - size)::timestamp, (moment + size)::timestamp)",
-     .skippedTimeQuery = u"select 1 from (select cast(? as text) as told) given "
-                         u"where told::timestamptz::timestamp <> told::timestamp",
-     .moneyQuery = u"select cast(cast(number as money) as text) from (select cast(? as numeric) as number) told "
-                   u"where cast(cast(number as money) as numeric) = number",
-     .procedureQuery =
-         u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "
-         u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))",
-     .looseTypesQuery =
-         u"select case when bool_and(typcategory = 'N') then 1 when bool_and(typname in ('date', 'timestamp', "
-         u"'timestamptz')) then 2 when bool_and(typcategory = 'S') then 3 else 0 end from pg_attribute join pg_class c "
-         u"on c.oid = attrelid join pg_type t on "
-         u"t.oid = atttypid where attnum > 0 and attname = {'column'} and relkind <> 'i' and "
-         u"strpos(lower(cast(? as text)), lower(relname)) > 0"},
-    likeMariaDb(u"MySQL"),
-    likeMariaDb(u"MariaDB"),
-    {.product = u"Microsoft SQL Server",
-     .quotes = u"[]",
-     .backslash = Dialect::Backslash::plain,
-     .bytes = Dialect::Bytes::prefix0x,
-     .marksUnicode = true,
-     .calls = Dialect::Calls::execute,
-     .identityQuery = u"select @@identity"},
-    {.product = u"Oracle",
-     .backslash = Dialect::Backslash::plain,
-     .bytes = Dialect::Bytes::hexToRaw,
-     .hasSavepoints = true,
-     .releasesSavepoints = false,
-     .locksRows = true},
-    {.product = u""},
-};
 
 bool beginsName(char16_t c) {
     return ShrIsLetter(c) || c == u'_' || c >= 0x80;
@@ -292,7 +33,7 @@ bool isPlainName(std::u16string_view name) {
                        [](char16_t c) { return beginsName(c) || ShrIsDigit(c) || c == u'$'; });
 }
 
-bool isReserved(std::u16string_view name, const Dialect& dialect) {
+bool isReserved(std::u16string_view name, const ShrSqlDialect& dialect) {
     const std::u16string word = u" " + ShrLower(name) + u" ";
     return kReservedWords.find(word) != kReservedWords.npos ||
            dialect.reservedWords.find(word) != dialect.reservedWords.npos;
@@ -357,11 +98,6 @@ int hexValue(char16_t c) {
 }
 
 } // namespace
-
-const ShrSqlDialect& ShrSqlDialectOf(std::u16string_view product) {
-    return *std::find_if(std::begin(kDialects), std::end(kDialects),
-                         [&](const Dialect& dialect) { return product.starts_with(dialect.product); });
-}
 
 std::vector<ShrSqlNamePart> ShrSqlSplitName(std::u16string_view name) {
     std::vector<ShrSqlNamePart> parts(1);

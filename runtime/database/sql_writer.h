@@ -2,133 +2,13 @@
 // argument or a criteria text holds, the statement stays the same statement.
 #pragma once
 
+#include "runtime/database/dialect.h"
 #include "runtime/database/statement.h"
 
-#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
-
-// What sets the databases apart. One row of a table each.
-struct ShrSqlDialect {
-    // What a backslash means inside a text literal.
-    enum class Backslash : uint8_t {
-        plain,        // a character like any other
-        escapeString, // E'a\\b' is safe whatever the session's settings are
-        hexadecimal,  // depends on the session's settings: texts with one are written as bytes
-        unknown,      // nobody knows: no such literal can be written
-    };
-    enum class Bytes : uint8_t { quotedX, prefix0x, quotedText, hexToRaw };
-    enum class Calls : uint8_t {
-        none,         // there are no procedures
-        escape,       // {call name(a, b)}
-        execute,      // execute name a, @b = 1
-        selectOrCall, // functions are selected from, procedures called; both give their outputs as a row
-        callByPlace,  // call name(a, b): arguments have no names there
-    };
-    // How a column that knows only true and false wants 1 and 0.
-    enum class Flags : uint8_t {
-        numbers,
-        bytes, // the text "1" does not fit into a column of one bit, the byte does
-        texts, // a literal without quotes is a number, and refused
-    };
-    enum class Returning : uint8_t {
-        none,
-        always,     // an INSERT can give back columns of the new row: " RETURNING id"
-        withValues, // only one that has values for "?"
-    };
-
-    std::u16string_view product; // how the database's own name begins
-    std::u16string_view quotes = u"\"\"";
-    Backslash backslash = Backslash::unknown;
-    Bytes bytes = Bytes::quotedX;
-    bool comparesLongTexts = false; // texts without a length can stand in a WHERE clause
-    bool hasPlainDates = false;     // dates are texts; other databases get {ts '...'} and the like
-    bool marksUnicode = false;      // N'...' for texts beyond ASCII
-    bool hasSavepoints = false;
-    bool releasesSavepoints = true;
-    Calls calls = Calls::escape;
-    Returning returning = Returning::none;
-    int32_t returningSince = 0;       // the version that learnt it: 1005 for 10.5
-    bool columnsTakeAll = false;      // their types promise nothing about their values
-    bool jsonIsText = false;          // a long one, with a check that no empty text passes
-    bool readersBlockWriters = false; // an open cursor keeps other connections from writing
-    bool callsBlockOthers = false;    // nothing else runs on the connection before a call's cursor is closed
-    bool locksRows = false;           // knows "select ... for update"
-    bool countsChangesOnly = false;   // a row that holds the new values already is not counted as updated
-    Flags flags = Flags::numbers;
-    bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
-    bool lacksEquality = false;              // for some types of columns
-    bool hasLimit = false;                   // "select ... limit 5"
-    bool refusesStrangeTexts = false;        // also in a comparison: 'x' must be a value of the enumeration there
-    bool sendsSingleRows = false;            // the driver asks the server for each row of a batch
-    bool keepsWholeResults = false;          // the driver does, unless a cursor gives it a portion at a time
-    bool endsWithCount = false;              // nothing comes behind the number of changed rows
-    bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
-    std::array<int32_t, 3> deadlocks = {};   // the errors after which the whole transaction has been taken back
-    std::u16string_view firstStatement = {}; // of every connection
-    // Does nothing, also in a transaction that has failed. For drivers that do not notice when the server has gone.
-    std::u16string_view emptyStatement = {};
-    // What it had to say of the last statement: level, code and text. For one that reads "7x" as the number 7.
-    std::u16string_view warningsQuery = {};
-    // With a statement as text behind it: the server says what is wrong with that, and runs nothing. For a driver that
-    // asks it about selects alone.
-    std::u16string_view checkingStatement = {};
-    // Gives the statement with which another connection ends what runs on this one. For a driver whose own cancel must
-    // not come while it prepares a statement.
-    std::u16string_view cancelQuery = {};
-    // How long its statements wait for locks, with a place for the seconds: {}
-    std::u16string_view lockTimeout = {};
-    // Lets its clocks show our time, with a place for the zone: {}. Nothing happens where somebody has chosen another.
-    std::u16string_view timeZone = {};
-    bool takesOffsets = false; // for a zone: "+09:00" is east of Greenwich, and known to servers without names of zones
-    // The columns with moments that the session shows by other clocks than ours, and 1 where somebody has chosen those.
-    // With places for what our clocks show at 1767225600 and at 1782864000, a winter and a summer.
-    std::u16string_view otherClocksQuery = {};
-    std::u16string_view reservedWords = {};             // besides those of all databases, between blanks
-    std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
-    std::u16string_view asReal = u" as real)";          // the end of a cast
-    // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
-    std::u16string_view identityQuery = {}; // what the last INSERT put into the identity column. With {column}:
-                                            // into any column
-    // Lets the column's numbers go on behind the highest of the table. Gives 0 where the user may not do that. Empty:
-    // they do so by themselves.
-    std::u16string_view countOnQuery = {};
-    std::u16string_view dependantsQuery = {}; // a row when rows of other tables would go, or change, with a deleted one
-    std::u16string_view lastingQuery = {};    // a row when the table takes no change back
-    // Columns that the database fills in when an INSERT leaves them out (1), also because they can hold no null (2), or
-    // with every change (3). Without a name: any column with every change (3), and also keys that an
-    // INSERT wrote (4). Besides, columns whose values the database spells in its own way (5).
-    std::u16string_view filledColumnsQuery = {};
-    // By column: its name, its type, the length of its texts and its digits behind the point (null: without a limit),
-    // 1 where nobody but the database can write, and 1 where any text but no null can stand, 2 where no empty text can.
-    std::u16string_view columnsQuery = {};
-    // The columns of its primary, unique and foreign keys. Empty: the driver knows the primary one.
-    std::u16string_view keysQuery = {};
-    // The columns that are declared to hold JSON.
-    std::u16string_view jsonColumnsQuery = {};
-    // Commands between which no statement takes longer than a second, where the driver does not see to that.
-    std::u16string_view beginsShortWork = {}, endsShortWork = {};
-    // With {column}: a row when the column holds a time that no clock shows. Empty: there are none.
-    std::u16string_view longTimeQuery = {};
-    // With a place for a time, not for names: a row when the clocks showed that time twice.
-    std::u16string_view repeatedTimeQuery = {};
-    // The same for a time that the clocks never showed. The database would take a later one. Empty: it refuses them.
-    std::u16string_view skippedTimeQuery = {};
-    // With a place for a number: the text that the server itself writes for that much money, the only one that it reads
-    // right whatever its language is. No row when money has no room for the digits. Empty: there is no such type.
-    std::u16string_view moneyQuery = {};
-    std::u16string_view procedureQuery = {};  // a row when the name is that of a procedure, not of a function; empty:
-                                              // only procedures can be called
-    std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
-    // With {'column'}, and a place for a select: 1 when all columns of the name in the tables that the select may mean
-    // hold numbers, 2 when they hold dates, 3 when they hold texts.
-    std::u16string_view looseTypesQuery = {};
-};
-
-// The dialect of a database product; for one that is not known, quotes and capabilities of standard SQL.
-const ShrSqlDialect& ShrSqlDialectOf(std::u16string_view product);
 
 enum class ShrSqlNameCase : uint8_t { kept, lower, upper };
 
