@@ -230,6 +230,17 @@ int deleteRow(In in) {
     return in.ownRow > 0 ? result : 0;
 }
 
+// False when the host keeps the user at another record. Nobody would see the new one then, so it goes again.
+bool hasReachedNewRow(In in, int32_t id) {
+    const RFDataBuffer& rows = in.instance.columns->primary;
+    const int now = rfCurrentRow(in.report), row = rows.FindRowById(id);
+    if (!rfFormHabits(in.instance).hostsKeepRecords() || in.instance.isQueryMode || in.instance.units.isPreview ||
+        now == 0 || now == row + 1 || row < 0 || rows.row(row).status() != RFRowStatus::isNew)
+        return true;
+    in.alive(in.report.DeleteRow(row + 1));
+    return false;
+}
+
 template <bool IsAtEnd>
 int insertRow(In in) {
     if (!in.hasColumns())
@@ -250,10 +261,11 @@ int insertRow(In in) {
     const int row = in.report.InsertRow(IsAtEnd ? 0 : in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report));
     if (in.alive(row) <= 0)
         return row;
+    const int32_t id = in.report.GetRowIdFromRow(row, int(RFBufferKind::primary));
     if (!in.instance.isQueryMode)
-        in.instance.states.of<RFUserChanges>().noteNewRow(in.report.GetRowIdFromRow(row, int(RFBufferKind::primary)));
+        in.instance.states.of<RFUserChanges>().noteNewRow(id);
     in.control.scrolling().Navigate(RFNavigation::rowStart, row);
-    return row;
+    return hasReachedNewRow(in, id) ? row : 0;
 }
 
 // Rows keep their marks until the commit is through, so that a failure loses nothing.

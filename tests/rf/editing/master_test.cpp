@@ -9,7 +9,8 @@ TEST(MasterAndDetail, NoUserTakesACustomerAwayWhoseOrdersAreNotSaved) {
         const char *before, *keys;
         int rows; // there are three, and a fourth one in the table
     } cases[] = {
-        {"", "Alt+D", 2}, {"Shift+Down", "Alt+D", 1}, {"Alt+A", "Ctrl+Z", 3}, {"", "Alt+L", 4}, {"", "Alt+Q", 24},
+        {"", "Alt+D", 2}, {"Shift+Down", "Alt+D", 1}, {"Alt+A", "Ctrl+Z", 3},
+        {"", "Alt+L", 4}, {"", "Alt+A", 4},           {"", "Alt+Q", 24},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.keys);
