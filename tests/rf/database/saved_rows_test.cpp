@@ -1,6 +1,7 @@
 // After a save each row is the row in the database, whoever made its key and its values.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/rows/store/items.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -151,6 +152,19 @@ TEST_P(SavedRows, GoIntoATransactionOnceAndLeaveItWithNothing) {
         ASSERT_TRUE(isLast ? ShrDbCommit(*transaction) : ShrDbRollback(*transaction));
     }
     EXPECT_EQ(database.query(u"select name from t order by id"), "Evi\n");
+    report().ResetUpdate();
+
+    const int emptied = add(2, u"Ada");
+    saves();
+    change(emptied, 2, u"");
+    rfTableSetRowStatus(table(), 0, emptied + 1, int(RFRowStatus::notModified)); // as by an undo
+    for (const std::u16string_view name : {u"Adam", u"Ad"}) {
+        saves();
+        ASSERT_TRUE(ShrDbCommit(*transaction));
+        report().ResetUpdate();
+        change(emptied, 2, name);
+    }
+    EXPECT_EQ(database.query(u"select name from t order by id"), "Evi\nAdam\n");
 }
 
 TEST_P(SavedRows, MayGoIntoTwoTablesOfOneTransaction) {

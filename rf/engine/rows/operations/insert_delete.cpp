@@ -140,8 +140,9 @@ void RFRowframe::ResetUpdate(const std::unordered_set<const RFRow*>& unsaved) {
     for (RFDataBuffer* buffer : table.buffers())
         for (int index = buffer->rowCount() - 1; index >= 0; index--)
             if (const RFRow& row = buffer->row(index); !unsaved.contains(&row)) {
-                table.rows().written.forget(row.id);
+                const int32_t id = row.id;
                 buffer->settleRow(index);
+                table.rows().written.forget(id);
             }
     std::unordered_set<int32_t> unsavedIds;
     for (const RFRow* row : unsaved)

@@ -189,7 +189,7 @@ void RFDataBuffer::settleRow(int index) {
             m_store->ledger.deletionIsSaved(row);
         return DestroyRow(index);
     }
-    if (row.isModified()) { // otherwise it was not written
+    if (row.isModified() || m_store->written.has(row.id)) { // a new one may be as empty as it came
         row.flags.set(RFRowFlag::isNew, false);
         for (int column = 1; column < m_table.count(); column++)
             if (RFBlobCell* cell = blobCellOf(m_table, row, column))
