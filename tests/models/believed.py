@@ -30,16 +30,19 @@ DEEDS = 30
 FIELDS = {"no": "long key=yes {}", "name": "char(20)", "pieces": 'long validation="long(gettext()) < 90"', "price": "decimal(2)",
           "day": "date", "owner": 'long initial=":owner"', "state": "char(9)", "kind": "long"}
 SHOWN = "name", "pieces", "price", "day", "kind"
+BUTTONS = {"New": 11, "Delete": 10}
 LISTS = {"kind": "ddrf.name=words ddrf.displaycolumn=word ddrf.datacolumn=id"}
 WORDS = """release 25; rowframe(units=1) detail(height=24)
 table(retrieve="select id, word from words" column=(type=long name=id dbname="id") column=(type=char(20) name=word dbname="word"))
 column(band=detail id=2 x="0" y="0" width="90" height="20")"""
-DEFINITION = f"""release 25; rowframe(units=1) detail(height=24)
+DEFINITION = f"""release 25; rowframe(units=1) header(height=24) detail(height=24)
 table(retrieve="select {', '.join(FIELDS)} from thing where owner = :owner order by no" arguments=(("owner", number))
   {" ".join(f'column=(type={kind} update=yes name={name} dbname="{name}")' for name, kind in FIELDS.items())}
   update="thing" updatewhere={{}})
 {" ".join(f'column(band=detail name={name} id={n} x="{99 * n}" y="0" width="90" height="20" tabsequence={n} {LISTS.get(name, "")})'
-           for n, name in enumerate(FIELDS, 1) if name in SHOWN)}"""
+           for n, name in enumerate(FIELDS, 1) if name in SHOWN)}
+{" ".join(f'button(band=header text="&{word}" action="{action}" x="{90 * action}" y="0" width="80" height="20" enabled=yes)'
+           for word, action in BUTTONS.items())}"""
 TABLE = """create table thing(no integer primary key autoincrement, name text, pieces int check (pieces <> 30), price real, day date,
     owner int, state text default 'new', kind int)"""
 NUMBERS, DAYS = [1, 2, 5, 7, 30, None], [datetime.date(2026, 1, 31), datetime.date(2026, 2, 28), None]
@@ -98,6 +101,7 @@ class Host:
         self.rows = shares.rows if shares else {"Primary": [], "Delete": [], "Filter": []}
         self.filter = shares.filter if shares else [FILTERS[""]]
         self.current, self.column, self.heard, self.words = None, 0, None, [0]  # how many its list knows
+        self.added, self.removed = [], []  # rows, by its user
         self.report = rowframe.Report(rf, rf.rfCompile(DEFINITION.format(world.identity, world.where), rowframe.buffer(256), None))
         self.window = rf.rfCreateWindowEx(FORM_HABITS, None, None, world.style, 0, 0, 500, 200, 0, None, None, self.report)
         self.report.Modify("rowframe.nouserprompt=yes")
@@ -138,8 +142,7 @@ class Host:
         yield from self.told
         for buffer, (name, rows) in enumerate(self.rows.items()):
             found = [dict(zip(FIELDS, row)) for row in getattr(self.report.Data, name).value] if self.ask("RowCount", buffer) else []
-            places = {row["name"]: n for n, row in enumerate(found)}
-            rows.sort(key=lambda row: places.get(row["name"], len(found)))  # where they stand is the report's affair
+            put_in_order(rows, [row["name"] for row in found])  # where they stand is the report's affair
             yield f"the rows ({name})", list(map(dict, rows)), found
         shown = self.rows["Primary"]
         yield "which rows are changed", [row.status for row in shown], [self.ask("GetItemStatus", n, 0, 0) for n in range(1, len(shown) + 1)]
@@ -168,7 +171,7 @@ class Host:
 
     def find(self, rnd):
         names = [row["name"] for row in self.rows["Primary"]]
-        name = rnd.choice([*names, "nobody"])
+        name = rnd.choice([*filter(None, names), "nobody"])
         answer = self.ask("Find", f"name = '{name}'", 1, len(names))
         self.told.append(("what is found", names.index(name) + 1 if name in names else 0, answer))
         return name, answer and self.send(rf.RFM_SCROLLTOROW, 0, answer)
@@ -234,14 +237,64 @@ class Host:
         text = rnd.choice(["1", "5", "95", "null!", "1/31/2026", "much"]) if self.column != 2 else next(self.world.names)
         return text, self.ask("SetCurrentText", text), self.send(rnd.choice([rf.RFM_ACCEPTTEXT, rf.RFM_RESETEDITTEXT, 0]))
 
+    def press_new(self, rnd):
+        """And type its name."""
+        count = self.ask("RowCount", 0)
+        self.send(rf.RF_WM_SYSCHAR, ord("n"))
+        if self.ask("RowCount", 0) == count:
+            return "nothing"
+        self.rows["Primary"].append(row := Row({**dict.fromkeys(FIELDS), "owner": self.owner}))
+        self.added.append(row)
+        name = next(self.world.names)
+        if self.send(rf.RFM_GETROW) == count + 1:
+            self.ask("SetCurrentText", name), self.send(rf.RFM_ACCEPTTEXT)
+        if row["name"] is None:
+            row["name"] = name
+            self.ask("SetItemString", count + 1, 2, name)
+        return name
+
+    def press_delete(self, rnd):
+        count, row = self.ask("RowCount", 0), self.current
+        self.send(rf.RF_WM_SYSCHAR, ord("d"))
+        if self.ask("RowCount", 0) == count:
+            return "nothing"
+        self.removed.append(row)
+        self.take(row, "Primary")
+        if row.status < 2 or row["no"] in self.world.table:
+            self.rows["Delete"].append(row)
+        row.is_written = False
+        return row["name"]
+
     def undo(self, rnd):
         answer = self.send(rf.RF_WM_UNDO)
+        self.follow_undo()
         for row, found in zip(self.rows["Filter"], self.report.Data.Filter.value if self.rows["Filter"] else []):
-            row.update(zip(FIELDS, found))  # no event tells of a row that nobody sees
+            items = dict(zip(FIELDS, found))  # no event tells of a row that nobody sees
+            row.is_written &= items == row
+            row.update(items)
         for buffer, name in (rf.RF_PRIMARY, "Primary"), (rf.RF_FILTERED, "Filter"):
             for n, row in enumerate(self.rows[name], 1):
                 row.status = self.ask("GetItemStatus", n, 0, buffer)  # nor whether a change is left
         return answer
+
+    def follow_undo(self):
+        """Rows that users have added go, and those that they deleted come back."""
+        names = [row[1] for row in self.report.Data.Primary.value] if self.ask("RowCount", 0) else []
+        for row in reversed(self.added):
+            if [each["name"] for each in self.rows["Primary"]].count(row["name"]) > names.count(row["name"]):
+                self.take(row, "Primary")
+                if row["no"] in self.world.table:
+                    self.rows["Delete"].append(row)
+                    row.is_written = False
+        for row in [row for row in self.removed if row["name"] in names]:
+            self.removed = [each for each in self.removed if each is not row]
+            self.take(row, "Delete")
+            self.take(row, "Primary")  # the host may have brought it back before
+            self.rows["Primary"].append(row)
+        put_in_order(self.rows["Primary"], names)
+
+    def take(self, row, buffer):
+        self.rows[buffer][:] = [each for each in self.rows[buffer] if each is not row]
 
     def refuse(self, rnd):
         event, answer = rnd.choice(REFUSALS)
@@ -260,6 +313,9 @@ class Host:
         answer = rf.rfRetrieve(self.window, [owner], 1)
         if answer >= 0:
             self.owner, self.words[0] = owner, self.world.words
+            for host in self.world.hosts:
+                if host.rows is self.rows:
+                    host.added, host.removed = [], []
             self.rows["Delete"].clear()
             self.hide([Row(items, 0) for items in self.world.table.values() if items["owner"] == owner])
         return answer
@@ -277,7 +333,7 @@ class Host:
         table, self.world.is_refused = self.world.table, False
         answer, why = self.send(rf.RFM_UPDATE, 0, 1), rf.rfGetFailure()
         rows = self.rows["Primary"] + self.rows["Filter"]
-        changed = [row for row in rows if not row.is_written and (row.status & 1 or table.get(row["no"]) != row)]
+        changed = [row for row in rows if not row.is_written and (row.status != 2 or row["no"] in table) and (row.status & 1 or table.get(row["no"]) != row)]
         if not self.world.is_refused:
             self.told.append(("whether it can be saved", all(row["pieces"] != 30 for row in changed) or why, answer == 0 or why))
         if answer != 0:
@@ -310,7 +366,8 @@ class Host:
             host.ask("ClearOriginalValues")
             host.rows["Delete"].clear()
             for row in host.rows["Primary"] + host.rows["Filter"]:
-                row.status, row.is_written, row.before = 0, False, None
+                row.status = 2 if row.status == 2 and row["no"] not in self.world.table else 0  # nobody has touched it
+                row.is_written, row.before = False, None
         return "saved"
 
     def roll_back(self, rnd):
@@ -324,7 +381,12 @@ class Host:
         return "rolled back", answer
 
 
-HABITS = "filter_rows sort go find insert delete move move set type undo refuse retrieve colleague save roll_back write".split()
+def put_in_order(rows, names):
+    places = {name: iter([n for n, each in enumerate(names) if each == name]) for name in names}
+    rows.sort(key=lambda row: next(places.get(row["name"], iter([])), len(names)))
+
+
+HABITS = "filter_rows sort go find insert delete press_new press_delete press_delete move move set type undo undo refuse retrieve colleague save roll_back write".split()
 
 
 def deeds_of(seed):
@@ -338,6 +400,7 @@ def live(seed, deeds):
     hosts = [Host(world)]
     if world.kind != "one":
         hosts.append(Host(world, hosts[0] if world.kind == "shared" else None))
+    world.hosts = hosts
     world.owners = hosts if world.kind == "detail" else hosts[:1]
     hosts[0].detail = hosts[1] if world.kind == "detail" else None
     looked, wrong = set(), {}
