@@ -271,10 +271,8 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
         column.role = !described.isNumeric() || described.isFlag ? RFColumnRole::label
                       : keys.has(described)                      ? RFColumnRole::key
                                                                  : select.roleOf(column.number, described);
-        if (const CVEditStyle* const style = ShrDbGetEditStyle(*run.transaction, described.editStyleName)) {
+        if (const CVEditStyle* const style = ShrDbGetEditStyle(*run.transaction, described.editStyleName))
             column.words = style->text(u"values");
-            column.hasOwnEditor = true;
-        }
         if (described.displayWidth > 0)
             column.ownWidth = double(rfSyntaxGenColumnWidth(run, described)) * 72 / run.style.units.screenX;
 

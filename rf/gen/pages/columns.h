@@ -24,7 +24,6 @@ struct RFPageColumn {
     std::u16string words;          // that it shows for its values
     std::u16string format;
     bool hasOwnFormat = false; // that the database keeps for it
-    bool hasOwnEditor = false; // likewise
     bool isComputed = false;
     bool isBytes = false;
     bool isEdited = false;

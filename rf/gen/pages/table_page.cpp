@@ -44,10 +44,6 @@ private:
     static RFSide sideOf(const Column& column) {
         return column.alignment == 1 ? RFSide::right : column.alignment == 2 ? RFSide::centre : RFSide::begin;
     }
-    // A grid shows the current cell itself; an editor that the database chose has its own ways.
-    std::u16string_view focusOf(const Column& column) const {
-        return m_isGrid && !column.hasOwnEditor ? u" edit.focusrectangle=no" : u"";
-    }
     bool isInRows(const Column& column) const { return column.groupLevel == 0; }
 
     double widthOfValues(const Column&) const;
@@ -287,7 +283,7 @@ void TablePage::writeRows() {
         if (!isInRows(column))
             continue;
         // All of them grow, so that their lines stand at one height.
-        std::u16string more = u" name=" + column.name + std::u16string(kGrows).append(focusOf(column));
+        std::u16string more = u" name=" + column.name + std::u16string(kGrows);
         if (column.isEdited)
             more += u" tabsequence=" + ShrIntegerText(stop += 10);
         m_writer.column(u"detail", column, {column.x, kPadding, column.width, line()}, look(false, sideOf(column)),
@@ -347,7 +343,7 @@ void TablePage::writeGroup(const Column& column) {
     Column heading = column;
     heading.format = column.formatWithNull();
     m_writer.column(header, heading, {column.x, kPadding, std::max(right - column.x, 40.0), line()}, look(true),
-                    u" name=" + column.name + std::u16string(kGrows).append(focusOf(column)));
+                    u" name=" + column.name + std::u16string(kGrows));
     double trailer = 0, below = 0;
     if (m_hasTotals && m_isTree) {
         below = hasTotalsBeside ? 0 : line();
