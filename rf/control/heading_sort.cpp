@@ -38,14 +38,15 @@ std::optional<bool> isDescendingBy(const RFInstance& instance, std::u16string_vi
 CVRect arrowPlace(RFInstance& instance, const RFTextGob& heading, const CVRect& place) {
     const CVSize arrow = rfZoomedMetric(instance, {12, 5});
     RFShownText buffer;
-    const CVSize words = cvMeasureText(heading.GetText(instance, 0, buffer), place.width(), heading.fontAt(instance, 0),
-                                       CVTextBit::wordBreak);
+    const CVFont& font = heading.fontAt(instance, 0);
+    const CVSize words = cvMeasureText(heading.GetText(instance, 0, buffer), place.width(), font, CVTextBit::wordBreak);
     const int alignment = rfInstanceEvalInteger(instance, 0, heading.alignment);
     const int free = place.width() - std::min(words.width, place.width());
     const int left = place.left + (alignment == 1 ? free : alignment == 2 ? free / 2 : 0);
     const int end = rfBandPlaces(instance).headers[rfHeaderPlace(*heading.band)].bottom;
     return CVRect::at(left + (place.width() - free - arrow.width) / 2,
-                      std::min(place.top + words.height, end - arrow.height), arrow.width, arrow.height);
+                      std::min(place.top + words.height - font.metrics().descent, end - arrow.height), arrow.width,
+                      arrow.height);
 }
 
 std::u16string directed(std::u16string_view key, bool isDescending) {
