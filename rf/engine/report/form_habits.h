@@ -54,13 +54,14 @@ public:
     bool cellsArePasted() const { return m_areOn; }       // and copied, as spreadsheets do
 
     // What people see and hear
-    bool openFieldsHaveFrames() const { return m_areOn; }  // in a window, where the definition draws none
-    bool fieldsKeepTheirHeight() const { return m_areOn; } // when they are empty, for there somebody may write
-    bool newBoxesAreUndecided() const { return m_areOn; }  // where the database may have a default
-    bool readersHearLabels() const { return m_areOn; }     // not the names of objects
-    bool columnsSortByWords() const { return m_areOn; }    // not by the codes behind them
-    bool filesAreForOthers() const { return m_areOn; }     // in the encoding that other programs open right away
-    bool closedWindowsWait() const { return m_areOn; }     // until what is in them is saved or given up
+    bool openFieldsHaveFrames() const { return m_areOn; }   // in a window, where the definition draws none
+    bool fieldsKeepTheirHeight() const { return m_areOn; }  // when they are empty, for there somebody may write
+    bool newBoxesAreUndecided() const { return m_areOn; }   // where the database may have a default
+    bool branchesOutlastSorting() const { return m_areOn; } // as somebody has opened and closed them
+    bool readersHearLabels() const { return m_areOn; }      // not the names of objects
+    bool columnsSortByWords() const { return m_areOn; }     // not by the codes behind them
+    bool filesAreForOthers() const { return m_areOn; }      // in the encoding that other programs open right away
+    bool closedWindowsWait() const { return m_areOn; }      // until what is in them is saved or given up
 
 private:
     bool m_areOn = false, m_areOfSheet = false; // RF_EX_SHEET_HABITS

@@ -1,6 +1,7 @@
 // Groups that fold: the operations of hosts, the pages, and the user's clicks and keys.
 #include "rf/engine/render/grid/grid_scroll.h"
 #include "rf/engine/render/layout/geometry.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 #include "rf/output/preview/preview.h"
 #include "tests/rf/editing/form.h"
@@ -106,6 +107,10 @@ TEST_F(Tree, FoldsFollowTheirRowsUntilANewOrder) {
     EXPECT_EQ(shown(), "A1=26 B2- 5 6 B3+ A0=9 B0+ B1+");
     rfSetSort(parent->window, u"n a");
     EXPECT_EQ(shown(), "A0=9 A1=26");
+    parent->report->states.of<RFFormHabits>().turnOn(true);
+    report().TreeExpand(1, 1);
+    rfSetSort(parent->window, u"n d");
+    EXPECT_EQ(shown(), "A1=26 A0=9 B1+ B0+");
 }
 
 TEST_F(Tree, ClicksAndKeysOpenCloseAndSelect) {

@@ -127,7 +127,7 @@ void RFRowframe::rowsChanged(const RFRowsEvent& event) {
     rfDropDownChanged(instance);
     rfNestedChildChanged(instance);
     if (RFTreeNodes* nodes = instance.states.find<RFTreeNodes>())
-        nodes->rowsChanged(event);
+        nodes->rowsChanged(instance, event);
     if (RFRowDigests* digests = instance.states.find<RFRowDigests>())
         digests->rowsChanged(event);
     if (!instance.display->isInWindow() || instance.isRedrawOff)

@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/bands/tree.h"
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/totals/totals.h"
 
@@ -41,8 +42,9 @@ RFTreeNodes* RFTreeNodes::of(RFInstance& instance) {
     return &nodes;
 }
 
-void RFTreeNodes::rowsChanged(const RFRowsEvent& event) {
-    if (event.change == RFRowsChange::replaced || event.change == RFRowsChange::ordered)
+void RFTreeNodes::rowsChanged(const RFInstance& instance, const RFRowsEvent& event) {
+    if (event.change == RFRowsChange::replaced ||
+        (event.change == RFRowsChange::ordered && !rfFormHabits(instance).branchesOutlastSorting()))
         *this = {};
     markStale();
 }

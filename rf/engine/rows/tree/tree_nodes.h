@@ -40,8 +40,9 @@ public:
     Node selected() const { return nodeOf(m_selectedRow, m_selectedLevel); }
     void select(const Node&);
 
-    // Folds follow rows that come, go, move or change. New rows and a new order start from the definition's default.
-    void rowsChanged(const RFRowsEvent&);
+    // Folds follow rows that come, go, move or change. New rows start from the definition's default, and so does a new
+    // order, unless people expect to find their branches as they left them.
+    void rowsChanged(const RFInstance&, const RFRowsEvent&);
     void markStale() { m_isStale = true; }
 
 private:
