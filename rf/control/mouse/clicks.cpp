@@ -131,6 +131,22 @@ RFMouse::Target RFMouse::bringIntoView(CVPoint point) {
     return target;
 }
 
+// Who clicks twice or three times means one item, also when the first click has made its row scroll in.
+RFMouse::Target RFMouse::findPressed(const CVMouseEvent& event, bool isOverEditor) {
+    constexpr std::chrono::milliseconds kNextOfSeveral{400};
+    const auto now = std::chrono::steady_clock::now();
+    const bool isQuick = event.action == CVMouseAction::doubleClicked || now - m_press.at < kNextOfSeveral;
+    const int scrolled = isQuick && !isOverEditor && isWherePressed(event.point) ? m_press.scrolled : 0;
+    const Target target = bringIntoView({event.point.x, event.point.y + scrolled});
+    m_press = {event.point, now, target.point.y - event.point.y};
+    return target;
+}
+
+bool RFMouse::isWherePressed(CVPoint point) const {
+    constexpr int kUnsteadyHand = 4; // pixels
+    return std::abs(point.x - m_press.point.x) < kUnsteadyHand && std::abs(point.y - m_press.point.y) < kUnsteadyHand;
+}
+
 // Other rows stand there now.
 bool RFMouse::isStale(const Target& target) const {
     return target.rowChanges != m_instance.columns->rowChanges;
@@ -178,7 +194,7 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     if (!isOverEditor && pressTreeNode(event.point))
         return 0;
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
-    Press press{.target = hasGrip ? locate(event.point) : bringIntoView(event.point), .event = event};
+    Press press{.target = hasGrip ? locate(event.point) : findPressed(event, isOverEditor), .event = event};
     press.event.point = press.target.point;
     pressButton(press.target);
     press.isRefused = FireMouseEvent(RFEventCode::clicked, press.target) != 0 || isStale(press.target);
@@ -202,15 +218,12 @@ void RFMouse::pressHeading(const Press& press) {
     const bool isHeading = object && object->kind == RFObjectKind::text && object->band->kind == RFBandKind::header;
     if (isHeading && !press.isRefused && !press.grip.isEdge() && !held.shift && !held.control && !held.alt &&
         !m_instance.units.isPreview && !m_instance.isQueryMode && rfFormHabits(m_instance).headingsSortRows())
-        m_heading = {press.target.object.object, press.event.point};
+        m_heading = press.target.object.object;
 }
 
 bool RFMouse::releaseHeading(CVPoint point) {
-    constexpr int kUnsteadyHand = 4; // pixels
-    const auto pressed = std::exchange(m_heading, {});
-    const bool isClick = pressed.text && std::abs(point.x - pressed.point.x) < kUnsteadyHand &&
-                         std::abs(point.y - pressed.point.y) < kUnsteadyHand;
-    if (!isClick || !rfSortByHeading(m_control, *pressed.text.get()))
+    const RFObjectRef heading = std::exchange(m_heading, {});
+    if (!heading || !isWherePressed(point) || !rfSortByHeading(m_control, *heading.get()))
         return false;
     rfClearCellSelection(m_instance);
     m_control.bringUpToDate();
@@ -372,11 +385,12 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
     return answer;
 }
 
-int64_t RFMouse::OnLButtonDblClk(const CVMouseEvent& event, bool isOverEditor) {
+int64_t RFMouse::OnLButtonDblClk(CVMouseEvent event, bool isOverEditor) {
     const bool isFlat = !rfShows3DView(m_instance);
     if (!isOverEditor && isFlat && rfToggleTreeNodeAtPoint(m_instance, event.point)) // a quick second click
         return m_control.bringUpToDate(), 0;
-    const Target target = bringIntoView(event.point);
+    const Target target = findPressed(event, isOverEditor);
+    event.point = target.point;
     pressButton(target); // which people push as quickly as they can
     if (FireMouseEvent(RFEventCode::doubleClicked, target) != 0)
         return 0;

@@ -50,7 +50,8 @@ int64_t RFMouse::OnMouseMove(const CVMouseEvent& event, bool isOverEditor) {
     if (isOverEditor && event.isLeftDown && !m_drag)
         markFromEditor(event);
     if (const std::shared_ptr<RFDrag> drag = m_drag) {
-        drag->track(event.point);
+        if (m_press.scrolled == 0 || !isWherePressed(event.point)) // else another row has come under a hand that rests
+            drag->track(event.point);
         if (isDragging()) // a button that is moved is not pressed
             showPressed(m_isButtonHeld = false);
         return answer;

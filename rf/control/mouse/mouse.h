@@ -5,6 +5,7 @@
 #include "platform/windows/input.h"
 #include "rf/engine/render/marks.h"
 
+#include <chrono>
 #include <functional>
 #include <optional>
 
@@ -55,12 +56,14 @@ private:
     Target locate(CVPoint point) const;
     void findUnder(CVPoint seen, Target& target) const;
     Target bringIntoView(CVPoint point);
+    Target findPressed(const CVMouseEvent& event, bool isOverEditor);
+    bool isWherePressed(CVPoint point) const; // but for an unsteady hand
     bool isStale(const Target& target) const;
     int32_t FireMouseEvent(RFEventCode code, const Target& target);
 
     int64_t OnLButtonDown(const CVMouseEvent& event, bool isOverEditor);
     int64_t OnLButtonUp(CVPoint point);
-    int64_t OnLButtonDblClk(const CVMouseEvent& event, bool isOverEditor);
+    int64_t OnLButtonDblClk(CVMouseEvent event, bool isOverEditor);
     int64_t onRButton(const CVMouseEvent& event);
     int64_t OnMouseMove(const CVMouseEvent& event, bool isOverEditor);
 
@@ -92,10 +95,12 @@ private:
     Clicked m_clicked;
     std::shared_ptr<RFDrag> m_drag; // whoever calls it holds it: an event may end it
     bool m_isButtonHeld = false;    // one of the report
+    RFObjectRef m_heading;          // that was pressed: the click ends where it began
     struct {
-        RFObjectRef text;
         CVPoint point;
-    } m_heading; // that was pressed: the click ends where it began
+        std::chrono::steady_clock::time_point at;
+        int scrolled = 0; // how far its row has moved since
+    } m_press;            // the last one
     RFObjectInRow m_tipped;
     std::unique_ptr<RFTooltipWindow> m_tooltip;
 };

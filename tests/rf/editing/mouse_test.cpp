@@ -50,6 +50,28 @@ TEST(Clicks, ARowThatIsPartlySeenScrollsIn) {
     EXPECT_EQ(form.describe(u"rowframe.lastrowonpage"), std::to_string(row));
 }
 
+// Whose next row is under the pointer before a quick or unsteady hand has left.
+TEST(Clicks, OnARowThatScrollsInAllMeanThisRow) {
+    std::string rows;
+    for (int row = 0; row < 30; ++row)
+        rows += R"("a", "b",)";
+    for (const std::string& clicks : {"double", "triple", "unsteady"}) {
+        Form form(formOf({{"a"}, {"b"}}, "data(" + rows + ")", "selected.mouse=yes", 25), 0, RF_EX_FORM_HABITS);
+        form.modify(u"rowframe.detail.height.autosize=yes");
+        const int height = form.control().window()->pictureSize().height, row = (height - 20) / 25 + 1;
+        const CVPoint last{100, height - 2};
+        if (clicks == "unsteady")
+            form.drag(last, {102, height - 1});
+        else
+            form.doubleClick(Form::kWindow, last);
+        if (clicks == "triple")
+            form.click(last);
+        EXPECT_EQ(form.describe(u"rowframe.selected"), "") << clicks;
+        form.type(u"new\t");
+        EXPECT_EQ(form.describe(ShrFromUtf8("evaluate('b', " + std::to_string(row) + ")").c_str()), "new") << clicks;
+    }
+}
+
 // Else what is typed next would take the place of another value.
 TEST(Clicks, GoIntoAnEmptyItemThatGrowsWithItsText) {
     for (const char* settings : {"processing=1", ""})
