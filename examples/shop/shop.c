@@ -68,9 +68,11 @@ static int64_t hear(RFWindow window, uint32_t message, uint32_t event, RFWindow 
         puts("These orders are not saved yet.");
         rfSetRC(window, 1, report);
     }
-    if (event >> 16 == RF_ROW_FOCUS_CHANGED && rfGetNotifyArgs(window, report)[0] > 0) {
+    if (event >> 16 == RF_ROW_FOCUS_CHANGED) {
+        const int32_t customer = (int32_t)rfGetNotifyArgs(window, report)[0];
         rfWinProc(orders, RFM_RESET, 0, 0); /* these were another customer's */
-        show_orders((int32_t)rfGetNotifyArgs(window, report)[0]);
+        if (customer > 0)                   /* the last one may have gone */
+            show_orders(customer);
     }
     return 0;
 }

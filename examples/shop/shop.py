@@ -46,9 +46,10 @@ def hear(event, arguments):
     if event == rf.RF_ROW_FOCUS_CHANGING and orders.ModifiedCount() > 0:
         print("These orders are not saved yet.")
         return 1
-    if event == rf.RF_ROW_FOCUS_CHANGED and arguments[0] > 0:
+    if event == rf.RF_ROW_FOCUS_CHANGED:
         orders.Reset()  # these were another customer's
-        show_orders(arguments[0])
+        if arguments[0] > 0:  # the last one may have gone
+            show_orders(arguments[0])
 
 
 def quoted(text):
