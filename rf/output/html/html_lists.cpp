@@ -59,7 +59,7 @@ void RFHTMLRenderer::writeOptionArray(const RFColumnGob& column, std::span<const
     script << args.objectName << u".setOptions(" << RFScriptText{m_script.nameOf(column)} << u',' << member
            << u"_options);\r\n";
 
-    const RFDropDownReport* report = RFDropDownReport::of(m_instance, column);
+    RFDropDownReport* const report = RFDropDownReport::of(m_instance, column);
     if (!report || !args.shareDataRendering)
         return;
     const RFHtmlGenRuntimeOptions& child = report->child().rowframe->output->htmlGen->runtime;
@@ -99,60 +99,64 @@ void RFHTMLRenderer::writeDynamicList(const RFColumnGob& column, RFWebItem& item
     }
 }
 
-// Rows of the list have the ids "NAME_detail_0" and so on, whether they come from a report or from a code table.
+// Rows of a list have the ids "NAME_detail_0" and so on, whether they come from a report or from a code table.
+static std::u16string rowsOfCodes(std::span<const RFWebListEntry> entries, const RFWebStyle& field,
+                                  const std::u16string& id) {
+    RFMarkup table;
+    table << u"<TABLE WIDTH=100% CELLSPACING=0";
+    if (field.font)
+        table << u" STYLE=\"" << RFAttributeText{u"font:" + field.font->shorthand(true)} << u'"';
+    table << u">\r\n";
+    for (int index = 0; const RFWebListEntry& entry : entries)
+        table << u"<TR><TD id=\"" << id << u"_detail_" << index++ << u"\" NOWRAP>" << RFElementText{entry.display}
+              << u"</TD></TR>\r\n";
+    return std::u16string((table << u"</TABLE>\r\n").view());
+}
+
+RFHTMLRenderer::DropDownList RFHTMLRenderer::listOfReport(const RFColumnGob& column, const RFWebStyle& field,
+                                                          RFDropDownReport& report, const std::u16string& id) {
+    constexpr int kBelowRowsPixels = 6;
+    const int percent = column.editAs<RFDropDownSettings>()->percentWidth;
+    const RFRenderedChild child = rfRenderDropDownHTML(args, report.child(), id);
+    DropDownList list{percent > 0 ? int64_t(field.width) * percent / 100 : field.width, 2 * int64_t(field.width),
+                      uint32_t(report.child().rowframe->settings.background.color), child.name};
+    if (child.heightInPixels > 0)
+        list.height = std::min<int64_t>(list.height, m_items.fromPixels(child.heightInPixels + kBelowRowsPixels));
+    // Otherwise the script makes them from its options.
+    if (!args.scriptCallbackDDRF || ShrEqualsIgnoringCase(m_script.nameOf(column), args.exemptedScriptCallbackDDRF))
+        list.rows = child.markup;
+    return list;
+}
+
 void RFHTMLRenderer::writeDropDownFrame(const RFColumnGob& column, const RFWebStyle& field,
                                         std::span<const ListEntry> entries) {
-    constexpr int kBelowRowsPixels = 6;
     const std::u16string& name = m_script.nameOf(column);
     const std::u16string id = args.objectName + u'_' + rfScriptIdentifier(name);
-    const RFDropDownReport* report = RFDropDownReport::of(m_instance, column);
-    int64_t width = field.width, height = int64_t(field.height) * int64_t(entries.size() + 1);
-    uint32_t color = kWhite;
-    std::u16string rows, listName = id;
-    if (report) {
-        const RFDropDownSettings& settings = *column.editAs<RFDropDownSettings>();
-        const RFRenderedChild child = rfRenderDropDownHTML(args, report->child(), id);
-        width = settings.percentWidth > 0 ? width * settings.percentWidth / 100 : width;
-        height = 2 * int64_t(field.width);
-        if (child.heightInPixels > 0)
-            height = std::min<int64_t>(height, m_items.fromPixels(child.heightInPixels + kBelowRowsPixels));
-        color = uint32_t(report->child().rowframe->settings.background.color);
-        listName = child.name;
-        // The script makes the list from its options then.
-        if (!args.scriptCallbackDDRF || ShrEqualsIgnoringCase(name, args.exemptedScriptCallbackDDRF))
-            rows = child.markup;
-    } else {
-        RFMarkup table;
-        table << u"<TABLE WIDTH=100% CELLSPACING=0";
-        if (field.font)
-            table << u" STYLE=\"" << RFAttributeText{u"font:" + field.font->shorthand(true)} << u'"';
-        table << u">\r\n";
-        for (int index = 0; const ListEntry& entry : entries)
-            table << u"<TR><TD id=\"" << id << u"_detail_" << index++ << u"\" NOWRAP>" << RFElementText{entry.display}
-                  << u"</TD></TR>\r\n";
-        rows = (table << u"</TABLE>\r\n").view();
-    }
-
+    RFDropDownReport* const report = RFDropDownReport::of(m_instance, column);
+    const DropDownList list = report ? listOfReport(column, field, *report, id)
+                                     : DropDownList{field.width, int64_t(field.height) * int64_t(entries.size() + 1),
+                                                    kWhite, id, rowsOfCodes(entries, field, id)};
     const auto length = [&](int64_t value) {
         return RFLengthText{int32_t(std::min<int64_t>(value, INT32_MAX)), m_items.isInPixels()};
     };
     const std::u16string quoted = rfScriptString(name);
     const RFHTMLTemplateArgs of{
-        .object = quoted, .numbers = {int(entries.size())}, .a = id, .b = listName, .s = args.objectName};
+        .object = quoted, .numbers = {int(entries.size())}, .a = id, .b = list.name, .s = args.objectName};
     RFMarkup frame;
     frame << u"<iframe src=\"javascript:false;\" id=\"" << id
           << u"_frame\" marginheight=\"0\" marginwidth=\"0\" noresize frameborder=\"0\" scrolling=\"no\" "
              u"style=\"position:absolute;display:none;\"></iframe>\r\n<div id=\""
           << id << u"_ddrf\" selected=\"" << (report ? report->child().columns->currentRow + 1 : 0)
-          << u"\" style=\"position:absolute;display:none;width:" << length(width) << u";height:" << length(height)
-          << u";z-index:32767;border:1px solid black;overflow:auto;background-color:"
-          << (color & (kNoColor | kWindowColor) ? u"#FFFFFF" : rfHtmlFormatColor(color, args.browser)) << u";\" ";
+          << u"\" style=\"position:absolute;display:none;width:" << length(list.width) << u";height:"
+          << length(list.height) << u";z-index:32767;border:1px solid black;overflow:auto;background-color:"
+          << (list.color & (kNoColor | kWindowColor) ? u"#FFFFFF" : rfHtmlFormatColor(list.color, args.browser))
+          << u";\" ";
     m_script.sections.ExpandSection(frame, u"InputEventsDDRF", of);
     m_script.sections.ExpandSection(frame << u">\r\n<script language=\"JavaScript\">\r\n", u"DropDownRFFrame", of);
     frame << u"\r\n</script>\r\n";
     m_script.sections.ExpandSection(m_frameScript, u"DropDownRFFrame", of);
     m_frameScript << u"\r\n";
-    if (rows.empty())
+    if (list.rows.empty())
         frame << u"<div id=\"" << id << u"_ddrf_rows\"></div>\r\n";
-    m_frames += (frame << rows << u"</div>\r\n").view();
+    m_frames += (frame << list.rows << u"</div>\r\n").view();
 }

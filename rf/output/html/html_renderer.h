@@ -11,6 +11,7 @@
 
 class RFAddedGob;
 class RFButtonGob;
+class RFDropDownReport;
 class RFGroupBoxGob;
 
 class RFHTMLRenderer : public RFWebPage {
@@ -105,6 +106,12 @@ private:
     void writeListColumn(const RFColumnGob&, RFWebItem&) override;
     void writeDynamicList(const RFColumnGob&, RFWebItem&, std::span<const ListEntry>);
     void writeOptionArray(const RFColumnGob&, std::span<const ListEntry>);
+    struct DropDownList {
+        int64_t width, height;
+        uint32_t color;
+        std::u16string name, rows = {};
+    };
+    DropDownList listOfReport(const RFColumnGob&, const RFWebStyle& field, RFDropDownReport&, const std::u16string& id);
     void writeDropDownFrame(const RFColumnGob&, const RFWebStyle& field, std::span<const ListEntry>);
 
     RFClientScript m_script;

@@ -232,31 +232,31 @@ void RFHTMLAbsPositionRenderer::RenderLine(const RFBand& band, int row, bool isH
     writeLine(band, style, headings, true);
 }
 
-void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
-    endTable();
-    output += u"\r\n";
-    if (args.browser.isOldNetscape()) {
-        m_writer->tail << u"</ILAYER>\r\n";
-        return RFHTMLRenderer::EndDocument(output);
-    }
-    const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
-    const auto color = uint32_t(m_instance.rowframe->settings.background.color);
+// On paper the bands follow each other, so that none is cut in two. Layers have no height, and stay.
+void RFHTMLAbsPositionRenderer::writeRulesForPaper() {
     RFMarkup& head = m_writer->head;
-    // On paper the bands follow each other, so that none is cut in two. Layers have no height, and stay.
     if (!args.childRendering)
         head << u"<STYLE TYPE=\"text/css\">@media print{:is(.rfbands>SPAN,.rfbands>FORM>SPAN,.rfrows TR)"
                 u":not([style*=\"height:0px\"],[style*=\"height:0.000in\"])"
                 u"{position:relative!important;top:auto!important;display:block;break-inside:avoid}"
                 u"[data-newpage]{break-before:page}}</STYLE>\r\n";
+    if (!m_table || !m_table->isTable())
+        return;
     // The headings lie over their band, and on further sheets of paper at the same place.
-    if (m_table && m_table->isTable())
-        head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows THEAD,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}"
-                u"@media print{.rfrows{display:table;width:100%;border-spacing:0;margin-top:-"
-             << length(m_headingsHeight)
-             << u"}.rfrows THEAD{display:table-header-group;break-inside:avoid}.rfrows TBODY{display:table-row-group}"
-                u".rfrows THEAD TR:first-child{position:relative!important;top:auto!important;display:block;height:"
-             << length(m_headingsHeight) << u"!important}}</STYLE>\r\n";
-    // As it is painted, a word that is longer than its line is broken.
+    const RFLengthText headings{m_headingsHeight, m_items.isInPixels()};
+    head << u"<STYLE TYPE=\"text/css\">.rfrows,.rfrows THEAD,.rfrows TBODY,.rfrows TD,.rfrows TH{display:contents}"
+            u"@media print{.rfrows{display:table;width:100%;border-spacing:0;margin-top:-"
+         << headings
+         << u"}.rfrows THEAD{display:table-header-group;break-inside:avoid}.rfrows TBODY{display:table-row-group}"
+            u".rfrows THEAD TR:first-child{position:relative!important;top:auto!important;display:block;height:"
+         << headings << u"!important}}</STYLE>\r\n";
+}
+
+// Around the bands. As it is painted, a word that is longer than its line is broken.
+void RFHTMLAbsPositionRenderer::beginFrame() {
+    RFMarkup& head = m_writer->head;
+    const auto length = [&](int32_t value) { return RFLengthText{value, m_items.isInPixels()}; };
+    const auto color = uint32_t(m_instance.rowframe->settings.background.color);
     head << u"<DIV" << (args.childRendering ? u"" : u" CLASS=rfbands");
     const bool isFromRight = rfRunsFromRight(m_instance);
     if (isFromRight) // each text has a direction of its own, and the page around them may be in another language
@@ -279,6 +279,17 @@ void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
     if (!args.title.empty() && !m_title)
         head << u"<H1 STYLE=\"position:absolute; margin:0px; clip-path:inset(50%)\">" << RFElementText{args.title}
              << u"</H1>\r\n";
+}
+
+void RFHTMLAbsPositionRenderer::EndDocument(std::u16string& output) {
+    endTable();
+    output += u"\r\n";
+    if (args.browser.isOldNetscape()) {
+        m_writer->tail << u"</ILAYER>\r\n";
+        return RFHTMLRenderer::EndDocument(output);
+    }
+    writeRulesForPaper();
+    beginFrame();
     m_writer->tail << u"</DIV>\r\n";
     RFHTMLRenderer::EndDocument(output);
 }

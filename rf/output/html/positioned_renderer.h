@@ -28,6 +28,8 @@ private:
     void writeLine(const RFBand&, const RFWebStyle&, std::span<const RFGob* const> objects, bool isHeading);
     void endTable();
     RFTag lineTag(const RFBand&, const RFWebStyle&);
+    void writeRulesForPaper();
+    void beginFrame();
 
     const std::optional<RFReadTable> m_table;
     bool m_isInTable = false, m_isInHeadings = false;
