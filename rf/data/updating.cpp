@@ -31,16 +31,43 @@ struct RunningUpdate { // among the states of a report
     bool isOn = false;
 };
 
+int refuse(RFRowframe& rowframe) {
+    RFTableConnection& connection = rowframe.table->connection;
+    connection.errorCode = kFailed;
+    connection.errorText = rfLoadMessage(RFMessage::notUpdatable);
+    rfShowMessage(rowframe.instance, std::u16string(connection.errorText));
+    return kFailed;
+}
+
+struct Written {
+    bool isDone = false, hasChangedItems = false, isInParts = false;
+    RFUpdateCounts counts;
+    std::optional<RFRefusedRow> givenUp;
+};
+
+// Nothing when it could not even begin.
+std::optional<Written> writeRows(RFRowframe& rowframe, bool resetsStatus) {
+    const auto update = makeUpdate(rowframe);
+    if (!update || !update->Prepare())
+        return std::nullopt;
+    Written written{.isDone = update->Run()};
+    written.hasChangedItems = update->hasChangedItems();
+    written.isInParts = update->savesInParts();
+    written.counts = update->counts();
+    if (update->givenUp())
+        written.givenUp = *update->givenUp();
+    if (resetsStatus)
+        update->resetSavedRows();
+    else if (written.isDone)
+        update->keepSavedRows();
+    return written;
+}
+
 int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     const RFTable& table = *rowframe.table;
     const bool hasMethod = table.insertMethod.isDefined || table.deleteMethod.isDefined || table.updateMethod.isDefined;
-    if (table.updateTable.empty() && !hasMethod) {
-        RFTableConnection& connection = rowframe.table->connection;
-        connection.errorCode = kFailed;
-        connection.errorText = rfLoadMessage(RFMessage::notUpdatable);
-        rfShowMessage(rowframe.instance, std::u16string(connection.errorText));
-        return kFailed;
-    }
+    if (table.updateTable.empty() && !hasMethod)
+        return refuse(rowframe);
     if (acceptsText && !rfAcceptTypedTexts(rowframe.instance))
         return kFailed;
     if (rowframe.FireEvent(RFEventCode::updateStart) != 0)
@@ -51,34 +78,20 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
         rfRetrieveMoreRows(rowframe, true);
         rowframe.instance.stopIfEnded();
     }
-    RFUpdateCounts counts;
-    bool isDone = false, hasChangedItems = false, isInParts = false;
-    std::optional<RFRefusedRow> givenUp;
-    {
-        const auto update = makeUpdate(rowframe);
-        if (!update || !update->Prepare())
-            return kFailed;
-        isDone = update->Run();
-        counts = update->counts();
-        hasChangedItems = update->hasChangedItems();
-        isInParts = update->savesInParts();
-        if (update->givenUp())
-            givenUp = *update->givenUp();
-        if (resetsStatus)
-            update->resetSavedRows();
-        else if (isDone)
-            update->keepSavedRows();
-    }
-    if (isDone && resetsStatus && !isInParts)
+    const std::optional<Written> written = writeRows(rowframe, resetsStatus);
+    if (!written)
+        return kFailed;
+    if (written->isDone && resetsStatus && !written->isInParts)
         rowframe.ResetUpdate();
-    if (hasChangedItems)
+    if (written->hasChangedItems)
         rfInstanceRowsChanged(rowframe.instance, {RFRowsChange::itemChanged});
-    if (isInParts && !isDone) // which only a service leaves behind
+    if (written->isInParts && !written->isDone) // which only a service leaves behind
         return RFRetrieveBase::kServiceFailed;
+    const RFUpdateCounts& counts = written->counts;
     rowframe.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
-    if (givenUp && rfGiveUpChanges(rowframe, *givenUp))
+    if (written->givenUp && rfGiveUpChanges(rowframe, *written->givenUp))
         return kTryAgain;
-    return isDone ? kDone : kFailed;
+    return written->isDone ? kDone : kFailed;
 }
 
 } // namespace
