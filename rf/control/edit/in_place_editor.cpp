@@ -31,6 +31,12 @@ std::u16string withoutLineBreaks(std::u16string text) {
     return text;
 }
 
+std::optional<RFEditorPlan> planFor(RFInstance& instance, const RFColumnGob& object) {
+    const RFRowPass pass(*instance.columns);
+    const RFWindowColors colors(instance);
+    return rfEditorPlan(instance, object);
+}
+
 } // namespace
 
 RFInPlaceEditor::RFInPlaceEditor(RFRowframeCtrl& control)
@@ -71,29 +77,10 @@ void RFInPlaceEditor::follow() {
         return;
     const RFRaisedFlag following(m_isFollowing);
     m_control.bringUpToDate();
-    const RFColumnTable& table = *m_instance.columns;
     const RFColumnGob* object = rfEditableObject(m_instance);
-    std::optional<RFEditorPlan> plan;
-    if (object) {
-        const RFRowPass pass(*m_instance.columns);
-        const RFWindowColors colors(m_instance);
-        plan = rfEditorPlan(m_instance, *object);
-    }
+    const std::optional<RFEditorPlan> plan = object ? planFor(m_instance, *object) : std::nullopt;
     if (plan) {
-        const Item item{m_control.marks().watch(object), table.primary.row(table.currentRow).id};
-        const bool isArriving =
-            item != m_item || plan->list != m_plan.list || plan->mask != m_plan.mask ||
-            plan->look.kind != m_plan.look.kind ||
-            (rfFormHabits(m_instance).arrivalSelectsText() && m_arrivals != m_control.scrolling().arrivals());
-        m_arrivals = m_control.scrolling().arrivals();
-        if (item != m_item)
-            announceRichLeaving();
-        if (isArriving)
-            leave();
-        m_item = item;
-        m_plan = *plan;
-        load(isArriving);
-        place();
+        followTo(*object, *plan);
     } else {
         announceRichLeaving();
         leave();
@@ -101,8 +88,26 @@ void RFInPlaceEditor::follow() {
     }
     m_control.hosted().follow();
     const bool hasKeys = plan && m_instance.view.hasFocus;
-    m_layouts.enter(hasKeys ? table.currentColumn : 0, m_plan.look.isRightToLeft);
+    m_layouts.enter(hasKeys ? m_instance.columns->currentColumn : 0, m_plan.look.isRightToLeft);
     m_isDue = false;
+}
+
+void RFInPlaceEditor::followTo(const RFColumnGob& object, const RFEditorPlan& plan) {
+    const RFColumnTable& table = *m_instance.columns;
+    const Item item{m_control.marks().watch(&object), table.primary.row(table.currentRow).id};
+    const uint32_t arrivals = m_control.scrolling().arrivals();
+    const bool hasComeAgain =
+        std::exchange(m_arrivals, arrivals) != arrivals && rfFormHabits(m_instance).arrivalSelectsText();
+    const bool isArriving = item != m_item || plan.list != m_plan.list || plan.mask != m_plan.mask ||
+                            plan.look.kind != m_plan.look.kind || hasComeAgain;
+    if (item != m_item)
+        announceRichLeaving();
+    if (isArriving)
+        leave();
+    m_item = item;
+    m_plan = plan;
+    load(isArriving);
+    place();
 }
 
 bool RFInPlaceEditor::staysAt(const Item& item) {

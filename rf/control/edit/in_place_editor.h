@@ -13,9 +13,8 @@
 #include <chrono>
 
 class CVCalendar;
-class RFRowframeCtrl;
-
 class RFCodeTable;
+class RFRowframeCtrl;
 
 class RFInPlaceEditor final : public RFMessageTarget, private CVEditorOwner {
 public:
@@ -79,6 +78,7 @@ private:
     void commanded(CVEditCommand command) override;
 
     const RFColumnGob& column() const;
+    void followTo(const RFColumnGob&, const RFEditorPlan&);
     bool staysAt(const Item& item); // after an event
     void leave();
     void load(bool isArriving);

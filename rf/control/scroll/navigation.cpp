@@ -156,8 +156,7 @@ int32_t RFScrollService::positionShowing(int row, RFNavigation move) const {
 }
 
 void RFScrollService::showCurrentItem(RFNavigation move) {
-    RFRowframe& report = *m_instance.rowframe;
-    const int row = rfCurrentRow(report) - 1;
+    const int row = rfCurrentRow(*m_instance.rowframe) - 1;
     if (!scrolls() || row < 0)
         return;
     UpdateScrollBars();
@@ -168,28 +167,30 @@ void RFScrollService::showCurrentItem(RFNavigation move) {
         const CVRect item = rfObjectRowRect(m_instance, *object, line).grown(gridLine, gridLine);
         if (!hasStyle(RF_STAYS_ACROSS) && move != RFNavigation::clickedRow)
             x = movedToShow(x, paneWidth(isSecond), item.left, item.right);
-        constexpr RFNavigation kToColumns[] = {RFNavigation::nextColumn, RFNavigation::firstColumn,
-                                               RFNavigation::lastColumn, RFNavigation::rowStart,
-                                               RFNavigation::column,     RFNavigation::stay};
-        constexpr RFNavigation kPastItems[] = {RFNavigation::priorPage, RFNavigation::nextPage,
-                                               RFNavigation::clickedRow};
-        const int32_t rowTop = m_instance.columns->primary.layout(line).top, page = m_instance.pages.pageHeight;
-        // In forms nobody types into an item of a high card that is out of sight.
-        const bool isInForm = rfFormHabits(m_instance).keysBringPlaceBack() && lineEnd(line) - rowTop > page &&
-                              std::ranges::count(kPastItems, move) == 0;
-        // Nor where the edge of the window cuts its row.
-        const bool isCut =
-            move == RFNavigation::stay && rfFormHabits(m_instance).keysBringPlaceBack() && !isPlaceSeen();
-        const bool isWanted = isInForm || isCut || (isInsideRow() && std::ranges::count(kToColumns, move) > 0);
-        if (isWanted && object->band->kind == RFBandKind::detail) {
-            constexpr int kGapBelow = 5;
-            const int32_t top = rowTop + std::max(0, item.top - 1), bottom = rowTop + item.bottom + kGapBelow;
-            const bool isBeingRead = isInForm && bottom - top > page && top < y + page / 2 && bottom > y;
-            if (!isBeingRead)
-                y = movedToShow(y, page, top, bottom);
-        }
+        if (object->band->kind == RFBandKind::detail)
+            y = positionShowing(item, line, move, y);
     }
     ScrollView(isSecond, x, y);
+}
+
+// Of a row that the window does not show as a whole, the item must be seen.
+int32_t RFScrollService::positionShowing(const CVRect& item, int line, RFNavigation move, int32_t position) const {
+    constexpr RFNavigation kToColumns[] = {RFNavigation::nextColumn, RFNavigation::firstColumn,
+                                           RFNavigation::lastColumn, RFNavigation::rowStart,
+                                           RFNavigation::column,     RFNavigation::stay};
+    constexpr RFNavigation kPastItems[] = {RFNavigation::priorPage, RFNavigation::nextPage, RFNavigation::clickedRow};
+    const int32_t rowTop = m_instance.columns->primary.layout(line).top, page = m_instance.pages.pageHeight;
+    // In forms nobody types into an item of a high card that is out of sight, nor where the edge of the window cuts its
+    // row.
+    const bool mustBeSeen = rfFormHabits(m_instance).keysBringPlaceBack();
+    const bool isOnHighCard = mustBeSeen && lineEnd(line) - rowTop > page && std::ranges::count(kPastItems, move) == 0;
+    const bool isCut = mustBeSeen && move == RFNavigation::stay && !isPlaceSeen();
+    if (!isOnHighCard && !isCut && !(isInsideRow() && std::ranges::count(kToColumns, move) > 0))
+        return position;
+    constexpr int kGapBelow = 5;
+    const int32_t top = rowTop + std::max(0, item.top - 1), bottom = rowTop + item.bottom + kGapBelow;
+    const bool isBeingRead = isOnHighCard && bottom - top > page && top < position + page / 2 && bottom > position;
+    return isBeingRead ? position : movedToShow(position, page, top, bottom);
 }
 
 bool RFScrollService::isInSecondPane() const {

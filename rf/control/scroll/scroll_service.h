@@ -124,6 +124,7 @@ private:
     bool tabOn(int direction); // false behind the last stop
     int targetRow(RFNavigation move, int argument);
     int32_t positionShowing(int row, RFNavigation move) const;
+    int32_t positionShowing(const CVRect& item, int line, RFNavigation move, int32_t position) const;
 
     void updateViewBars();
     void updatePreviewBars(RFPreview& preview);
