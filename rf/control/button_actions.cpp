@@ -145,7 +145,7 @@ bool bringBack(RFRowframeCtrl& control, const DeletedRow& deleted) {
     if (const int number = owner.deleted.FindRowById(id) + 1)
         instance.rowframe->MoveRows(number, number, int(RFBufferKind::deleted), instance, deleted.row,
                                     int(RFBufferKind::primary));
-    else if (!deleted.items.empty())
+    else if (!deleted.items.empty() && owner.primary.FindRowById(id) < 0) // the host may have brought it back
         id = insertAgain(instance, deleted);
     instance.stopIfEnded();
     const int row = owner.primary.FindRowById(id) + 1;
