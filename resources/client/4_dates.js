@@ -142,7 +142,8 @@ var RF_DateInput = {
     // [date, time], the time null when there is none; or null. Nobody writes the month first with dots, unless the region
     // itself does.
     read(typed, order = RF_shortDateFormat) {
-        return (this.dotsTurnOrder(typed, order) && this.readIn(typed, "dmy")) || this.readIn(typed, order);
+        return (this.dotsTurnOrder(typed, order) && this.readIn(typed, "dmy")) || this.readIn(typed, order) ||
+            (/\..*\d{4}/.test(typed) && this.readIn(typed, "dmy")) || null;
     },
     dotsTurnOrder(typed, order) { return /^[^.\/-]*\./.test(typed) && /^m[^.]*$$/i.test(order); },
     readIn(typed, order) {

@@ -118,7 +118,7 @@ struct ShrSqlDialect {
                                               // only procedures can be called
     std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
     // With {'column'}, and a place for a select: 1 when all columns of the name in the tables that the select may mean
-    // hold numbers, 2 when they hold dates, 3 when they hold texts.
+    // hold numbers, 2 when they hold dates, 3 when they hold texts, 4 when they hold times.
     std::u16string_view looseTypesQuery = {};
 };
 

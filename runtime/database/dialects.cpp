@@ -120,7 +120,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
                            u"ordinal_position > 0 order by ordinal_position",
         .looseTypesQuery = u"select case when min(numeric_precision is not null) then 1 when min(data_type in ('date', "
                            u"'datetime', 'timestamp')) then 2 when min(character_maximum_length is not null) then 3 "
-                           u"else 0 end from information_schema.columns where "
+                           u"when min(data_type = 'time') then 4 else 0 end from information_schema.columns where "
                            u"table_schema = database() and column_name = {'column'} and instr(lower(?), "
                            u"lower(table_name)) > 0"};
 }
@@ -160,7 +160,8 @@ constexpr Dialect kDialects[] = {
      .looseTypesQuery =
          u"select case when min(type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
          u"type like '%floa%' or type like '%doub%') then 1 when min(type like 'date%' or type like 'timestamp%') then "
-         u"2 when min(type like '%char%' or type like '%text%') then 3 else 0 end from (select name as owner from "
+         u"2 when min(type like '%char%' or type like '%text%') then 3 when min(type like 'time%') then 4 else 0 end "
+         u"from (select name as owner from "
          u"sqlite_master where type in ('table', "
          u"'view') and instr(lower(?), lower(name))), pragma_table_xinfo(owner) where name = {'column'} collate "
          u"nocase"},
@@ -243,7 +244,8 @@ constexpr Dialect kDialects[] = {
          u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))",
      .looseTypesQuery =
          u"select case when bool_and(typcategory = 'N') then 1 when bool_and(typname in ('date', 'timestamp', "
-         u"'timestamptz')) then 2 when bool_and(typcategory = 'S') then 3 else 0 end from pg_attribute join pg_class c "
+         u"'timestamptz')) then 2 when bool_and(typcategory = 'S') then 3 when bool_and(typname = 'time') then 4 else "
+         u"0 end from pg_attribute join pg_class c "
          u"on c.oid = attrelid join pg_type t on "
          u"t.oid = atttypid where attnum > 0 and attname = {'column'} and relkind <> 'i' and "
          u"strpos(lower(cast(? as text)), lower(relname)) > 0"},

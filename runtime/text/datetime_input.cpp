@@ -317,13 +317,17 @@ bool shrDotsTurnOrder(std::u16string_view date, std::u16string_view pattern) {
 }
 
 std::optional<RFDateTime> shrReadDay(std::u16string_view text, ShrDateTimeKind kind, const ShrRegion& region) {
-    if (shrDotsTurnOrder(text, region.shortDate)) {
+    const auto readDayFirst = [&] {
         ShrRegion dayFirst = region;
         dayFirst.shortDate = u"d.m.yyyy";
-        if (const auto day = ShrDateTimeParse(text, kind, dayFirst))
+        return ShrDateTimeParse(text, kind, dayFirst);
+    };
+    if (shrDotsTurnOrder(text, region.shortDate))
+        if (const auto day = readDayFirst())
             return day;
-    }
-    return ShrDateTimeParse(text, kind, region);
+    const auto own = ShrDateTimeParse(text, kind, region);
+    // Also where years come first, nobody doubts one that stands at the end.
+    return own || text.find(u'.') == text.npos || !shrHasWholeYear(text) ? own : readDayFirst();
 }
 
 bool shrHasWholeYear(std::u16string_view date) {

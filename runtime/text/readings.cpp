@@ -205,7 +205,7 @@ ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) con
 
 // Nobody writes the month first with dots.
 bool ShrDateOrders::isToldBySigns(std::u16string_view text) const {
-    return signOf(text) == u'.' && m_own != ShrDateOrder::yearFirst;
+    return signOf(text) == u'.' && (m_own != ShrDateOrder::yearFirst || shrHasWholeYear(text));
 }
 
 std::optional<ShrDateOrder> ShrDateOrders::usual(std::u16string_view text) const {

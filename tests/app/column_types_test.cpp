@@ -237,8 +237,8 @@ TEST_P(ColumnTypes, WhatAFileDoesNotHaveIsTheDatabasesToFill) {
 
 TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
     database.run(
-        u"create table t (id integer primary key, name varchar(9), born date); insert into t values (7, '2026', "
-        u"'2026-03-01'), (8, '07', null), (501, 'five', '1999-12-31')");
+        u"create table t (id integer primary key, name varchar(9), born date, woke time); insert into t values (7, "
+        u"'2026', '2026-03-01', '08:30:00'), (8, '07', null, null), (501, 'five', '1999-12-31', '20:30:00')");
     const struct {
         const char *condition, *value, *rows;
     } cases[] = {
@@ -255,6 +255,7 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
         {"born > :x", "2026-01-31", "name\n2026\n"},
         {"born > :x", "31.01.2026", "name\n2026\n"},
         {"born > :x", "3/1/2026", ""},
+        {"woke = :x", "'8:30 PM'", "name\nfive\n"},
     };
     for (const auto& [condition, value, rows] : cases) {
         const std::string printed =

@@ -38,7 +38,7 @@ std::u16string comparedColumn(std::u16string_view before) {
                                                        : std::u16string();
 }
 
-enum class Held { unknown, numbers, dates, texts };
+enum class Held { unknown, numbers, dates, texts, times };
 
 Held heldIn(CVTransaction& transaction, std::u16string_view select, std::u16string_view column) {
     const ShrSqlWriter& writer = transaction.connection->writer();
@@ -93,10 +93,25 @@ void leaveTexts(RFRetrievalArgument& argument) {
         value = value.isNull() ? RFValueView(argument.type) : RFValueView::ofText(asWritten(value.view().decimal));
 }
 
+// "8:30 PM". Databases know 08:30, and "30:00" may be how long something took.
+void readTimes(RFRetrievalArgument& argument) {
+    const auto isPlain = [](const RFValue& value) {
+        return value.isNull() || RFValue::parse(value.view().text, RFValueType::time);
+    };
+    const auto values =
+        std::ranges::all_of(argument.values, isPlain) ? std::nullopt : readAll(argument.values, RFValueType::time);
+    if (!values)
+        return;
+    argument.type = RFValueType::time;
+    argument.values = *values;
+}
+
 bool readAs(RFRetrievalArgument& argument, Held held) {
     if (held == Held::texts && argument.type == RFValueType::decimal)
         leaveTexts(argument);
-    if (held == Held::unknown || held == Held::texts || !rfIsText(argument.type))
+    if (held == Held::times && rfIsText(argument.type))
+        readTimes(argument);
+    if (held == Held::unknown || held == Held::texts || held == Held::times || !rfIsText(argument.type))
         return true;
     const bool areDates = held == Held::dates;
     if (areDates && std::ranges::all_of(argument.values, isPartOfDate))

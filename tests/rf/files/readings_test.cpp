@@ -92,6 +92,7 @@ constexpr const char16_t* kRegions[] = {
     u"[intl]\nsDecimal=,\nsThousand=.\nsShortDate=dd.mm.yyyy\nsCurrency=\u20AC",
     u"[intl]\nsDecimal=.\nsThousand=\u2019\nsShortDate=dd.mm.yyyy\nsCurrency=CHF",
     u"[intl]\nsDecimal=\u066B\nsThousand=\u066C\nsShortDate=d/m/yyyy",
+    u"[intl]\nsDecimal=.\nsThousand=,\nsShortDate=yyyy/mm/dd\nsCurrency=\u00A5",
 };
 
 TEST(Readings, ATextMeansTheSameEverywhereOrIsRefusedOrTold) {

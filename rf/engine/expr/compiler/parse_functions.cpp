@@ -54,7 +54,7 @@ void tellIfUnclear(RFInstance& instance, const RFExprOperation& row, const RFExp
     const ShrRegion& region = instance.formats.region();
     ShrPassedValue passed = shrReadPassed(operand.text, *type, region);
     const std::optional<RFValue> here = ShrParseValue(operand.text, *type, region);
-    if (passed.value && here && rfIsNumeric(*type) && passed.value->view().asNumber() != here->view().asNumber())
+    if (passed.value && here && rfCompareValues(*passed.value, *here) != 0)
         passed.doubt = passed.value->view().asText() + u" or " + here->view().asText();
     if (!passed.doubt.empty() && instance.states.of<ToldDoubts>().texts.insert(operand.text).second)
         ShrLog(ShrLogSeverity::warning, ShrLower(row.name) + u"('" + operand.text + u"') can be " + passed.doubt +
