@@ -3,7 +3,7 @@
 
 // rowframe.processing
 inline constexpr char kRowsStyle[] = "0", kGridStyle[] = "1", kLabelStyle[] = "2", kCrosstabStyle[] = "4",
-                      kCompositeStyle[] = "5", kLetterStyle[] = "7";
+                      kCompositeStyle[] = "5", kLetterStyle[] = "7", kTreeStyle[] = "8", kTreeGridStyle[] = "9";
 
 // The action of a button
 inline constexpr char kNoAction[] = "0", kRetrieveTellingRows[] = "1", kRetrieve[] = "2", kSort[] = "8",

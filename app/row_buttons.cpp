@@ -21,6 +21,8 @@ constexpr Button kButtons[] = {
     {"rowframe_sort", "S&ort", kSort, Button::looks},
 };
 
+constexpr std::string_view kTables[] = {kRowsStyle, kGridStyle, kTreeStyle, kTreeGridStyle};
+
 // In pixels, of which an inch has 96.
 constexpr int kHeight = 23, kWidth = 79, kGap = 4;
 struct Unit {
@@ -41,7 +43,7 @@ std::vector<std::string> ownActions(const Report& report) {
 RowButtons::RowButtons(Report& report) : m_report(report) {
     const std::string style = report.answerTo("rowframe.processing"), unit = report.answerTo("rowframe.units");
     const std::vector<std::string> own = ownActions(report);
-    if ((style != kRowsStyle && style != kGridStyle) || unit.size() != 1 || size_t(unit[0] - '0') >= kUnits.size() ||
+    if (std::ranges::count(kTables, style) == 0 || unit.size() != 1 || size_t(unit[0] - '0') >= kUnits.size() ||
         std::ranges::count(own, kSave) > 0)
         return;
     const Unit& pixel = kUnits[size_t(unit[0] - '0')];

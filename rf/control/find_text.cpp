@@ -4,11 +4,15 @@
 #include "rf/control/dialogs/report_dialog.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/control/tree_input.h"
+#include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/totals/totals.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -42,6 +46,22 @@ bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_vie
     return ShrLower(text).find(lowered) != std::u16string::npos;
 }
 
+// Of a group that begins with the row.
+bool standsUnderHeadingWith(RFInstance& instance, int row, std::u16string_view lowered) {
+    RFTotals& totals = *instance.totals;
+    totals.refreshGroups(RFTotals::GroupOrder::keep);
+    const auto& groups = instance.rowframe->groups;
+    for (int level = 0; level < int(groups.size()); ++level) {
+        const bool isFirst = totals.group(level, totals.groupOfRow(level, row)).first == row;
+        if (isFirst && std::ranges::any_of(groups[size_t(level)]->header.objects, [&](const auto& object) {
+                return object->isField() && rfIsVisible(instance, *object, row) &&
+                       shows(instance, row, *object, lowered);
+            }))
+            return true;
+    }
+    return false;
+}
+
 // The marked cell, as one was found that cannot be edited; else the current item.
 RFObjectInRow placeToSearchFrom(RFRowframeCtrl& control) {
     const std::vector<RFCellRange>& marked = control.marks().cells;
@@ -60,6 +80,8 @@ RFObjectInRow nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     for (int step = 0; step <= count && count > 0; ++step) {
         const int row = (current + step) % count;
         const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
+        if (step > 0 && !fields.empty() && standsUnderHeadingWith(instance, row, lowered))
+            return {fields.front(), row};
         const auto place = std::ranges::find(fields, start.object.get(), &RFObjectRef::get);
         const auto behind = place == fields.end() ? fields.begin() : place + 1;
         const auto from = step == 0 ? behind : fields.begin(), to = step == count ? behind : fields.end();
@@ -71,10 +93,19 @@ RFObjectInRow nextShowing(RFRowframeCtrl& control, std::u16string_view text) {
     return {};
 }
 
+// Unless the host refuses.
+void openBranchesAround(RFInstance& instance, int row) {
+    const RFTreeNodes* nodes = RFTreeNodes::of(instance);
+    while (nodes && nodes->shownLevel(row) < nodes->leafLevel() &&
+           instance.rowframe->TreeExpand(row + 1, nodes->shownLevel(row) + 1) == 1)
+        nodes = RFTreeNodes::of(instance);
+}
+
 // What cannot be edited is marked.
 void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
     RFInstance& instance = control.instance();
     rfClearCellSelection(instance);
+    openBranchesAround(instance, place.row);
     control.scrolling().Navigate(RFNavigation::row, place.row + 1);
     const std::vector<const RFColumnGob*> open = rfOpenColumns(*instance.rowframe, place.row + 1);
     const bool isReached = rfCurrentRow(*instance.rowframe) == place.row + 1 &&
@@ -83,6 +114,7 @@ void goTo(RFRowframeCtrl& control, const RFObjectInRow& place) {
         control.scrolling().showCurrentItem(RFNavigation::row);
     else if (place.object)
         rfSetCellSelection(instance, {{place.row, place.row, {place.object}}});
+    rfFollowCurrentRowInTree(instance);
 }
 
 } // namespace

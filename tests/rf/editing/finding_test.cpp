@@ -1,5 +1,6 @@
 // Rows are put in order by their headings, and items are found by what they show.
 #include "include/rowframe/dialogs.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 #include "tests/rf/editing/form.h"
 
 #include <ranges>
@@ -83,6 +84,19 @@ TEST(Finding, GoesFromItemToItemByWhatTheyShow) {
     }
     EXPECT_EQ(rfFindText(form.window, u"badger"), 0);
     EXPECT_EQ(form.at(), At(1, 1));
+}
+
+TEST(Finding, LooksIntoClosedBranchesAndAtTheHeadingsOfGroups) {
+    Form form(formOf({{"a"}, {"b"}}, R"x(data("x", "1", "x", "2", "y", "3",) tree(type=1 defaultexpandtolevel=1)
+        group(level=1 header.height=20 trailer.height=0 by=("a"))
+        compute(name=total band=header.1 x="90" y="1" width="80" height="18" expression="'All ' + a"))x",
+                     "processing=8"),
+              0, RF_EX_FORM_HABITS);
+    for (const auto& [text, row] : {std::pair(u"2", 2), {u"all y", 3}, {u"all", 1}, {u"all", 3}}) {
+        EXPECT_EQ(rfFindText(form.window, text), 1);
+        EXPECT_EQ(form.currentRow(), row) << ShrToUtf8(text);
+        EXPECT_TRUE(rfTreeIsRowShown(*form.report, row - 1));
+    }
 }
 
 TEST(Finding, MarksWhatCannotBeEdited) {
