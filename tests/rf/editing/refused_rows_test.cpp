@@ -1,4 +1,5 @@
 // One row that the database does not take, among others that it would.
+#include "rf/engine/objects/columns/record_name.h"
 #include "tests/rf/editing/form.h"
 #include "tests/support/postgres_server.h"
 #include "tests/support/test_database.h"
@@ -165,6 +166,14 @@ TEST_P(RefusedRows, WaitForTheServerToComeBack) {
     EXPECT_EQ(form->messages.size(), 1u) << form->messages.back();
     EXPECT_EQ(form->report->rowframe->Retrieve(), 3);
     EXPECT_EQ(form->item(2, 3), "mine");
+}
+
+TEST(RecordNames, AreNoTicks) {
+    const Form form(formOf({{"done", "long", "checkbox.text=\"\" checkbox.on=\"1\" checkbox.off=\"0\""}, {"a"}},
+                           R"(data(1, "Ann", 0, null,))"));
+    const RFDataBuffer& rows = form.report->columns->primary;
+    EXPECT_EQ(rfRecordName(*form.report, rows, 0), u"Ann");
+    EXPECT_EQ(rfRecordName(*form.report, rows, 1), u"");
 }
 
 } // namespace

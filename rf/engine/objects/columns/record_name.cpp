@@ -22,7 +22,8 @@ std::u16string rfRecordName(RFInstance& instance, const RFDataBuffer& rows, int 
     int items = 0;
     for (const RFColumnDef& column : instance.columns->columns) {
         const RFColumnGob* const object = column.object;
-        if (!object || object->band->kind != RFBandKind::detail || object->edit.has(RFEditOption::password))
+        if (!object || object->band->kind != RFBandKind::detail || object->edit.has(RFEditOption::password) ||
+            object->editAs<RFCheckBoxSettings>()) // a tick names nothing
             continue;
         RFShownText buffer;
         const std::u16string_view shown =
