@@ -227,6 +227,8 @@ int deleteRow(In in) {
     if (in.alive(result) == 1 && !in.instance.isQueryMode && !wasOffered)
         in.instance.states.of<RFUserChanges>().note(
             [&control = in.control, deleted] { return bringBack(control, deleted); });
+    if (result == 1 && in.ownRow == 0)
+        in.control.scrolling().isReadyForChange(); // shows the item that has the keys now
     return in.ownRow > 0 ? result : 0;
 }
 

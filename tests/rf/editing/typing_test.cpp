@@ -477,6 +477,16 @@ TEST(Typing, KeysStayWithTheItemThatIsSeen) {
     }
 }
 
+TEST(Typing, WhoDeletesTheLastCardSeesTheItemOfTheOneBefore) {
+    Form form(formOf({{"a", "char(20)", "height=\"18\""}},
+                     "data(\"1\", \"2\", \"3\",) " + button("drop", 10, "header", 260), "", 300),
+              0, RF_EX_FORM_HABITS);
+    form.press("Ctrl+End, Alt+D");
+    form.wait();
+    EXPECT_EQ(form.currentRow(), 2);
+    EXPECT_TRUE(form.control().scrolling().isPlaceSeen());
+}
+
 TEST(Typing, TheWheelReadsALongNoteAndStaysInItsCard) {
     for (const char* look : {"", "richedit.autovscroll=yes"}) {
         const std::string note = "1~n2~n3~n4~n5~n6~n7~n8~n9~n10~n11~n12~n13~n14~n15~nlast";
