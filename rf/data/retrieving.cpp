@@ -1,5 +1,6 @@
 #include "rf/data/retrieving.h"
 
+#include "include/rowframe.h"
 #include "rf/data/database/arguments.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/nested_retrieve.h"
@@ -24,11 +25,10 @@
 
 namespace {
 
-constexpr int kFailed = -1;
+// What hosts get besides the codes that all functions have.
 constexpr int kBusy = -2;
 constexpr int kNoStatement = -3;
 constexpr int kCancelFailed = -7;
-constexpr int kRefusedByHost = -9;
 
 // What the host may answer when a retrieve starts.
 enum StartAnswer { kReplaceRows = 0, kDoNotRetrieve = 1 };
@@ -151,21 +151,21 @@ public:
 
     int run(const RFRetrieveArgList* arguments) {
         if (m_kind == RFTableKind::none)
-            return ShrNoteReason(u"The table has neither a select nor unbound=\"yes\"."), kFailed;
+            return ShrNoteReason(u"The table has neither a select nor unbound=\"yes\"."), RF_FAILED;
         if (arguments && !rfInstanceSetArguments(m_instance, *arguments))
-            return kFailed;
+            return RF_FAILED;
         const int32_t start =
             m_instance.isNestedChild ? kReplaceRows : m_rowframe.FireEvent(RFEventCode::retrieveStart);
         if (start == kDoNotRetrieve)
             return keepOldArguments(), ShrNoteReason(u"The host refused the retrieve.", ShrFailureKind::cancelled),
-                   kRefusedByHost;
+                   RF_REFUSED;
         if (!arguments && !m_instance.columns->arguments.empty() && !askForArguments(m_rowframe))
-            return kFailed;
+            return RF_FAILED;
 
         const bool endsAnother = std::exchange(m_rowframe.table->connection.retrieve, nullptr) != nullptr;
         const RFKeptConnection kept(m_instance);
         if (!prepareLists())
-            return keepOldArguments(), kFailed;
+            return keepOldArguments(), RF_FAILED;
         // The old rows of a child belong to another row of its parent. Others stay until new ones come.
         const bool replacesLate = start == kReplaceRows && m_kind != RFTableKind::unbound && !m_instance.isNestedChild;
         if (start == kReplaceRows && !replacesLate)
@@ -175,7 +175,7 @@ public:
         const Fetched fetched = m_kind == RFTableKind::unbound
                                     ? Fetched{retrieveUnbound(m_rowframe)}
                                     : fetchFirstRows(m_rowframe, m_tellsEveryRow, replacesLate);
-        return hasFailed(fetched) ? kFailed : finish(fetched);
+        return hasFailed(fetched) ? RF_FAILED : finish(fetched);
     }
 
 private:
@@ -222,7 +222,7 @@ private:
         const bool hasAllRows = showNewRows(m_rowframe, fetched.result);
         if (!m_rowframe.table->connection.retrieve)
             tellEnd(m_rowframe);
-        return hasAllRows ? m_instance.columns->primary.rowCount() : kFailed;
+        return hasAllRows ? m_instance.columns->primary.rowCount() : RF_FAILED;
     }
 
     RFRowframe& m_rowframe;
@@ -252,9 +252,9 @@ int rfRetrieveRows(RFRowframe& report, bool tellsEveryRow, const RFRetrieveArgLi
         return result;
     } catch (const RFGivenUp&) {
         owner.table->connection.retrieve = nullptr;
-        return kFailed;
+        return RF_FAILED;
     } catch (const RFInvalidObjectException&) {
-        return kFailed;
+        return RF_FAILED;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "rf/data/updating.h"
 
+#include "include/rowframe.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/data/retrieving.h"
@@ -15,8 +16,6 @@
 namespace {
 
 constexpr int kDone = 0;
-constexpr int kFailed = -1;
-constexpr int kRefusedByHost = -9;
 constexpr int kTryAgain = -100; // without the row that the user gave up
 
 std::unique_ptr<RFUpdateBase> makeUpdate(RFRowframe& rowframe) {
@@ -33,10 +32,10 @@ struct RunningUpdate { // among the states of a report
 
 int refuse(RFRowframe& rowframe) {
     RFTableConnection& connection = rowframe.table->connection;
-    connection.errorCode = kFailed;
+    connection.errorCode = RF_FAILED;
     connection.errorText = rfLoadMessage(RFMessage::notUpdatable);
     rfShowMessage(rowframe.instance, std::u16string(connection.errorText));
-    return kFailed;
+    return RF_FAILED;
 }
 
 struct Written {
@@ -69,9 +68,9 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     if (table.updateTable.empty() && !hasMethod)
         return refuse(rowframe);
     if (acceptsText && !rfAcceptTypedTexts(rowframe.instance))
-        return kFailed;
+        return RF_FAILED;
     if (rowframe.FireEvent(RFEventCode::updateStart) != 0)
-        return kRefusedByHost;
+        return RF_REFUSED;
 
     const RFPatience patience(rowframe.instance, u"Saving changes");
     if (const auto& pending = rowframe.table->connection.retrieve; pending && pending->blocksUpdates()) {
@@ -80,7 +79,7 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     }
     const std::optional<Written> written = writeRows(rowframe, resetsStatus);
     if (!written)
-        return kFailed;
+        return RF_FAILED;
     if (written->isDone && resetsStatus && !written->isInParts)
         rowframe.ResetUpdate();
     if (written->hasChangedItems)
@@ -91,7 +90,7 @@ int update(RFRowframe& rowframe, bool resetsStatus, bool acceptsText) {
     rowframe.FireEvent(RFEventCode::updateEnd, {counts.inserted, counts.updated, counts.deleted});
     if (written->givenUp && rfGiveUpChanges(rowframe, *written->givenUp))
         return kTryAgain;
-    return written->isDone ? kDone : kFailed;
+    return written->isDone ? kDone : RF_FAILED;
 }
 
 } // namespace
@@ -100,7 +99,7 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     RFRowframe& owner = report.rowOwner();
     bool& isUpdating = owner.instance.states.of<RunningUpdate>().isOn;
     if (owner.instance.isRetrieving || owner.instance.columns->rows().isInPass() || isUpdating)
-        return kFailed;
+        return RF_FAILED;
     const RFRaisedFlag updating(isUpdating);
     const RFDataWork work(owner.instance, RFDataWork::Kind::leavesSource); // more rows may be to come
     try {
@@ -109,6 +108,6 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
             result = update(owner, resetsStatus, acceptsText);
         return result;
     } catch (const RFInvalidObjectException&) {
-        return kFailed;
+        return RF_FAILED;
     }
 }

@@ -1,5 +1,6 @@
 #include "rf/data/database/replace_select.h"
 
+#include "include/rowframe.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/database/result_columns.h"
 #include "rf/engine/definition/rowframe.h"
@@ -13,7 +14,6 @@
 namespace {
 
 constexpr int kDone = 1;
-constexpr int kFailed = -1;
 
 // The select is only described, so its arguments need no values.
 std::u16string withPlaceholders(std::u16string_view select, std::span<const RFRetrieveArgument> arguments) {
@@ -51,21 +51,21 @@ bool fitsReport(RFRowframe& rowframe, std::u16string_view select) {
 int rfReplaceSelect(RFRowframe& report, std::u16string_view select) {
     RFTable& target = *report.rowOwner().table;
     if (!select.data()) // an empty text is one, no text is not
-        return kFailed;
+        return RF_FAILED;
     if (target.kind != RFTableKind::select || (!target.arguments.empty() && !rfUsesNewDriver(report)))
-        return kFailed;
+        return RF_FAILED;
     // Without updates nothing depends on what the select gives until it runs.
     if (target.updateTable.empty())
-        return target.setSource(RFTableKind::select, select) ? kDone : kFailed;
+        return target.setSource(RFTableKind::select, select) ? kDone : RF_FAILED;
     try {
         if (!fitsReport(report.rowOwner(), select))
-            return kFailed;
+            return RF_FAILED;
     } catch (const RFInvalidObjectException&) {
-        return kFailed;
+        return RF_FAILED;
     }
     const std::vector<std::u16string> tables = ShrSqlParseTables(select);
     if (!target.setSource(RFTableKind::select, select))
-        return kFailed;
+        return RF_FAILED;
     if (tables.size() != 1)
         target.updateTable.clear();
     else if (!ShrEqualsIgnoringCase(target.updateTable, tables[0]))

@@ -1,5 +1,6 @@
 #include "rf/data/database/reselect.h"
 
+#include "include/rowframe.h"
 #include "rf/data/database/connection.h"
 #include "rf/data/database/result_columns.h"
 #include "rf/data/database/statement_runner.h"
@@ -18,7 +19,6 @@
 
 namespace {
 
-constexpr int kFailed = -1;
 constexpr int kReselected = 1;
 
 // Versions of the row, and whatever an update would write.
@@ -63,11 +63,11 @@ public:
     int run() {
         m_context = RFDbContext::open(m_rowframe);
         if (!m_context)
-            return kFailed;
+            return RF_FAILED;
         std::vector<int> numbers = reselectedColumns(m_table);
         const auto ours = buildSelect(m_rowframe, *m_context, numbers, m_row, RFStoredColumns::Match::exact);
         if (!ours)
-            return kFailed;
+            return RF_FAILED;
         m_sql = *ours;
         const int32_t answer =
             rfPreviewSql(m_rowframe, RFSqlRequest::reselect, ShrDbStatementKind::select, m_sql, 0, m_row + 1);
@@ -78,7 +78,7 @@ public:
 
         auto statement = ShrDbPrepare(*m_context, m_sql);
         if (!statement)
-            return fail(*m_context), kFailed;
+            return fail(*m_context), RF_FAILED;
         const std::vector<ShrDbColumn> result = statement->describe();
         if (!statement->succeeded())
             return fail(*statement), notFound;
@@ -185,7 +185,7 @@ bool canSelect(const RFRowframe& owner) {
 }
 
 struct Answer {
-    int result = kFailed; // as the host gets it
+    int result = RF_FAILED; // as the host gets it
     bool isGone = false;
 };
 

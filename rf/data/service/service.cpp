@@ -1,5 +1,6 @@
 #include "rf/data/service/service.h"
 
+#include "include/rowframe.h"
 #include "platform/module.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -10,7 +11,6 @@
 
 namespace {
 
-constexpr int32_t kFailed = -1;
 constexpr size_t kLongestLocation = 256, kLongestMessage = 2048, kLongestCompileError = 255;
 
 struct RFWebServiceRuntime {
@@ -142,7 +142,7 @@ void RFWebServiceEngine::reportError(std::u16string_view operation, int row, con
                          m_clause.method, text})
             .substr(0, kLongestMessage);
     m_instance.lastMessage = message;
-    m_instance.rowframe->table->connection.errorCode = kFailed;
+    m_instance.rowframe->table->connection.errorCode = RF_FAILED;
     m_instance.rowframe->table->connection.errorText = message;
     RFInstance& heard = reportThatIsHeard(m_instance);
     if (!rfInstanceWantsEvent(heard, RFEventCode::webServiceError))

@@ -1,5 +1,6 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 
+#include "include/rowframe.h"
 #include "platform/library_call.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
@@ -217,8 +218,7 @@ bool RFDropDownReport::fill(const RFTableConnection& parent, CVTransaction* open
     const LentTransaction lent(own, parent.transaction ? parent.transaction : own.transaction ? own.transaction : open);
     if (!own.transaction)
         own.login = parent.login;
-    constexpr int kFailed = -1;
-    const bool isRead = child.Retrieve() != kFailed || !table.arguments.empty(); // a host may give those later
+    const bool isRead = child.Retrieve() != RF_FAILED || !table.arguments.empty(); // a host may give those later
     if (!child.instance.hasEnded())
         child.RetrieveMore(true); // every row may be needed to show a value
     m_retrieve = retrieve;

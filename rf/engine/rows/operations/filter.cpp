@@ -1,4 +1,5 @@
 // Filtering hides rows: they wait in the filter buffer until the condition changes.
+#include "include/rowframe.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
@@ -22,8 +23,6 @@
 #include <utility>
 
 namespace {
-
-constexpr int kRefused = -1;
 
 // " \s" at the end of a condition: texts compare by their code units.
 constexpr std::u16string_view kBinaryMark = u" \\s";
@@ -174,7 +173,7 @@ int RFRowframe::SetFilter(std::u16string_view text) {
     std::optional<Condition> condition = Condition::compile(owner.instance, text, message);
     if (!condition) {
         rfExprRefuse(instance, owner.instance, text, message);
-        return kRefused;
+        return RF_FAILED;
     }
     condition->use(*owner.instance.columns);
     if (owner.table)
@@ -219,16 +218,16 @@ int rfApplyFilter(RFRowframe& report) {
     RFInstance& instance = report.instance;
     const RFDataRows dataRows(instance);
     if (instance.columns->rows().isInPass() || !rfAcceptTypedTexts(instance))
-        return kRefused;
+        return RF_FAILED;
     const RFCursor patience(instance);
     RFInstance& owner = report.rowOwner().instance;
     if (!mayHideCurrentRows(instance, owner))
-        return kRefused;
+        return RF_FAILED;
     bool isChanged = false;
     {
         const RFDataWork work(owner, RFDataWork::Kind::leavesSource);
         if (owner.columns->filtered.condition && !rfRetrieveRemainingRows(instance))
-            return kRefused;
+            return RF_FAILED;
         isChanged = rfRearrange(owner, work, [&] { return showMatchingRows(owner, &work); });
     }
     instance.stopIfEnded();
@@ -243,7 +242,7 @@ int RFRowframe::ApplyFilter() {
     try {
         return rfApplyFilter(*this);
     } catch (const RFGivenUp&) {
-        return kRefused;
+        return RF_FAILED;
     }
 }
 

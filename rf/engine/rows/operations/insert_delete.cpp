@@ -1,4 +1,5 @@
 // Rows come and go.
+#include "include/rowframe.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/query/query_mode.h"
@@ -15,9 +16,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr int kRefused = -1;
-constexpr int kBadArgument = -5;
 
 // A row leaves its buffer. Rows that the database or another copy of the report knows wait in the delete buffer for the
 // next update.
@@ -66,7 +64,7 @@ int RFRowframe::InsertRow(int row, int bufferNumber) {
     if (instance.presentation == RFPresentation::crosstab)
         return 0;
     if (!instance.columns->buffer(bufferNumber) || instance.columns->rows().isInPass())
-        return kRefused;
+        return RF_FAILED;
     rfAcceptTypedTexts(instance); // a text that is refused stays with its item
     if (RowCount() == 0)
         rfDropDownAutoRetrieve(instance);
@@ -93,13 +91,13 @@ int RFRowframe::DeleteRow(int row, int bufferNumber) {
     if (instance.presentation == RFPresentation::crosstab)
         return 0;
     if (!buffer || buffer == &table.deleted)
-        return kBadArgument;
+        return RF_UNKNOWN;
     if (table.rows().isInPass())
-        return kRefused;
+        return RF_FAILED;
 
     if (buffer != &table.primary) {
         if (!buffer->isRowNumber(row))
-            return kBadArgument;
+            return RF_UNKNOWN;
         deleteRow(table, *buffer, row - 1);
         rfInstanceHiddenRowsChanged(instance);
         return 0;
@@ -107,7 +105,7 @@ int RFRowframe::DeleteRow(int row, int bufferNumber) {
     if (row == 0)
         row = instance.columns->currentRow + 1;
     if (!buffer->isRowNumber(row))
-        return kRefused;
+        return RF_FAILED;
     const int index = row - 1;
     deleteRow(table, *buffer, index);
     rfInstanceRowsChanged(instance, {RFRowsChange::deleted, index});

@@ -1,4 +1,5 @@
 // Several reports show the same rows: each lays them out, groups them and adds them up in its own way.
+#include "include/rowframe.h"
 #include "platform/library_call.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -9,10 +10,6 @@
 #include "rf/engine/rows/store/items.h"
 #include "runtime/reason.h"
 
-namespace {
-constexpr int kRefused = -5;
-} // namespace
-
 int RFRowframe::ShareData(RFInstance& other) {
     const RFDataRows dataRows(instance), otherRows(other);
     RFColumnTable& owner = *instance.columns;
@@ -21,13 +18,13 @@ int RFRowframe::ShareData(RFInstance& other) {
         instance.presentation == RFPresentation::crosstab || other.presentation == RFPresentation::crosstab;
     if (&other == &instance || instance.isNestedChild || anyCrosstab)
         return ShrNoteReason(u"A report shares its rows with others; crosstabs and nested reports share none."),
-               kRefused;
+               RF_UNKNOWN;
     if (!peer.hasSameColumns(owner))
-        return ShrNoteReason(kOtherColumns), kRefused;
+        return ShrNoteReason(kOtherColumns), RF_UNKNOWN;
     if (&peer.rows() == &owner.rows())
         return 0;
     if (peer.rows().isInPass() || owner.rows().isInPass() || other.isRetrieving)
-        return kRefused;
+        return RF_UNKNOWN;
     instance.workplace->join(*other.workplace);
     if (peer.ownsRows())
         rfDismissPeers(peer.rows());
@@ -44,7 +41,7 @@ int RFRowframe::ShareDataOff() {
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
     if (table.rows().isInPass())
-        return kRefused;
+        return RF_UNKNOWN;
     if (table.ownsRows()) {
         rfDismissPeers(table.rows());
         return 0;

@@ -1,4 +1,5 @@
 // The order of the rows.
+#include "include/rowframe.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/explain.h"
@@ -19,8 +20,6 @@
 #include <numeric>
 
 namespace {
-
-constexpr int kRefused = -1;
 
 // What most sort texts look like: "name A, 3D". A column number is followed by its direction at once. Everything else
 // is for the expression compiler.
@@ -97,7 +96,7 @@ int RFRowframe::SetSort(std::u16string_view text) {
     std::vector<RFSortKey> keys = rfReadSortKeys(owner.instance, text, false, message);
     if (keys.empty() && !ShrTrim(text).empty()) {
         rfExprRefuse(instance, owner.instance, text, message);
-        return kRefused;
+        return RF_FAILED;
     }
     owner.instance.columns->sortKeys = std::move(keys);
     if (owner.table)
@@ -148,13 +147,13 @@ int rfSort(RFRowframe& report) {
     RFInstance& instance = report.instance;
     const RFDataRows dataRows(instance);
     if (!rfAcceptTypedTexts(instance))
-        return kRefused;
+        return RF_FAILED;
     const RFCursor patience(instance);
     RFInstance& owner = report.rowOwner().instance;
     {
         const RFDataWork work(owner, RFDataWork::Kind::leavesSource);
         if (!owner.columns->sortKeys.empty() && !rfRetrieveRemainingRows(instance))
-            return kRefused;
+            return RF_FAILED;
         if (!rfRearrange(owner, work, [&] { return rfSortRows(owner, &work); }))
             return 0;
     }
@@ -168,7 +167,7 @@ int RFRowframe::Sort() {
     try {
         return rfSort(*this);
     } catch (const RFGivenUp&) {
-        return kRefused;
+        return RF_FAILED;
     }
 }
 
