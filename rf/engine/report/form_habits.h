@@ -57,6 +57,7 @@ public:
     bool openFieldsHaveFrames() const { return m_areOn; }   // in a window, where the definition draws none
     bool fieldsKeepTheirHeight() const { return m_areOn; }  // when they are empty, for there somebody may write
     bool newBoxesAreUndecided() const { return m_areOn; }   // where the database may have a default
+    bool branchesOpenForNewRows() const { return m_areOn; } // somebody is about to write there
     bool branchesOutlastSorting() const { return m_areOn; } // as somebody has opened and closed them
     bool readersHearLabels() const { return m_areOn; }      // not the names of objects
     bool columnsSortByWords() const { return m_areOn; }     // not by the codes behind them

@@ -111,6 +111,10 @@ TEST_F(Tree, FoldsFollowTheirRowsUntilANewOrder) {
     report().TreeExpand(1, 1);
     rfSetSort(parent->window, u"n d");
     EXPECT_EQ(shown(), "A1=26 A0=9 B1+ B0+");
+    const int row = rfInsertRow(parent->window, 0);
+    const double ten = 10;
+    rfSetItemDouble(parent->window, row, 1, &ten);
+    EXPECT_THAT(shown(), testing::EndsWith("A2=10 B4- 10"));
 }
 
 TEST_F(Tree, ClicksAndKeysOpenCloseAndSelect) {

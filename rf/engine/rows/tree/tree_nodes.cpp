@@ -55,6 +55,7 @@ void RFTreeNodes::rebuild(RFInstance& instance) {
     const RFDataBuffer& rows = instance.columns->primary;
     RFTotals& totals = *instance.totals;
     totals.refreshGroups(RFTotals::GroupOrder::keep);
+    const bool showsAddedRows = !m_rowIds.empty() && rfFormHabits(instance).branchesOpenForNewRows();
     if (m_rowIds.empty())
         m_firstCollapsedLevel = tree.expandedLevels - 1;
     std::vector<int32_t> ids(size_t(rows.rowCount()));
@@ -76,6 +77,11 @@ void RFTreeNodes::rebuild(RFInstance& instance) {
             for (int row = range.first; hasFolds && row < range.end && !branch.wasSet; ++row)
                 if (const int was = former[size_t(row)]; was >= 0 && before[indexOf(before, was)].wasSet)
                     branch = {range.first, before[indexOf(before, was)].isCollapsed, true};
+            const auto isAdded = [&](int row) {
+                return former[size_t(row)] < 0 && rows.row(row).flags.has(RFRowFlag::isNew);
+            };
+            if (showsAddedRows && std::ranges::any_of(std::views::iota(range.first, range.end), isAdded))
+                branch = {range.first, false, true};
             m_levels[size_t(level)].push_back(branch);
         }
     }
