@@ -1,10 +1,13 @@
 #include "files.h"
 
+#include "text.h"
+
 #include <array>
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
 #include <memory>
 #include <sys/stat.h>
 #include <system_error>
@@ -53,6 +56,21 @@ bool copyAll(int from, int to) {
         if (!writeAll(to, {block.data(), size_t(length)}))
             return false;
     return length == 0;
+}
+
+// None of them parted.
+std::u16string nextCharacters(std::istream& utf16) {
+    std::u16string text(1 << 16, u'\0');
+    const auto read = [&](size_t place, size_t count) {
+        utf16.read(reinterpret_cast<char*>(&text[place]), std::streamsize(count * sizeof(char16_t)));
+        text.resize(place + size_t(utf16.gcount()) / sizeof(char16_t));
+    };
+    read(0, text.size());
+    if (!text.empty() && (text.back() & 0xFC00) == 0xD800) {
+        text += u'\0';
+        read(text.size() - 1, 1);
+    }
+    return text;
 }
 
 } // namespace
@@ -184,4 +202,18 @@ void requireWritable(const std::string& name) {
         fail(EISDIR, "could not write " + name);
     if (access((fs::exists(path, error) ? path : folder).c_str(), W_OK) != 0)
         fail(errno, "could not write " + name);
+}
+
+void turnXmlIntoUtf8(const std::string& name) {
+    constexpr std::u16string_view kMark = u"\uFEFF", kDeclared = u"\"UTF-16LE\"";
+    std::ifstream in(fs::is_regular_file(name) ? name : "", std::ios::binary);
+    std::u16string piece = nextCharacters(in);
+    const size_t declared = piece.find(kDeclared);
+    if (!piece.starts_with(kMark) || declared == piece.npos)
+        return;
+    piece.replace(declared, kDeclared.size(), u"\"UTF-8\"").erase(0, kMark.size());
+    OutputFile out(name);
+    for (; !piece.empty(); piece = nextCharacters(in))
+        out.write(toUtf8(piece));
+    out.commit();
 }

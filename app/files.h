@@ -35,3 +35,4 @@ private:
 void writeFile(const std::string& name, std::string_view text);
 // Throws with the reason when no such file can be made.
 void requireWritable(const std::string& name);
+void turnXmlIntoUtf8(const std::string& name); // which the library writes in UTF-16

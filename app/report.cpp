@@ -6,6 +6,7 @@
 #include "file_types.h"
 #include "files.h"
 #include "progress.h"
+#include "sort_order.h"
 #include "text.h"
 
 #include <rowframe/editing.h>
@@ -14,11 +15,8 @@
 #include <rowframe/services.h>
 #include <rowframe/storage.h>
 
-#include <algorithm>
 #include <bit>
 #include <filesystem>
-#include <fstream>
-#include <regex>
 #include <sstream>
 #include <stdexcept>
 #include <strings.h>
@@ -56,36 +54,6 @@ RFInstance* loadReportFile(const std::string& file) {
         throw std::runtime_error(file + ": this is no report file, or a damaged one");
     }
     return report;
-}
-
-// None of them parted.
-std::u16string nextCharacters(std::istream& utf16) {
-    std::u16string text(1 << 16, u'\0');
-    const auto read = [&](size_t place, size_t count) {
-        utf16.read(reinterpret_cast<char*>(&text[place]), std::streamsize(count * sizeof(char16_t)));
-        text.resize(place + size_t(utf16.gcount()) / sizeof(char16_t));
-    };
-    read(0, text.size());
-    if (!text.empty() && (text.back() & 0xFC00) == 0xD800) {
-        text += u'\0';
-        read(text.size() - 1, 1);
-    }
-    return text;
-}
-
-// XML comes in UTF-16.
-void turnIntoUtf8(const std::string& name) {
-    constexpr std::u16string_view kMark = u"\uFEFF", kDeclared = u"\"UTF-16LE\"";
-    std::ifstream in(std::filesystem::is_regular_file(name) ? name : "", std::ios::binary);
-    std::u16string piece = nextCharacters(in);
-    const size_t declared = piece.find(kDeclared);
-    if (!piece.starts_with(kMark) || declared == piece.npos)
-        return;
-    piece.replace(declared, kDeclared.size(), u"\"UTF-8\"").erase(0, kMark.size());
-    OutputFile out(name);
-    for (; !piece.empty(); piece = nextCharacters(in))
-        out.write(toUtf8(piece));
-    out.commit();
 }
 
 } // namespace
@@ -257,71 +225,9 @@ void Report::filter(const std::string& condition) {
         throw std::runtime_error("this filter is no condition: " + condition);
 }
 
-// Values of a list column stand for words. Check boxes have values, too, but none to read.
-bool Report::showsWords(const std::string& column) const {
-    const std::string style = answerTo(column + ".edit.style");
-    return style == "ddrf" || (style != "checkbox" && answerTo(column + ".values").size() > 1);
-}
-
-// Who names a column means the order of the words that are seen there. The values keep apart what is called the same.
-std::string Report::withWordsAsKeys(const std::string& keys) const {
-    if (keys.find_first_of("()'\"=<>+-*/") != keys.npos)
-        return keys; // an expression tells by itself what it means
-    const std::regex key(R"(([^\s,]+)(\s+[ad](?![^\s,]))?)", std::regex::icase);
-    std::string order;
-    auto rest = keys.begin();
-    for (std::sregex_iterator found(rest, keys.end(), key), end; found != end; ++found) {
-        order.append(rest, found->prefix().second);
-        if (showsWords(found->str(1)))
-            order += "lookupdisplay(" + found->str(1) + ")" + found->str(2) + ", ";
-        order += found->str();
-        rest = found->suffix().first;
-    }
-    return order.append(rest, keys.end());
-}
-
-// By what the report is grouped, from the outermost level on.
-std::vector<std::string> Report::groupKeys() const {
-    static const std::regex kGroup(R"re(\ngroup\([^\n]*? by=\(((?: ?"(?:[^"~]|~.)*")+))re"),
-        kKey(R"re("((?:[^"~]|~.)*)")re");
-    const std::string definition = describe("rowframe.syntax");
-    std::vector<std::string> keys;
-    for (std::sregex_iterator group(definition.begin(), definition.end(), kGroup), end; group != end; ++group) {
-        const std::string all = group->str(1);
-        for (std::sregex_iterator key(all.begin(), all.end(), kKey); key != end; ++key)
-            keys.push_back(std::regex_replace(key->str(1), std::regex("~(.)"), "$1"));
-    }
-    return keys;
-}
-
-// Groups stay whole, whatever their rows are sorted by. Their own order is the user's, or as it was.
-std::string Report::withGroupsFirst(const std::string& keys) const {
-    std::vector<std::string> wanted = {keys}, before = split(answerTo("rowframe.table.sort"), ',');
-    if (keys.find('(') == keys.npos)
-        wanted = split(keys, ',');
-    const auto take = [](std::vector<std::string>& from, const std::string& group) {
-        const auto found = std::ranges::find_if(from, [&](const std::string& key) {
-            return strncasecmp(key.c_str(), group.c_str(), group.size()) == 0 &&
-                   (key.size() == group.size() || key[group.size()] == ' ');
-        });
-        const std::string key = found == from.end() ? "" : *found;
-        if (found != from.end())
-            from.erase(found);
-        return key;
-    };
-    std::string all;
-    const auto add = [&](const std::string& key) { all += (all.empty() ? "" : ", ") + withWordsAsKeys(key); };
-    for (const std::string& group : groupKeys()) {
-        const std::string own = take(wanted, group), usual = take(before, group);
-        add(!own.empty() ? own : !usual.empty() ? usual : group + " a");
-    }
-    std::ranges::for_each(wanted, add);
-    return all;
-}
-
 void Report::sort(const std::string& keys) {
     const Progress progress("Sorting");
-    if (rfSetSort(m_window, toUtf16(withGroupsFirst(keys)).c_str()) < 0)
+    if (rfSetSort(m_window, toUtf16(sortOrderOf(*this, keys)).c_str()) < 0)
         throw std::runtime_error("cannot sort by " + keys);
 }
 
@@ -362,7 +268,7 @@ void Report::saveAs(const std::string& file, int type, std::optional<int> encodi
         throw std::runtime_error("could not write " + file);
     const bool choosesEncoding = answerTo("rowframe.export.xml.templatecount") != "0"; // the report's template does
     if (format == RF_SAVE_XSLFO || (format == RF_SAVE_XML && !choosesEncoding))
-        turnIntoUtf8(file);
+        turnXmlIntoUtf8(file);
 }
 
 int Report::savePictures(const std::string& file) const {

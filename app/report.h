@@ -65,10 +65,6 @@ private:
         std::string name, type;
     };
     std::vector<Argument> declaredArguments() const;
-    bool showsWords(const std::string& column) const;
-    std::string withWordsAsKeys(const std::string& keys) const;
-    std::vector<std::string> groupKeys() const;
-    std::string withGroupsFirst(const std::string& keys) const;
 
     std::unique_ptr<RFInstance, decltype(&rfFree)> m_report{nullptr, rfFree};
     RFWindow m_window = 0;
