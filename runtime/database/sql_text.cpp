@@ -91,6 +91,14 @@ bool isAnyWord(std::u16string_view text, std::initializer_list<std::u16string_vi
     return std::ranges::any_of(words, [&](std::u16string_view word) { return ShrEqualsIgnoringCase(text, word); });
 }
 
+// Behind a table there may also stand how the next one is joined.
+bool isAlias(Piece piece, std::u16string_view text) {
+    return piece == Piece::quotedName ||
+           (piece == Piece::word &&
+            !isAnyWord(text, {u"join", u"on", u"using", u"left", u"right", u"inner", u"full", u"cross", u"natural",
+                              u"union", u"intersect", u"except", u"offset", u"fetch"}));
+}
+
 } // namespace
 
 size_t ShrSqlFindClause(std::u16string_view sql, std::u16string_view clause, ShrSqlDepth depth) {
@@ -119,16 +127,23 @@ size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql) {
 }
 
 std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql) {
+    std::vector<std::u16string> names;
+    for (ShrSqlTable& table : ShrSqlTablesWithAliases(sql))
+        names.push_back(std::move(table.name));
+    return names;
+}
+
+std::vector<ShrSqlTable> ShrSqlTablesWithAliases(std::u16string_view sql) {
     constexpr std::u16string_view kBehindTables[] = {u"where", u"group",  u"having", u"window",   u"order",
                                                      u"limit", u"select", u"for",    u"returning"};
-    std::vector<std::u16string> tables;
+    std::vector<ShrSqlTable> tables;
     bool isAmongTables = false;
     enum { namePart, point, other } expected = other;
     SqlScanner scanner(sql);
     std::u16string_view before;
     for (Piece piece = scanner.nextToken(); piece != Piece::end; before = scanner.text(), piece = scanner.nextToken()) {
         if (piece == Piece::open && expected != other)
-            tables.back().clear();
+            tables.back() = {};
         const bool isFrom = scanner.isWord(u"from") && !ShrEqualsIgnoringCase(before, u"distinct");
         if (scanner.depth != 0) {
             expected = other;
@@ -138,11 +153,13 @@ std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql) {
             expected = namePart;
         } else if (expected == namePart || (expected == point && scanner.text() == u".") ||
                    (expected == point && piece == Piece::quotedName && before.end() == scanner.text().begin())) {
-            tables.back() += scanner.text(); // a doubled quote reads as two names side by side
+            tables.back().name += scanner.text(); // a doubled quote reads as two names side by side
             expected = scanner.text() == u"." ? namePart : point;
-        } else {
-            expected = other;
+        } else if (expected != point || !scanner.isWord(u"as")) {
             isAmongTables &= std::ranges::none_of(kBehindTables, [&](auto word) { return scanner.isWord(word); });
+            if (expected == point && isAmongTables && isAlias(piece, scanner.text()))
+                tables.back().alias = scanner.text();
+            expected = other;
         }
     }
     return tables;

@@ -450,6 +450,11 @@ TEST(SqlText, TablesAreNamed) {
     EXPECT_EQ(ShrSqlParseTables(u"select a from t union select b from u order by 1, 2"), (Tables{u"t", u"u"}));
     EXPECT_EQ(ShrSqlParseTables(u"select a from (select a from t) x, f(1) where a is distinct from b"), Tables(2));
     EXPECT_EQ(ShrSqlParseTables(u"select 1"), Tables());
+    std::u16string aliases;
+    for (const auto& [name, alias] :
+         ShrSqlTablesWithAliases(u"select a from t x left join s.u as \"y z\" on x.a = a join v on b = a, w where a"))
+        aliases += name + u":" + alias + u" ";
+    EXPECT_EQ(aliases, u"t:x s.u:\"y z\" v: w: ");
 }
 
 TEST(SqlText, SelectListsEndAtFrom) {

@@ -4,6 +4,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/fields.h"
 #include "rf/gen/pages/additive.h"
+#include "rf/gen/pages/joined_tables.h"
 #include "rf/gen/select_source.h"
 #include "runtime/database/describe/describe.h"
 #include "runtime/database/sql_text.h"
@@ -67,8 +68,8 @@ bool isCalledAmount(std::u16string_view name) {
 // What the text of a select tells of its columns.
 class SelectText {
 public:
-    explicit SelectText(std::u16string_view sql)
-        : m_sql(sql), m_isGrouped(ShrSqlFindClause(sql, u"group by") != sql.npos),
+    SelectText(CVTransaction& transaction, std::u16string_view sql)
+        : m_sql(sql), m_joined(transaction, sql), m_isGrouped(ShrSqlFindClause(sql, u"group by") != sql.npos),
           m_readsTables(ShrSqlFindClause(sql, u"with") == sql.npos &&
                         std::ranges::count(ShrSqlParseTables(sql), u"") == 0) {}
 
@@ -77,13 +78,15 @@ public:
         const std::u16string item = ShrSqlSelectColumnExpr(m_sql, number).value_or(u"");
         const bool isPlain = !column.tableName.empty();
         const RFAddingUp adding = isPlain ? RFAddingUp::asColumn : rfAddingUp(item, [this](std::u16string_view name) {
-            return m_readsTables && isCalledAmount(name);
+            return m_readsTables && isCalledAmount(name) && m_joined.standsOnce(name);
         });
         if (adding == RFAddingUp::asSum)
             return RFColumnRole::amount;
         if ((isPlain && m_isGrouped) || isCalled(column.name, kKeys))
             return RFColumnRole::key;
-        if (adding == RFAddingUp::asColumn && !m_isGrouped && isCalledAmount(column.name))
+        const bool standsOnce =
+            !isPlain || m_joined.standsOnce(item.empty() ? column.tableName + u"." + column.baseName : item);
+        if (adding == RFAddingUp::asColumn && !m_isGrouped && isCalledAmount(column.name) && standsOnce)
             return RFColumnRole::amount;
         const bool isOfRow = isPlain || (m_readsTables && !m_isGrouped && ShrLower(item).find(u"over") == item.npos);
         return isOfRow ? RFColumnRole::measure : RFColumnRole::figure;
@@ -91,6 +94,7 @@ public:
 
 private:
     const std::u16string_view m_sql;
+    const RFJoinedTables m_joined;
     const bool m_isGrouped, m_readsTables;
 };
 
@@ -253,7 +257,7 @@ int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u
 
 std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
     Keys keys(*run.transaction);
-    const SelectText select(run.request.sql.value_or(u""));
+    const SelectText select(*run.transaction, run.request.sql.value_or(u""));
     std::vector<RFPageColumn> columns;
     for (CVColumnDesc& described : run.columns) {
         RFPageColumn& column = columns.emplace_back();

@@ -110,7 +110,11 @@ TEST_P(SelectPage, AddsUpWhatTheManualSays) {
 
 // Whoever writes a report answers for each figure in it.
 TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
-    const std::u16string ofRows = u" from sale", ofGroups = u" from sale group by town, kind";
+    database.run(u"create table part (id integer primary key, sale_id integer, weight decimal(9,2));"
+                 u"insert into part values (1, 1, 5)");
+    const std::u16string ofRows = u" from sale", ofGroups = u" from sale group by town, kind",
+                         ofParts = u" from sale as s join part p on s.id = p.sale_id",
+                         ofPairs = u" from sale join part on sale.kind = 'lamp'";
     const struct {
         std::u16string item, behind;
         bool addsUp;
@@ -132,6 +136,11 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"max(vintage)", ofGroups, false},
         {u"sum(sum(amount)) over (order by kind)", ofGroups, false},
         {u"rank() over (order by amount)", ofRows, false},
+        {u"weight", ofParts, true},
+        {u"p.weight * s.unit_price", ofParts, true},
+        {u"amount", ofParts, false}, // as often as the sale has parts
+        {u"s.amount * 2", ofParts, false},
+        {u"weight", ofPairs, false},
         {u"s.mean", u" from (select town, avg(amount) as mean from sale group by town) s", false},
     };
     for (const auto& [item, behind, addsUp] : cases) {
