@@ -267,6 +267,8 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
     }
     const std::string unclear = run("--select 'select name from t where coalesce(id, 0) < :x' --arg 7,5");
     EXPECT_NE(unclear.find("\"7,5\" is compared as a text: write 7.5"), unclear.npos) << unclear;
+    EXPECT_EQ(run("--select 'select name from t where name like :x or lower(name) = :y' --arg '20%' --arg 7,5"),
+              "name\n2026\n");
 }
 
 TEST_P(ColumnTypes, ListsAndGroupsGoIntoColumnsOfJson) {

@@ -31,11 +31,19 @@ std::u16string comparedColumn(std::u16string_view before) {
             R"re(\s*\))\s*(?:[=<>!]+|\bis(?:\s+not)?\s|\b(?:not\s+)?in\s*\((?:\s*:\w+\s*,)*|)re"
             R"re(\b(?:not\s+)?between\s(?:\s*\S+\s+and\s)?)\s*$)re",
         std::regex::icase);
-    constexpr size_t kFarEnough = 400;
-    const std::string text = ShrToUtf8(before.substr(before.size() - std::min(before.size(), kFarEnough)));
+    const std::string text = ShrToUtf8(before);
     std::smatch found;
     return std::regex_search(text, found, kComparison) ? ShrFromUtf8(found[1].str() + found[2].str() + found[3].str())
                                                        : std::u16string();
+}
+
+// "like :x", and "lower(name) = :x"
+bool isAmongTexts(std::string_view before) {
+    static const std::regex kTexts(R"re((?:\b(?:i?like|glob|regexp|rlike|similar)\b|\|\||)re"
+                                   R"re(\b(?:lower|upper|[lr]?trim|replace|substr\w*|concat|left|right)\s*\())re"
+                                   R"re((?:(?!\b(?:and|or|when|then|join)\b)[\s\S])*$)re",
+                                   std::regex::icase);
+    return std::regex_search(before.begin(), before.end(), kTexts);
 }
 
 enum class Held { unknown, numbers, dates, texts, times };
@@ -152,12 +160,15 @@ int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std:
     std::set<int> unknown;
     for (const RFArgumentRef& reference : *references) {
         RFRetrievalArgument& argument = report.columns->arguments[size_t(reference.argument)];
-        const std::u16string column = comparedColumn(select.substr(0, reference.position));
+        constexpr size_t kFarEnough = 400;
+        const size_t begin = reference.position - std::min(reference.position, kFarEnough);
+        const std::u16string_view before = select.substr(begin, reference.position - begin);
+        const std::u16string column = comparedColumn(before);
         const bool isOpen = rfIsText(argument.type) || argument.type == RFValueType::decimal;
         const Held held = isOpen && !column.empty() ? heldIn(transaction, select, column) : Held::unknown;
         if (!readAs(argument, held))
             return reference.argument + 1;
-        if (held == Held::unknown)
+        if (held == Held::unknown && !isAmongTexts(ShrToUtf8(before)))
             unknown.insert(reference.argument);
     }
     for (const int number : unknown)
