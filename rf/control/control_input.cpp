@@ -144,7 +144,13 @@ bool RFRowframeCtrl::isInsideText() const {
 bool RFRowframeCtrl::takeBackChange() {
     if (!rfFormHabits(m_instance).changesAreTakenBack() || m_instance.isQueryMode || m_instance.units.isPreview)
         return false;
-    return !rfAcceptTypedTexts(m_instance) || m_instance.states.of<RFUserChanges>().takeBackLast(m_instance);
+    const bool isTyped = m_instance.columns->typed.has_value();
+    if (!rfAcceptTypedTexts(m_instance))
+        return true;
+    RFUserChanges& changes = m_instance.states.of<RFUserChanges>();
+    if (isTyped) // and taken back in the field already
+        changes.forgetLastIfSame();
+    return changes.takeBackLast(m_instance);
 }
 
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {

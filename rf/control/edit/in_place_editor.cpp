@@ -327,8 +327,11 @@ void RFInPlaceEditor::edited() {
             text = withoutLineBreaks(std::move(text));
         if (m_plan.growsToLines && rfFormHabits(m_instance).emptyLinesGo())
             text.resize(text.find_last_not_of(u"\r\n") + 1);
-        if (text == m_text)
+        if (text == m_text) {
+            if (rfFormHabits(m_instance).changesAreTakenBack()) // typing the same again is taken back, too
+                store(text, std::nullopt);
             return showAllLines();
+        }
         const size_t sizeBefore = m_text.size();
         store(text, std::nullopt);
         if (!announceEdit() || m_text != text)

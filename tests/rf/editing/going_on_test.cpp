@@ -142,6 +142,30 @@ TEST(GoingOn, AColumnOfASpreadsheetFindsItsRoomInAList) {
     }
 }
 
+TEST(GoingOn, TheSameValueTypedAgainIsTakenBackBeforeAChangeOfAnotherRow) {
+    struct {
+        FormColumn column;
+        const char16_t* typed;
+        const char* keys; // until the older change is the next one
+    } const cases[] = {
+        {{"paid", "char(3)", "edit.codetable=yes", R"(values="No~tN/Yes~tY/")"}, u"no", "Up, Ctrl+Z"},
+        {{"paid", "char(3)", "ddlb.limit=0", R"(values="No~tN/Yes~tY/")"}, u"n", "Up, Ctrl+Z"},
+        {{"paid", "char(3)"}, u"N", "Up, Ctrl+Z"},
+        {{"paid", "char(3)"}, u"x", "Ctrl+Z"}, // in the text, which is as it was then
+    };
+    for (const auto& [column, typed, keys] : cases) {
+        Form form(formOf({column}, R"(data("N", "N",))"), 0, RF_EX_FORM_HABITS);
+        form.type(u"Y\n");
+        form.type(typed);
+        form.press(keys);
+        EXPECT_EQ(form.rows(), "Y N") << column.object;
+        EXPECT_EQ(form.at(), At(2, 1)) << column.object;
+        form.press("Ctrl+Z");
+        EXPECT_EQ(form.rows(), "N N") << column.object;
+        EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0) << column.object;
+    }
+}
+
 TEST(GoingOn, AHostsMenuTakesBackAndCopiesAsTheKeysDo) {
     Form form(formOf({{"a"}, {"paid", "char(1)", R"(checkbox.text="Paid" checkbox.on="Y" checkbox.off="N")"}},
                      R"(data("old", "N",))", "processing=1"),

@@ -469,18 +469,16 @@ private:
         if (size_t(seen.row) >= m_records.size())
             return fail("there is a record that nobody made");
         std::string& item = m_records[size_t(seen.row)].items[size_t(seen.field)];
-        if (item == value)
+        const Kind kind = m_layout.fields[size_t(seen.field)].kind;
+        if (kind == Kind::radio && item == value) // behind the last button there is none
             return;
         // Who goes through a list or radio buttons has chosen once, where they stop.
-        const Kind kind = m_layout.fields[size_t(seen.field)].kind;
         const bool isChosen = kind == Kind::list || kind == Kind::typedList || kind == Kind::radio;
         const bool goesOn = m_past.size() > m_arrival.second.size() || (isChosen && m_chosenAt == seen);
         if (kind == Kind::box || !goesOn)
             m_past.push_back({m_records, seen});
         item = value;
-        if (m_past.back().records == m_records)
-            m_past.pop_back();
-        else if (isChosen)
+        if (isChosen)
             m_chosenAt = seen;
     }
 

@@ -103,8 +103,10 @@ public:
             if (isMissing) // no answer makes null a value of such an item
                 return drop();
         }
-        if (isGone() || isItem(*value))
+        if (isGone())
             return drop();
+        if (isItem(*value))
+            return note(changeTo(*value)), drop();
         return change(*value);
     }
 
@@ -243,18 +245,26 @@ private:
         }
         if (answer == kDropValue || isGone())
             return drop();
-        const RFRow& row = m_table.primary.row(m_row - 1);
-        const bool wasChanged = row.hasOriginal(m_column) || rfIsEmptied(row, m_column);
-        RFItemChange change{row.id, m_column, item(), value, wasChanged, row.isModified()};
+        RFItemChange change = changeTo(value);
         if (rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) != RFItemResult::done)
             return false;
+        note(std::move(change));
+        drop();
+        rfSortGroupsAgain(m_instance);
+        return true;
+    }
+
+    RFItemChange changeTo(const RFValue& value) const {
+        const RFRow& row = m_table.primary.row(m_row - 1);
+        const bool wasChanged = row.hasOriginal(m_column) || rfIsEmptied(row, m_column);
+        return {row.id, m_column, item(), value, wasChanged, row.isModified()};
+    }
+
+    void note(RFItemChange change) {
         const RFColumnGob* object = definition().object;
         const bool isChosen = object && (object->edit.control().isList || object->edit.control().hasButtons);
         if (rfFormHabits(m_instance).changesAreTakenBack())
             m_instance.states.of<RFUserChanges>().note(std::move(change), isChosen);
-        drop();
-        rfSortGroupsAgain(m_instance);
-        return true;
     }
 
     // Asks the host, and tells the user unless the host has an answer. Gives that answer.

@@ -24,6 +24,10 @@ bool areSame(const RFValueView& one, const RFValueView& other) {
     return rfIsText(one.type) ? one.text == other.text : rfCompareValues(one, other) == 0;
 }
 
+bool hasSameValue(const RFItemChange& item) {
+    return !item.blobBefore && areSame(item.before, item.after);
+}
+
 // A filter may have put the row out of sight.
 std::optional<RFItemPlace> placeOf(const RFColumnTable& table, const RFItemChange& item) {
     for (const RFDataBuffer* rows : std::initializer_list<const RFDataBuffer*>{&table.primary, &table.filtered})
@@ -42,7 +46,8 @@ bool isUnsaved(const RFColumnTable& table, const RFItemChange& item) {
         const RFBlobCell* cell = rfBlobCell(row.item(item.column));
         return cell && cell->isChanged && cell->content == item.blobAfter;
     }
-    return (row.hasOriginal(item.column) || row.isNew()) && areSame(rows.item(place->row - 1, item.column), item.after);
+    return (row.hasOriginal(item.column) || row.isNew() || hasSameValue(item)) &&
+           areSame(rows.item(place->row - 1, item.column), item.after);
 }
 
 // As if it was typed: the host may keep other items in step with it, or refuse.
@@ -67,7 +72,7 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
     rfForgetTypedText(*instance.rowframe);
     for (const RFItemChange& item : std::views::reverse(items)) {
         std::optional<RFItemPlace> place = placeOf(owner, item);
-        if (place && !item.blobBefore && !mayTakeBack(instance, *place, item.before))
+        if (place && !item.blobBefore && !hasSameValue(item) && !mayTakeBack(instance, *place, item.before))
             continue;
         place = placeOf(owner, item); // the host may have moved it
         if (!place)
@@ -138,12 +143,12 @@ void RFUserChanges::note(RFItemChange item, bool isChosen) {
     const bool goesOn = std::exchange(m_isChoosing, isChosen) && isChosen;
     if (!goesOn || m_changes.empty() || !m_changes.back().isOf(item.rowId, item.column))
         return m_changes.push_back({{std::move(item)}});
-    RFItemChange& choice = m_changes.back().items.front();
-    choice.after = std::move(item.after);
-    if (areSame(choice.before, choice.after)) {
+    m_changes.back().items.front().after = std::move(item.after);
+}
+
+void RFUserChanges::forgetLastIfSame() {
+    if (!m_changes.empty() && m_changes.back().items.size() == 1 && hasSameValue(m_changes.back().items.front()))
         m_changes.pop_back();
-        m_isChoosing = false;
-    }
 }
 
 void RFUserChanges::joinNewRow(bool isJoined) {

@@ -28,9 +28,11 @@ void rfNoteBlobChange(RFInstance&, RFItemChange begun);
 // The state of a report.
 class RFUserChanges {
 public:
-    // Who goes through a list or radio buttons has chosen once, where they stop.
+    // Who goes through a list or radio buttons has chosen once, where they stop. The same value typed again counts,
+    // too.
     void note(RFItemChange item, bool isChosen = false);
     void settle() { m_isChoosing = false; } // another item is the current one
+    void forgetLastIfSame();                // the same value typed again
     // False of what takes it back: nothing of it is left.
     void note(std::function<bool()> takeBack) { m_changes.push_back({{}, std::move(takeBack)}); }
     void noteNewRow(int32_t rowId);
