@@ -142,6 +142,8 @@ TEST_F(ExprTest, TextsBecomeValues) {
            {u"1.5 + 1", "2.5"},
            {u"date('5.3.2024')", "2024-03-05"},
            {u"isdate('31.1.2024')", "1"}});
+    instance.formats.setRegion(ShrRegion::named(u"de_CH")); // neither comma nor point separates thousands
+    check({{u"number('1,234')", "1234"}, {u"long('1,234')", "1234"}, {u"dec('1,5')", "1.5"}});
 }
 
 TEST_F(ExprTest, DatesAndTimes) {

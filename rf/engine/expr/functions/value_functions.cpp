@@ -23,7 +23,9 @@ std::optional<std::u16string> numberIn(RFExprEvaluator& e, std::u16string_view t
     if (std::optional<std::u16string> number = ShrNumberTextStrip(text, region))
         return number;
     const auto [withPoint, withComma, currency] = shrReadNumberInAnyWay(text, region);
-    return withPoint && withComma && withPoint != withComma ? std::nullopt : withPoint ? withPoint : withComma;
+    if (withPoint && withComma && withPoint != withComma && region.decimalPoint != u'.')
+        return std::nullopt; // "1,234" is a thousand where the point stands before a fraction
+    return withPoint ? withPoint : withComma;
 }
 
 bool isNumber(RFExprEvaluator& e, std::u16string_view text) {
