@@ -62,6 +62,7 @@ public:
         findNumbers();
         m_isMixed = std::ranges::any_of(m_numbers, isMeasure) && !std::ranges::all_of(m_numbers, isMeasure);
         measureValues();
+        tellOfFigures();
         tellOfMissingPeriods();
     }
 
@@ -85,6 +86,7 @@ private:
     bool areTextsInOrder(const Column&) const;
     bool areDaysUneven() const;
     bool isMostlyEmpty() const;
+    void tellOfFigures() const;
     void tellOfMissingPeriods() const;
     std::u16string totalOf(const Column& number) const;
     std::u16string nameOfValues() const;
@@ -145,6 +147,16 @@ void ChartPage::findPlaces() {
         m_placeOfRow.push_back(places.try_emplace(place, places.size()).first->second);
     }
     m_drawsRows = places.size() == m_placeOfRow.size();
+}
+
+// Nobody knows what several of them make, such as the averages of two groups.
+void ChartPage::tellOfFigures() const {
+    for (const Column& number : m_numbers)
+        if (number.role == RFColumnRole::figure && !m_drawsRows)
+            ShrLog(ShrLogSeverity::warning, wordsOf(number) +
+                                                u" may not add up: the chart shows the average of its "
+                                                u"lines, and --total " +
+                                                number.name + u" their sum.");
 }
 
 void ChartPage::measureValues() {

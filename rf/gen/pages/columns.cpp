@@ -84,15 +84,17 @@ public:
             return RFColumnRole::amount;
         if ((isPlain && m_isGrouped) || isCalled(column.name, kKeys))
             return RFColumnRole::key;
-        const bool standsOnce =
-            !isPlain || m_joined.standsOnce(item.empty() ? column.tableName + u"." + column.baseName : item);
-        if (adding == RFAddingUp::asColumn && !m_isGrouped && isCalledAmount(column.name) && standsOnce)
-            return RFColumnRole::amount;
+        if (adding == RFAddingUp::asColumn && !m_isGrouped && isCalledAmount(column.name))
+            return !isPlain || standsOnce(column, item) ? RFColumnRole::amount : RFColumnRole::figure;
         const bool isOfRow = isPlain || (m_readsTables && !m_isGrouped && ShrLower(item).find(u"over") == item.npos);
         return isOfRow ? RFColumnRole::measure : RFColumnRole::figure;
     }
 
 private:
+    bool standsOnce(const CVColumnDesc& column, const std::u16string& item) const {
+        return m_joined.standsOnce(item.empty() ? column.tableName + u"." + column.baseName : item);
+    }
+
     const std::u16string_view m_sql;
     const RFJoinedTables m_joined;
     const bool m_isGrouped, m_readsTables;

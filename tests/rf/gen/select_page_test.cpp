@@ -30,6 +30,19 @@ int addSequence(sqlite3* database, char**, const void*) {
     return sqlite3_create_function(database, "nextval", 1, SQLITE_UTF8, nullptr, count, nullptr, nullptr);
 }
 
+struct Warnings final : ShrLogAppender {
+    void write(const ShrLogRecord& record) override { text += ShrToUtf8(record.text); }
+    std::string text;
+};
+
+// Those from now on.
+Warnings& newWarnings() {
+    static Warnings warnings;
+    static const bool isHeard = (ShrAddLogAppender(warnings), true);
+    warnings.text = isHeard ? "" : warnings.text;
+    return warnings;
+}
+
 class SelectPage : public DatabaseTest {
 protected:
     void SetUp() override {
@@ -149,15 +162,21 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
     }
 }
 
+TEST_P(SelectPage, ChartsAndCrosstabsTellOfWhatMayNotAddUp) {
+    const std::u16string ofKinds = u"select kind, 1 as one, avg(amount) as mean from sale group by kind";
+    for (const std::u16string style : {u"graph", u"crosstab"}) {
+        const Warnings& warnings = newWarnings();
+        show(ofKinds, {style});
+        EXPECT_EQ(warnings.text, "");
+        show(ofKinds + u", id", {style}); // two desks
+        EXPECT_THAT(warnings.text, HasSubstr("--total mean"));
+    }
+}
+
 TEST_P(SelectPage, TellsOfTimesByOtherClocksThanOurs) {
     if (!isMariaDb())
         GTEST_SKIP() << "it knows all time zones, or none";
-    struct Warnings final : ShrLogAppender {
-        void write(const ShrLogRecord& record) override { text += ShrToUtf8(record.text); }
-        std::string text;
-    };
-    static Warnings warnings;
-    ShrAddLogAppender(warnings);
+    const Warnings& warnings = newWarnings();
     database.run(u"create table calls (moment timestamp, noted datetime)");
     show(u"select * from calls", {u"tabular"});
     EXPECT_EQ(warnings.text, "");
