@@ -256,6 +256,8 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
         {"born > :x", "31.01.2026", "name\n2026\n"},
         {"born > :x", "3/1/2026", ""},
         {"woke = :x", "'8:30 PM'", "name\nfive\n"},
+        {"woke = :x", "20:30", "name\nfive\n"},
+        {"woke > :x", "9:00", "name\nfive\n"},
     };
     for (const auto& [condition, value, rows] : cases) {
         const std::string printed =

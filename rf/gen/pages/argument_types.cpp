@@ -101,13 +101,10 @@ void leaveTexts(RFRetrievalArgument& argument) {
         value = value.isNull() ? RFValueView(argument.type) : RFValueView::ofText(asWritten(value.view().decimal));
 }
 
-// "8:30 PM". Databases know 08:30, and "30:00" may be how long something took.
+// "8:30" and "8:30 PM", which SQLite would compare letter by letter with "08:30:00". "30:00" may be how long something
+// took, and stays a text.
 void readTimes(RFRetrievalArgument& argument) {
-    const auto isPlain = [](const RFValue& value) {
-        return value.isNull() || RFValue::parse(value.view().text, RFValueType::time);
-    };
-    const auto values =
-        std::ranges::all_of(argument.values, isPlain) ? std::nullopt : readAll(argument.values, RFValueType::time);
+    const auto values = readAll(argument.values, RFValueType::time);
     if (!values)
         return;
     argument.type = RFValueType::time;
