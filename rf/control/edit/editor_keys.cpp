@@ -52,7 +52,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     if (leavesText(stroke, m_control.isInsideText()))
         return forward(stroke);
     if (stroke.key == CVKey::enter)
-        return pressEnter(stroke.held);
+        return isBehindLastItem(stroke) || pressEnter(stroke.held);
     if (stroke.key == CVKey::up || stroke.key == CVKey::down)
         return pressUpOrDown(stroke);
     if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
@@ -60,12 +60,15 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     return isBehindLastItem(stroke) || rfActByKey(m_control, stroke.key, stroke.held) || pressInText(stroke);
 }
 
-// What was meant for the next item must not end up in this one.
-bool RFInPlaceEditor::isBehindLastItem(const CVKeyStroke& stroke) const {
-    const bool isRefused = m_use == Use::done && isTyping(stroke);
-    if (isRefused)
-        cvBeep();
-    return isRefused;
+// What was meant for the next item must not end up in this one, nor what follows it in a further one.
+bool RFInPlaceEditor::isBehindLastItem(const CVKeyStroke& stroke) {
+    const bool isRefused =
+        m_use == Use::done && (isTyping(stroke) || (m_hasRefusedLetters && stroke.key == CVKey::enter));
+    if (!isRefused)
+        return false;
+    m_hasRefusedLetters = true;
+    cvBeep();
+    return true;
 }
 
 void RFInPlaceEditor::findNoNextItem() {
@@ -80,6 +83,7 @@ void RFInPlaceEditor::refuseLetters() {
     const size_t end = m_field.plainText().size();
     m_field.select({end, end});
     m_use = Use::done;
+    m_hasRefusedLetters = false;
 }
 
 void RFInPlaceEditor::beginAnew() {
@@ -140,7 +144,7 @@ bool RFInPlaceEditor::goToEndOfWhole(const CVKeyStroke& stroke) {
 bool RFInPlaceEditor::pressEnter(CVHeldKeys held) {
     const Item item = m_item;
     if (!beginsLine(held)) {
-        const bool mayWriteOn = hasAddedToText();
+        const bool mayWriteOn = mayAddToText();
         const bool isTaken = forward({CVKey::enter, held});
         if (mayWriteOn && !staysAt(item) && m_item.object.get() == item.object.get())
             refuseLetters();
@@ -164,12 +168,13 @@ bool RFInPlaceEditor::beginsLine(CVHeldKeys held) const {
     return !(habits.enterLeavesTypedText() ? isUsedAsWhole() : isSelectedAsWhole()) && isOfSeveralLines();
 }
 
-// Names and remarks may stand in a field that grows. Who has gone into a text and corrected nothing is there to write
+// Names and remarks may stand in a field that grows. Who has gone behind a text and corrected nothing is there to write
 // on. Else the column tells: names are corrected without a second line, and remarks have some.
 bool RFInPlaceEditor::isOfSeveralLines() const {
     constexpr std::u16string_view kBreaks = u"\r\n";
-    if (!m_plan.growsToLines || !m_instance.columns->typed ||
-        m_field.plainText().find_first_of(kBreaks) != std::u16string::npos)
+    const std::u16string text = m_field.plainText();
+    const bool writesOn = !m_instance.columns->typed && m_field.selection() == CVSelection{text.size(), text.size()};
+    if (!m_plan.growsToLines || writesOn || text.find_first_of(kBreaks) != std::u16string::npos)
         return true;
     const RFDataBuffer& rows = m_instance.columns->primary;
     return std::ranges::any_of(std::views::iota(0, rows.rowCount()), [&](int row) {
@@ -179,8 +184,8 @@ bool RFInPlaceEditor::isOfSeveralLines() const {
 }
 
 // What comes next may be a further line of it, and must not take the place of the same text in the next row.
-bool RFInPlaceEditor::hasAddedToText() const {
-    return m_plan.growsToLines && m_instance.columns->typed && !isUsedAsWhole() &&
+bool RFInPlaceEditor::mayAddToText() const {
+    return m_plan.growsToLines && !isUsedAsWhole() &&
            m_text.starts_with(rfInstanceGetEditText(m_instance, m_instance.columns->currentRow, column()));
 }
 

@@ -100,14 +100,14 @@ private:
     bool isUsedAsWhole() const;
     bool isDoneWithTyping(const CVKeyStroke& stroke) const;
     void noteUse(const CVKeyStroke& stroke);
-    bool isBehindLastItem(const CVKeyStroke& stroke) const;
+    bool isBehindLastItem(const CVKeyStroke& stroke);
     bool pressInText(const CVKeyStroke& stroke);
     bool mayBeEmptied() const;
     bool goToEndOfWhole(const CVKeyStroke& stroke);
     bool pressEnter(CVHeldKeys held);
     bool beginsLine(CVHeldKeys held) const;
     bool isOfSeveralLines() const;
-    bool hasAddedToText() const;
+    bool mayAddToText() const;
     void refuseLetters();
     bool pressUpOrDown(const CVKeyStroke& stroke);
     bool changeValueByArrow(int direction, CVHeldKeys held);
@@ -152,6 +152,7 @@ private:
     Typing m_typing = Typing::none;
     // Of the text by who is at the item; done when letters would land in the wrong text, until a key goes somewhere
     enum class Use : uint8_t { arrived, typedAnew, corrected, done } m_use = Use::arrived;
+    bool m_hasRefusedLetters = false;                                                 // since somebody was done
     enum class Clicks : uint8_t { none, coming, correcting } m_clicks = Clicks::none; // since the item is edited
     std::chrono::steady_clock::time_point m_doubleClickedAt;                          // to come to the item
 

@@ -89,18 +89,28 @@ TEST(GoingOn, EnterBeginsALineForWhoHasGoneIntoAText) {
 
 TEST(GoingOn, ANameIsCorrectedAndLeftAndALineThatWasToFollowItEndsUpInNoOther) {
     struct {
-        const char *into, *notes;
+        const char* into;
+        const char16_t* typed;
+        const char* notes;
         const char* then = "";
     } const cases[] = {
-        {"F2, Backspace", "x|!"}, {"F2", "ax|b"}, {"F2", "ax|b!", "F2"}, {"F2", "ax\n!|b", "Up, F2, Return"}};
-    for (const auto& [into, notes, then] : cases) {
-        Form form(formOf({{"note", "char(99)", "height=\"18\" height.autosize=yes"}}, R"(data("a", "b",))", "", 60), 0,
-                  RF_EX_FORM_HABITS);
+        {"F2, Backspace", u"x\n", "x !"},
+        {"F2", u"x\n", "ax b"},
+        {"F2", u"x\n", "ax b!", "F2"},
+        {"F2", u"x\n", "ax\n! b", "Up, F2, Return"},
+        {"F2", u"x\nsecond line\n", "ax b c"}, // and a third one
+        {"F2", u"x\nsecond line\n", "ax b !", "Down"},
+        {"Left, Return", u"x", "a b c"}, // before a name no line begins
+    };
+    for (const auto& [into, typed, notes, then] : cases) {
+        Form form(
+            formOf({{"note", "char(99)", "height=\"18\" height.autosize=yes"}}, R"(data("a", "b", "c",))", "", 60), 0,
+            RF_EX_FORM_HABITS);
         form.press(into);
-        form.type(u"x\n");
+        form.type(typed);
         form.press(then);
         form.type(u"!\t");
-        EXPECT_EQ(form.item(1, 1) + "|" + form.item(2, 1), notes) << into << then;
+        EXPECT_THAT(form.rows(), testing::StartsWith(notes)) << into << then;
     }
 }
 
