@@ -137,12 +137,35 @@ std::u16string filled(std::u16string_view statement, std::u16string_view value) 
     return text;
 }
 
+using Calendar = std::unique_ptr<UCalendar, decltype(&ucal_close)>;
+
+Calendar calendarOf(const std::u16string& zone, UErrorCode& status) {
+    return {ucal_open(zone.data(), int32_t(zone.size()), "", UCAL_GREGORIAN, &status), ucal_close};
+}
+
+// False for "JST-9", which tells how clocks go and names no zone: it would be taken for that of Greenwich.
+bool hasOurClocks(const std::u16string& zone) {
+    UErrorCode status = U_ZERO_ERROR;
+    const Calendar calendar = calendarOf(zone, status);
+    constexpr time_t kWinter = 1767225600, kSummer = 1782864000;
+    return std::ranges::all_of(std::array{kWinter, kSummer}, [&](time_t moment) {
+        tm here = {};
+        localtime_r(&moment, &here);
+        ucal_setMillis(calendar.get(), UDate(moment) * 1000, &status);
+        const int offset =
+            ucal_get(calendar.get(), UCAL_ZONE_OFFSET, &status) + ucal_get(calendar.get(), UCAL_DST_OFFSET, &status);
+        return U_SUCCESS(status) && offset == here.tm_gmtoff * 1000;
+    });
+}
+
 // "Europe/Berlin". Empty when it has no name that others know.
 std::u16string timeZone() {
     UErrorCode status = U_ZERO_ERROR;
     std::u16string name(64, u'\0');
     const int32_t length = ucal_getHostTimeZone(name.data(), int32_t(name.size()), &status);
     name.resize(U_SUCCESS(status) ? size_t(length) : 0);
+    if (const char* const told = getenv("TZ"); told && !hasOurClocks(name))
+        name = ShrFromUtf8(told);
     const bool isName = std::ranges::all_of(name, [](char16_t c) {
         return ShrIsLetter(c) || ShrIsDigit(c) || c == u'/' || c == u'_' || c == u'-' || c == u'+';
     });
@@ -152,13 +175,12 @@ std::u16string timeZone() {
 // "+09:00". Empty where clocks have been put forward or back since 1970, or will be: then only its name says all.
 std::u16string steadyOffset(const std::u16string& zone) {
     UErrorCode status = U_ZERO_ERROR;
-    const std::unique_ptr<UCalendar, decltype(&ucal_close)> calendar(
-        ucal_open(zone.data(), int32_t(zone.size()), "", UCAL_GREGORIAN, &status), ucal_close);
+    const Calendar calendar = calendarOf(zone, status);
     UDate change = 0;
     ucal_setMillis(calendar.get(), 0, &status);
     const bool isSteady = !ucal_getTimeZoneTransitionDate(calendar.get(), UCAL_TZ_TRANSITION_NEXT, &change, &status);
     const int minutes = ucal_get(calendar.get(), UCAL_ZONE_OFFSET, &status) / 60'000;
-    if (U_FAILURE(status) || !isSteady)
+    if (U_FAILURE(status) || !isSteady || !hasOurClocks(zone))
         return {};
     const auto twoDigits = [](int number) { return ShrIntegerText(100 + number).substr(1); };
     return (minutes < 0 ? u"-" : u"+") + twoDigits(std::abs(minutes) / 60) + u":" + twoDigits(std::abs(minutes) % 60);

@@ -176,18 +176,23 @@ TEST_P(SelectPage, ChartsAndCrosstabsTellOfWhatMayNotAddUp) {
 TEST_P(SelectPage, TellsOfTimesByOtherClocksThanOurs) {
     if (!isMariaDb())
         GTEST_SKIP() << "it knows all time zones, or none";
-    const Warnings& warnings = newWarnings();
     database.run(u"create table calls (moment timestamp, noted datetime)");
-    show(u"select * from calls", {u"tabular"});
-    EXPECT_EQ(warnings.text, "");
-    setenv("TZ", "Europe/Berlin", 1);
-    tzset();
-    transaction = database.connect();
-    show(u"select * from calls", {u"tabular"});
-    setenv("TZ", "UTC", 1);
-    tzset();
-    EXPECT_THAT(warnings.text, HasSubstr("\"moment\" has the time of the server's clocks"));
-    EXPECT_THAT(warnings.text, Not(HasSubstr("noted")));
+    const auto warningsIn = [&](const char* zone) {
+        setenv("TZ", zone, 1);
+        tzset();
+        transaction = database.connect();
+        const Warnings& warnings = newWarnings();
+        show(u"select * from calls", {u"tabular"});
+        setenv("TZ", "UTC", 1);
+        tzset();
+        return warnings.text;
+    };
+    for (const char* const zone : {"UTC", "Asia/Tokyo"})
+        EXPECT_EQ(warningsIn(zone), "") << zone;
+    for (const char* const zone : {"Europe/Berlin", "JST-9", "CET-1CEST"}) {
+        EXPECT_THAT(warningsIn(zone), HasSubstr("\"moment\" has the time of the server's clocks")) << zone;
+        EXPECT_THAT(warningsIn(zone), Not(HasSubstr("noted"))) << zone;
+    }
 }
 
 TEST_P(SelectPage, AddsUpNoPricesAndKeysWhateverTheyAreCalled) {
