@@ -114,6 +114,18 @@ TEST(GoingOn, ANameIsCorrectedAndLeftAndALineThatWasToFollowItEndsUpInNoOther) {
     }
 }
 
+TEST(GoingOn, AColumnIsFilledAlsoByWhoCorrectsWhatWasJustTyped) {
+    Form form(
+        formOf({{"town", "char(99)", "height=\"18\" height.autosize=yes"}}, R"(data("", null, "", "old",))", "", 60), 0,
+        RF_EX_FORM_HABITS);
+    for (const char16_t* town : {u"yr", u"ly", u"rth", u"bc"}) {
+        form.type(town);
+        form.press("Home");
+        form.type(u"A\n");
+    }
+    EXPECT_EQ(form.rows(), "Ayr Aly Arth Abc");
+}
+
 TEST(GoingOn, EnterBeginsALineInEveryRowOfAColumnThatHasLines) {
     for (const uint32_t habits : {0u, uint32_t(RF_EX_SHEET_HABITS)}) {
         Form form(
