@@ -278,6 +278,9 @@ for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has sho
               "The last row has the sum of price"):
     prints(f"is told: {guess}",
            re.escape(guess), "LC_ALL=en_US.UTF-8 rowframe --db guesses.db --select 'select * from p' --import guesses.csv 2>&1 || true")
+prints("a last row that has a value for each column, but calls itself a sum, is told", "The last row has the sum of price",
+       r"printf 'code,price\nA,5.00\nB,6.50\nTotal:,11.50\n' >total.csv && "
+       "rowframe --db guesses.db --select 'select code, price from p' --import total.csv 2>&1")
 prints("files have the names of a select, and come back", "^name,name,Full name|^Ann.1.Ann$", """
     twice='select name, paid as name, name as "Full name" from members'
     rowframe --db members.db --select "$twice" -o twice.csv && sed 1q twice.csv &&

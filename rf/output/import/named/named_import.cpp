@@ -21,6 +21,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -40,6 +41,13 @@ constexpr Format kFormats[] = {
 void warnOf(std::span<const std::u16string> names, std::u16string_view why) {
     if (!names.empty())
         ShrLog(ShrLogSeverity::warning, std::u16string(why) + rfListOfNames(names));
+}
+
+// "Summe:", "Grand Total", "Gesamt"
+bool callsItselfSum(std::u16string_view text) {
+    const std::u16string words = ShrLower(text);
+    return std::ranges::any_of(std::array{u"sum", u"total", u"gesamt", u"somm"},
+                               [&](const char16_t* word) { return words.find(word) != words.npos; });
 }
 
 class NamedImport {
@@ -148,13 +156,16 @@ private:
 
     // People see that a sum stands below the rows. Here it is one of them.
     void noteSum(int count) const {
-        constexpr int kFewestSummands = 3; // 3 is 1 and 2 by chance
         const RFDataBuffer& rows = m_items.table().primary;
         const int last = m_items.row();
+        const bool isCalledSum = std::ranges::any_of(m_targets, [&](const Target& target) {
+            return rfIsText(typeOf(target.column)) && callsItselfSum(rows.item(last, target.column).text);
+        });
+        const int fewestSummands = isCalledSum ? 2 : 3; // 3 is 1 and 2 by chance
         const auto isGap = [&](const Target& target) {
             return rows.item(last, target.column).isNull() && !rows.item(last - 1, target.column).isNull();
         };
-        if (count <= kFewestSummands || std::ranges::none_of(m_targets, isGap))
+        if (count <= fewestSummands || (!isCalledSum && std::ranges::none_of(m_targets, isGap)))
             return;
         for (const Target& target : m_targets) {
             const RFValueView value = rows.item(last, target.column);
@@ -167,7 +178,7 @@ private:
                     sum = sum + item.asDecimal();
                     ++summands;
                 }
-            if (summands >= kFewestSummands && sum == value.asDecimal()) {
+            if (summands >= fewestSummands && sum == value.asDecimal()) {
                 ShrLog(ShrLogSeverity::warning, u"The last row has the sum of " + nameOf(target.column) +
                                                     u" above it, and is imported like the others");
                 return;
