@@ -26,9 +26,12 @@ constexpr int kUsualDecimals = 2, kMostDecimals = 6;
 constexpr std::u16string_view kKeys[] = {u"id",      u"number",  u"no",    u"code",  u"zip", u"phone",   u"year",
                                          u"quarter", u"month",   u"week",  u"day",   u"*nr", u"*nummer", u"*plz",
                                          u"*jahr",   u"quartal", u"monat", u"woche", u"tag"};
-constexpr std::u16string_view kMeasures[] = {u"price",      u"rate",     u"percent",     u"pct",    u"age",
-                                             u"rating",     u"balance",  u"temperature", u"*preis", u"*prozent",
-                                             u"steuersatz", u"zinssatz", u"alter",       u"saldo",  u"kontostand"};
+constexpr std::u16string_view kMeasures[] = {
+    u"price",    u"rate",    u"percent", u"pct",        u"age",         u"rating",  u"balance",  u"temperature",
+    u"ratio",    u"share",   u"average", u"avg",        u"mean",        u"median",  u"rank",     u"score",
+    u"grade",    u"factor",  u"margin",  u"latitude",   u"longitude",   u"*preis",  u"*prozent", u"steuersatz",
+    u"zinssatz", u"alter",   u"saldo",   u"kontostand", u"*temperatur", u"*anteil", u"*schnitt", u"*quote",
+    u"*kurs",    u"*faktor", u"*marge",  u"note",       u"rang"};
 
 bool isCalled(std::u16string_view name, std::span<const std::u16string_view> words) {
     const std::u16string heading = ShrLower(ShrNameNormalize(name)); // "orderNumber" has two words
