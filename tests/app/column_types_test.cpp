@@ -271,6 +271,8 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
     EXPECT_NE(unclear.find("\"7,5\" is compared as a text: write 7.5"), unclear.npos) << unclear;
     EXPECT_EQ(run("--select 'select name from t where name like :x or lower(name) = :y' --arg '20%' --arg 7,5"),
               "name\n2026\n");
+    EXPECT_EQ(run("--select 'select :x as day, name from t where id = 7' --arg 5.3.2026"),
+              "day\tname\n5.3.2026\t2026\n");
 }
 
 TEST_P(ColumnTypes, ListsAndGroupsGoIntoColumnsOfJson) {

@@ -5,6 +5,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
 #include "runtime/database/fetched_row.h"
+#include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/log.h"
 #include "runtime/text/characters.h"
@@ -44,6 +45,12 @@ bool isAmongTexts(std::string_view before) {
                                    R"re((?:(?!\b(?:and|or|when|then|join)\b)[\s\S])*$)re",
                                    std::regex::icase);
     return std::regex_search(before.begin(), before.end(), kTexts);
+}
+
+// "select :day as told", which compares nothing
+bool isOnlyShown(std::u16string_view select, size_t position) {
+    const std::u16string before = ShrLower(ShrTrim(select.substr(0, position)));
+    return ShrSqlIsInSelectList(select, position) && (before.ends_with(u',') || before.ends_with(u"select"));
 }
 
 enum class Held { unknown, numbers, dates, texts, times };
@@ -165,7 +172,7 @@ int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std:
         const Held held = isOpen && !column.empty() ? heldIn(transaction, select, column) : Held::unknown;
         if (!readAs(argument, held))
             return reference.argument + 1;
-        if (held == Held::unknown && !isAmongTexts(ShrToUtf8(before)))
+        if (held == Held::unknown && !isAmongTexts(ShrToUtf8(before)) && !isOnlyShown(select, reference.position))
             unknown.insert(reference.argument);
     }
     for (const int number : unknown)
