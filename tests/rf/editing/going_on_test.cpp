@@ -127,14 +127,18 @@ TEST(GoingOn, AColumnIsFilledAlsoByWhoCorrectsWhatWasJustTyped) {
 }
 
 TEST(GoingOn, EnterBeginsALineInEveryRowOfAColumnThatHasLines) {
-    for (const uint32_t habits : {0u, uint32_t(RF_EX_SHEET_HABITS)}) {
-        Form form(
-            formOf({{"note", "char(99)", "height=\"18\" height.autosize=yes"}}, R"(data(null, "a", "b~nc",))", "", 60),
-            0, RF_EX_FORM_HABITS | habits);
-        form.press("Down, F2, Return");
-        form.type(u"!\t");
-        EXPECT_EQ(form.item(2, 1) + "|" + form.item(3, 1), "a\n!|b\nc");
-    }
+    struct {
+        const char *last, *notes;
+    } const cases[] = {{"b~nc", "x\n!|b\nc"}, {"b~r~n", "x|!"}}; // an empty line is none
+    for (const auto& [last, notes] : cases)
+        for (const uint32_t habits : {0u, uint32_t(RF_EX_SHEET_HABITS)}) {
+            Form form(formOf({{"note", "char(99)", "height=\"18\" height.autosize=yes"}},
+                             std::string(R"(data(null, "a", ")") + last + R"(",))", "", 60),
+                      0, RF_EX_FORM_HABITS | habits);
+            form.press("Down, F2, Backspace");
+            form.type(u"x\n!\t");
+            EXPECT_EQ(form.item(2, 1) + "|" + form.item(3, 1), notes) << habits;
+        }
 }
 
 TEST(GoingOn, AColumnOfASpreadsheetFindsItsRoomInAList) {
