@@ -92,9 +92,8 @@ struct ShrSqlDialect {
     std::u16string_view countOnQuery = {};
     std::u16string_view dependantsQuery = {}; // a row when rows of other tables would go, or change, with a deleted one
     std::u16string_view lastingQuery = {};    // a row when the table takes no change back
-    // Columns that the database fills in when an INSERT leaves them out (1), also because they can hold no null (2), or
-    // with every change (3). Without a name: any column with every change (3), and also keys that an
-    // INSERT wrote (4). Besides, columns whose values the database spells in its own way (5).
+    // Columns that the database fills in, each with a word for ShrDbFilling (table_columns.cpp). Without a name: any
+    // column.
     std::u16string_view filledColumnsQuery = {};
     // By column: its name, its type, the length of its texts and its digits behind the point (null: without a limit),
     // 1 where nobody but the database can write, and 1 where any text but no null can stand, 2 where no empty text can.
@@ -117,8 +116,8 @@ struct ShrSqlDialect {
     std::u16string_view procedureQuery = {};  // a row when the name is that of a procedure, not of a function; empty:
                                               // only procedures can be called
     std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
-    // With {'column'}, and a place for a select: 1 when all columns of the name in the tables that the select may mean
-    // hold numbers, 2 when they hold dates, 3 when they hold texts, 4 when they hold times.
+    // With {'column'}, and a place for a select: a word for ShrDbHeld when all columns of the name in the tables that
+    // the select may mean hold the same.
     std::u16string_view looseTypesQuery = {};
 };
 

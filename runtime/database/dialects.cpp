@@ -79,20 +79,20 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
                         u"coalesce(nullif({'schema'}, ''), database())",
         // Triggers are shown to those alone who may make them.
         .filledColumnsQuery =
-            u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 3, if(is_nullable = 'NO', 2, "
-            u"1)) from information_schema.columns where table_name = {'table'} and table_schema = "
-            u"coalesce(nullif({'schema'}, ''), database()) and (extra <> '' or coalesce(column_default, 'NULL') <> "
-            u"'NULL') union all select column_name, 5 from information_schema.columns where data_type in ('enum', "
-            u"'set', 'year', 'uuid', 'inet4', 'inet6') and table_name = {'table'} and table_schema = "
-            u"coalesce(nullif({'schema'}, ''), database()) union all select null, 4 from (select concat('''', "
-            u"replace(current_user(), '@', '''@'''), '''') "
-            u"as me) one where exists (select 1 from information_schema.triggers where event_object_table = {'table'} "
-            u"and event_object_schema = coalesce(nullif({'schema'}, ''), database())) or exists (select 1 from "
-            u"information_schema.views where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, "
-            u"''), database())) or (current_user() <> '@' and not exists (select 1 from "
-            u"information_schema.user_privileges where privilege_type = 'TRIGGER' and grantee = me) and not exists "
-            u"(select 1 from information_schema.schema_privileges where privilege_type = 'TRIGGER' and grantee = me "
-            u"and coalesce(nullif({'schema'}, ''), database()) like table_schema) and not exists (select 1 from "
+            u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 'always', if(is_nullable = "
+            u"'NO', 'when null', 'when left out')) from information_schema.columns where table_name = {'table'} and "
+            u"table_schema = coalesce(nullif({'schema'}, ''), database()) and (extra <> '' or coalesce(column_default, "
+            u"'NULL') <> 'NULL') union all select column_name, 'respelled' from information_schema.columns where "
+            u"data_type in ('enum', 'set', 'year', 'uuid', 'inet4', 'inet6') and table_name = {'table'} and "
+            u"table_schema = coalesce(nullif({'schema'}, ''), database()) union all select null, 'keys too' from "
+            u"(select concat('''', replace(current_user(), '@', '''@'''), '''') as me) one where exists (select 1 from "
+            u"information_schema.triggers where event_object_table = {'table'} and event_object_schema = "
+            u"coalesce(nullif({'schema'}, ''), database())) or exists (select 1 from information_schema.views where "
+            u"table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())) or "
+            u"(current_user() <> '@' and not exists (select 1 from information_schema.user_privileges where "
+            u"privilege_type = 'TRIGGER' and grantee = me) and not exists (select 1 from "
+            u"information_schema.schema_privileges where privilege_type = 'TRIGGER' and grantee = me and "
+            u"coalesce(nullif({'schema'}, ''), database()) like table_schema) and not exists (select 1 from "
             u"information_schema.table_privileges where privilege_type = 'TRIGGER' and grantee = me and table_schema = "
             u"coalesce(nullif({'schema'}, ''), database()) and table_name = {'table'}))",
         .columnsQuery =
@@ -118,11 +118,11 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .parametersQuery = u"select parameter_name from information_schema.parameters where specific_name = {'table'} "
                            u"and specific_schema = coalesce(nullif({'schema'}, ''), database()) and "
                            u"ordinal_position > 0 order by ordinal_position",
-        .looseTypesQuery = u"select case when min(numeric_precision is not null) then 1 when min(data_type in ('date', "
-                           u"'datetime', 'timestamp')) then 2 when min(character_maximum_length is not null) then 3 "
-                           u"when min(data_type = 'time') then 4 else 0 end from information_schema.columns where "
-                           u"table_schema = database() and column_name = {'column'} and instr(lower(?), "
-                           u"lower(table_name)) > 0"};
+        .looseTypesQuery =
+            u"select case when min(numeric_precision is not null) then 'numbers' when min(data_type in ('date', "
+            u"'datetime', 'timestamp')) then 'dates' when min(character_maximum_length is not null) then 'texts' when "
+            u"min(data_type = 'time') then 'times' end from information_schema.columns where table_schema = database() "
+            u"and column_name = {'column'} and instr(lower(?), lower(table_name)) > 0"};
 }
 
 constexpr Dialect kDialects[] = {
@@ -140,12 +140,12 @@ constexpr Dialect kDialects[] = {
                         u"where on_.foreign_keys and m.type = 'table' and f.\"table\" = {'table'} collate nocase and "
                         u"f.on_delete not in ('NO ACTION', 'RESTRICT')",
      .filledColumnsQuery =
-         u"select name, case when hidden > 1 then 3 else 1 + \"notnull\" end from pragma_table_xinfo({'table'}, "
-         u"nullif({'schema'}, '')) where hidden > 1 or dflt_value is not null union all select null, 3 where not "
-         u"exists (select 1 from main.sqlite_master where type = 'table' and name = {'table'} collate nocase and "
-         u"{'schema'} in ('', 'main')) union all select null, 4 from (select type, tbl_name from main.sqlite_master "
-         u"union all select type, tbl_name from sqlite_temp_master) where type = 'trigger' and tbl_name = {'table'} "
-         u"collate nocase",
+         u"select name, case when hidden > 1 then 'always' when \"notnull\" then 'when null' else 'when left out' end "
+         u"from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden > 1 or dflt_value is not null union "
+         u"all select null, 'always' where not exists (select 1 from main.sqlite_master where type = 'table' and name "
+         u"= {'table'} collate nocase and {'schema'} in ('', 'main')) union all select null, 'keys too' from (select "
+         u"type, tbl_name from main.sqlite_master union all select type, tbl_name from sqlite_temp_master) where type "
+         u"= 'trigger' and tbl_name = {'table'} collate nocase",
      .columnsQuery = u"select name, case when type like 'bool%' then 'bool' else '' end, nullif(cast(substr(type, "
                      u"instr(type, '(') + 1) as integer), 0), null, hidden "
                      u"in (2, 3), \"notnull\" from pragma_table_xinfo({'table'}, "
@@ -159,10 +159,9 @@ constexpr Dialect kDialects[] = {
          u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where type like 'json%'",
      .looseTypesQuery =
          u"select case when min(type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
-         u"type like '%floa%' or type like '%doub%') then 1 when min(type like 'date%' or type like 'timestamp%') then "
-         u"2 when min(type like '%char%' or type like '%text%') then 3 when min(type like 'time%') then 4 else 0 end "
-         u"from (select name as owner from "
-         u"sqlite_master where type in ('table', "
+         u"type like '%floa%' or type like '%doub%') then 'numbers' when min(type like 'date%' or type like "
+         u"'timestamp%') then 'dates' when min(type like '%char%' or type like '%text%') then 'texts' when min(type "
+         u"like 'time%') then 'times' end from (select name as owner from sqlite_master where type in ('table', "
          u"'view') and instr(lower(?), lower(name))), pragma_table_xinfo(owner) where name = {'column'} collate "
          u"nocase"},
     {.product = u"PostgreSQL",
@@ -203,15 +202,15 @@ constexpr Dialect kDialects[] = {
      .dependantsQuery = u"select 1 from pg_constraint where confrelid = to_regclass({'table name'}) and confdeltype in "
                         u"('c', 'n', 'd')",
      .filledColumnsQuery =
-         u"select attname, case when to_jsonb(a)->>'attgenerated' <> '' then 3 when attnotnull or typnotnull then 2 "
-         u"else 1 end from pg_attribute a join pg_type t on t.oid = atttypid where attrelid = to_regclass({'table "
-         u"name'}) and attnum > 0 and (atthasdef or to_jsonb(a)->>'attidentity' <> '' or typdefault is not null) union "
-         u"all select attname, 5 from pg_attribute join pg_type t on t.oid = atttypid where attrelid = "
-         u"to_regclass({'table name'}) and attnum > 0 and typcategory not in ('S', 'N', 'D', 'B', 'E') and typname <> "
-         u"'bytea' union all select null, case when triggers then 4 else 3 end from (select relkind <> 'r' or "
-         u"relhasrules as others, "
-         u"exists (select 1 from pg_trigger where tgrelid = c.oid and not tgisinternal) as triggers from pg_class c "
-         u"where oid = to_regclass({'table name'})) told where others or triggers",
+         u"select attname, case when to_jsonb(a)->>'attgenerated' <> '' then 'always' when attnotnull or typnotnull "
+         u"then 'when null' else 'when left out' end from pg_attribute a join pg_type t on t.oid = atttypid where "
+         u"attrelid = to_regclass({'table name'}) and attnum > 0 and (atthasdef or to_jsonb(a)->>'attidentity' <> '' "
+         u"or typdefault is not null) union all select attname, 'respelled' from pg_attribute join pg_type t on t.oid "
+         u"= atttypid where attrelid = to_regclass({'table name'}) and attnum > 0 and typcategory not in ('S', 'N', "
+         u"'D', 'B', 'E') and typname <> 'bytea' union all select null, case when triggers then 'keys too' else "
+         u"'always' end from (select relkind <> 'r' or relhasrules as others, exists (select 1 from pg_trigger where "
+         u"tgrelid = c.oid and not tgisinternal) as triggers from pg_class c where oid = to_regclass({'table name'})) "
+         u"told where others or triggers",
      // As JSON: servers before 12 have no such field.
      .columnsQuery =
          u"select attname, case b.typtype when 'c' then 'record' else b.typname end, "
@@ -243,12 +242,11 @@ constexpr Dialect kDialects[] = {
          u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "
          u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))",
      .looseTypesQuery =
-         u"select case when bool_and(typcategory = 'N') then 1 when bool_and(typname in ('date', 'timestamp', "
-         u"'timestamptz')) then 2 when bool_and(typcategory = 'S') then 3 when bool_and(typname = 'time') then 4 else "
-         u"0 end from pg_attribute join pg_class c "
-         u"on c.oid = attrelid join pg_type t on "
-         u"t.oid = atttypid where attnum > 0 and attname = {'column'} and relkind <> 'i' and "
-         u"strpos(lower(cast(? as text)), lower(relname)) > 0"},
+         u"select case when bool_and(typcategory = 'N') then 'numbers' when bool_and(typname in ('date', 'timestamp', "
+         u"'timestamptz')) then 'dates' when bool_and(typcategory = 'S') then 'texts' when bool_and(typname = 'time') "
+         u"then 'times' end from pg_attribute join pg_class c on c.oid = attrelid join pg_type t on t.oid = atttypid "
+         u"where attnum > 0 and attname = {'column'} and relkind <> 'i' and strpos(lower(cast(? as text)), "
+         u"lower(relname)) > 0"},
     likeMariaDb(u"MySQL"),
     likeMariaDb(u"MariaDB"),
     {.product = u"Microsoft SQL Server",

@@ -30,6 +30,30 @@ std::vector<std::u16string> namesFrom(CVTransaction& transaction, std::u16string
     return names;
 }
 
+// The words of the queries in dialects.cpp.
+constexpr std::pair<std::u16string_view, ShrDbFilling> kFillings[] = {
+    {u"when left out", ShrDbFilling::whenLeftOut},
+    {u"when null", ShrDbFilling::whenNull},
+    {u"always", ShrDbFilling::always},
+    {u"keys too", ShrDbFilling::evenKeys},
+    {u"respelled", ShrDbFilling::respelled},
+};
+constexpr std::pair<std::u16string_view, ShrDbHeld> kHeld[] = {
+    {u"numbers", ShrDbHeld::numbers},
+    {u"dates", ShrDbHeld::dates},
+    {u"texts", ShrDbHeld::texts},
+    {u"times", ShrDbHeld::times},
+};
+
+template <typename Meaning, size_t Count>
+std::optional<Meaning> meaningOf(const RFValueView& word,
+                                 const std::pair<std::u16string_view, Meaning> (&words)[Count]) {
+    for (const auto& [known, meaning] : words)
+        if (!word.isNull() && word.text == known)
+            return meaning;
+    return std::nullopt;
+}
+
 } // namespace
 
 std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std::u16string_view table) {
@@ -61,6 +85,37 @@ std::vector<std::u16string> ShrDbNamingColumns(CVTransaction& transaction, std::
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction& transaction, std::u16string_view table) {
     const std::u16string_view query = transaction.connection->writer().dialect().jsonColumnsQuery;
     return query.empty() ? std::vector<std::u16string>() : namesFrom(transaction, query, table);
+}
+
+std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction& transaction,
+                                                                 std::u16string_view table) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const std::u16string_view query = writer.dialect().filledColumnsQuery;
+    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
+    if (!statement || !statement->execute({}))
+        return std::nullopt;
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::string}};
+    statement->fetchAs(kWanted);
+    std::vector<ShrDbFilledColumn> columns;
+    while (statement->fetch()) {
+        const std::span<const RFValueView> row = statement->row();
+        const std::optional<ShrDbFilling> filling = meaningOf(row[1], kFillings);
+        if (!filling)
+            return std::nullopt;
+        columns.push_back({row[0].isNull() ? std::u16string() : std::u16string(row[0].text), *filling});
+    }
+    return columns;
+}
+
+ShrDbHeld ShrDbHeldIn(CVTransaction& transaction, std::u16string_view select, std::u16string_view column) {
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().looseTypesQuery, u"", column));
+    const ShrDbBind text{RFValueView::ofText(select)};
+    if (!statement || !statement->execute({&text, 1}))
+        return ShrDbHeld::unknown;
+    constexpr ShrDbWanted kWanted = {RFValueType::string};
+    statement->fetchAs({&kWanted, 1});
+    return statement->fetch() ? meaningOf(statement->row()[0], kHeld).value_or(ShrDbHeld::unknown) : ShrDbHeld::unknown;
 }
 
 ShrDbOtherClocks ShrDbFindOtherClocks(CVTransaction& transaction, std::u16string_view table) {

@@ -25,6 +25,26 @@ std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_vi
 // Those that hold JSON.
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction&, std::u16string_view table);
 
+// What the database puts into a column by itself.
+enum class ShrDbFilling : uint8_t {
+    never,
+    whenLeftOut, // by an INSERT
+    whenNull,    // the same, also because the column can hold no null
+    always,      // with every change of the row
+    evenKeys,    // the same, and keys that an INSERT wrote
+    respelled,   // the value that it was given, in its own way, like a set in its own order
+};
+struct ShrDbFilledColumn {
+    std::u16string name; // as the database stores it; empty: any column
+    ShrDbFilling filling;
+};
+// A column may be told twice, when it is respelled as well. Nothing when the database does not tell.
+std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction&, std::u16string_view table);
+
+// What all columns of the name hold, in the tables that the select may mean.
+enum class ShrDbHeld : uint8_t { unknown, numbers, dates, texts, times };
+ShrDbHeld ShrDbHeldIn(CVTransaction&, std::u16string_view select, std::u16string_view column);
+
 // Those with moments that the connection shows by other clocks than those of this machine.
 struct ShrDbOtherClocks {
     std::vector<std::u16string> columns;

@@ -9,6 +9,7 @@
 #include "tests/support/test_database.h"
 
 #include <fstream>
+#include <map>
 #include <set>
 #include <sys/resource.h>
 #include <thread>
@@ -150,6 +151,50 @@ TEST_P(Database, ColumnsOfKeysAreKnown) {
     };
     EXPECT_EQ(names(u"place"), (std::set<std::u16string>{u"code", u"id"}));
     EXPECT_EQ(names(u"visit"), (std::set<std::u16string>{u"day", u"place"}));
+}
+
+// Each answer that the catalogue can give.
+TEST_P(Database, ColumnsThatTheDatabaseFillsAreKnown) {
+    const std::u16string_view odd = isMariaDb() ? u"set('a', 'b')" : u"integer[]";
+    database.run(u"create table t (id integer primary key, town varchar(9) default 'Lund', "
+                 u"size integer default 1 not null, twice integer generated always as (size * 2) stored" +
+                 (isSqlite() ? std::u16string() : u", marks " + std::u16string(odd)) +
+                 u");create table watched (id integer primary key);create view seen as select id from watched");
+    const auto trigger =
+        ShrDbPrepare(*transaction, u"create trigger tr before update on watched for each row " +
+                                       std::u16string(isSqlite()    ? u"begin select 1; end"
+                                                      : isMariaDb() ? u"set @seen = 1"
+                                                                    : u"execute function "
+                                                                      u"suppress_redundant_updates_trigger()"));
+    ASSERT_TRUE(trigger && trigger->executeFully({})) << error();
+    using Filled = std::map<std::u16string, ShrDbFilling>;
+    const auto filled = [&](std::u16string_view table) {
+        Filled found;
+        const auto columns = ShrDbFilledColumns(*transaction, table);
+        EXPECT_TRUE(columns);
+        for (const auto& [name, filling] : columns.value_or(std::vector<ShrDbFilledColumn>()))
+            found[name] = filling;
+        return found;
+    };
+    Filled expected = {
+        {u"town", ShrDbFilling::whenLeftOut}, {u"size", ShrDbFilling::whenNull}, {u"twice", ShrDbFilling::always}};
+    if (!isSqlite())
+        expected[u"marks"] = ShrDbFilling::respelled;
+    EXPECT_EQ(filled(u"t"), expected);
+    EXPECT_EQ(filled(u"watched"), (Filled{{u"", ShrDbFilling::evenKeys}}));
+    EXPECT_EQ(filled(u"seen"), (Filled{{u"", isMariaDb() ? ShrDbFilling::evenKeys : ShrDbFilling::always}}));
+}
+
+TEST_P(Database, WhatTheColumnsOfANameHoldIsKnown) {
+    database.run(u"create table sale (price decimal(9, 2), sold date, town varchar(9), noon time, code integer);"
+                 u"create table town (code varchar(9))");
+    const std::pair<std::u16string_view, ShrDbHeld> cases[] = {
+        {u"price", ShrDbHeld::numbers}, {u"sold", ShrDbHeld::dates},   {u"town", ShrDbHeld::texts},
+        {u"noon", ShrDbHeld::times},    {u"code", ShrDbHeld::unknown}, {u"other", ShrDbHeld::unknown},
+    };
+    for (const auto& [column, held] : cases)
+        EXPECT_EQ(ShrDbHeldIn(*transaction, u"select * from sale, town", column), held) << ShrToUtf8(column);
+    EXPECT_EQ(ShrDbHeldIn(*transaction, u"select * from sale", u"code"), ShrDbHeld::numbers);
 }
 
 // Names are what they are, whatever they look like.

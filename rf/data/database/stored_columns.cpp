@@ -45,31 +45,24 @@ RFStoredColumns::Known& RFStoredColumns::known() {
     if (!m_known.fillings.empty())
         return m_known;
     m_known.fillings.resize(m_names.size());
-    const std::u16string_view query = writer.dialect().filledColumnsQuery;
-    const auto statement = query.empty() ? nullptr : ShrDbPrepare(*m_transaction, writer.fill(query, m_tableName));
-    m_known.hasTriggers = !statement || !statement->execute({});
-    if (m_known.hasTriggers)
-        return m_known;
-    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::longInteger}};
-    statement->fetchAs(kWanted);
-    while (statement->fetch()) {
-        const std::span<const RFValueView> row = statement->row();
-        const int32_t kind = row[1].longInteger;
-        if (row[0].isNull()) {
+    const auto filled = ShrDbFilledColumns(*m_transaction, m_tableName);
+    m_known.hasTriggers = !filled;
+    for (const auto& [name, filling] : filled.value_or(std::vector<ShrDbFilledColumn>())) {
+        if (name.empty()) {
             m_known.hasTriggers = true;
-            m_known.mayChangeKeys |= kind == kKeysToo;
+            m_known.mayChangeKeys |= filling == Filling::evenKeys;
             continue;
         }
-        if (kind == int(Filling::always))
-            m_refreshed.emplace_back(row[0].text);
+        if (filling == Filling::always)
+            m_refreshed.push_back(name);
         for (int number = 1; number < m_columns.count(); ++number) {
             if (!m_columns.columns[number].isFetched() ||
-                !writer.isNameOf(m_columns.columns[number].databaseName, row[0].text))
+                !writer.isNameOf(m_columns.columns[number].databaseName, name))
                 continue;
-            if (kind == kRespelled)
+            if (filling == Filling::respelled)
                 m_known.respelled.push_back(number);
             else
-                m_known.fillings[size_t(number)] = Filling(kind);
+                m_known.fillings[size_t(number)] = filling;
         }
     }
     return m_known;

@@ -4,6 +4,7 @@
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/database/exact_values.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/database/table_columns.h"
 
 class RFRowframe;
 
@@ -12,15 +13,13 @@ public:
     // Asks the database when something is wanted that only it knows, and then for all columns.
     RFStoredColumns(const RFRowframe& rowframe, CVTransaction& transaction);
 
-    // When the database puts something into a column by itself: if an INSERT leaves it out, also because it can
-    // hold no null, or with every change of the row. The numbers are those of ShrSqlDialect::filledColumnsQuery.
-    enum class Filling : uint8_t { never = 0, whenLeftOut = 1, whenNull = 2, always = 3 };
+    using Filling = ShrDbFilling;
 
     // Without a database: the table is as it is told here, by column.
     struct Known {
         std::vector<ShrDbTarget> targets;
         std::vector<Filling> fillings;
-        std::vector<int> respelled; // whose values the database writes in its own way, like a set in its own order
+        std::vector<int> respelled; // which may be filled as well
         bool hasTriggers = false, mayChangeKeys = false;
     };
     RFStoredColumns(const RFRowframe& rowframe, const ShrSqlWriter& writer, Known known);
@@ -63,7 +62,6 @@ public:
     }
 
 private:
-    static constexpr int kKeysToo = 4, kRespelled = 5;
     RFStoredColumns(const RFRowframe&, const ShrSqlWriter&, CVTransaction*);
     Known& known();
     ShrDbBind bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral);

@@ -4,9 +4,9 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
-#include "runtime/database/fetched_row.h"
 #include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
+#include "runtime/database/table_columns.h"
 #include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/readings.h"
@@ -53,18 +53,7 @@ bool isOnlyShown(std::u16string_view select, size_t position) {
     return ShrSqlIsInSelectList(select, position) && (before.ends_with(u',') || before.ends_with(u"select"));
 }
 
-enum class Held { unknown, numbers, dates, texts, times };
-
-Held heldIn(CVTransaction& transaction, std::u16string_view select, std::u16string_view column) {
-    const ShrSqlWriter& writer = transaction.connection->writer();
-    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().looseTypesQuery, u"", column));
-    const ShrDbBind text{RFValueView::ofText(select)};
-    if (!statement || !statement->execute({&text, 1}))
-        return Held::unknown;
-    constexpr ShrDbWanted kAnswer = {RFValueType::longInteger};
-    statement->fetchAs({&kAnswer, 1});
-    return statement->fetch() ? Held(statement->row()[0].longInteger) : Held::unknown;
-}
+using Held = ShrDbHeld;
 
 // Nothing when one of them is none.
 std::optional<std::vector<RFValue>> readAll(const std::vector<RFValue>& texts, RFValueType type) {
@@ -169,7 +158,7 @@ int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std:
         const std::u16string_view before = select.substr(begin, reference.position - begin);
         const std::u16string column = comparedColumn(before);
         const bool isOpen = rfIsText(argument.type) || argument.type == RFValueType::decimal;
-        const Held held = isOpen && !column.empty() ? heldIn(transaction, select, column) : Held::unknown;
+        const Held held = isOpen && !column.empty() ? ShrDbHeldIn(transaction, select, column) : Held::unknown;
         if (!readAs(argument, held))
             return reference.argument + 1;
         if (held == Held::unknown && !isAmongTexts(ShrToUtf8(before)) && !isOnlyShown(select, reference.position))
