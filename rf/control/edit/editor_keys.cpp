@@ -178,9 +178,11 @@ bool RFInPlaceEditor::isOfSeveralLines() const {
         return true;
     const RFDataBuffer& rows = m_instance.columns->primary;
     return std::ranges::any_of(std::views::iota(0, rows.rowCount()), [&](int row) {
-        const std::u16string_view item = rows.item(row, column().column).text;
-        const std::u16string_view lines = item.substr(0, item.find_last_not_of(kBreaks) + 1); // an empty one is none
-        return lines.find_first_of(kBreaks) != std::u16string_view::npos;
+        const RFValueView item = rows.item(row, column().column);
+        if (item.isNull())
+            return false;
+        const size_t end = item.text.find_last_not_of(kBreaks) + 1; // an empty line is none
+        return item.text.substr(0, end).find_first_of(kBreaks) != std::u16string_view::npos;
     });
 }
 
