@@ -189,8 +189,10 @@ bool RFInPlaceEditor::isOfSeveralLines() const {
 // What comes next may be a further line of it, and must not take the place of the same text in the next row. Empty
 // items are filled one after the other.
 bool RFInPlaceEditor::mayAddToText() const {
+    if (!m_plan.growsToLines || isUsedAsWhole())
+        return false;
     const std::u16string before = rfInstanceGetEditText(m_instance, m_instance.columns->currentRow, column());
-    return m_plan.growsToLines && !isUsedAsWhole() && !before.empty() && m_text.starts_with(before);
+    return !before.empty() && m_text.starts_with(before);
 }
 
 bool RFInPlaceEditor::isAllSelected() const {
