@@ -1,6 +1,7 @@
 // What the buttons of a report do by themselves. Every action gives the result that the host is told.
 #include "platform/dialogs/user.h"
 #include "rf/control/accessible/accessible_tree.h"
+#include "rf/control/deleted_rows.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
@@ -16,10 +17,9 @@
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
-#include "rf/engine/rows/store/items.h"
 #include "rf/engine/rows/totals/totals.h"
 
-#include <ranges>
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -113,59 +113,6 @@ int arrange(In in) {
     return result;
 }
 
-struct DeletedRow {
-    int32_t id;
-    int row;
-    // Of a new one, which no buffer keeps, from column 1 on. Nothing: left to the database.
-    std::vector<std::optional<RFValue>> items;
-    bool wasModified = false;
-};
-
-// Gives its new id; 0 when the host refuses it.
-int32_t insertAgain(RFInstance& instance, const DeletedRow& deleted) {
-    const int row = instance.rowframe->InsertRow(deleted.row);
-    instance.stopIfEnded();
-    if (row <= 0)
-        return 0;
-    RFColumnTable& owner = instance.columns->owner();
-    for (size_t i = 0; i < deleted.items.size() && deleted.wasModified; ++i)
-        if (const std::optional<RFValue>& item = deleted.items[i])
-            rfTableSetItemTyped(owner, {int(RFBufferKind::primary), row, int(i) + 1}, *item);
-    instance.stopIfEnded();
-    const int32_t id = owner.primary.row(row - 1).id;
-    instance.states.of<RFUserChanges>().rowHasNewId(deleted.id, id);
-    return id;
-}
-
-// False when it is in the database's hands, or the host's.
-bool bringBack(RFRowframeCtrl& control, const DeletedRow& deleted) {
-    RFInstance& instance = control.instance();
-    RFColumnTable& owner = instance.columns->owner();
-    int32_t id = deleted.id;
-    if (const int number = owner.deleted.FindRowById(id) + 1)
-        instance.rowframe->MoveRows(number, number, int(RFBufferKind::deleted), instance, deleted.row,
-                                    int(RFBufferKind::primary));
-    else if (!deleted.items.empty() && owner.primary.FindRowById(id) < 0) // the host may have brought it back
-        id = insertAgain(instance, deleted);
-    instance.stopIfEnded();
-    const int row = owner.primary.FindRowById(id) + 1;
-    if (row > 0)
-        control.scrolling().Navigate(RFNavigation::row, row);
-    return row > 0;
-}
-
-DeletedRow aboutToDelete(const RFColumnTable& table, int row) {
-    if (!table.primary.isRowNumber(row))
-        return {0, row, {}};
-    const RFRow& known = table.primary.row(row - 1);
-    DeletedRow deleted{known.id, row, {}, known.isModified()};
-    for (int column = 1; column < table.count() && known.isNew(); ++column)
-        deleted.items.push_back(rfIsNull(known.item(column), RFNullKind::notGiven)
-                                    ? std::nullopt
-                                    : std::optional<RFValue>(table.primary.item(row - 1, column)));
-    return deleted;
-}
-
 // Nobody is asked about a text that is refused: the row is to go.
 void keepTypedText(In in) {
     if (!in.instance.columns->typed || !rfFormHabits(in.instance).changesAreTakenBack())
@@ -192,20 +139,15 @@ int deleteMarkedRows(In in, const std::vector<int>& rows) {
         !mayTakeRows(in, [&](int row) { return std::ranges::count(rows, row + 1) > 0; }))
         return 0;
     rfClearCellSelection(in.instance);
-    std::vector<DeletedRow> deleted;
+    std::vector<RFDeletedRow> deleted;
     for (const int row : rows) {
-        deleted.push_back(aboutToDelete(in.instance.columns->owner(), row));
+        deleted.push_back(rfAboutToDelete(in.instance.columns->owner(), row));
         if (in.alive(in.report.DeleteRow(row)) != 1) {
             deleted.pop_back();
             break;
         }
     }
-    in.instance.states.of<RFUserChanges>().note([&control = in.control, deleted] {
-        int count = 0;
-        for (const DeletedRow& row : std::views::reverse(deleted))
-            count += bringBack(control, row);
-        return count > 0;
-    });
+    rfNoteDeletedRows(in.control, std::move(deleted));
     return 0;
 }
 
@@ -221,12 +163,11 @@ int deleteRow(In in) {
     const int row = in.ownRow > 0 ? in.ownRow : rfCurrentRow(in.report);
     if (!mayTakeRows(in, [&](int taken) { return taken + 1 == row; }))
         return 0;
-    const DeletedRow deleted = aboutToDelete(in.instance.columns->owner(), row);
-    const bool wasOffered = row == in.control.offeredRow();
+    const RFDeletedRow deleted = rfAboutToDelete(in.instance.columns->owner(), row);
+    const bool wasOffered = row == in.control.offeredRow().number();
     const int result = in.report.DeleteRow(in.ownRow);
     if (in.alive(result) == 1 && !in.instance.isQueryMode && !wasOffered)
-        in.instance.states.of<RFUserChanges>().note(
-            [&control = in.control, deleted] { return bringBack(control, deleted); });
+        rfNoteDeletedRows(in.control, {deleted});
     if (result == 1 && in.ownRow == 0)
         in.control.scrolling().isReadyForChange(); // shows the item that has the keys now
     return in.ownRow > 0 ? result : 0;
@@ -255,8 +196,8 @@ int insertRow(In in) {
     // Who wants a new record in a form does not mean another line of criteria, which would be lost.
     if (in.instance.isQueryMode && rfFormHabits(in.instance).newRecordsEndQuery())
         in.ModifyKeepingSyntaxFlag(u"querymode", false);
-    if (const int offered = IsAtEnd ? in.control.offeredRow() : 0) {
-        in.control.keepOfferedRow();
+    if (const int offered = IsAtEnd ? in.control.offeredRow().number() : 0) {
+        in.control.offeredRow().keep();
         in.control.scrolling().Navigate(RFNavigation::rowStart, offered);
         return offered;
     }
@@ -413,48 +354,6 @@ bool RFRowframeCtrl::pressButtonFor(RFButtonAction action) {
     if (button)
         PerformButtonAction(*button, m_instance.columns->currentRow);
     return button;
-}
-
-// One that nobody has touched yet has no other behind it.
-bool RFRowframeCtrl::goToNewRow() {
-    const RFDataBuffer& rows = m_instance.columns->primary;
-    const int last = rows.rowCount() - 1;
-    if (!rfFormHabits(m_instance).endLeadsToNewRow() || last < 0 || m_instance.columns->currentRow != last ||
-        rows.row(last).status() == RFRowStatus::isNew)
-        return false;
-    const RFButtonGob* button = buttonFor(RFButtonAction::appendRow);
-    if (!button)
-        return false;
-    PerformButtonAction(*button, last);
-    if (rows.rowCount() != last + 2)
-        return false;
-    m_instance.states.of<RFUserChanges>().joinNewRow(true);
-    m_offeredRow = rows.row(last + 1).id;
-    return true;
-}
-
-int RFRowframeCtrl::offeredRow() const {
-    const RFDataBuffer& rows = m_instance.columns->primary;
-    const int row = m_offeredRow == 0 ? -1 : rows.FindRowById(m_offeredRow);
-    return row >= 0 && rows.row(row).status() == RFRowStatus::isNew ? row + 1 : 0;
-}
-
-void RFRowframeCtrl::keepOfferedRow() {
-    m_offeredRow = 0;
-    m_instance.states.of<RFUserChanges>().joinNewRow(false);
-}
-
-void RFRowframeCtrl::dropOfferedRow() {
-    const int row = offeredRow();
-    if (row == 0 || row != rfCurrentRow(*m_instance.rowframe))
-        withdrawOfferedRow();
-}
-
-void RFRowframeCtrl::withdrawOfferedRow() {
-    const int row = offeredRow();
-    m_offeredRow = 0;
-    if (row > 0)
-        m_instance.rowframe->DeleteRow(row);
 }
 
 int64_t RFRowframeCtrl::PerformButtonAction(const RFButtonGob& button, int row) {

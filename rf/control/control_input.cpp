@@ -188,7 +188,7 @@ RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
     if (m_instance.view.hasFocus) // else the host has taken it
         m_window->passFocus(!isBack);
     m_instance.stopIfEnded();
-    if (m_instance.view.hasFocus && (isBack || !goToNewRow()) && wasTyping)
+    if (m_instance.view.hasFocus && (isBack || !m_offeredRow.goTo()) && wasTyping)
         m_editor->findNoNextItem();
     return RFKeyResult::stopped;
 }
@@ -233,7 +233,7 @@ void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
     if (rfCurrentItem(report) != before || m_instance.columns->typed)
         return;
     const bool goesOn = move.key == CVKey::down && (wasTyping || key == CVKey::enter);
-    if (goesOn && goToNewRow())
+    if (goesOn && m_offeredRow.goTo())
         m_scrolling.Navigate(RFNavigation::column, before.column);
     else if (wasTyping)
         m_editor->findNoNextItem();

@@ -93,7 +93,7 @@ Answer resize(In in) {
 
 Answer show(In in) {
     if (!in.first) {
-        in.control.withdrawOfferedRow();
+        in.control.offeredRow().withdraw();
         return in.control.window()->close(), 0;
     }
     in.control.OnSetRedraw(true);

@@ -198,8 +198,7 @@ void RFRowframeCtrl::editorChanged() {
     const RFColumnTable& columns = *m_instance.columns;
     if (m_heldChoice && (m_heldChoice->row != columns.currentRow || m_heldChoice->column != columns.currentColumn))
         m_heldChoice.reset();
-    if (m_offeredRow != 0 && !isBusy())
-        post([](RFRowframeCtrl& control) { control.dropOfferedRow(); });
+    m_offeredRow.followCursor();
     m_editor->noticeChange();
 }
 

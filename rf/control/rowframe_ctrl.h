@@ -8,6 +8,7 @@
 #include "include/rowframe.h"
 #include "platform/windows/window.h"
 #include "rf/control/handles.h"
+#include "rf/control/offered_row.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/instance.h"
@@ -46,6 +47,7 @@ public:
     RFInstance& instance() const { return m_instance; }
     RFMarks& marks() const { return rfRendererOf(m_instance).marks; }
     RFScrollService& scrolling() { return m_scrolling; }
+    RFOfferedRow& offeredRow() { return m_offeredRow; }
     // A data store has none of these four.
     CVWindow* window() const { return m_window.get(); }
     RFInPlaceEditor& editor() const { return *m_editor; }
@@ -135,11 +137,6 @@ public:
     // The first that does this, as long as the data is shown; else null.
     const RFButtonGob* buttonFor(RFButtonAction action) const;
     bool pressButtonFor(RFButtonAction action); // by a key; false when there is none
-    // From the last one; false when there is none to go to. It goes again when nobody writes in it.
-    bool goToNewRow();
-    void withdrawOfferedRow(); // nobody wants it any more
-    int offeredRow() const;    // that one, from 1, while nobody has written in it; else 0
-    void keepOfferedRow();
 
 private:
     bool prepareToPaint() override;
@@ -160,7 +157,6 @@ private:
     void wheelTurned(int angle, CVHeldKeys held) override;
     void timerElapsed() override;
     void followView();
-    void dropOfferedRow();
 
     void applyStyle();
     void sendEventsToParent();
@@ -196,6 +192,7 @@ private:
     bool m_hasUsualSize; // nobody has seen it yet, nor said how large it shall be
     const std::unique_ptr<CVWindow> m_window;
     RFScrollService m_scrolling;
+    RFOfferedRow m_offeredRow{*this};
     std::shared_ptr<RFRowframeAccessible> m_accessible; // the editor tells it of changes to the last
     std::unique_ptr<RFInPlaceEditor> m_editor;
     std::unique_ptr<RFMouse> m_mouse;
@@ -207,7 +204,6 @@ private:
     std::chrono::milliseconds m_waited{0};  // since what depends on the clock was drawn
     int m_wheelAngle = 0;                   // turned, but less than a notch
     char16_t m_systemKey = 0;               // while the host hears of it
-    int32_t m_offeredRow = 0;               // its id, behind the last one
     bool m_sparesHostNextKey = false;
     bool m_isThumbHeld = false;
     std::optional<std::chrono::steady_clock::time_point> m_typedBlindlyAt;

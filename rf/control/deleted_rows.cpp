@@ -1,0 +1,67 @@
+#include "rf/control/deleted_rows.h"
+
+#include "rf/control/rowframe_ctrl.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/user_changes.h"
+#include "rf/engine/rows/store/items.h"
+
+#include <ranges>
+
+namespace {
+
+// Gives its new id; 0 when the host refuses it.
+int32_t insertAgain(RFInstance& instance, const RFDeletedRow& deleted) {
+    const int row = instance.rowframe->InsertRow(deleted.row);
+    instance.stopIfEnded();
+    if (row <= 0)
+        return 0;
+    RFColumnTable& owner = instance.columns->owner();
+    for (size_t i = 0; i < deleted.items.size() && deleted.wasModified; ++i)
+        if (const std::optional<RFValue>& item = deleted.items[i])
+            rfTableSetItemTyped(owner, {int(RFBufferKind::primary), row, int(i) + 1}, *item);
+    instance.stopIfEnded();
+    const int32_t id = owner.primary.row(row - 1).id;
+    instance.states.of<RFUserChanges>().rowHasNewId(deleted.id, id);
+    return id;
+}
+
+// False when it is in the database's hands, or the host's.
+bool bringBack(RFRowframeCtrl& control, const RFDeletedRow& deleted) {
+    RFInstance& instance = control.instance();
+    RFColumnTable& owner = instance.columns->owner();
+    int32_t id = deleted.id;
+    if (const int number = owner.deleted.FindRowById(id) + 1)
+        instance.rowframe->MoveRows(number, number, int(RFBufferKind::deleted), instance, deleted.row,
+                                    int(RFBufferKind::primary));
+    else if (!deleted.items.empty() && owner.primary.FindRowById(id) < 0) // the host may have brought it back
+        id = insertAgain(instance, deleted);
+    instance.stopIfEnded();
+    const int row = owner.primary.FindRowById(id) + 1;
+    if (row > 0)
+        control.scrolling().Navigate(RFNavigation::row, row);
+    return row > 0;
+}
+
+} // namespace
+
+RFDeletedRow rfAboutToDelete(const RFColumnTable& table, int row) {
+    if (!table.primary.isRowNumber(row))
+        return {0, row, {}};
+    const RFRow& known = table.primary.row(row - 1);
+    RFDeletedRow deleted{known.id, row, {}, known.isModified()};
+    for (int column = 1; column < table.count() && known.isNew(); ++column)
+        deleted.items.push_back(rfIsNull(known.item(column), RFNullKind::notGiven)
+                                    ? std::nullopt
+                                    : std::optional<RFValue>(table.primary.item(row - 1, column)));
+    return deleted;
+}
+
+void rfNoteDeletedRows(RFRowframeCtrl& control, std::vector<RFDeletedRow> deleted) {
+    control.instance().states.of<RFUserChanges>().note([&control, deleted = std::move(deleted)] {
+        int count = 0;
+        for (const RFDeletedRow& row : std::views::reverse(deleted))
+            count += bringBack(control, row);
+        return count > 0;
+    });
+}
