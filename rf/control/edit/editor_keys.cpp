@@ -3,6 +3,7 @@
 #include "rf/control/actions.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
+#include "rf/control/mouse/tooltip.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
@@ -62,12 +63,16 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
 
 // What was meant for the next item must not end up in this one, nor what follows it in a further one.
 bool RFInPlaceEditor::isBehindLastItem(const CVKeyStroke& stroke) {
-    const bool isRefused =
-        m_use == Use::done && (isTyping(stroke) || (m_hasRefusedLetters && stroke.key == CVKey::enter));
+    const bool isRefused = m_use == Use::done && (isTyping(stroke) || (m_hint && stroke.key == CVKey::enter));
     if (!isRefused)
         return false;
-    m_hasRefusedLetters = true;
     cvBeep();
+    if (!m_hint)
+        m_hint = std::make_unique<RFTooltipWindow>(
+            *m_control.window(),
+            RFTooltipLook{.text = u"That was left out. F2 adds to this text, Esc selects it.",
+                          .duration = std::chrono::seconds(9)},
+            CVPoint{m_rect.left, m_rect.top});
     return true;
 }
 
@@ -83,7 +88,7 @@ void RFInPlaceEditor::refuseLetters() {
     const size_t end = m_field.plainText().size();
     m_field.select({end, end});
     m_use = Use::done;
-    m_hasRefusedLetters = false;
+    m_hint.reset();
 }
 
 void RFInPlaceEditor::beginAnew() {
@@ -122,6 +127,7 @@ bool RFInPlaceEditor::mayBeEmptied() const {
 
 // Whether what follows is meant for the old text or has taken its place.
 void RFInPlaceEditor::noteUse(const CVKeyStroke& stroke) {
+    m_hint.reset();
     constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
     if (isTyping(stroke) && isUsedAsWhole())
         m_use = Use::typedAnew;
@@ -224,6 +230,7 @@ bool RFInPlaceEditor::enterText() {
         return false;
     const size_t end = m_field.plainText().size();
     m_use = Use::corrected;
+    m_hint.reset();
     m_field.select({end, end});
     return true;
 }

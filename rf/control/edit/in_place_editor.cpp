@@ -4,6 +4,7 @@
 #include "rf/control/accessible/accessible_tree.h"
 #include "rf/control/hosted/hosted_items.h"
 #include "rf/control/mouse/mouse.h"
+#include "rf/control/mouse/tooltip.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/item_codes.h"
@@ -124,6 +125,7 @@ void RFInPlaceEditor::leave() {
     m_item = {};
     m_use = Use::arrived;
     m_clicks = Clicks::none;
+    m_hint.reset();
     m_field.dropComposing(); // it would end up in the next item
 }
 

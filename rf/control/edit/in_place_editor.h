@@ -15,6 +15,7 @@
 class CVCalendar;
 class RFCodeTable;
 class RFRowframeCtrl;
+class RFTooltipWindow;
 
 class RFInPlaceEditor final : public RFMessageTarget, private CVEditorOwner {
 public:
@@ -152,7 +153,7 @@ private:
     Typing m_typing = Typing::none;
     // Of the text by who is at the item; done when letters would land in the wrong text, until a key goes somewhere
     enum class Use : uint8_t { arrived, typedAnew, corrected, done } m_use = Use::arrived;
-    bool m_hasRefusedLetters = false;                                                 // since somebody was done
+    std::unique_ptr<RFTooltipWindow> m_hint;                                          // once letters were refused
     enum class Clicks : uint8_t { none, coming, correcting } m_clicks = Clicks::none; // since the item is edited
     std::chrono::steady_clock::time_point m_doubleClickedAt;                          // to come to the item
 
