@@ -55,7 +55,7 @@ TEST(Clicks, OnARowThatScrollsInAllMeanThisRow) {
     std::string rows;
     for (int row = 0; row < 30; ++row)
         rows += R"("a", "b",)";
-    for (const std::string& clicks : {"double", "triple", "unsteady"}) {
+    for (const std::string clicks : {"double", "triple", "unsteady"}) {
         Form form(formOf({{"a"}, {"b"}}, "data(" + rows + ")", "selected.mouse=yes", 25), 0, RF_EX_FORM_HABITS);
         form.modify(u"rowframe.detail.height.autosize=yes");
         const int height = form.control().window()->pictureSize().height, row = (height - 20) / 25 + 1;
