@@ -85,9 +85,10 @@ std::u16string RFXSLTWriter::ProtectBraces(const ShrXmlAttribute& attribute, con
     if (const auto offset = attribute.name == u"rowno" ? rowPlaceholder(attribute.value) : std::nullopt)
         return rfJoined(field.kind == Field::Kind::fixed ? u"{@row+" : u"{../@row+", *offset);
     const bool isName = attribute.name == u"name" || attribute.name == u"id" || attribute.name == u"class";
-    // The rows of a tree share their names, but radio buttons go by theirs.
-    const bool isNumbered =
-        !m_args.treeView || field.mayDiffer || (field.kind == Field::Kind::radioButtons && attribute.name == u"name");
+    // The rows of a tree share their names, but radio buttons go by theirs, and who hears a button asks for its row.
+    const bool isNumbered = !m_args.treeView || field.mayDiffer ||
+                            (field.kind == Field::Kind::radioButtons && attribute.name == u"name") ||
+                            (field.kind == Field::Kind::button && attribute.name != u"class");
     std::u16string text;
     for (Text rest = attribute.value; !rest.empty(); rest.remove_prefix(1)) {
         const size_t end = rest.front() == kRowMark && isName ? rest.find_first_not_of(u"0123456789", 1) : rest.npos;

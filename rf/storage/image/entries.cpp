@@ -56,10 +56,8 @@ uint32_t RFImageWriter::addText(std::u16string_view text) {
 
 void RFImageWriter::put(uint32_t entry, size_t offset, std::string_view bytes) {
     std::string& record = m_entries[entry - 1];
-    if (offset + bytes.size() > record.size())
-        isSound = false;
-    else
-        bytes.copy(record.data() + offset, bytes.size());
+    record.resize(std::max(record.size(), offset + bytes.size()));
+    bytes.copy(record.data() + offset, bytes.size());
 }
 
 std::optional<std::string> RFImageWriter::container(int version) const {

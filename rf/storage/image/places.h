@@ -12,7 +12,7 @@ inline constexpr size_t kCommonObjectSize = 88;
 // A row of RFExtensions::imageKinds, made by rfImageKind.
 struct RFImageKind {
     RFObjectKind kind;
-    size_t size; // of the entry, with the part that all objects share
+    size_t size; // at least, with the part that all objects share: places of later releases let the entry grow
     std::unique_ptr<RFGob> (*make)();
     void (*places)(RFImageRecord, RFGob&); // offsets count from behind that part
 };

@@ -24,7 +24,7 @@ RFImageRecord RFImageRecord::of(RFObject& object, std::u16string_view prefix) co
 }
 
 void RFImageRecord::readInto(void* value, size_t offset, size_t size) const {
-    if (!require(m_base + offset + size <= m_bytes.size()))
+    if (isMissing(offset) || !require(m_base + offset + size <= m_bytes.size()))
         return;
     std::memcpy(value, m_bytes.data() + m_base + offset, size);
     if (reader->isSwapped)
@@ -32,6 +32,8 @@ void RFImageRecord::readInto(void* value, size_t offset, size_t size) const {
 }
 
 void RFImageRecord::text(size_t offset, std::u16string& value) const {
+    if (isMissing(offset))
+        return;
     if (reader)
         value = reader->text(read<uint32_t>(offset));
     else if (!value.empty())
@@ -46,6 +48,8 @@ void RFImageRecord::text(size_t offset, std::optional<std::u16string>& value) co
 }
 
 void RFImageRecord::expression(size_t offset, RFProperty& property, RFExprKind kind, RFAxis axis) const {
+    if (isMissing(offset))
+        return;
     if (reader)
         property = reader->expression(read<uint32_t>(offset), kind, axis);
     else

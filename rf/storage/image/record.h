@@ -26,6 +26,8 @@ public:
     size_t loadedSize() const { return m_bytes.size(); }
     // Fails the load or the save otherwise.
     bool require(bool isSo) const;
+    // A place behind the end of a loaded record came with a later release than the file: what it is for stays as it is.
+    bool isMissing(size_t offset) const { return reader && m_base + offset >= m_bytes.size(); }
 
     // The same record, with offsets that count from a block inside it, or with the attributes of an object.
     RFImageRecord at(size_t offset) const;
@@ -99,6 +101,8 @@ public:
 private:
     template <typename Stored, typename Value>
     void number(size_t offset, Value& value) const {
+        if (isMissing(offset))
+            return;
         if constexpr (requires { value.word(); }) {
             auto word = value.word();
             number<Stored>(offset, word);
@@ -111,6 +115,8 @@ private:
     }
     template <typename Word>
     void flagWord(size_t offset, Bits bits) const {
+        if (isMissing(offset))
+            return;
         Word word = 0;
         for (const auto& [bit, isOn] : bits)
             word |= *isOn ? Word(bit) : 0;

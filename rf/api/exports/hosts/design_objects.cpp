@@ -21,6 +21,8 @@ void complete(RFInfoState& state, RFGob& object, Record& record) {
         if (const int column = rfAttributeNumber(state.instance, object, u"id"); table.isColumn(column))
             record.database_name = state.keep(table.columns[size_t(column)].databaseName);
     }
+    if constexpr (std::is_same_v<Record, RFInkPicInfo>)
+        ++record.row_in_detail; // requests count from 0
 }
 
 void completeEditStyle(RFInfoState& state, RFColumnGob& column, RFColumnObjectInfo& record) {

@@ -155,6 +155,8 @@ int RFRowframe::DiscardRows(int first, int last, int bufferNumber) {
     RFDataBuffer* buffer = instance.columns->buffer(bufferNumber);
     if (!buffer)
         return ShrNoteReason(kNoBuffer), kBadArgument;
+    if (buffer->GetKind() != RFBufferKind::primary && buffer->rowCount() == 0)
+        return 0;
     last = std::min(last, buffer->rowCount());
     if (first < 1 || last < first)
         return ShrNoteReason(kNoRows), kBadArgument;
