@@ -6,6 +6,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/storage/image/image.h"
+#include "rf/storage/image/record.h"
 #include "tests/rf/storage/stored.h"
 
 #include <gmock/gmock.h>
@@ -260,6 +261,25 @@ TEST(Image, ThatLiesIsRefused) {
     Entries withoutName = sound; // a number beyond the last entry means none
     withoutName.put(3, 8, 1'000'000);
     EXPECT_TRUE(loaded(withoutName.image()));
+}
+
+TEST(Image, OfAnEarlierReleaseLacksPlacesAndLeavesTheirValues) {
+    Entries image;
+    image.all.push_back(Bytes().add(5).all);
+    const auto report = compiled(kGoods);
+    const std::string bytes = image.image();
+    RFImageReader reader(*report, bytes);
+    const RFImageRecord record(reader, 1, RFImageReader::Use::record);
+    int32_t known = 1, added = 2;
+    std::u16string text = u"as it was";
+    record.int32s(0, known, added);
+    record.text(8, text);
+    EXPECT_EQ(known, 5);
+    EXPECT_EQ(added, 2);
+    EXPECT_EQ(text, u"as it was");
+    EXPECT_TRUE(reader.isSound);
+    record.int32(2, added); // it is cut through
+    EXPECT_FALSE(reader.isSound);
 }
 
 TEST(Image, InMemoryMustBeOfOurVersion) {
