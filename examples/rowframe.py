@@ -9,6 +9,7 @@
 import ctypes as c
 import datetime
 import decimal
+import os
 import pathlib
 import re
 
@@ -25,13 +26,22 @@ def text(value):
 
 def read_text(address):
     """The text at an address, or in a buffer."""
-    units = c.cast(address, c.POINTER(c.c_uint16))
-    if not units:
-        return None
-    length = 0
-    while units[length]:
-        length += 1
-    return c.string_at(units, 2 * length).decode("utf-16-le", "surrogatepass")
+    start, units = c.cast(address, c.c_void_p).value, bytearray()
+    while start:
+        at = start + len(units)
+        page = c.string_at(at, 4096 - at % 4096)  # what lies behind it may not be there
+        units += page
+        if "\0" in page.decode("utf-16-le", "surrogatepass"):
+            return units.decode("utf-16-le", "surrogatepass").partition("\0")[0]
+
+
+def login(target):
+    """What SetTransactionTexts takes, for a SQLite file, an ODBC connection string, or "@FILE" with one. A password comes
+    from that file or from ROWFRAME_PASSWORD."""
+    words = pathlib.Path(target[1:]).read_text("utf-8").strip() if target.startswith("@") else target
+    if "=" not in words or pathlib.Path(words).exists():
+        return words, "SQLite", None, None, None, None, None, ""
+    return "", "ODBC", "", "", os.environ.get("ROWFRAME_PASSWORD", ""), "", "", ";".join(words.splitlines())
 
 
 def buffer(characters):

@@ -1,5 +1,8 @@
 """Serves one report as a live page:  web_host.py LIBRARY HEADERS REPORT.srf DATABASE [PORT [NAME...]]
 
+The database is a SQLite file, an ODBC connection string, or "@FILE" with one; its password comes from that file or from
+ROWFRAME_PASSWORD.
+
 It listens on this machine alone. To be reached from elsewhere it stands behind a web server that has the certificate, knows
 who may come in, and hands the Host header on. That server may show it under any path; its names, by which visitors know it,
 are the last words.
@@ -98,7 +101,7 @@ def load_report():
 def open_report(address, browser):
     """With the rows as they are now."""
     report = load_report()
-    report.SetTransactionTexts(database, "SQLite", None, None, None, None, None, "")
+    report.SetTransactionTexts(*rowframe.login(database))
     report.rowframe.htmlrf = "yes"
     rf.rfSetPropertyText(report, "rowframe.htmlgen.selflink", address)  # what visitors send is a text, and never more
     rf.rfSetPropertyText(report, "rowframe.htmlgen.browser", browser)
@@ -188,9 +191,9 @@ class Handler(http.server.BaseHTTPRequestHandler):
                            "Set-Cookie": "visitor=%s; HttpOnly; SameSite=Lax" % self.visitor}, page.encode(errors="replace"))
 
     def send_reason(self, reason, more=""):
-        """Reload tries it again, a post as well."""
-        self.log_error("rowframe: %s: %s: %s", definition, database, " ".join(str(reason).split()))
-        words = html.escape("The table cannot be read: %s%s" % (reason, more))
+        """The log alone tells it. Reload tries it again, a post as well."""
+        self.log_error("rowframe: %s: %s", definition, " ".join(str(reason).split()))
+        words = "This page cannot be shown just now. Please try it again later." + more
         self.send_page(503, FRAME % (words, "", "", words))
 
     def send_picture(self):

@@ -964,7 +964,8 @@ class Application(unittest.TestCase):
         chromium.execute_script("setTimeout(() => document.getElementsByName('save')[0].click())")
         WebDriverWait(chromium, 60, 0.02).until(lambda _: not chromium.find_elements(By.NAME, "save"))
         alert = lambda: chromium.find_element(By.CSS_SELECTOR, "[role=alert]").text
-        self.assertIn("The table cannot be read: ", alert())
+        self.assertIn("cannot be shown just now", alert())
+        self.assertNotIn(self.file, chromium.page_source)
         pathlib.Path(self.file + "x").rename(self.file)
         self.act(chromium.back)
         self.press("save")
