@@ -240,7 +240,10 @@ Object.assign(HTRF_RowframeClass.prototype, {
         var row = RF_Page.number(element, "rowno"), gob = this.gobs[element.getAttribute("gobname")];
         if (!gob || !this.rows[row])
             return true;
-        var result = this.convert(gob, row, text, isCode, picked), held = this.rows[row][gob.column];
+        var held = this.rows[row][gob.column];
+        if (/\r\n/.test(held)) // lines end as they did
+            text = text.replace(/\r?\n/g, "\r\n");
+        var result = this.convert(gob, row, text, isCode, picked);
         var isSame = (result.value == null) == (held == null) && RF_PlainText(result.value) == RF_PlainText(held) &&
             !(result.exactText && result.exactText.length > 15);
         var answer = result.message || isSame ? 0 : this.fire("ItemChanged", row + 1, gob.name, text);
@@ -262,8 +265,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
             return !element;
         this.bAccepting = true; // the message box takes the focus
         try {
-            var text = element.tagName == "TEXTAREA" ? element.value.replace(/\r?\n/g, "\r\n") : element.value;
-            var isAccepted = this.accept(element, text, false, picked);
+            var isAccepted = this.accept(element, element.value, false, picked);
         } finally { // the page's own script may fail
             this.bAccepting = false;
         }

@@ -83,6 +83,17 @@ class WithOrders(BrowserTest):
     def ids(self):
         return self.js("return [...document.querySelectorAll('[gobname=id]')].map(each => each.value ?? each.textContent)")
 
+    def add_a_letter_to_texts(self, update):
+        """In a low and a high field; all else is saved as it was."""
+        for text in "Flat 2\n22 Mill Lane", "\nsecond line", "old\r\nends", "Salt &amp; Pepper", "x&nbsp;y &lt;", "  two  blanks ":
+            self.database.execute("update orders set name = ?, note = ? where id = 1", [text, text])
+            self.open(ORDERS)
+            for name in "name_0", "note_0":
+                self.field(name).click()
+                chromium.switch_to.active_element.send_keys(Keys.CONTROL, Keys.END, Keys.NULL, "!")
+            self.assertEqual(self.press(update), 1)
+            self.assertEqual(self.select("select name, note from orders where id = 1"), [(text + "!",) * 2])
+
     def type_after(self, button, **texts):
         type_after(self.field(button), [[self.field(name), text] for name, text in texts.items()])
 
@@ -119,7 +130,10 @@ class Editing(WithOrders):
         self.assertEqual((self.value("name_1"), self.select("select price from orders where id = 2")), (HOSTILE, [(2.5,)]))
         self.assertEqual(self.press("update"), 1)
         self.assertEqual(self.select("select * from orders where name not like 'Item%' or amount <> 4"),
-                         [(2, HOSTILE, 1200.5, -1, "2025-02-03", "Y", "L", "rd", 3, "1234567", "two\r\nlines", "hush", "p")])
+                         [(2, HOSTILE, 1200.5, -1, "2025-02-03", "Y", "L", "rd", 3, "1234567", "two\nlines", "hush", "p")])
+
+    def test_what_nobody_typed_stays_as_it_is(self):
+        self.add_a_letter_to_texts("update")
 
     def test_rows_come_and_go_across_pages(self):
         self.press("next")

@@ -112,6 +112,9 @@ class AsXhtml(Published):
         self.assertEqual(self.select("select id, due, price from orders where amount = 9"), [(2, "2025-02-03", 3)])
         WebDriverWait(chromium, 60, 0.02).until(lambda _: self.js("return document.activeElement.name") == "htmlrf_amount_1")
 
+    def test_what_nobody_typed_stays_as_it_is(self):
+        self.add_a_letter_to_texts("update_0")
+
     def test_a_text_keeps_its_first_line_feed(self):
         self.database.execute("update orders set note = ? where id = 2", ("\nsecond",))
         self.open(ORDERS)

@@ -49,7 +49,7 @@ RFControlTag RFHTMLRenderer::controlTag(const RFColumnGob& column, RFWebItem& it
 }
 
 void RFHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item) {
-    const RFWebField field = m_elements.fieldOf(column);
+    const RFWebField field = m_elements.fieldOf(column, item);
     m_hasCalendar |= field.hasCalendar;
     std::u16string marks, secret;
     if (args.hooksEvents())
@@ -65,7 +65,7 @@ void RFHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item)
         tag.value = secret = rfInstanceGetEditText(m_instance, item.row, column);
 
     LayeredForm form(*this, style);
-    if (style.isMultiLine && !field.isOneLine) {
+    if (!field.isOneLine) {
         style.overflow = column.flags.has(RFObjectFlag::heightAutosize) ? RFWebOverflow::automatic : field.overflow;
         m_writer->WriteTextArea(tag, style.lineCount, field.wraps);
     } else {

@@ -189,7 +189,7 @@ void RFHTML32::writeFieldStyle(const RFControlTag& tag, bool takesBrowserLook) {
 void RFHTML32::WriteTextInput(const RFControlTag& tag, bool isPassword) {
     writeControlHead(isPassword ? u"<INPUT TYPE=\"password\"" : u"<INPUT TYPE=\"text\"", tag);
     body << Number{u"SIZE", tag.size, 1} << Number{u"MAXLENGTH", tag.limit, 1} << u" VALUE=\""
-         << RFAttributeText{tag.value, isPassword} << u'"';
+         << RFAttributeText{tag.value} << u'"';
     if (tag.isReadOnly)
         body << u" READONLY ";
     if (tag.style && !tag.style->isEnabled)
@@ -212,7 +212,7 @@ void RFHTML32::WriteTextArea(const RFControlTag& tag, int rows, bool wraps) {
     // Browsers drop the line end that a text area begins with.
     if (tag.value.starts_with(u'\n') || tag.value.starts_with(u'\r'))
         body << u'\n';
-    body << RFElementText{.text = tag.value, .keepsLineEnds = true} << u"</TEXTAREA>";
+    body << RFElementText{.text = tag.value, .keepsLineEnds = true, .isValue = true} << u"</TEXTAREA>";
 }
 
 void RFHTML32::writeChoiceBox(const RFControlTag& tag, bool isRadioButton, int tabIndex) {

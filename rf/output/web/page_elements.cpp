@@ -97,7 +97,7 @@ RFWebElement RFWebElements::ofColumn(const RFColumnGob& column, const RFWebItem&
     return isField ? field : text;
 }
 
-RFWebField RFWebElements::fieldOf(const RFColumnGob& column) const {
+RFWebField RFWebElements::fieldOf(const RFColumnGob& column, const RFWebItem& item) const {
     using enum RFWebOverflow;
     using enum RFEditOption;
     const RFColumnEdit& edit = column.edit;
@@ -111,7 +111,8 @@ RFWebField RFWebElements::fieldOf(const RFColumnGob& column) const {
     if (edit.control().isPlainText || edit.control().isRichText) {
         const bool across = edit.has(hScrollBar), down = edit.has(vScrollBar);
         field.selectsAll = edit.has(autoSelect);
-        field.isOneLine = field.isPassword;
+        const bool hasLines = item.style.isMultiLine || item.text.find(u'\n') != item.text.npos;
+        field.isOneLine = field.isPassword || !hasLines; // a field of one line would glue them together
         field.wraps = !across && !edit.has(autoHScroll);
         field.overflow = across && down ? scroll : across ? scrollAcross : down ? scrollDown : hidden;
     }

@@ -52,7 +52,7 @@ public:
 
     // In a line of rows that begins with this one, counted from 0; -1 in a report without rows.
     RFWebElement elementOf(const RFGob&, const RFWebItem&, int row) const;
-    RFWebField fieldOf(const RFColumnGob&) const;
+    RFWebField fieldOf(const RFColumnGob&, const RFWebItem&) const;
     static std::u16string_view eventsOfChoice(bool isRadioButton, bool isReadOnly);
 
 private:

@@ -48,10 +48,10 @@ void RFXHTMLRenderer::finishControl(ShrXmlNode& control, const RFColumnGob& colu
 }
 
 void RFXHTMLRenderer::WriteEditColumn(const RFColumnGob& column, RFWebItem& item) {
-    const RFWebField options = m_elements.fieldOf(column);
+    const RFWebField options = m_elements.fieldOf(column, item);
     m_hasCalendar |= options.hasCalendar;
     RFWebStyle& style = item.style;
-    const bool isArea = style.isMultiLine && !options.isOneLine;
+    const bool isArea = !options.isOneLine;
     ShrXmlNode& field = addField(isArea ? u"textarea" : u"input");
     if (!isArea)
         field.setAttribute(u"type", options.isPassword ? u"password" : u"text");
