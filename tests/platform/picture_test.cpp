@@ -5,10 +5,12 @@
 #include "tests/support/picture_difference.h"
 
 #include <QImage>
+#include <QImageWriter>
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <fstream>
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -76,6 +78,27 @@ TEST_F(PictureFile, IsReadByAnotherProcessWhenItLooksLikeTooMuchWork) {
     const CVPicture loaded = CVPicture::load(std::as_bytes(std::span(content.insert(2, comment))));
     EXPECT_LT(cvPictureDifference(loaded, sample()), 0.11);
     EXPECT_TRUE(loaded.photograph().empty());
+}
+
+// A photograph that comes in scans is read in whole before its first dot is seen.
+TEST_F(PictureFile, OfAFewBytesTakesLittleMemory) {
+    const std::u16string file = (m_folder / "a.jpg").u16string();
+    QImageWriter writer(QString::fromStdU16String(file), "jpeg");
+    writer.setProgressiveScanWrite(true);
+    ASSERT_TRUE(writer.write(sample().qt()));
+    std::string content = *cvReadFile(file);
+    const size_t frame = content.find("\xFF\xC2");
+    ASSERT_NE(frame, content.npos);
+    EXPECT_TRUE(CVPicture::load(std::as_bytes(std::span(content))));
+    content.replace(frame + 5, 4, "\x4E\x20\x4E\x20"); // 20,000 dots either way
+    const auto memory = [] {
+        rusage usage{};
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss;
+    };
+    const long before = memory();
+    CVPicture::load(std::as_bytes(std::span(content)));
+    EXPECT_LT(memory() - before, 300'000) << "kilobytes";
 }
 
 TEST_F(PictureFile, IsNoPipe) {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t kHeaderSize = 18, kPlaceableHeaderSize = 22, kFileHeaderSize = 14, kInfoSize = 40;
 constexpr quint32 kPlaceableKey = 0x9AC6CDD7;
-constexpr int kMostPixels = 8000; // in one direction
+constexpr int kMostPixels = 4000; // in one direction
 
 template <typename Number>
 Number numberAt(std::string_view bytes, size_t at) {
@@ -24,6 +24,10 @@ QImage bitmapOf(std::string_view bitmap) {
     if (infoSize < kInfoSize || infoSize > bitmap.size() || used > 256 || depth > 32)
         return {};
     constexpr quint32 kHasMasks = 3;
+    constexpr int kPixelsOfByte = 1024; // at most, of one that is packed
+    const double claimed = std::abs(double(numberAt<qint32>(bitmap, 4)) * numberAt<qint32>(bitmap, 8));
+    if (claimed > double(bitmap.size()) * kPixelsOfByte)
+        return {};
     const quint32 colors = used ? used : depth <= 8 ? 1u << depth : 0;
     const bool hasMasks = numberAt<quint32>(bitmap, 16) == kHasMasks && infoSize == kInfoSize;
     const quint32 pixels = quint32(kFileHeaderSize) + infoSize + colors * 4 + (hasMasks ? 12 : 0);

@@ -31,33 +31,82 @@ namespace {
 constexpr qint64 kAnimationPixels = 64'000'000; // of all frames together; the rest of a longer film is left out
 constexpr std::size_t kRememberedFiles = 64;
 constexpr qint64 kLargestFile = 256 * 1024 * 1024;
-constexpr qint64 kRememberedPixels = 256'000'000;
+constexpr qint64 kRememberedBytes = 1024 * 1024 * 1024;
 const QString kSignature = QStringLiteral("Software"), kMaker = QStringLiteral("rowframe"); // as formats name them
 
 QString toQt(std::u16string_view text) {
     return QStringView(text).toString();
 }
 
-// Three colours of eight bits each, or one gray: the frame header of the file says so.
-bool isPlainPhotograph(const QByteArray& content) {
-    const auto byteAt = [&](qsizetype at) { return at < content.size() ? int(uchar(content[at])) : 0; };
-    constexpr int marker = 0xFF, startOfImage = 0xD8, firstFrame = 0xC0, lastFrame = 0xC2; // of the JPEG format
-    if (byteAt(0) != marker || byteAt(1) != startOfImage)
-        return false;
-    for (qsizetype at = 2; byteAt(at) == marker; at += 2 + (byteAt(at + 2) << 8 | byteAt(at + 3))) {
-        if (byteAt(at + 1) >= firstFrame && byteAt(at + 1) <= lastFrame)
-            return byteAt(at + 4) == 8 && (byteAt(at + 9) == 3 || byteAt(at + 9) == 1);
+int byteAt(const QByteArray& content, qsizetype at) {
+    return at >= 0 && at < content.size() ? int(uchar(content[at])) : 0;
+}
+
+// What a photograph says of itself, in the frame header of the JPEG format.
+struct PhotographHead {
+    explicit PhotographHead(const QByteArray& content) {
+        constexpr int marker = 0xFF, startOfImage = 0xD8, firstFrame = 0xC0, lastFrame = 0xC2;
+        if (byteAt(content, 0) != marker || byteAt(content, 1) != startOfImage)
+            return;
+        const auto next = [&](qsizetype at) {
+            return at + 2 + (byteAt(content, at + 2) << 8 | byteAt(content, at + 3));
+        };
+        for (qsizetype at = 2; byteAt(content, at) == marker; at = next(at)) {
+            const int kind = byteAt(content, at + 1);
+            if (kind < firstFrame || kind > lastFrame)
+                continue;
+            bits = byteAt(content, at + 4), colors = byteAt(content, at + 9), comesInScans = kind == lastFrame;
+            return;
+        }
     }
-    return false;
+    bool isPlain() const { return bits == 8 && (colors == 3 || colors == 1); }
+
+    int bits = 0, colors = 0;
+    bool comesInScans = false; // it is read in whole, and not smaller than it is
+};
+
+// How much memory reading takes at once, whatever the size of the file. A photograph is read line by line, but for one
+// that comes in scans. An icon may hold pictures that are larger than it says.
+qint64 memoryFor(const QByteArray& format, QSize size, const QByteArray& content) {
+    qint64 pixels = qint64(size.width()) * size.height();
+    if (format == "jpeg") {
+        const PhotographHead head(content);
+        return head.comesInScans ? pixels * head.colors * qint64(sizeof(qint16)) : 0;
+    }
+    constexpr int kPixelSize = 4, kDeepPixelSize = 8, kDeep = 16;
+    bool isDeep = false;
+    for (qsizetype at = -1; (format == "ico" || format == "png") && (at = content.indexOf("IHDR", at + 1)) >= 0;) {
+        const auto side = [&](qsizetype place) {
+            return qint64(byteAt(content, place)) << 24 | byteAt(content, place + 1) << 16 |
+                   byteAt(content, place + 2) << 8 | byteAt(content, place + 3);
+        };
+        pixels =
+            std::max(pixels, std::min<qint64>(side(at + 4), INT32_MAX) * std::min<qint64>(side(at + 8), INT32_MAX));
+        isDeep |= byteAt(content, at + 12) == kDeep;
+        if (format == "png")
+            break;
+    }
+    return pixels * (isDeep ? kDeepPixelSize : kPixelSize);
 }
 
 // All the world throws broken files at the libraries for these. But a photograph may ask to be drawn over and over, and
 // only photographs can be read smaller than they are.
 bool isReadHere(const QByteArray& format, QSize size, const QByteArray& content) {
-    constexpr std::string_view kFormats[] = {"bmp", "gif", "ico", "png", "webp"};
+    constexpr std::string_view kFormats[] = {"bmp", "gif", "ico", "jpeg", "png", "webp"};
     constexpr int kMostScans = 100;
-    return format == "jpeg" ? content.count("\xFF\xDA") <= kMostScans
-                            : std::ranges::count(kFormats, std::string_view(format)) > 0 && cvSizeOnSheet(size) == size;
+    constexpr qint64 kMostMemory = 256 * 1024 * 1024;
+    return std::ranges::count(kFormats, std::string_view(format)) > 0 &&
+           memoryFor(format, size, content) <= kMostMemory &&
+           (format == "jpeg" ? content.count("\xFF\xDA") <= kMostScans : cvSizeOnSheet(size) == size);
+}
+
+// Screens and paper show eight bits of each colour.
+QImage asShown(const QImage& image) {
+    constexpr int kMostBits = 32;
+    return image.depth() <= kMostBits
+               ? image
+               : image.convertToFormat(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied
+                                                               : QImage::Format_RGB32);
 }
 
 CVPicture::Data readByProgram(const QByteArray& content) {
@@ -72,7 +121,7 @@ CVPicture::Data readByProgram(const QByteArray& content) {
         frames >> image >> delay;
         if (image.isNull())
             break;
-        data.frames.push_back({image, delay});
+        data.frames.push_back({asShown(image), delay});
     }
     return data;
 }
@@ -97,11 +146,12 @@ CVPicture::Data read(QByteArray content) {
     if (onSheet != size)
         reader.setScaledSize(onSheet);
     CVPicture::Data data;
-    const QImage first = reader.read();
+    const QImage first = asShown(reader.read());
     if (first.isNull())
         return data;
     data.isPhotograph = format == "jpeg";
-    if (reader.transformation() == QImageIOHandler::TransformationNone && onSheet == size && isPlainPhotograph(content))
+    if (reader.transformation() == QImageIOHandler::TransformationNone && onSheet == size &&
+        PhotographHead(content).isPlain())
         data.photograph = content;
     data.frames.push_back({first, reader.nextImageDelay()});
     if (!reader.supportsAnimation())
@@ -140,18 +190,18 @@ public:
         auto shared = std::make_shared<const CVPicture::Data>(std::move(data));
         std::lock_guard lock(m_mutex);
         m_entries.push_front({std::u16string(file), changed, info.size(), shared});
-        while (m_entries.size() > 1 && (m_entries.size() > kRememberedFiles || pixels() > kRememberedPixels))
+        while (m_entries.size() > 1 && (m_entries.size() > kRememberedFiles || memory() > kRememberedBytes))
             m_entries.pop_back();
         return shared;
     }
 
 private:
-    qint64 pixels() const {
-        qint64 count = 0;
+    qint64 memory() const {
+        qint64 bytes = 0;
         for (const Entry& entry : m_entries)
             for (const CVPicture::Data::Frame& frame : entry.data->frames)
-                count += qint64(frame.image.width()) * frame.image.height();
-        return count;
+                bytes += frame.image.sizeInBytes();
+        return bytes;
     }
 
     struct Entry {
