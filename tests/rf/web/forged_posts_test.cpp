@@ -70,6 +70,18 @@ TEST(ForgedPost, GetsNothingThatItsPageDidNotOffer) {
     }
 }
 
+// A button that no row shows is looked for in all of them, and 16 MB hold 700,000 such wishes.
+TEST(ForgedPost, OfManyWishesIsGivenUpSoon) {
+    WebReport report(pageWith(kField + button("header", 10, "visible=\"1\tif(name = 'Nobody', 1, 0)\"")));
+    std::string wishes = "(htmlrf 0)(7 )(";
+    for (int wish = 0; wish < 200'000; ++wish)
+        wishes += "(DeleteRow ((1 0 '2')))";
+    const clock_t start = clock();
+    EXPECT_EQ(report.post("", wishes + ")"), -5);
+    EXPECT_LT(double(clock() - start) / CLOCKS_PER_SEC, 20) << "seconds";
+    EXPECT_TRUE(isUntouched(report));
+}
+
 TEST(ForgedPost, IsToldFromOneThatThePageOffered) {
     const std::string all = pageWith(kField + button("header", 10) + button("header", 12)),
                       ownRows = pageWith(kField + button("detail", 10, "visible=\"1\tif(name = 'Bob', 1, 0)\""));

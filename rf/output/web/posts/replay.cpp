@@ -30,6 +30,7 @@ constexpr int kNone = -1, kRowIsGone = -1, kRefused = RFPostedRows::kBadKeys;
 constexpr int kNoSuchRow = -2;             // where -1 means the current one
 constexpr int kOthersChange = -3;          // told as if the row was gone
 constexpr size_t kMostToldRefusals = 1000; // in the next page
+constexpr int kMostRefusals = 100;         // behind them nobody has typed it, and each costs a look at the buttons
 
 using Item = RFActionChange::Item;
 
@@ -108,6 +109,7 @@ private:
     RFColumnTable& table() const { return *m_instance.columns; }
 
     void note(const RFActionChange& change, int result) {
+        m_refusedCount += result == kRefused;
         if (result != 0 && m_refusals.size() < kMostToldRefusals)
             m_refusals.push_back({change, result});
     }
@@ -157,6 +159,8 @@ private:
 
     int replay(const RFActionChange& change) {
         using enum RFWebKeyword;
+        if (m_refusedCount >= kMostRefusals)
+            return kRefused;
         if (change.isCriteria())
             return rfAcceptPostedCriteria(m_instance, change) ? 0 : kRefused;
         if (change.kind == queryClear || change.kind == retrieve)
@@ -311,6 +315,7 @@ private:
     bool m_isTrusted = false;
     int m_roomForNewRows = m_offer.roomForNewRows();
     std::vector<Refusal> m_refusals;
+    int m_refusedCount = 0;
     std::map<int, RFPostedRows::Seen> m_inserted; // by their number on the page
 };
 
