@@ -70,7 +70,7 @@ Object.assign(HTRF_RowframeClass.prototype, {
         else if (element.type == "radio")
             element.checked = RF_IsCodeOf(element.value, value);
         else if (element.tagName == "SELECT")
-            RF_Page.choose(element, value);
+            RF_Page.choose(element, value, gob.options);
         else if (element.tagName != "IMG" && !element.firstElementChild) {
             var isEdited = element.type == "password" || (element == document.activeElement && !element.readOnly);
             var text = this.bQueryMode ? RF_WordOf(gob.options, value) || value || "" : gob.textOf(value, exprCtx, isEdited);

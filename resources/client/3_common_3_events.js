@@ -70,9 +70,19 @@ var RF_Page = window.RF_Page || {
         clearTimeout(this.telling);
         this.telling = waiting.length && setTimeout(next, 8000);
     },
-    choose(list, value) {
+    choose(list, value, options) {
         var option = Array.from(list.options).find(each => RF_IsCodeOf(each.value, value) || (value == null && each.value == ""));
-        (option || list.appendChild(new Option(RF_PlainText(value), RF_PlainText(value)))).selected = true;
+        var entry = !option && (options || []).find(each => RF_IsCodeOf(each[1], value));
+        (option || list.appendChild(new Option(...entry || [RF_PlainText(value), RF_PlainText(value)]))).selected = true;
+    },
+    // A long list stands in the page once. Its fields hold what is chosen until somebody comes there.
+    fillList(list, options) {
+        if (!list.hasAttribute("islong") || !options)
+            return;
+        list.removeAttribute("islong");
+        var there = Array.from(list.options);
+        var all = options.map(([word, code]) => there.find(each => each.value == code) || new Option(word, code));
+        list.replaceChildren(...there.filter(each => !all.includes(each)), ...all);
     },
     // Places of a mask move the caret over what stands between them. Null: anything may be typed.
     typingMask(rf, gob, row) {
@@ -86,6 +96,7 @@ var RF_Page = window.RF_Page || {
         focusin(event, element, rf, gob, row) {
             for (var option of element.options || [])
                 option.removeAttribute("aria-selected");
+            this.fillList(element, gob && gob.options);
             if (this.popUp && this.popUp.field != element)
                 this.closePopUp();
             if (!gob || !gob.column || element != event.target || (rf.typed && rf.typed != element))

@@ -498,6 +498,18 @@ class Features(WithOrders):
 class Habits(WithOrders):
     """What people do with pages, besides filling them in."""
 
+    def test_a_long_list_stands_on_the_page_once(self):
+        places = "".join(f"Place {code}\t{code}/" for code in range(10, 90))
+        self.open(ORDERS.replace("Open\top/R&D\trd/Done\tdo/", places))
+        self.assertEqual(self.page().count("Place 89"), 1)
+        for row, place in ("state_0", "Place 42"), ("state_2", "Place 10"):
+            self.field(row).send_keys(place, Keys.TAB)
+        self.assertEqual(self.press("update"), 1)
+        self.assertEqual(self.select("select state from orders where id < 4"), [("42",), ("op",), ("10",)])
+        self.assertEqual([Select(self.field(f"state_{row}")).first_selected_option.text for row in range(3)], ["Place 42", "op", "Place 10"])
+        self.field("state_0").click()
+        self.assertEqual(len(Select(self.field("state_0")).options), 80)
+
     def test_an_edit_is_still_there_for_who_comes_back(self):
         (FOLDER / "elsewhere.html").write_text("<p>Elsewhere")
         self.open(ORDERS.replace('pageSize="3"', 'pageSize="7"'))

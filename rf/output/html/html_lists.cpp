@@ -27,20 +27,27 @@ void RFHTMLRenderer::writeListColumn(const RFColumnGob& column, RFWebItem& item)
     const std::vector<ListEntry> entries = rfWebListEntries(m_instance, column);
     const ListEntry* const selected = rfWebChosenEntry(m_instance, column, item, entries);
     const bool isListed = selected != nullptr;
+    constexpr size_t kLongList = 50; // it stands in the page once, and a field gets it when somebody comes there
+    const bool isLong = args.hasEvents() && entries.size() > kLongList;
 
     if (UsesDynamicDropDowns())
         return writeDynamicList(column, item, entries);
-    if (args.hasEvents() && args.shareDataRendering && m_listsWritten.insert(m_script.nameOf(column)).second)
+    if ((isLong || (args.hasEvents() && args.shareDataRendering)) &&
+        m_listsWritten.insert(m_script.nameOf(column)).second)
         writeOptionArray(column, entries);
 
     LayeredForm form(*this, item.style);
-    m_writer->WriteSelect(controlTag(column, item, u"InputEventsWithAcceptText"));
+    RFControlTag tag = controlTag(column, item, u"InputEventsWithAcceptText");
+    const std::u16string marks = rfJoined(tag.attributes, std::u16string_view(isLong ? u" islong=1" : u""));
+    tag.attributes = marks;
+    m_writer->WriteSelect(tag);
     const bool hasEmpty = std::ranges::any_of(entries, [](const ListEntry& entry) { return entry.display.empty(); });
     if (item.text.empty() ? !isListed : m_instance.isQueryMode && !hasEmpty)
         m_writer->WriteOption(u"", u"", item.text.empty());
     const bool isQuiet = args.hasEvents() && item.row >= m_range.first + kRowsToldAtOnce;
     for (const ListEntry& entry : entries)
-        m_writer->WriteOption(entry.data, entry.display, &entry == selected, isQuiet);
+        if (!isLong || &entry == selected)
+            m_writer->WriteOption(entry.data, entry.display, &entry == selected, isQuiet);
     if (!isListed && !item.text.empty())
         m_writer->WriteOption(item.text, item.text, true);
     m_out << u"</SELECT>";
