@@ -69,6 +69,11 @@ for (const heading of document.querySelectorAll("th [gobname$=_t]")) {
     };
     if (column == sorted)
         heading.closest("th").setAttribute("aria-sort", way == "A" ? "ascending" : "descending");
+}
+if (document.querySelector("[gobname]:is(input, textarea, select):not([readonly])") && !document.querySelector("[rfaction=Update]")) {
+    const save = Object.assign(document.createElement("button"), {textContent: "Save", onclick: () => htmlrf.Update()});
+    save.style = "position: fixed; right: 24px; bottom: 16px; padding: 8px 24px; font: 16px sans-serif";
+    document.body.append(save);
 }</script>"""
 
 

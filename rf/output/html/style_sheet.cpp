@@ -155,6 +155,8 @@ void RFHTML32WithStyleSheet::WriteStyle(const RFWebStyle& style, StyleUse use) {
 }
 
 void RFHTML32WithStyleSheet::Finish(std::u16string& output) {
+    if (m_args.inputForm)
+        m_rules << u"TEXTAREA[rf=" << m_args.objectName << u"]{resize:none}\r\n";
     m_args.tellHost(RF_WEB_STYLES, m_rules.view());
     output += rfJoined(u"<STYLE ID=\"", m_args.objectName, u"_stylesheet\" TYPE=\"text/css\">\r\n<!--\r\n", m_rules,
                        u"-->\r\n</STYLE>\r\n\r\n");
