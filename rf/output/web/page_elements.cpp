@@ -111,8 +111,11 @@ RFWebField RFWebElements::fieldOf(const RFColumnGob& column, const RFWebItem& it
     if (edit.control().isPlainText || edit.control().isRichText) {
         const bool across = edit.has(hScrollBar), down = edit.has(vScrollBar);
         field.selectsAll = edit.has(autoSelect);
-        const bool hasLines = item.style.isMultiLine || item.text.find(u'\n') != item.text.npos;
-        field.isOneLine = field.isPassword || !hasLines; // a field of one line would glue them together
+        // A field of one line would glue several together, and takes none.
+        const RFColumnDef& held = m_instance.columns->columns[size_t(column.column)];
+        const bool isRemark = rfIsText(held.type) && held.length <= 1 && column.flags.has(RFObjectFlag::heightAutosize);
+        const bool hasLines = item.style.isMultiLine || isRemark || item.text.find(u'\n') != item.text.npos;
+        field.isOneLine = field.isPassword || !hasLines;
         field.wraps = !across && !edit.has(autoHScroll);
         field.overflow = across && down ? scroll : across ? scrollAcross : down ? scrollDown : hidden;
     }
