@@ -1,6 +1,5 @@
 #include "generate.h"
 
-#include "select_arguments.h"
 #include "text.h"
 
 #include <rowframe/generate.h>
@@ -52,8 +51,7 @@ Report reportOfSelect(const Options& options, const Login& login) {
     const std::u16string texts[] = {toUtf16(style), toUtf16(options.groupBy), toUtf16(options.title),
                                     toUtf16(options.totals)};
     const RFSelectLook look{texts[0].c_str(), texts[1].c_str(), texts[2].c_str(), texts[3].c_str()};
-    const SelectArguments arguments(options.select, options.arguments);
-    Report rows(rfOpenSelect(toUtf16(options.select).c_str(), arguments.get(), &look), "--select");
+    Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select");
     rows.connect(login);
     rows.retrieve(options.arguments, false, options.onlyGenerates() ? kEnoughToMeasure : 0);
 

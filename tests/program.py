@@ -291,6 +291,8 @@ prints("a number is an argument for texts, too", "^97$", """rowframe --db sales.
     --select "select count(*) as n from sales where strftime('%Y', sold) = :year and quantity * 2 > :pieces - 2" """)
 prints("a number is an argument for texts that have a name", "^2026\t97$", """rowframe --db sales.db --arg 2026 \\
     --select "select substr(sold, 1, 4) as y, count(*) as n from sales group by 1 having y = :year" """)
+prints("a number is an argument for texts in parentheses and functions, and comments want none", "^97$", """rowframe --db sales.db --arg 2026 \\
+    --select "select count(*) as n from sales where (strftime('%Y', sold)) = :y and coalesce(substr(sold, 1, 4), '') = :y /* :x */" """)
 listed = """sed -i 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE id in (:ids)" arguments=(("ids", numberlist))/' sales.srf &&
     rowframe sales.srf --db sales.db"""
 prints("a list as argument", "^3$", f"{listed} --arg '1001, 1002' | wc -l")
@@ -390,7 +392,11 @@ quietly("a wide select takes one sheet across", f"{pairs} --title Pairs -o wide.
 works("a wide select's definition gives the same pages",
       f"""{pairs} -o wide.srf && rowframe wide.srf --db sales.db -o again.pdf &&
     cmp <(pdftoppm -r 60 wide.pdf) <(pdftoppm -r 60 again.pdf)""")
-quietly("a wide select takes one sheet across in groups", f"{pairs} --group-by 2")
+quietly("a wide select takes one sheet across in groups", f"{pairs} --group-by 2 --total none")
+says("a total that is missing says why", "No total of discount: one row of bills may stand in several lines",
+     """sqlite3 sales.db "create table bills (id integer primary key, discount integer); create table lines (bill integer references bills, pieces integer);
+    create view billed as select b.*, l.* from bills b join lines l on l.bill = b.id" &&
+    rowframe --db sales.db --select 'select id, discount, pieces from billed' --group-by id -o bills.pdf""")
 works("letters can be read in a page of 14 columns",
       pairs + """ && pdftotext -bbox wide.pdf - | awk -F'"' '/<word/ { if ($8 - $4 < 7) exit 1 }'""")
 quietly("letters can be read in a page of 16 columns with amounts", """rowframe --db sales.db -o amounts.pdf \\

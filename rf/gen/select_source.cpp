@@ -116,9 +116,6 @@ std::optional<RFSelectFacts> rfSyntaxGenDescribe(RFSyntaxGenContext& run) {
     run.tableCount = std::max(int(tables.size()), 1);
     if (tables.size() != 1 || tables[0].empty() || run.style.isReport || run.style.type == RFStyleType::group)
         return facts;
-    // The name may stand for a query of its own, which not every driver tells from the table of that name.
-    if (ShrSqlFindClause(*sql, u"with") < ShrSqlFindClause(*sql, u"select"))
-        return facts;
     disownStrangers(run, tables[0]);
     facts.isKey = findKeys(run, tables[0]);
     if (!facts.isKey.empty())

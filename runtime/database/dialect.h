@@ -116,9 +116,10 @@ struct ShrSqlDialect {
     std::u16string_view procedureQuery = {};  // a row when the name is that of a procedure, not of a function; empty:
                                               // only procedures can be called
     std::u16string_view parametersQuery = {}; // the names of a procedure's parameters, in order
-    // With {'column'}, and a place for a select: a word for ShrDbHeld when all columns of the name in the tables that
-    // the select may mean hold the same.
-    std::u16string_view looseTypesQuery = {};
+    // The columns of a table or view, in their order, each with a word for ShrDbHeld; null where nobody knows it.
+    std::u16string_view heldQuery = {};
+    // The select behind a view, empty where it may not be read. No row for a table.
+    std::u16string_view viewQuery = {};
 };
 
 // The dialect of a database product; for one that is not known, quotes and capabilities of standard SQL.

@@ -118,11 +118,13 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .parametersQuery = u"select parameter_name from information_schema.parameters where specific_name = {'table'} "
                            u"and specific_schema = coalesce(nullif({'schema'}, ''), database()) and "
                            u"ordinal_position > 0 order by ordinal_position",
-        .looseTypesQuery =
-            u"select case when min(numeric_precision is not null) then 'numbers' when min(data_type in ('date', "
-            u"'datetime', 'timestamp')) then 'dates' when min(character_maximum_length is not null) then 'texts' when "
-            u"min(data_type = 'time') then 'times' end from information_schema.columns where table_schema = database() "
-            u"and column_name = {'column'} and instr(lower(?), lower(table_name)) > 0"};
+        .heldQuery =
+            u"select column_name, case when numeric_precision is not null then 'numbers' when data_type in ('date', "
+            u"'datetime', 'timestamp') then 'dates' when character_maximum_length is not null then 'texts' when "
+            u"data_type = 'time' then 'times' end from information_schema.columns where table_name = {'table'} and "
+            u"table_schema = coalesce(nullif({'schema'}, ''), database()) order by ordinal_position",
+        .viewQuery = u"select view_definition from information_schema.views where table_name = {'table'} and "
+                     u"table_schema = coalesce(nullif({'schema'}, ''), database())"};
 }
 
 constexpr Dialect kDialects[] = {
@@ -157,13 +159,17 @@ constexpr Dialect kDialects[] = {
          u"'')) c where i.\"unique\"",
      .jsonColumnsQuery =
          u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where type like 'json%'",
-     .looseTypesQuery =
-         u"select case when min(type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
-         u"type like '%floa%' or type like '%doub%') then 'numbers' when min(type like 'date%' or type like "
-         u"'timestamp%') then 'dates' when min(type like '%char%' or type like '%text%') then 'texts' when min(type "
-         u"like 'time%') then 'times' end from (select name as owner from sqlite_master where type in ('table', "
-         u"'view') and instr(lower(?), lower(name))), pragma_table_xinfo(owner) where name = {'column'} collate "
-         u"nocase"},
+     .heldQuery =
+         u"select name, case when type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
+         u"type like '%floa%' or type like '%doub%' then 'numbers' when type like 'date%' or type like 'timestamp%' "
+         u"then "
+         u"'dates' when type like '%char%' or type like '%text%' then 'texts' when type like 'time%' then 'times' end "
+         u"from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden <> 1 order by cid",
+     .viewQuery =
+         u"select case when schema in ('main', 'temp') then (select sql from (select type, name, sql from "
+         u"sqlite_temp_master union all select type, name, sql from main.sqlite_master) m where type = 'view' and "
+         u"m.name = l.name) end from pragma_table_list({'table'}) l where type = 'view' and {'schema'} in ('', "
+         u"schema)"},
     {.product = u"PostgreSQL",
      .backslash = Dialect::Backslash::escapeString,
      .bytes = Dialect::Bytes::quotedText,
@@ -241,12 +247,14 @@ constexpr Dialect kDialects[] = {
      .procedureQuery =
          u"select 1 from pg_proc p join pg_namespace n on n.oid = p.pronamespace where p.prokind = 'p' and "
          u"p.proname = {'table'} and (n.nspname = {'schema'} or pg_function_is_visible(p.oid))",
-     .looseTypesQuery =
-         u"select case when bool_and(typcategory = 'N') then 'numbers' when bool_and(typname in ('date', 'timestamp', "
-         u"'timestamptz')) then 'dates' when bool_and(typcategory = 'S') then 'texts' when bool_and(typname = 'time') "
-         u"then 'times' end from pg_attribute join pg_class c on c.oid = attrelid join pg_type t on t.oid = atttypid "
-         u"where attnum > 0 and attname = {'column'} and relkind <> 'i' and strpos(lower(cast(? as text)), "
-         u"lower(relname)) > 0"},
+     .heldQuery =
+         u"select attname, case when typcategory = 'N' then 'numbers' when typname in ('date', 'timestamp', "
+         u"'timestamptz') then 'dates' when typcategory = 'S' then 'texts' when typname = 'time' then 'times' end from "
+         u"pg_attribute join pg_type t on t.oid = atttypid where attrelid = to_regclass({'table name'}) and attnum > 0 "
+         u"and "
+         u"not attisdropped order by attnum",
+     .viewQuery = u"select pg_get_viewdef(oid) from pg_class where oid = to_regclass({'table name'}) and relkind in "
+                  u"('v', 'm')"},
     likeMariaDb(u"MySQL"),
     likeMariaDb(u"MariaDB"),
     {.product = u"Microsoft SQL Server",

@@ -21,10 +21,6 @@ size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql);
 // The tables behind every FROM and JOIN of the statement itself, as they are written there. A subselect or a function
 // in the place of a table has an empty name.
 std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql);
-struct ShrSqlTable {
-    std::u16string name, alias; // as they are written
-};
-std::vector<ShrSqlTable> ShrSqlTablesWithAliases(std::u16string_view sql);
 // Whether the position lies between a SELECT and its FROM, in the statement or in a subselect.
 bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position);
 

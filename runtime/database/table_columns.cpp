@@ -107,15 +107,27 @@ std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction& 
     return columns;
 }
 
-ShrDbHeld ShrDbHeldIn(CVTransaction& transaction, std::u16string_view select, std::u16string_view column) {
+std::vector<ShrDbHeldColumn> ShrDbHeldColumns(CVTransaction& transaction, std::u16string_view table) {
     const ShrSqlWriter& writer = transaction.connection->writer();
-    const auto statement = ShrDbPrepare(transaction, writer.fill(writer.dialect().looseTypesQuery, u"", column));
-    const ShrDbBind text{RFValueView::ofText(select)};
-    if (!statement || !statement->execute({&text, 1}))
-        return ShrDbHeld::unknown;
-    constexpr ShrDbWanted kWanted = {RFValueType::string};
-    statement->fetchAs({&kWanted, 1});
-    return statement->fetch() ? meaningOf(statement->row()[0], kHeld).value_or(ShrDbHeld::unknown) : ShrDbHeld::unknown;
+    const std::u16string_view query = writer.dialect().heldQuery;
+    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
+    std::vector<ShrDbHeldColumn> columns;
+    if (!statement || !statement->execute({}))
+        return columns;
+    constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::string}};
+    statement->fetchAs(kWanted);
+    while (statement->fetch()) {
+        const std::span<const RFValueView> row = statement->row();
+        columns.push_back({std::u16string(row[0].text), meaningOf(row[1], kHeld).value_or(ShrDbHeld::unknown)});
+    }
+    return columns;
+}
+
+std::optional<std::u16string> ShrDbViewText(CVTransaction& transaction, std::u16string_view name) {
+    const std::u16string_view query = transaction.connection->writer().dialect().viewQuery;
+    const std::vector<std::u16string> texts =
+        query.empty() ? std::vector<std::u16string>() : namesFrom(transaction, query, name);
+    return texts.empty() ? std::nullopt : std::optional(texts[0]);
 }
 
 ShrDbOtherClocks ShrDbFindOtherClocks(CVTransaction& transaction, std::u16string_view table) {

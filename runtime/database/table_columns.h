@@ -41,9 +41,17 @@ struct ShrDbFilledColumn {
 // A column may be told twice, when it is respelled as well. Nothing when the database does not tell.
 std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction&, std::u16string_view table);
 
-// What all columns of the name hold, in the tables that the select may mean.
+// What the values of a column are.
 enum class ShrDbHeld : uint8_t { unknown, numbers, dates, texts, times };
-ShrDbHeld ShrDbHeldIn(CVTransaction&, std::u16string_view select, std::u16string_view column);
+struct ShrDbHeldColumn {
+    std::u16string name; // as the database stores it
+    ShrDbHeld held;
+};
+// In their order, also those of a view. Empty when the database does not tell.
+std::vector<ShrDbHeldColumn> ShrDbHeldColumns(CVTransaction&, std::u16string_view table);
+// What stands behind a view: a select, or the statement that created it; empty when it may not be read. Nothing for a
+// table.
+std::optional<std::u16string> ShrDbViewText(CVTransaction&, std::u16string_view name);
 
 // Those with moments that the connection shows by other clocks than those of this machine.
 struct ShrDbOtherClocks {

@@ -185,16 +185,20 @@ TEST_P(Database, ColumnsThatTheDatabaseFillsAreKnown) {
     EXPECT_EQ(filled(u"seen"), (Filled{{u"", isMariaDb() ? ShrDbFilling::evenKeys : ShrDbFilling::always}}));
 }
 
-TEST_P(Database, WhatTheColumnsOfANameHoldIsKnown) {
+TEST_P(Database, WhatTheColumnsOfATableHoldIsKnown) {
     database.run(u"create table sale (price decimal(9, 2), sold date, town varchar(9), noon time, code integer);"
-                 u"create table town (code varchar(9))");
-    const std::pair<std::u16string_view, ShrDbHeld> cases[] = {
-        {u"price", ShrDbHeld::numbers}, {u"sold", ShrDbHeld::dates},   {u"town", ShrDbHeld::texts},
-        {u"noon", ShrDbHeld::times},    {u"code", ShrDbHeld::unknown}, {u"other", ShrDbHeld::unknown},
+                 u"create view cheap as select town, price from sale where price < 5");
+    const auto heldIn = [&](std::u16string_view table) {
+        std::string held;
+        for (const ShrDbHeldColumn& column : ShrDbHeldColumns(*transaction, table))
+            held += ShrToUtf8(column.name) + ":" + std::to_string(int(column.held)) + " ";
+        return held;
     };
-    for (const auto& [column, held] : cases)
-        EXPECT_EQ(ShrDbHeldIn(*transaction, u"select * from sale, town", column), held) << ShrToUtf8(column);
-    EXPECT_EQ(ShrDbHeldIn(*transaction, u"select * from sale", u"code"), ShrDbHeld::numbers);
+    EXPECT_EQ(heldIn(u"sale"), "price:1 sold:2 town:3 noon:4 code:1 ");
+    EXPECT_EQ(heldIn(u"cheap"), "town:3 price:1 ");
+    EXPECT_EQ(heldIn(u"nothing"), "");
+    EXPECT_FALSE(ShrDbViewText(*transaction, u"sale"));
+    EXPECT_THAT(ShrToUtf8(ShrDbViewText(*transaction, u"cheap").value_or(u"")), testing::HasSubstr("price"));
 }
 
 // Names are what they are, whatever they look like.
@@ -495,11 +499,6 @@ TEST(SqlText, TablesAreNamed) {
     EXPECT_EQ(ShrSqlParseTables(u"select a from t union select b from u order by 1, 2"), (Tables{u"t", u"u"}));
     EXPECT_EQ(ShrSqlParseTables(u"select a from (select a from t) x, f(1) where a is distinct from b"), Tables(2));
     EXPECT_EQ(ShrSqlParseTables(u"select 1"), Tables());
-    std::u16string aliases;
-    for (const auto& [name, alias] :
-         ShrSqlTablesWithAliases(u"select a from t x left join s.u as \"y z\" on x.a = a join v on b = a, w where a"))
-        aliases += name + u":" + alias + u" ";
-    EXPECT_EQ(aliases, u"t:x s.u:\"y z\" v: w: ");
 }
 
 TEST(SqlText, SelectListsEndAtFrom) {

@@ -4,54 +4,17 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
-#include "runtime/database/sql_text.h"
+#include "rf/gen/pages/values/compared.h"
+#include "runtime/database/select/tokens.h"
 #include "runtime/database/sql_writer.h"
-#include "runtime/database/table_columns.h"
 #include "runtime/log.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/readings.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
-#include <regex>
-#include <set>
 
 namespace {
-
-// "id" of "where o.id in (:a, ", "sold" of "where date(sold) = ", and "price" of "where (price * 2) < ". Empty when
-// something else stands there.
-std::u16string comparedColumn(std::u16string_view before) {
-    static const std::string kColumn = R"re(((?:[\w\x80-\xff$]+\.|"[^"]+"\.)*(?:[\w\x80-\xff$]+|"[^"]+")))re",
-                             kCalculation = R"re((?:\s*[-+*/]\s*[\w\x80-\xff$."]+)*)re",
-                             kCalculated = kColumn + kCalculation;
-    static const std::regex kComparison(
-        R"re((?:\b(?:where|and|or|not|on|having|when)\b|[(,])\s*(?:)re" +
-            kCalculated + // what a condition begins behind
-            R"re(|\(\s*)re" + kCalculated + R"re(\s*\))re" + kCalculation +
-            R"re(|(?:date|datetime|sum|avg|min|max|round|abs)\s*\(\s*)re" + kCalculated +
-            R"re(\s*\))\s*(?:[=<>!]+|\bis(?:\s+not)?\s|\b(?:not\s+)?in\s*\((?:\s*:\w+\s*,)*|)re"
-            R"re(\b(?:not\s+)?between\s(?:\s*\S+\s+and\s)?)\s*$)re",
-        std::regex::icase);
-    const std::string text = ShrToUtf8(before);
-    std::smatch found;
-    return std::regex_search(text, found, kComparison) ? ShrFromUtf8(found[1].str() + found[2].str() + found[3].str())
-                                                       : std::u16string();
-}
-
-// "like :x", and "lower(name) = :x"
-bool isAmongTexts(std::string_view before) {
-    static const std::regex kTexts(R"re((?:\b(?:i?like|glob|regexp|rlike|similar)\b|\|\||)re"
-                                   R"re(\b(?:lower|upper|[lr]?trim|replace|substr\w*|concat|left|right)\s*\())re"
-                                   R"re((?:(?!\b(?:and|or|when|then|join)\b)[\s\S])*$)re",
-                                   std::regex::icase);
-    return std::regex_search(before.begin(), before.end(), kTexts);
-}
-
-// "select :day as told", which compares nothing
-bool isOnlyShown(std::u16string_view select, size_t position) {
-    const std::u16string before = ShrLower(ShrTrim(select.substr(0, position)));
-    return ShrSqlIsInSelectList(select, position) && (before.ends_with(u',') || before.ends_with(u"select"));
-}
 
 using Held = ShrDbHeld;
 
@@ -72,11 +35,36 @@ bool isDay(const RFValue& value) {
     return value.isNull() || ShrDbIsMidnight(value.view().dateTime);
 }
 
+// Whether the text has the digits and signs of the pattern, where 0 stands for any digit.
+bool isLike(std::u16string_view text, std::u16string_view pattern) {
+    return std::ranges::equal(text, pattern,
+                              [](char16_t c, char16_t wanted) { return wanted == u'0' ? ShrIsDigit(c) : c == wanted; });
+}
+
+constexpr std::u16string_view kDay = u"0000-00-00", kMinute = u"00:00";
+
+// What is written like one in every country. A number that begins with a zero is a code.
+RFValueType typeByLook(std::u16string_view text) {
+    if (isLike(text, kDay))
+        return RFValueType::date;
+    if (text.size() > kDay.size() && isLike(text.substr(0, kDay.size()), kDay) &&
+        (text[kDay.size()] == u' ' || text[kDay.size()] == u'T') &&
+        isLike(text.substr(kDay.size() + 1, kMinute.size()), kMinute))
+        return RFValueType::datetime;
+    const std::u16string_view digits = text.substr(text.starts_with(u'-'));
+    const size_t point = std::min(digits.find(u'.'), digits.size());
+    const std::u16string_view whole = digits.substr(0, point), fraction = digits.substr(point);
+    const bool isNumber = !whole.empty() && std::ranges::all_of(whole, ShrIsDigit) && fraction != u"." &&
+                          std::ranges::all_of(fraction.substr(!fraction.empty()), ShrIsDigit);
+    return isNumber && (whole.size() == 1 || whole[0] != u'0') ? RFValueType::decimal : RFValueType::string;
+}
+
 // "2026-03", which is compared with the text of a date.
 bool isPartOfDate(const RFValue& value) {
     constexpr size_t kYear = 4;
     const std::u16string_view text = value.view().text;
-    return value.isNull() || (text.size() >= kYear && std::ranges::all_of(text.substr(0, kYear), ShrIsDigit));
+    return value.isNull() || (text.size() >= kYear && std::ranges::all_of(text.substr(0, kYear), ShrIsDigit) &&
+                              !rfIsDateTime(typeByLook(text)));
 }
 
 // With the zeros at its end
@@ -144,28 +132,78 @@ void tellOfTexts(const RFRetrievalArgument& argument) {
     }
 }
 
+// Where nothing tells what the values are. False when one is no day that there is.
+bool readByLook(RFRetrievalArgument& argument) {
+    std::optional<RFValueType> type;
+    for (const RFValue& value : argument.values)
+        if (const RFValueType own = value.isNull() ? RFValueType::string : typeByLook(value.view().text);
+            !type || own == *type)
+            type = own;
+        else
+            type = RFValueType::string;
+    if (!type || *type == RFValueType::string)
+        return true;
+    const auto values = readAll(argument.values, *type);
+    if (values) {
+        argument.type = *type;
+        argument.values = *values;
+    }
+    return values.has_value();
+}
+
+// All the places where one argument stands.
+struct Compared {
+    Held held = Held::unknown;
+    bool isUnclear = false; // at one of them
+};
+
+Compared comparedAt(std::span<const RFComparedArgument> places, std::u16string_view name) {
+    Compared all;
+    for (const RFComparedArgument& place : places)
+        if (ShrEqualsIgnoringCase(place.name, name)) {
+            // What is computed as a text equals no number.
+            all.held = all.held == Held::unknown || place.held == Held::texts ? place.held : all.held;
+            all.isUnclear |= place.held == Held::unknown && !place.isShown;
+        }
+    return all;
+}
+
 } // namespace
 
-int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std::u16string_view select) {
-    const auto references = rfFindArgumentRefs(select, report.rowframe->table->arguments);
-    if (!references || transaction.connection->writer().dialect().looseTypesQuery.empty())
+std::vector<RFRetrieveArgument> rfArgumentsOfSelect(std::u16string_view select) {
+    std::vector<RFRetrieveArgument> arguments;
+    const ShrSqlTree tree = ShrSqlRead(select);
+    for (const ShrSqlToken& token : ShrSqlTokens(select))
+        if (token.kind == ShrSqlToken::Kind::argument &&
+            std::ranges::none_of(arguments, [&](const RFRetrieveArgument& known) {
+                return ShrEqualsIgnoringCase(known.name, token.text.substr(1));
+            }))
+            arguments.push_back({std::u16string(token.text.substr(1)), RFValueType::string, false});
+    for (const ShrSqlNode& node : tree.nodes) // "region in (:regions)"
+        if (node.kind == ShrSqlNode::Kind::operation && node.name == u"in" && node.operands.size() == 2)
+            if (const ShrSqlNode& list = tree.nodes[size_t(node.operands[1])]; list.kind == ShrSqlNode::Kind::argument)
+                for (RFRetrieveArgument& argument : arguments)
+                    argument.isList |= ShrEqualsIgnoringCase(argument.name, list.name.substr(1));
+    return arguments;
+}
+
+int rfReadComparedArguments(RFInstance& report, CVTransaction& transaction, std::u16string_view select, bool areOpen) {
+    std::vector<RFRetrievalArgument>& arguments = report.columns->arguments;
+    if (arguments.empty())
         return 0;
-    std::set<int> unknown;
-    for (const RFArgumentRef& reference : *references) {
-        RFRetrievalArgument& argument = report.columns->arguments[size_t(reference.argument)];
-        constexpr size_t kFarEnough = 400;
-        const size_t begin = reference.position - std::min(reference.position, kFarEnough);
-        const std::u16string_view before = select.substr(begin, reference.position - begin);
-        const std::u16string column = comparedColumn(before);
-        const bool isOpen = rfIsText(argument.type) || argument.type == RFValueType::decimal;
-        const Held held = isOpen && !column.empty() ? ShrDbHeldIn(transaction, select, column) : Held::unknown;
-        if (!readAs(argument, held))
-            return reference.argument + 1;
-        if (held == Held::unknown && !isAmongTexts(ShrToUtf8(before)) && !isOnlyShown(select, reference.position))
-            unknown.insert(reference.argument);
-    }
-    for (const int number : unknown)
-        if (const RFRetrievalArgument& argument = report.columns->arguments[size_t(number)]; rfIsText(argument.type))
+    RFCatalogue catalogue(transaction);
+    RFSelectValues values(catalogue, select);
+    const std::vector<RFComparedArgument> places = rfComparedArguments(values);
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        RFRetrievalArgument& argument = arguments[i];
+        const Compared compared = comparedAt(places, report.rowframe->table->arguments[i].name);
+        const bool mayChange = rfIsText(argument.type) || argument.type == RFValueType::decimal;
+        const bool isOpen = areOpen && compared.held == Held::unknown;
+        if (mayChange && !(isOpen ? readByLook(argument) : readAs(argument, compared.held)))
+            return int(i) + 1;
+        if (compared.isUnclear && rfIsText(argument.type) &&
+            !transaction.connection->writer().dialect().heldQuery.empty())
             tellOfTexts(argument);
+    }
     return 0;
 }

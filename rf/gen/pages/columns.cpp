@@ -3,13 +3,10 @@
 #include "rf/engine/render/direction.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/gen/fields.h"
-#include "rf/gen/pages/additive.h"
-#include "rf/gen/pages/joined_tables.h"
+#include "rf/gen/pages/values/select_values.h"
+#include "rf/gen/pages/values/words.h"
 #include "rf/gen/select_source.h"
 #include "runtime/database/describe/describe.h"
-#include "runtime/database/sql_text.h"
-#include "runtime/database/sql_writer.h"
-#include "runtime/database/table_columns.h"
 #include "runtime/format/display_format.h"
 #include "runtime/text/rough_width.h"
 #include "runtime/text/text.h"
@@ -22,86 +19,35 @@ namespace {
 
 constexpr int kUsualDecimals = 2, kMostDecimals = 6;
 
-// The last word of names, in English and German; "*preis" stands for "einzelpreis", too.
-constexpr std::u16string_view kKeys[] = {u"id",      u"number",  u"no",    u"code",  u"zip", u"phone",   u"year",
-                                         u"quarter", u"month",   u"week",  u"day",   u"*nr", u"*nummer", u"*plz",
-                                         u"*jahr",   u"quartal", u"monat", u"woche", u"tag"};
-constexpr std::u16string_view kMeasures[] = {
-    u"price",    u"rate",    u"percent", u"pct",        u"age",         u"rating",  u"balance",  u"temperature",
-    u"ratio",    u"share",   u"average", u"avg",        u"mean",        u"median",  u"rank",     u"score",
-    u"grade",    u"factor",  u"margin",  u"latitude",   u"longitude",   u"*preis",  u"*prozent", u"steuersatz",
-    u"zinssatz", u"alter",   u"saldo",   u"kontostand", u"*temperatur", u"*anteil", u"*schnitt", u"*quote",
-    u"*kurs",    u"*faktor", u"*marge",  u"note",       u"rang"};
-
-bool isCalled(std::u16string_view name, std::span<const std::u16string_view> words) {
-    const std::u16string heading = ShrLower(ShrNameNormalize(name)); // "orderNumber" has two words
-    const std::u16string last = heading.substr(heading.find_last_of(u" ._-") + 1);
-    return std::ranges::any_of(words, [&](std::u16string_view word) {
-        return word[0] == u'*' ? last.ends_with(word.substr(1)) : last == word;
-    });
-}
-
-// The columns of keys, by table.
-class Keys {
+// What the select and the database's catalogue tell of its columns.
+class Meanings {
 public:
-    explicit Keys(CVTransaction& transaction) : m_transaction(transaction) {}
+    Meanings(CVTransaction& transaction, std::u16string_view sql)
+        : m_catalogue(transaction), m_values(m_catalogue, sql) {}
 
-    bool has(const CVColumnDesc& column) {
-        if (!column.attributes || column.baseName.empty())
-            return false;
-        const CVTableAttributes& table = *column.attributes;
-        const auto [known, isNew] = m_names.try_emplace(&table);
-        if (isNew) {
-            const std::u16string owner =
-                table.owner.empty() ? u"" : m_transaction.connection->writer().spelled(table.owner) + u".";
-            known->second = ShrDbNamingColumns(m_transaction, owner + table.name);
-        }
-        return std::ranges::find(known->second, column.baseName) != known->second.end();
+    // A select that is told otherwise than it was read has its columns by their names.
+    const RFSelectValue& of(size_t place, const CVColumnDesc& described, size_t count) {
+        static const RFSelectValue kUnknown{.doubt = u"nobody can tell what it is made of"};
+        const RFRelation& result = m_values.result();
+        const std::u16string_view name = std::u16string_view(described.name).substr(described.name.rfind(u'.') + 1);
+        if (result.columns().size() == count)
+            return result.columns()[place].value;
+        const std::optional<size_t> named = result.find(name);
+        return named ? result.columns()[*named].value : kUnknown;
     }
 
 private:
-    CVTransaction& m_transaction;
-    std::map<const CVTableAttributes*, std::vector<std::u16string>> m_names;
+    RFCatalogue m_catalogue;
+    RFSelectValues m_values;
 };
 
-bool isCalledAmount(std::u16string_view name) {
-    return !isCalled(name, kKeys) && !isCalled(name, kMeasures);
+RFColumnRole roleOf(RFAddend addend, std::u16string_view name) {
+    if (addend == RFAddend::sum || addend == RFAddend::amount)
+        return RFColumnRole::amount;
+    if (addend == RFAddend::key || rfIsCalledKey(name))
+        return RFColumnRole::key;
+    return addend >= RFAddend::repeated ? RFColumnRole::figure : RFColumnRole::measure;
 }
-
-// What the text of a select tells of its columns.
-class SelectText {
-public:
-    SelectText(CVTransaction& transaction, std::u16string_view sql)
-        : m_sql(sql), m_joined(transaction, sql), m_isGrouped(ShrSqlFindClause(sql, u"group by") != sql.npos),
-          m_readsTables(ShrSqlFindClause(sql, u"with") == sql.npos &&
-                        std::ranges::count(ShrSqlParseTables(sql), u"") == 0) {}
-
-    // Without a table, the column may be calculated wherever it comes from.
-    RFColumnRole roleOf(int number, const CVColumnDesc& column) const {
-        const std::u16string item = ShrSqlSelectColumnExpr(m_sql, number).value_or(u"");
-        const bool isPlain = !column.tableName.empty();
-        const RFAddingUp adding = isPlain ? RFAddingUp::asColumn : rfAddingUp(item, [this](std::u16string_view name) {
-            return m_readsTables && isCalledAmount(name) && m_joined.standsOnce(name);
-        });
-        if (adding == RFAddingUp::asSum)
-            return RFColumnRole::amount;
-        if ((isPlain && m_isGrouped) || isCalled(column.name, kKeys))
-            return RFColumnRole::key;
-        if (adding == RFAddingUp::asColumn && !m_isGrouped && isCalledAmount(column.name))
-            return !isPlain || standsOnce(column, item) ? RFColumnRole::amount : RFColumnRole::figure;
-        const bool isOfRow = isPlain || (m_readsTables && !m_isGrouped && ShrLower(item).find(u"over") == item.npos);
-        return isOfRow ? RFColumnRole::measure : RFColumnRole::figure;
-    }
-
-private:
-    bool standsOnce(const CVColumnDesc& column, const std::u16string& item) const {
-        return m_joined.standsOnce(item.empty() ? column.tableName + u"." + column.baseName : item);
-    }
-
-    const std::u16string_view m_sql;
-    const RFJoinedTables m_joined;
-    const bool m_isGrouped, m_readsTables;
-};
 
 struct Contents {
     void add(const RFValueView& value) {
@@ -261,8 +207,7 @@ int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u
 }
 
 std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
-    Keys keys(*run.transaction);
-    const SelectText select(*run.transaction, run.request.sql.value_or(u""));
+    Meanings meanings(*run.transaction, run.request.sql.value_or(u""));
     std::vector<RFPageColumn> columns;
     for (CVColumnDesc& described : run.columns) {
         RFPageColumn& column = columns.emplace_back();
@@ -277,9 +222,10 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
         column.isEdited = run.isUpdatable && !described.isIdentity && !described.isComputed &&
                           described.type != CVColumnType::rowVersion;
         column.alignment = described.isFlag ? 0 : rfAlignmentOf(described.justification, 0);
-        column.role = !described.isNumeric() || described.isFlag ? RFColumnRole::label
-                      : keys.has(described)                      ? RFColumnRole::key
-                                                                 : select.roleOf(column.number, described);
+        const RFSelectValue& value = meanings.of(columns.size() - 1, described, run.columns.size());
+        column.doubt = value.doubt;
+        column.role =
+            !described.isNumeric() || described.isFlag ? RFColumnRole::label : roleOf(value.addend, described.name);
         if (const CVEditStyle* const style = ShrDbGetEditStyle(*run.transaction, described.editStyleName))
             column.words = style->text(u"values");
         if (described.displayWidth > 0)

@@ -30,6 +30,7 @@ struct RFPageColumn {
     int alignment = 0;
     double ownWidth = 0; // points that the database keeps for it; 0: what its values need
     RFColumnRole role = RFColumnRole::label;
+    std::u16string doubt;  // why it has no total, where people might expect one
     bool isChosen = false; // to be added up, whatever it holds
     int groupLevel = 0;    // of the group that it heads; 0 for a column of the rows
 

@@ -14,7 +14,9 @@
 #include "rf/gen/pages/argument_types.h"
 #include "rf/gen/pages/layouts.h"
 #include "rf/gen/select_source.h"
-#include "runtime/text/characters.h"
+#include "runtime/database/select/select.h"
+#include "runtime/database/sql_writer.h"
+#include "runtime/log.h"
 #include "runtime/text/text.h"
 
 #include <unicode/uloc.h>
@@ -108,34 +110,20 @@ void giveAnswersTheirWords(RFSyntaxGenContext& run) {
             column.editStyleName = kName;
 }
 
-bool isInName(char16_t c) {
-    return ShrIsAlphabetic(c) || ShrIsDigit(c) || c == u'_';
-}
-
-// "purchase" in front of the place in "purchase = :order".
-std::u16string_view nameComparedWith(std::u16string_view sql, size_t place) {
-    std::u16string_view before = ShrTrim(sql.substr(0, place));
-    if (!before.ends_with(u'='))
-        return {};
-    before = ShrTrim(before.substr(0, before.size() - 1));
-    const auto start = std::find_if_not(before.rbegin(), before.rend(), isInName);
-    return before.substr(size_t(before.rend() - start));
-}
-
-// A new row belongs to those that were asked for. With an "or", nobody knows to which.
+// A new row belongs to those that were asked for: with "where purchase = :order" it has that purchase.
 void beginRowsWithArguments(RFSyntaxGenContext& run, std::u16string_view sql,
                             std::span<const RFRetrieveArgument> arguments) {
-    if (ShrLower(sql).find(u" or ") != sql.npos)
-        return;
-    for (const RFRetrieveArgument& argument : arguments) {
-        const std::u16string written = u':' + argument.name;
-        const size_t place = sql.find(written), end = place + written.size();
-        const bool isWhole = place != sql.npos && (end == sql.size() || !isInName(sql[end]));
-        const std::u16string_view name = isWhole && !argument.isList ? nameComparedWith(sql, place) : u"";
-        for (CVColumnDesc& column : run.columns)
-            if (!name.empty() && column.initialValue.empty() &&
-                ShrEqualsIgnoringCase(std::u16string_view(column.name).substr(column.name.rfind(u'.') + 1), name))
-                column.initialValue = written;
+    const ShrSqlTree tree = ShrSqlRead(sql);
+    const auto lastPart = [&](int node) { return ShrSqlSplitName(tree.nodes[size_t(node)].name).back().text; };
+    for (const auto& [column, value] : ShrSqlEquals(tree, tree.selects[size_t(tree.top)].where)) {
+        const auto argument = std::ranges::find_if(arguments, [&](const RFRetrieveArgument& known) {
+            return !known.isList && ShrEqualsIgnoringCase(u':' + known.name, tree.nodes[size_t(value)].name);
+        });
+        if (argument == arguments.end() || tree.nodes[size_t(column)].kind != ShrSqlNode::Kind::column)
+            continue;
+        for (CVColumnDesc& described : run.columns)
+            if (described.initialValue.empty() && ShrEqualsIgnoringCase(rfBaseName(described), lastPart(column)))
+                described.initialValue = u':' + argument->name;
     }
 }
 
@@ -226,6 +214,23 @@ RFColumnTable* Select::learn(const RFExtensions& extensions, CVTransaction& tran
     return rows ? rows->columns.get() : nullptr;
 }
 
+// Whoever writes a report answers for each figure in it, and for those that it lacks.
+void tellOfMissingTotals(std::span<const RFPageColumn> columns) {
+    std::vector<std::pair<std::u16string, std::u16string>> doubts; // each with its columns
+    for (const RFPageColumn& column : columns) {
+        if (!column.isNumber() || column.doubt.empty() || column.hasTotal() || column.groupLevel > 0)
+            continue;
+        const auto known = std::ranges::find(doubts, column.doubt, &decltype(doubts)::value_type::first);
+        if (known == doubts.end())
+            doubts.emplace_back(column.doubt, column.name);
+        else
+            known->second += u", " + column.name;
+    }
+    for (const auto& [doubt, names] : doubts)
+        ShrLog(ShrLogSeverity::warning,
+               u"No total of " + names + u": " + doubt + u". --total adds up the columns that it names.");
+}
+
 std::u16string Select::page() const {
     if (!style())
         return m_table;
@@ -237,6 +242,8 @@ std::u16string Select::page() const {
             column.role = column.isNumber() ? RFColumnRole::key : column.role;
     const bool showsTotals = !(wishes.groupBy + wishes.totals).empty();
     rfLookAtRows(request.columns, request.rows, showsTotals || isCrosstab);
+    if (showsTotals && wishes.totals.empty() && style()->write == rfWriteTablePage)
+        tellOfMissingTotals(request.columns);
     RFPageWriter writer(m_face, isFromRight(request.columns), m_table);
     style()->write(writer, request);
     return writer.page(request.presentation, wishes.title);
@@ -245,7 +252,10 @@ std::u16string Select::page() const {
 } // namespace
 
 std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u16string_view sql,
-                                         std::span<const RFRetrieveArgument> arguments, const RFPageWishes& wishes) {
+                                         std::span<const RFRetrieveArgument> declared, const RFPageWishes& wishes) {
+    const bool areOpen = declared.empty();
+    const std::vector<RFRetrieveArgument> arguments =
+        areOpen ? rfArgumentsOfSelect(sql) : std::vector(declared.begin(), declared.end());
     const RFSyntaxRequest request{sql, arguments};
     RFSyntaxGenContext run(request);
     run.write(u"release 25;\r\ntable(column=(type=long name=unknown dbname=\"unknown\")");
@@ -254,12 +264,11 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
     std::unique_ptr<RFInstance> report = rfCompile(extensions, run.text + u")", error);
     if (!report)
         return nullptr;
-    Select& select =
-        report->states.of<Select>(std::u16string(sql), std::vector(arguments.begin(), arguments.end()), wishes);
+    Select& select = report->states.of<Select>(std::u16string(sql), arguments, wishes);
     RFInstance& instance = *report;
     RFOpenColumns& open = report->states.of<RFOpenColumns>();
-    open.readArguments = [&](CVTransaction& transaction) {
-        if (const int argument = rfReadComparedArguments(instance, transaction, select.sql))
+    open.readArguments = [&instance, &select, areOpen](CVTransaction& transaction) {
+        if (const int argument = rfReadComparedArguments(instance, transaction, select.sql, areOpen))
             return transaction.fail(-1, rfLoadMessage(RFMessage::argumentTypeDiffers, argument));
         for (size_t i = 0; i < select.arguments.size(); ++i)
             select.arguments[i].type = instance.columns->arguments[i].type;

@@ -14,7 +14,8 @@ struct RFPageWishes {
     std::u16string totals; // columns that are added up, or "none"; empty: those that look like it
 };
 
-// Without rows yet. To be connected and retrieved like any other.
+// Without rows yet. To be connected and retrieved like any other. Where no arguments are declared, the select tells
+// them.
 std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions&, std::u16string_view sql,
                                          std::span<const RFRetrieveArgument>, const RFPageWishes&);
 // The definition of the page for its rows. Empty before they were retrieved.

@@ -123,8 +123,11 @@ TEST_P(SelectPage, AddsUpWhatTheManualSays) {
 
 // Whoever writes a report answers for each figure in it.
 TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
-    database.run(u"create table part (id integer primary key, sale_id integer, weight decimal(9,2));"
-                 u"insert into part values (1, 1, 5)");
+    database.run(
+        u"create table part (id integer primary key, sale_id integer, weight decimal(9,2));"
+        u"insert into part values (1, 1, 5);"
+        u"create view sale_parts as select s.id, town, amount, weight from sale s join part p on s.id = p.sale_id;"
+        u"create view means as select town, avg(amount) as mean, sum(amount) as whole from sale group by town");
     const std::u16string ofRows = u" from sale", ofGroups = u" from sale group by town, kind",
                          ofParts = u" from sale as s join part p on s.id = p.sale_id",
                          ofPairs = u" from sale join part on sale.kind = 'lamp'";
@@ -155,10 +158,37 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"s.amount * 2", ofParts, false},
         {u"weight", ofPairs, false},
         {u"s.mean", u" from (select town, avg(amount) as mean from sale group by town) s", false},
+        {u"unit_price * amount * (1 - vintage)", ofRows, true},
+        {u"1 - amount", ofRows, false},
+        {u"case kind when 'lamp' then amount else 0 end", ofRows, true},
+        {u"sum(amount) * vintage", u" from sale group by town, vintage", true},
+        {u"s.amount", u" from sale s join sale t on t.id = s.id + 1", true},
+        {u"t.amount", u" from sale s join sale t on t.id = s.id + 1", false},
+        {u"s.amount", u" from sale s left join part p on p.id = s.id", true},
+        {u"p.weight", u" from sale s left join part p on p.id = s.id", true},
+        {u"s.amount", u" from sale s, part p where p.id = 1", true},
+        {u"amount", u" from (sale s join part p on s.id = p.sale_id)", false},
+        {u"amount", u" from sale_parts", false}, // a view
+        {u"weight", u" from sale_parts", true},
+        {u"weight", u" from (select * from sale_parts where weight > 0) x", true},
+        {u"mean", u" from means", false},
+        {u"whole", u" from means", true},
+        {u"whole", u" from means m join sale s on s.town = m.town", false},
+        {u"amount", u" from (select town, amount from sale union all select town, 0 from sale) s", true},
+        {u"amount", u" from (select town, amount from sale union select town, amount from sale) s", false},
+        {u"amount", u" from (select distinct id, town, amount from sale) s", true},
+        {u"(select sum(p.weight) from part p where p.sale_id = s.id)", u" from sale s", true},
+        {u"(select sum(p.weight) from part p)", u" from sale s", false},
+        {u"sum(amount)",
+         isMariaDb() ? u" from sale group by town, kind with rollup" : u" from sale group by town, kind", !isMariaDb()},
     };
     for (const auto& [item, behind, addsUp] : cases) {
-        const std::string text = show(u"select town, " + item + u" as x" + behind, {u"group", u"town"}).text;
-        EXPECT_EQ(text.find("sum(x for all)") != text.npos, addsUp) << ShrToUtf8(item);
+        const bool hasOthers = behind.find(u" t ") != behind.npos || behind.find(u" m ") != behind.npos;
+        const std::string text =
+            show(u"select " + std::u16string(hasOthers ? u"s." : u"") + u"town, " + item + u" as x" + behind,
+                 {u"group", u"town"})
+                .text;
+        EXPECT_EQ(text.find("sum(x for all)") != text.npos, addsUp) << ShrToUtf8(item + behind);
     }
 }
 
@@ -224,25 +254,35 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"unit_price * 2 > :x", u"25,2", "2 3 "},
         {u"(unit_price*2) > :x", u"25,2", "2 3 "},
         {u"(unit_price + 0) * 2 > :x", u"25,2", "2 3 "},
+        {u"((unit_price) between (:x) and 1000)", u"12,6", "2 3 "},
+        {u"coalesce(unit_price, :x) > :x", u"12,6", "2 3 "},
+        {u"(:x = '' or unit_price > :x)", u"12,6", "2 3 "},
+        {u"amount = (select max(s.amount) from sale s where s.unit_price < :x)", u"94,9", "2 "},
+        {u"sold = :x", u"2024-02-30", ""},
+        {u"lower(kind) = lower(:x) /* :y */", u"LAMP", "1 "},
+        {u"kind like :x", u"l%", "1 "},
     };
-    for (const auto& [condition, value, ids] : cases) {
-        const bool isList = condition.ends_with(u"(:x)");
-        const std::vector<RFRetrieveArgument> arguments = {{u"x", RFValueType::string, isList}};
-        const auto rows = rfOpenSelect(rfExtensions(), u"select id from sale where " + condition + u" order by id",
-                                       arguments, {u"tabular"});
-        const std::optional<std::u16string> texts[] = {value};
-        const auto values = rfInstanceArgumentsFromTexts(*rows, RFArgumentTexts::passed, texts);
-        EXPECT_EQ(connected(*rows).Retrieve(false, &*values) >= 0, !ids.empty()) << ShrToUtf8(condition + value);
-        if (ids.empty())
-            continue;
-        Generated page(RFGenerated{rfSelectPage(*rows), u""});
-        ASSERT_TRUE(rfGiveSelectedRows(*rows, page.compiled()));
-        const RFDataBuffer& found = page.compiled().columns->primary;
-        std::string told;
-        for (int row = 0; row < found.rowCount(); ++row)
-            told += std::to_string(int(found.item(row, 1).asNumber())) + " ";
-        EXPECT_EQ(told, ids) << ShrToUtf8(condition + value);
-    }
+    for (const auto& [condition, value, ids] : cases)
+        for (const bool isDeclared : {true, false}) {
+            const bool isList = condition.ends_with(u"(:x)");
+            std::vector<RFRetrieveArgument> arguments;
+            if (isDeclared)
+                arguments.push_back({u"x", RFValueType::string, isList});
+            const auto rows = rfOpenSelect(rfExtensions(), u"select id from sale where " + condition + u" order by id",
+                                           arguments, {u"tabular"});
+            const std::optional<std::u16string> texts[] = {value};
+            const auto values = rfInstanceArgumentsFromTexts(*rows, RFArgumentTexts::passed, texts);
+            EXPECT_EQ(connected(*rows).Retrieve(false, &*values) >= 0, !ids.empty()) << ShrToUtf8(condition + value);
+            if (ids.empty())
+                continue;
+            Generated page(RFGenerated{rfSelectPage(*rows), u""});
+            ASSERT_TRUE(rfGiveSelectedRows(*rows, page.compiled()));
+            const RFDataBuffer& found = page.compiled().columns->primary;
+            std::string told;
+            for (int row = 0; row < found.rowCount(); ++row)
+                told += std::to_string(int(found.item(row, 1).asNumber())) + " ";
+            EXPECT_EQ(told, ids) << ShrToUtf8(condition + value);
+        }
 }
 
 TEST_P(SelectPage, ComparesTextsWithWhatLooksLikeANumber) {

@@ -168,7 +168,7 @@ void writeSource(RFSyntaxWriter& writer, std::u16string_view, const RFAttribute&
 }
 
 bool continuesReference(char16_t c) {
-    return ShrIsLetter(c) || ShrIsDigit(c) || c == u'_' || c == u'$';
+    return ShrIsAlphabetic(c) || ShrIsDigit(c) || c == u'_' || c == u'$';
 }
 
 // Finds ":name" outside of comments, quoted texts and quoted names. An apostrophe in a name must not count as a quote:
@@ -189,7 +189,7 @@ std::vector<RFArgumentRef> findReferences(std::u16string_view text) {
             i += 2;
         } else if (quotes.find(text[i]) != quotes.npos) { // a doubled quote ends one text and begins the next
             i = behind(text.substr(i, 1), i + 1);
-        } else if (text[i] == u':' && i + 1 < text.size() && ShrIsLetter(text[i + 1])) {
+        } else if (text[i] == u':' && i + 1 < text.size() && ShrIsAlphabetic(text[i + 1])) {
             size_t start = i++;
             while (i < text.size() && continuesReference(text[i]))
                 ++i;

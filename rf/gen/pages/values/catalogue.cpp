@@ -1,0 +1,72 @@
+#include "rf/gen/pages/values/catalogue.h"
+
+#include "rf/gen/pages/values/select_values.h"
+#include "rf/gen/pages/values/words.h"
+#include "runtime/database/describe/describe.h"
+
+#include <algorithm>
+
+namespace {
+
+RFRelation unknown(std::u16string doubt) {
+    RFRelation relation;
+    relation.doubt = std::move(doubt);
+    return relation;
+}
+
+} // namespace
+
+const RFRelation& RFCatalogue::relationOf(std::u16string_view name) {
+    constexpr size_t kMostRelations = 200;
+    constexpr int kDeepestView = 20;
+    if (const auto known = m_relations.find(name); known != m_relations.end())
+        return known->second;
+    // A view that names itself is known as this meanwhile.
+    RFRelation& relation = m_relations[std::u16string(name)] = unknown(u"there are too many views behind it");
+    if (m_relations.size() > kMostRelations || m_depth == kDeepestView)
+        return relation;
+    ++m_depth;
+    RFRelation read = this->read(name);
+    --m_depth;
+    return relation = std::move(read);
+}
+
+RFRelation RFCatalogue::read(std::u16string_view name) {
+    const std::vector<ShrDbHeldColumn> columns = ShrDbHeldColumns(m_transaction, name);
+    if (const std::optional<std::u16string> text = ShrDbViewText(m_transaction, name))
+        return readView(name, *text, columns);
+    const std::vector<std::u16string> naming = ShrDbNamingColumns(m_transaction, name);
+    RFRelation relation;
+    relation.isWhole = !columns.empty();
+    for (const ShrDbHeldColumn& column : columns) {
+        const bool isKey = std::ranges::count(naming, column.name) > 0;
+        relation.add(column.name, {.addend = isKey ? RFAddend::key : rfAddendCalled(column.name), .held = column.held});
+    }
+    RFRelation::Key key;
+    for (const std::u16string& column : ShrDbGetKeyColumns(m_transaction, name))
+        if (const std::optional<size_t> place = relation.find(column))
+            key.push_back(*place);
+    if (!key.empty())
+        relation.keys.push_back(std::move(key));
+    return relation;
+}
+
+RFRelation RFCatalogue::readView(std::u16string_view name, std::u16string_view text,
+                                 const std::vector<ShrDbHeldColumn>& columns) {
+    const RFRelation inner = RFSelectValues(*this, text).result();
+    RFRelation view;
+    view.isWhole = true;
+    if (inner.columns().size() != columns.size()) {
+        for (const ShrDbHeldColumn& column : columns)
+            view.add(column.name, {.held = column.held,
+                                   .doubt = u"nobody can tell how the view " + std::u16string(name) + u" computes it"});
+        return view;
+    }
+    view.keys = inner.keys;
+    for (size_t i = 0; i < columns.size(); ++i) {
+        RFSelectValue value = inner.columns()[i].value;
+        value.held = columns[i].held == ShrDbHeld::unknown ? value.held : columns[i].held;
+        view.add(columns[i].name, std::move(value));
+    }
+    return view;
+}

@@ -1,0 +1,48 @@
+#include "rf/gen/pages/values/words.h"
+
+#include "runtime/database/describe/describe.h"
+#include "runtime/text/text.h"
+
+#include <algorithm>
+#include <span>
+
+namespace {
+
+// "*preis" stands for "einzelpreis", too.
+constexpr std::u16string_view kKeys[] = {
+    u"id",   u"number",  u"no",    u"*code",   u"zip",    u"phone",  u"year",   u"quarter", u"month", u"week",
+    u"day",  u"account", u"type",  u"center",  u"centre", u"status", u"level",  u"version", u"*nr",   u"*nummer",
+    u"*plz", u"*jahr",   u"monat", u"quartal", u"woche",  u"tag",    u"*konto", u"*stelle", u"*stufe"};
+constexpr std::u16string_view kMeasures[] = {
+    u"price",      u"rate",     u"percent",     u"percentage",  u"pct",      u"age",        u"rating",      u"balance",
+    u"ratio",      u"share",    u"average",     u"avg",         u"mean",     u"median",     u"rank",        u"score",
+    u"grade",      u"factor",   u"margin",      u"temperature", u"latitude", u"longitude",  u"*preis",      u"*prozent",
+    u"steuersatz", u"zinssatz", u"stundensatz", u"alter",       u"saldo",    u"kontostand", u"*temperatur", u"*anteil",
+    u"*schnitt",   u"*quote",   u"*kurs",       u"*faktor",     u"*marge",   u"note",       u"rang"};
+
+std::u16string wordsOf(std::u16string_view name) {
+    std::u16string words = ShrLower(ShrNameNormalize(name)); // "orderNumber" has two
+    std::ranges::replace_if(
+        words, [](char16_t c) { return c == u'.' || c == u'_' || c == u'-'; }, u' ');
+    return words;
+}
+
+bool endsWithAny(std::u16string_view words, std::span<const std::u16string_view> known) {
+    const std::u16string_view last = words.substr(words.rfind(u' ') + 1);
+    return std::ranges::any_of(known, [&](std::u16string_view word) {
+        return word[0] == u'*' ? last.ends_with(word.substr(1)) : last == word;
+    });
+}
+
+} // namespace
+
+bool rfIsCalledKey(std::u16string_view name) {
+    return endsWithAny(wordsOf(name), kKeys);
+}
+
+bool rfIsCalledMeasure(std::u16string_view name) {
+    const std::u16string words = wordsOf(name);
+    const bool isOfOne =
+        words.starts_with(u"unit ") || words.find(u" per ") != words.npos || words.find(u" pro ") != words.npos;
+    return isOfOne || endsWithAny(words, kMeasures);
+}
