@@ -254,6 +254,8 @@ private:
 
     std::optional<std::u16string> typedSoFar() const override {
         const size_t caret = m_now.caret;
+        if (!m_now.inPart.empty())
+            return std::nullopt;
         if (caret <= m_fields[0].start)
             return u"";
         const std::u16string before = m_now.text.substr(0, caret);
@@ -312,7 +314,7 @@ private:
     }
 
     bool put(char16_t character) override {
-        const Field* field = fieldFrom(m_now.caret);
+        const Field* field = fieldAtCaret();
         const char16_t letter = ShrLower(character);
         const auto half = std::ranges::find(m_fields, halfDay, &Field::unit);
         if (const int chosen = halfOf(character); half != m_fields.end() && chosen >= 0) {
@@ -327,8 +329,12 @@ private:
         if (!field || field->unit == halfDay)
             return false;
         const size_t at = std::max(m_now.caret, field->start);
+        const bool isBehind = at == field->end();
         if (ShrIsDigit(character))
-            return putDigit(*field, at, character);
+            return isAmongDigits(*field) ? correct(*field, character)
+                                         : putDigit(*field, isBehind ? field->start : at, character);
+        if (isBehind && !ShrIsAlphabetic(character))
+            return leave(*field), true;
         // Any separator ends a field that has been begun.
         if (at == field->start || ShrIsAlphabetic(character) || (field->unit == year && digitsIn(*field) == 3))
             return false;
@@ -383,6 +389,35 @@ private:
         return true;
     }
 
+    bool isAmongDigits(const Field& field) const {
+        const size_t at = m_now.caret;
+        return !m_now.inPart.empty() || (at > field.start && at < field.end() && m_now.text[at] != kEmpty);
+    }
+
+    // It takes the place of the one behind the caret. When there is none left, all that were typed there are the
+    // number: 13 between 0 and 3.
+    bool correct(const Field& field, char16_t digit) {
+        const std::u16string typed = m_now.inPart + digit;
+        const size_t at = m_now.caret;
+        if (at < field.end()) {
+            const bool mayBeFollowed = field.width != 2 || (digit - u'0') * 10 <= field.highest;
+            if (!putDigit(field, at, digit))
+                return false;
+            if (mayBeFollowed) {
+                m_now.moveTo(at + 1);
+                m_now.inPart = typed;
+            }
+            return true;
+        }
+        const Line before = m_now;
+        m_now.moveTo(field.start);
+        if (std::ranges::all_of(typed, [&](char16_t c) { return putDigit(field, m_now.caret, c); }))
+            return true;
+        m_now = before;
+        leave(field);
+        return put(digit);
+    }
+
     void clear(size_t start, size_t end) override {
         m_now.text.replace(start, end - start, m_blank, start, end - start);
         for (const Field& field : m_fields)
@@ -425,11 +460,29 @@ private:
         return last;
     }
 
+    // Nothing is typed behind places that are still empty.
+    size_t textEnd() const override {
+        size_t end = m_now.text.size();
+        for (auto field = m_fields.rbegin(); field != m_fields.rend(); ++field)
+            for (size_t at = field->end(); at-- > field->start; end = at)
+                if (m_now.text[at] != kEmpty)
+                    return end;
+        return end;
+    }
+
     const Field* fieldFrom(size_t position) const {
         const auto found = std::ranges::find_if(m_fields, [&](const Field& field) { return position < field.end(); });
         return found == m_fields.end() ? nullptr : &*found;
     }
+    // Who stands right behind a part means that one, not what comes after its separator.
+    const Field* fieldAtCaret() const {
+        const Field* next = fieldFrom(m_now.caret);
+        const auto behind = std::ranges::find(m_fields, m_now.caret, &Field::end);
+        const bool isMeant = !m_now.inPart.empty() || (next && next->start > m_now.caret);
+        return behind != m_fields.end() && isMeant ? &*behind : next;
+    }
     void leave(const Field& field) {
+        m_now.inPart.clear();
         const Field* next = fieldFrom(field.end());
         m_now.moveTo(next ? next->start : field.end());
     }

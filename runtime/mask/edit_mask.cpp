@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-static constexpr size_t kLongestTyped = 80; // no number or date has more
+static constexpr size_t kLongestNumber = 80; // and date
 
 std::unique_ptr<ShrEditMask> ShrEditMask::create(const ShrMaskSettings& settings, const ShrRegion& region) {
     const auto make = !settings.choices.empty()     ? shrMakeChoiceMask
@@ -102,6 +102,11 @@ bool ShrEditMask::insert(std::u16string_view typed, bool isWhole) {
     });
 }
 
+bool ShrEditMask::takes(std::u16string_view text) {
+    setValue(RFValueView(m_settings.type));
+    return text.empty() || paste(text);
+}
+
 bool ShrEditMask::mustTake(char16_t character) const {
     const bool isPlus = character == u'+' && m_settings.mask.find(character) == std::u16string::npos;
     return ShrIsDigit(character) || (rfIsText(m_settings.type) && (ShrIsLetter(character) || isPlus));
@@ -115,7 +120,11 @@ bool ShrEditMask::enter(char16_t character) {
     const bool fits = !before.isReadWhole && put(character);
     if (!fits)
         m_now = before;
-    if (!typed || typed->size() >= kLongestTyped || !counts(*typed, character))
+    if (std::optional<Line> whole = fits || before.isReadWhole ? std::nullopt : withUnplaced(character)) {
+        m_now = std::move(*whole);
+        return true;
+    }
+    if (!typed || (!rfIsText(m_settings.type) && typed->size() >= kLongestNumber) || !counts(*typed, character))
         return fits;
     *typed += character;
     if (before.isReadWhole || !isAsTyped(*typed, fits))
@@ -127,17 +136,26 @@ bool ShrEditMask::enter(char16_t character) {
 
 void ShrEditMask::readTyped(std::u16string typed) {
     if (!enterWhole(typed)) {
-        m_now = {typed};
-        m_now.isUnread = true;
-        m_now.moveTo(typed.size());
+        m_now = unread(std::move(typed));
+        return;
     }
     m_now.isReadWhole = true;
     m_now.typed = std::move(typed);
 }
 
+ShrEditMask::Line ShrEditMask::unread(std::u16string text) {
+    Line line{text};
+    line.isUnread = line.isReadWhole = true;
+    line.moveTo(text.size());
+    line.typed = std::move(text);
+    return line;
+}
+
 // An unread text is edited like any other.
 bool ShrEditMask::enterAgain(std::u16string_view text, size_t caret) {
-    if (text.size() > kLongestTyped)
+    if (rfIsText(m_settings.type))
+        return enterTextAgain(std::u16string(text), caret), true;
+    if (text.size() > kLongestNumber)
         return false;
     m_now = show(RFValueView(m_settings.type));
     m_now.behind = m_original;
@@ -151,6 +169,19 @@ bool ShrEditMask::enterAgain(std::u16string_view text, size_t caret) {
     return true;
 }
 
+void ShrEditMask::enterTextAgain(const std::u16string& text, size_t caret) {
+    readTyped(text.substr(0, caret));
+    const size_t place = m_now.caret;
+    const bool isWithin = caret < text.size();
+    if (isWithin && show(m_original).isUnread) // a digit that is corrected goes before the next one comes
+        m_now = unread(text);
+    else
+        readTyped(text);
+    if (isWithin && !m_now.isUnread)
+        forgetTyped();
+    m_now.moveTo(m_now.isUnread ? caret : place);
+}
+
 void ShrEditMask::clearPlaces(size_t start, size_t end) {
     clear(start, end);
     forgetTyped();
@@ -158,6 +189,7 @@ void ShrEditMask::clearPlaces(size_t start, size_t end) {
 
 void ShrEditMask::forgetTyped() {
     m_now.typed.reset();
+    m_now.inPart.clear();
     m_now.isReadWhole = false;
 }
 

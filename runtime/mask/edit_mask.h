@@ -48,6 +48,7 @@ public:
     bool type(std::u16string_view typed); // what does not fit is left out
     // A whole date or time in whatever order it stands; anything else as typed, if all its letters and digits fit.
     bool paste(std::u16string_view copied);
+    bool takes(std::u16string_view text);    // whole, as a new value
     bool mustTake(char16_t character) const; // or the text would be another one: "+49 171" without its plus
     bool eraseBack();
     bool eraseForward(); // the selection, if there is one
@@ -65,7 +66,8 @@ protected:
         size_t anchor = 0, caret = 0;
         std::optional<std::u16string> typed = {}; // since the mask was empty, while the caret stays behind it
         bool isReadWhole = false;                 // that is read as a whole, not key by key
-        bool isUnread = false;                    // it is no value yet: the text stands as it was typed
+        bool isUnread = false;                    // the mask cannot show it: the text stands as it was typed
+        std::u16string inPart = {};               // typed behind other digits of a part of a date
         RFValue behind = {}; // what the mask does not show of this value is part of the text's, too
 
         size_t start() const { return std::min(anchor, caret); }
@@ -84,6 +86,8 @@ protected:
     virtual bool counts(std::u16string_view, char16_t) const { return false; }
     // Whether the text means what was typed, of which the last character had a place or not.
     virtual bool isAsTyped(std::u16string_view, bool) const { return true; }
+    // The text without the mask, when a character at the caret has no place in it but cannot be left out.
+    virtual std::optional<Line> withUnplaced(char16_t) const { return std::nullopt; }
     // Makes the text from all that was typed. False while that is no value of the mask.
     virtual bool enterWhole(std::u16string_view) { return false; }
     virtual void clear(size_t start, size_t end) = 0;
@@ -95,6 +99,7 @@ protected:
     // What an unread text means when nothing more is typed.
     virtual std::optional<RFValue> readShort(std::u16string_view) const { return std::nullopt; }
 
+    static Line unread(std::u16string text);
     std::u16string plainText(const RFValueView& value) const;
     RFValue withinSpinRange(RFValue value) const;
     int spinIncrement() const { return m_settings.spinIncrement == 0 ? 1 : m_settings.spinIncrement; }
@@ -111,6 +116,7 @@ private:
     bool enter(char16_t character);
     void readTyped(std::u16string typed);
     bool enterAgain(std::u16string_view text, size_t caret);
+    void enterTextAgain(const std::u16string& text, size_t caret);
     void clearPlaces(size_t start, size_t end);
     void forgetTyped();
     bool erase(bool isForward);

@@ -16,13 +16,16 @@ public:
     TextMask(const ShrMaskSettings& settings, const ShrRegion& region) : ShrEditMask(settings, region) {}
 
 private:
+    // A text that is longer than the mask stands without it.
     Line show(const RFValueView& value) const override {
         const std::u16string item = plainText(value);
         Line line{m_settings.mask};
         size_t next = 0;
         for (size_t at = placeFrom(0); at < size(); at = placeFrom(at + 1))
             line.text[at] = next < item.size() ? inCase(at, item[next++]) : u' ';
-        line.moveTo(placeFrom(0));
+        if (item.find_first_not_of(u' ', next) != item.npos)
+            line = unread(item);
+        line.moveTo(line.isUnread ? 0 : placeFrom(0));
         return line;
     }
 
@@ -41,6 +44,26 @@ private:
         m_now.text[at] = inCase(at, character);
         m_now.moveTo(placeFrom(at + 1));
         return true;
+    }
+
+    std::optional<Line> withUnplaced(char16_t character) const override {
+        if (!mustTake(character))
+            return std::nullopt;
+        std::u16string before, behind;
+        for (size_t at = placeFrom(0); at < size(); at = placeFrom(at + 1))
+            (at < m_now.caret ? before : behind) += m_now.text[at];
+        behind.erase(behind.find_last_not_of(u' ') + 1);
+        Line line = unread(before + character + behind);
+        line.moveTo(before.size() + 1);
+        return line;
+    }
+    bool counts(std::u16string_view, char16_t) const override { return true; }
+    bool enterWhole(std::u16string_view typed) override {
+        m_now = show({});
+        return std::ranges::all_of(typed, [&](char16_t c) { return put(c) || !mustTake(c); });
+    }
+    std::optional<RFValue> readShort(std::u16string_view text) const override {
+        return RFValue::parse(text, m_settings.type);
     }
 
     void clear(size_t start, size_t end) override {

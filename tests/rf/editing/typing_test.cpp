@@ -1027,7 +1027,10 @@ TEST(Masks, GuideSkipAndSpin) {
          {"day", "date", R"(editmask.mask="dd.mm.yyyy" editmask.autoskip=yes)"},
          {"count", "long", R"(editmask.mask="##0" editmask.spin=yes editmask.spinincr=5 editmask.spinrange="0~~20")"}},
         "data(null, null, 3,)"));
-    form.type(u"1x2");
+    form.type(u"1x");
+    EXPECT_EQ(form.edited(), "1x");
+    form.press("Backspace");
+    form.type(u"2");
     EXPECT_THAT(form.edited(), testing::StartsWith("12-"));
     form.type(u"34"
               u"24122026"

@@ -20,7 +20,7 @@ bool isGeneral(std::u16string_view format) {
 }
 
 // Fills the places of a mask with the characters of a text: # takes a digit, a a letter or digit, x anything, ! and ^
-// anything in upper and in lower case. Everything else stands as it is.
+// anything in upper and in lower case. Everything else stands as it is, and so does a text that has more characters.
 void rfApplyTextMask(std::u16string_view mask, std::u16string& text) {
     std::u16string shown;
     size_t next = 0;
@@ -35,7 +35,8 @@ void rfApplyTextMask(std::u16string_view mask, std::u16string& text) {
             shown += u' ';
         }
     }
-    text = std::move(shown);
+    if (text.find_first_not_of(u' ', next) == text.npos)
+        text = std::move(shown);
 }
 
 // A mask shows numbers and dates as a display format of the same text does.

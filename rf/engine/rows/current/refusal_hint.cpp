@@ -58,11 +58,25 @@ std::u16string faultOf(RFInstance& instance, int row, const RFColumnGob& column,
                        : rfFormatMessage(u"It has more than %d digits behind the decimal sign. ", {digits});
 }
 
+// Digits have a place everywhere.
+std::u16string hintOfTextMask(RFInstance& instance, int row, const RFColumnGob& column) {
+    const auto mask = rfMaskOfItem(instance, row, column);
+    if (!mask)
+        return {};
+    mask->setValue(RFValueView(RFValueType::string));
+    for (char16_t digit = u'1'; !mask->isFilled(); digit = digit == u'9' ? u'0' : char16_t(digit + 1))
+        if (!mask->type({&digit, 1}))
+            return {};
+    return u"\nWrite it like " + mask->text() + u'.';
+}
+
 } // namespace
 
 std::u16string rfRefusalHint(RFInstance& instance, int row, const RFColumnGob& column, std::u16string_view typed) {
     const RFRowPass pass(*instance.columns); // formats may call the host
     const RFColumnDef& definition = instance.columns->columns[size_t(column.column)];
+    if (rfIsText(definition.type))
+        return hintOfTextMask(instance, row, column);
     if (!rfIsNumeric(definition.type) && !rfIsDateTime(definition.type))
         return {};
     const std::vector<RFCodeTableEntry>& words = column.codeTable(instance).entries;

@@ -85,6 +85,9 @@ public:
         const std::optional<RFValue> value = convert();
         const bool isEmpty = value && (value->isNull() || (m_text && m_text->empty()));
         const bool isMissing = isRequired && isEmpty;
+        // Who has typed something and taken it away again has passed over the item.
+        if (isMissing && !m_isForSaving && item().isNull() && rfFormHabits(m_instance).missingValuesMayWait())
+            return drop();
         // The mask of a decimal may be left empty: the item keeps what it has.
         if (isMissing && object.edit.control().hasMask && definition().type == RFValueType::decimal)
             return drop();
@@ -142,7 +145,7 @@ private:
         const bool isChosen = object.edit.control().isList || object.edit.control().isChoice;
         if (!rfFormHabits(m_instance).refusalsExplain() || isChosen)
             return {};
-        if (!rfIsText(type))
+        if (!rfIsText(type) || object.edit.control().hasMask)
             return rfRefusalHint(m_instance, m_row - 1, object, m_maskedText.empty() ? *m_text : m_maskedText);
         const size_t length = definition().length, limit = limitOfKeys(&object);
         const size_t room = std::min(length > 1 ? length - 1 : SIZE_MAX, limit > 0 ? limit : SIZE_MAX);
@@ -159,7 +162,7 @@ private:
         if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length &&
             (item().isNull() || m_text->size() > item().text.size()))
             return std::nullopt;
-        if (isBeyondLimit())
+        if (isBeyondLimit() || isBeyondMask())
             return std::nullopt;
         const std::optional<RFValue> value = read(*m_text);
         const std::optional<RFValue> fitting = value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
@@ -179,6 +182,17 @@ private:
         const size_t limit = limitOfKeys(object);
         return limit > 0 && m_typed && m_text->size() > limit &&
                m_text->size() > rfInstanceGetEditText(m_instance, m_row - 1, *object).size();
+    }
+
+    // An editor with a mask keeps what has no place in it. That is no value, unless the item was no better before.
+    bool isBeyondMask() const {
+        const RFColumnGob* object = definition().object;
+        if (!object || !rfIsText(definition().type) || !m_typed || !m_typed->code || m_text->empty() ||
+            object->edit.has(RFEditOption::codeTable))
+            return false;
+        const auto mask = rfMaskOfItem(m_instance, m_row - 1, *object);
+        const bool mayStay = mask && !mask->takes(item().text) && m_text->size() <= item().text.size();
+        return mask && !mayStay && !mask->takes(*m_text);
     }
 
     std::optional<RFValue> read(const std::u16string& text) {
