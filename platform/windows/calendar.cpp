@@ -9,10 +9,61 @@
 #include <QCalendarWidget>
 #include <QKeyEvent>
 #include <QTextCharFormat>
+#include <QWindow>
 
 namespace {
 
 constexpr const char* kOpenedWith = "openedWith"; // the day that is chosen when nobody has chosen one
+constexpr const char* kOpener = "opener";         // the button that has opened it, on the screen
+
+void pressInField(Qt::Key key, Qt::KeyboardModifiers held, const QString& text = {}) {
+    if (QWidget* field = QApplication::focusWidget())
+        QCoreApplication::postEvent(field, new QKeyEvent(QEvent::KeyPress, key, held, text));
+}
+
+// What is done elsewhere closes the sheet and is done there. What is typed belongs to the field.
+class ClosingFilter final : public QObject {
+public:
+    explicit ClosingFilter(QCalendarWidget& sheet) : QObject(&sheet), m_sheet(sheet) {
+        sheet.installEventFilter(this);
+        sheet.focusProxy()->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override {
+        if (event->type() == QEvent::MouseButtonPress && watched == &m_sheet)
+            return passOn(*static_cast<QMouseEvent*>(event));
+        return event->type() == QEvent::KeyPress && passOn(*static_cast<QKeyEvent*>(event));
+    }
+
+    bool passOn(const QMouseEvent& press) {
+        const QPoint point = press.globalPosition().toPoint();
+        if (m_sheet.rect().contains(m_sheet.mapFromGlobal(point)))
+            return false;
+        m_sheet.close();
+        QWidget* under = m_sheet.property(kOpener).toRect().contains(point) ? nullptr : QApplication::widgetAt(point);
+        if (under && !under->windowHandle())
+            under = under->nativeParentWidget();
+        if (QWindow* window = under ? under->windowHandle() : nullptr) {
+            const QPointF place = window->mapFromGlobal(press.globalPosition());
+            QMouseEvent again(press.type(), place, place, press.globalPosition(), press.button(), press.buttons(),
+                              press.modifiers());
+            QCoreApplication::sendEvent(window, &again);
+        }
+        return true;
+    }
+
+    bool passOn(const QKeyEvent& press) {
+        const bool isTyped = !press.text().isEmpty() && press.text().front().isPrint() && press.key() != Qt::Key_Space;
+        if (!isTyped)
+            return false;
+        m_sheet.close();
+        pressInField(Qt::Key(press.key()), press.modifiers(), press.text());
+        return true;
+    }
+
+    QCalendarWidget& m_sheet;
+};
 
 // A reader follows the focus into each day, as into the entries of a list. It would read the table that they stand in
 // by weeks, without the month.
@@ -44,6 +95,8 @@ CVCalendar::CVCalendar(CVWindow& window, const CVCalendarColors& colors, std::fu
     // Unlike lists it needs the keys, so it is a true pop-up, which also closes by itself.
     m_sheet->setWindowFlags(Qt::Popup);
     m_sheet->setAttribute(Qt::WA_NoMouseReplay);
+    m_sheet->setDateEditEnabled(false);
+    new ClosingFilter(*m_sheet);
     m_sheet->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
     m_sheet->setContentsMargins(1, 1, 1, 1);
     QPalette palette = m_sheet->palette();
@@ -79,8 +132,7 @@ CVCalendar::CVCalendar(CVWindow& window, const CVCalendarColors& colors, std::fu
         QObject::connect(leave, &QAction::triggered, m_sheet, [sheet = m_sheet, pick, key, held] {
             const QDate day = sheet->selectedDate();
             day == sheet->property(kOpenedWith).toDate() ? void(sheet->close()) : pick(day);
-            if (QWidget* field = QApplication::focusWidget())
-                QCoreApplication::postEvent(field, new QKeyEvent(QEvent::KeyPress, key, held));
+            pressInField(key, held);
         });
     }
 
@@ -99,7 +151,8 @@ CVSize CVCalendar::size() const {
     return {m_sheet->sizeHint().width(), m_sheet->sizeHint().height()};
 }
 
-void CVCalendar::open(CVPoint onScreen, std::optional<CVDay> shown) {
+void CVCalendar::open(CVPoint onScreen, std::optional<CVDay> shown, const CVRect& opener) {
+    m_sheet->setProperty(kOpener, QRect(opener.left, opener.top, opener.width(), opener.height()));
     m_sheet->setSelectedDate(shown ? QDate(shown->year, shown->month, shown->day) : QDate::currentDate());
     m_sheet->setProperty(kOpenedWith, m_sheet->selectedDate());
     m_sheet->move(onScreen.x, onScreen.y);

@@ -29,7 +29,8 @@ public:
     CVCalendar(const CVCalendar&) = delete;
 
     CVSize size() const;
-    void open(CVPoint onScreen, std::optional<CVDay> shown); // today without one
+    // Without a day, at today. A click on the opener, whose place on the screen this is, only closes it again.
+    void open(CVPoint onScreen, std::optional<CVDay> shown, const CVRect& opener);
 
 private:
     void tellDay(); // that the keys have come to

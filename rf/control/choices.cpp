@@ -82,10 +82,17 @@ bool RFRowframeCtrl::choose(int choice) {
         rfValueAfterChoice(m_instance, *column, m_instance.columns->currentRow, choice);
     if (!value)
         return false;
+    const RFColumnTable& table = *m_instance.columns;
+    if (!column->edit.control().hasButtons)
+        m_heldChoice.reset();
+    else if (!m_heldChoice || m_heldChoice->changeCount != m_instance.changeCount)
+        m_heldChoice = {rfCurrentCode(report), table.currentRow, table.currentColumn};
     rfTypeText(report, *value, value);
     // There is no text that users could mend.
     if (!rfAcceptText(report))
         rfForgetTypedText(report);
+    if (m_heldChoice)
+        m_heldChoice->changeCount = m_instance.changeCount;
     return true;
 }
 
@@ -96,14 +103,8 @@ int RFRowframeCtrl::chosenRadioButton() const {
 }
 
 bool RFRowframeCtrl::stepRadioButtons(int direction) {
-    if (!m_heldChoice || m_heldChoice->changeCount != m_instance.changeCount)
-        m_heldChoice = {rfCurrentCode(*m_instance.rowframe), m_instance.columns->currentRow,
-                        m_instance.columns->currentColumn};
     const int chosen = chosenRadioButton();
-    const bool isOffered = choose(chosen < 0 ? 0 : chosen + direction);
-    if (m_heldChoice)
-        m_heldChoice->changeCount = m_instance.changeCount;
-    return isOffered;
+    return choose(chosen < 0 ? 0 : chosen + direction);
 }
 
 bool RFRowframeCtrl::takeBackChoice() {
@@ -123,8 +124,9 @@ bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
     const bool hasRows = report.RowCount() > 0;
     if (const auto columns = findMnemonic(m_instance, RFObjectKind::column, key); hasRows && !columns.empty()) {
         const int number = static_cast<const RFColumnGob*>(columns.front())->column;
-        if (!m_scrolling.isReadyForChange())
+        if (m_instance.units.isPreview)
             return true;
+        m_scrolling.isReadyForChange();
         m_scrolling.Navigate(RFNavigation::column, number);
         if (const RFColumnGob* column = rfCurrentObject(report); column && column->column == number)
             choose(radioButtonWithMnemonic(m_instance, *column, key));

@@ -46,6 +46,8 @@ bool RFInPlaceEditor::forward(const CVKeyStroke& stroke) {
 bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     const Item item = m_item;
     m_typing = Typing::none;
+    if (stroke.text.empty()) // the word ends that was looked for in a list
+        m_search.clear();
     if (!staysAt(item))
         return true;
     if (stroke.held.alt && !stroke.text.empty())
@@ -68,12 +70,16 @@ bool RFInPlaceEditor::isBehindLastItem(const CVKeyStroke& stroke) {
         return false;
     cvBeep();
     if (!m_hint)
-        m_hint = std::make_unique<RFTooltipWindow>(
-            *m_control.window(),
-            RFTooltipLook{.text = u"That was left out. F2 adds to this text, Esc selects it.",
-                          .duration = std::chrono::seconds(9)},
-            CVPoint{m_rect.left, m_rect.top});
+        explain(u"That was left out. F2 adds to this text, Esc selects it.");
     return true;
+}
+
+// Beside the item, until the next key.
+void RFInPlaceEditor::explain(std::u16string text) {
+    if (rfFormHabits(m_instance).refusalsExplain() && m_control.window())
+        m_hint = std::make_unique<RFTooltipWindow>(
+            *m_control.window(), RFTooltipLook{.text = std::move(text), .duration = std::chrono::seconds(9)},
+            CVPoint{m_rect.left, m_rect.top});
 }
 
 void RFInPlaceEditor::findNoNextItem() {
@@ -276,7 +282,8 @@ bool RFInPlaceEditor::changeValueByArrow(int direction, CVHeldKeys held) {
 }
 
 bool RFInPlaceEditor::pasteCells(std::u16string_view text) {
-    if (!m_field.isShown()) // cells are marked, or the item has no text
+    // Cells are marked, or nothing can be typed here.
+    if (!m_field.isShown() || m_plan.look.kind == CVEditorLook::Kind::choice)
         return rfPasteCells(m_control, text, RFPasteTarget::cell);
     // As in spreadsheets, lines are cells for who has only come to the cell, and a text for who has gone into it.
     const bool isCell = rfIsGrid(m_instance.presentation) && isAllSelected() && !m_instance.columns->typed;

@@ -1,4 +1,5 @@
 // The list of an editor: opened and closed, stepped through, searched by typing, and picked from.
+#include "platform/dialogs/user.h"
 #include "platform/draw/desktop_colors.h"
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/edit/list_box.h"
@@ -10,13 +11,13 @@
 #include "rf/engine/render/paint/parts.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/report/form_habits.h"
+#include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 
 namespace {
 
 constexpr std::chrono::seconds kSearchPause{1};
-constexpr size_t kLongestSearch = 19;
 constexpr int kBorder = 1;
 constexpr char16_t kEmptyItem[] = u"is null"; // the criterion, as people type it elsewhere
 
@@ -111,7 +112,14 @@ void RFInPlaceEditor::closeList() {
         return;
     m_list->window()->close();
     m_held.reset();
+    m_isMarked = false;
     noticeChange();
+}
+
+// What somebody has only gone past in a list is not chosen by going on to something else.
+void RFInPlaceEditor::pressedElsewhere(CVPoint point) {
+    if (m_isMarked && isListOpen() && !m_rect.contains(point))
+        revert();
 }
 
 void RFInPlaceEditor::toggleList() {
@@ -179,31 +187,37 @@ void RFInPlaceEditor::stepList(int direction) {
         pick(next);
 }
 
-// Letters that follow each other quickly make a word. The same letter again goes on to the next entry with it.
+// Letters that follow each other quickly make a word. The same letter again goes on to the next entry with it. A word
+// that the list does not know leaves what was there.
 void RFInPlaceEditor::searchList(std::u16string_view typed) {
     const auto now = std::chrono::steady_clock::now();
-    if (now - std::exchange(m_searchedAt, now) >= kSearchPause || m_search.size() >= kLongestSearch)
+    if (now - std::exchange(m_searchedAt, now) >= kSearchPause)
         m_search.clear();
-    const auto findFrom = [&](int from) {
-        const int found = m_list->findPrefix(m_search, from);
-        return found >= 0 ? found : m_list->findPrefix(m_search, 0, from);
+    if (m_search.empty())
+        m_beforeSearch = {rfEditorText(*m_instance.rowframe), rfCurrentCode(*m_instance.rowframe)};
+    const auto findFrom = [&](std::u16string_view word, int from) {
+        const int found = m_list->findPrefix(word, from);
+        return found >= 0 ? found : m_list->findPrefix(word, 0, from);
     };
-    const bool goesOn = !m_search.empty();
+    const bool isFirst = m_search.empty();
     m_search += typed;
-    int found = goesOn ? findFrom(m_list->current()) : -1;
-    if (found < 0) {
-        m_search = typed;
-        found = findFrom(m_list->current() + 1);
-    }
+    int found = isFirst ? -1 : findFrom(m_search, m_list->current());
+    if (found < 0 && m_search.find_first_not_of(m_search.front()) == m_search.npos)
+        found = findFrom(m_search.substr(0, 1), m_list->current() + 1);
     if (found >= 0)
-        pick(found);
-    else
-        m_search.clear();
+        return pick(found);
+    if (rfCurrentCode(*m_instance.rowframe) != m_beforeSearch.code) {
+        m_list->select(m_list->findCode(m_beforeSearch.code));
+        choose(m_beforeSearch.text, m_beforeSearch.code);
+    }
+    cvBeep();
+    explain(rfFormatMessage(u"\"%s\" is not in this list.", {m_search}));
 }
 
 void RFInPlaceEditor::suggest(Typing typing) {
     const Item item = m_item;
     const RFListPlan plan = *m_plan.list;
+    m_isMarked = false;
     const bool isSearching = typing != Typing::none && (plan.filters || plan.completes);
     if (isSearching)
         openList();
@@ -240,12 +254,18 @@ std::optional<std::u16string> RFInPlaceEditor::chosenCode() {
     return entry < 0 ? std::nullopt : std::optional(m_list->code(entry));
 }
 
-// Below 0: none. It is accepted once the list's own work is over, unless users have gone on by then.
+// Below 0: none.
 void RFInPlaceEditor::pick(int index) {
+    m_list->select(index);
+    index < 0 ? choose({}, m_instance.isQueryMode ? u"" : u"null!") : choose(m_list->text(index), m_list->code(index));
+}
+
+// It is accepted once the list's own work is over, unless users have gone on by then.
+void RFInPlaceEditor::choose(std::u16string text, std::u16string code) {
     if (!m_held)
         m_held = rfCurrentCode(*m_instance.rowframe);
-    m_list->select(index);
-    index < 0 ? store({}, m_instance.isQueryMode ? u"" : u"null!") : store(m_list->text(index), m_list->code(index));
+    m_isMarked = isListOpen();
+    store(std::move(text), std::move(code));
     m_field.setText(m_text);
     if (m_plan.look.kind == CVEditorLook::Kind::choice) // a long word is seen from its beginning
         m_field.select({});

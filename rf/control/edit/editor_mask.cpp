@@ -6,6 +6,7 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/render/paint/parts.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
@@ -51,17 +52,17 @@ void RFInPlaceEditor::changeMask(const std::function<bool(ShrEditMask&)>& change
 
 void RFInPlaceEditor::typeIntoMask(std::u16string_view text) {
     const Item item = m_item;
-    bool isMissed = false, skips = false;
+    bool isLost = false, skips = false;
     changeMask([&](ShrEditMask& mask) {
         const bool isChanged = mask.type(text);
-        isMissed = !isChanged && text == u"+" && mask.mustTake(u'+');
+        isLost = !isChanged && std::ranges::any_of(text, [&](char16_t c) { return mask.mustTake(c); });
         skips = isChanged && mask.isFilled() && m_plan.mask->skipsWhenFilled;
         return isChanged;
     });
     if (skips && staysAt(item))
         m_control.steer(CVKey::tab, {});
-    if (isMissed && rfFormHabits(m_instance).refusalsExplain())
-        rfShowMessage(m_instance, rfLoadMessage(RFMessage::itemNotValid, text));
+    if (isLost && staysAt(item))
+        explain(rfFormatMessage(u"\"%s\" has no place there.", {text}));
     followIfDue();
 }
 
@@ -136,5 +137,7 @@ void RFInPlaceEditor::openCalendar() {
     }
     const CVRect place = rfPlaceDropDown(*m_control.window(), m_rect.grown(1, 1), m_calendar->size(),
                                          settings.isCalendarRight || m_plan.startsAtRight);
-    m_calendar->open({place.left, place.top}, shown);
+    const CVRect button = rfLayOutDropDown(m_instance, m_rect, false, m_plan.isButtonAtLeft).button;
+    const CVPoint corner = m_control.window()->toScreen({button.left, button.top});
+    m_calendar->open({place.left, place.top}, shown, CVRect::at(corner.x, corner.y, button.width(), button.height()));
 }

@@ -41,6 +41,7 @@ public:
     void run(CVEditCommand command);
     bool canUndo() const;
     bool isInsideText() const;                 // see the control
+    bool isAtWork() const;                     // somebody has typed here, or gone into the text
     void findNoNextItem();                     // after somebody has typed here
     void beginAnew();                          // as if somebody had just come
     bool enterText();                          // behind its end
@@ -60,6 +61,7 @@ public:
     void pickCode(std::u16string_view code);        // and closes the list
     std::optional<std::u16string> chosenCode();     // of the entry that the list has marked
     bool hasPicked() const { return bool(m_held); } // an entry, and not confirmed it yet
+    void pressedElsewhere(CVPoint point);           // or on the item's own button
 
 private:
     struct Item {
@@ -83,7 +85,6 @@ private:
     bool staysAt(const Item& item); // after an event
     void leave();
     void load(bool isArriving);
-    bool isAtWork() const;
     void forgetAcceptedTyping();
     void place();
     bool growsWithText() const;
@@ -124,6 +125,8 @@ private:
     void suggest(Typing typing);
     void clickText(CVPoint point, bool hasArrived);
     void pick(int index);
+    void choose(std::u16string text, std::u16string code);
+    void explain(std::u16string text);
 
     // Masks (editor_mask.cpp)
     void loadMask();
@@ -160,7 +163,11 @@ private:
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed;              // the code table that a plain list was filled from
     std::optional<std::u16string> m_held; // before the list was gone through; nothing once that is confirmed
+    bool m_isMarked = false;              // by keys in the open list, and not confirmed either
     std::u16string m_search;
+    struct {
+        std::u16string text, code;
+    } m_beforeSearch;
     std::chrono::steady_clock::time_point m_searchedAt;
 
     std::unique_ptr<ShrEditMask> m_mask;

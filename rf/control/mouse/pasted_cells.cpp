@@ -3,6 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/button.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/rendering_engine.h"
@@ -202,8 +203,19 @@ private:
         m_instance.stopIfEnded();
         if (rfCurrentItem(m_report) != item)
             return false; // the host keeps the row
+        if (!isKnownToList(*column, index, text)) {
+            rfShowMessage(m_instance, rfLoadMessage(RFMessage::notInList, text));
+            return false;
+        }
         rfTypeText(m_report, answerIn(m_instance, column->column, text).value_or(std::u16string(text)));
         return rfAcceptText(m_report);
+    }
+
+    // Where nothing can be typed there is no other word than those of the list.
+    bool isKnownToList(const RFColumnGob& column, int row, std::u16string_view text) const {
+        const RFEditControl& control = column.edit.control();
+        return (!control.isList && !control.listsReport) || column.edit.has(RFEditOption::allowEdit) || text.empty() ||
+               rfWordForCode(m_instance, column, row, text) || rfCodeForWord(m_instance, column, row, text);
     }
 
     RFRowframe& m_report;
