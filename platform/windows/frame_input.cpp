@@ -64,7 +64,7 @@ bool CVFrame::takeKey(QKeyEvent& event) {
         return true;
     bool isTaken = false;
     tell([&](CVWindowOwner& owner) { isTaken = cvPressKey(owner, event); });
-    return isTaken;
+    return isTaken || cvFollowFocus(*this, focus, event);
 }
 
 void CVFrame::watchTopWindow() {

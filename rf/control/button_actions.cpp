@@ -349,6 +349,13 @@ const RFButtonGob* RFRowframeCtrl::buttonFor(RFButtonAction action) const {
     return m_instance.isQueryMode || m_instance.units.isPreview ? nullptr : found;
 }
 
+// Pages are turned as quickly as people can click. Whatever else a button does, it does once.
+bool RFRowframeCtrl::mayRepeat(const RFButtonGob& button) const {
+    using enum RFButtonAction;
+    const std::optional<RFButtonAction> action = actionOf(m_instance, button, m_instance.columns->currentRow);
+    return action == nextPage || action == priorPage;
+}
+
 bool RFRowframeCtrl::pressButtonFor(RFButtonAction action) {
     const RFButtonGob* button = rfFormHabits(m_instance).keysPressSave() ? buttonFor(action) : nullptr;
     if (button)

@@ -40,12 +40,13 @@ bool isArrow(CVKey key) {
     return key >= CVKey::left && key <= CVKey::down;
 }
 
-// Of what has no text to type.
-bool changesSomething(const CVKeyStroke& stroke) {
+bool worksAtPlace(const CVKeyStroke& stroke) {
     constexpr CVKey kOnlyLooking[] = {CVKey::none, CVKey::escape, CVKey::pageUp, CVKey::pageDown};
-    return rfActionOfKey(stroke.key, stroke.held) == RFAction::paste ||
-           (!stroke.held.control && !stroke.held.alt &&
-            std::ranges::find(kOnlyLooking, stroke.key) == std::end(kOnlyLooking));
+    constexpr CVKey kOfText[] = {CVKey('A'), CVKey('V'), CVKey('X')};
+    if (stroke.held.alt)
+        return false;
+    return stroke.held.control ? std::ranges::find(kOfText, stroke.key) != std::end(kOfText)
+                               : std::ranges::find(kOnlyLooking, stroke.key) == std::end(kOnlyLooking);
 }
 
 // Up and down are needed for the rows, unless there is only one. Nothing for other keys and items.
@@ -87,19 +88,14 @@ bool RFRowframeCtrl::isKeyTakenByHost(CVKey key, CVHeldKeys held) {
     return m_instance.rowframe->FireEvent(RFEventCode::keyPressed, {int(key), heldKeys}) != 0;
 }
 
-// Letters that follow quickly belong to the same word: half of it would be a wrong value.
-bool RFRowframeCtrl::isPressedBlindly(const CVKeyStroke& stroke) {
-    constexpr std::chrono::milliseconds kPause{400};
-    const auto now = std::chrono::steady_clock::now();
-    const auto before = std::exchange(m_typedBlindlyAt, std::nullopt);
+// Wherever the wheel has gone, keys work where somebody is, and that is seen.
+bool RFRowframeCtrl::bringPlaceBack(const CVKeyStroke& stroke) {
     const bool isTyped = !stroke.text.empty() && !stroke.held.alt;
-    const bool goesOn = isTyped && before && now - *before < kPause;
-    const bool mayChange =
-        (isTyped || changesSomething(stroke)) && m_scrolling.currentObject() && !m_instance.units.isPreview;
-    const bool isBlind = goesOn || (mayChange && !m_scrolling.isReadyForChange());
-    if (isBlind && isTyped)
-        m_typedBlindlyAt = now;
-    return isBlind;
+    if ((!isTyped && !worksAtPlace(stroke)) || !m_scrolling.currentObject() || m_instance.units.isPreview ||
+        m_scrolling.isReadyForChange())
+        return false;
+    m_editor->followIfDue();
+    return true;
 }
 
 RFKeyResult RFRowframeCtrl::OnKeyDown(CVKey key, CVHeldKeys held) {

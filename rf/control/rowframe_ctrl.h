@@ -111,8 +111,8 @@ public:
     bool isKeyTakenByHost(CVKey key, CVHeldKeys held);
     void spareHostNextKey(bool spares) { m_sparesHostNextKey = spares; }
     RFKeyResult steer(CVKey key, CVHeldKeys held); // once the host has let the key pass
-    // True for a key that was pressed while nobody saw where it would go: it has only brought the place into view.
-    bool isPressedBlindly(const CVKeyStroke& stroke);
+    // Before a key does something there. False when it was in view.
+    bool bringPlaceBack(const CVKeyStroke& stroke);
     bool OnChar(std::u16string_view text); // true when an editor or a mnemonic took it
     // Used when it is a mnemonic, or else the key's Latin letter is one.
     RFKeyResult OnSysChar(char16_t character, CVKey key = CVKey::none);
@@ -128,12 +128,13 @@ public:
     // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.
     bool choose(int choice);
     bool stepRadioButtons(int direction);
-    bool takeBackChoice();         // that the arrow keys have made since the item was reached
+    bool takeBackChoice();         // of a radio button, made since the item was reached
     int chosenRadioButton() const; // of the current item; -1: none
     bool ActivateMnemonic(char16_t character);
 
     // The row counts from 0 (button_actions.cpp). Gives the host's last answer.
     int64_t PerformButtonAction(const RFButtonGob& button, int row);
+    bool mayRepeat(const RFButtonGob& button) const; // by the second half of a double click
     // The first that does this, as long as the data is shown; else null.
     const RFButtonGob* buttonFor(RFButtonAction action) const;
     bool pressButtonFor(RFButtonAction action); // by a key; false when there is none
@@ -157,6 +158,7 @@ private:
     void wheelTurned(int angle, CVHeldKeys held) override;
     void timerElapsed() override;
     void followView();
+    bool isInEntry() const;
 
     void applyStyle();
     void sendEventsToParent();
@@ -199,14 +201,13 @@ private:
     std::unique_ptr<RF3DPageView> m_pageView;
     std::unique_ptr<RFHostedItems> m_hosted;
 
-    std::optional<HeldChoice> m_heldChoice; // before the arrow keys went through radio buttons
+    std::optional<HeldChoice> m_heldChoice; // before somebody went through radio buttons
     int m_transparency = 0;                 // percent
     std::chrono::milliseconds m_waited{0};  // since what depends on the clock was drawn
     int m_wheelAngle = 0;                   // turned, but less than a notch
     char16_t m_systemKey = 0;               // while the host hears of it
     bool m_sparesHostNextKey = false;
     bool m_isThumbHeld = false;
-    std::optional<std::chrono::steady_clock::time_point> m_typedBlindlyAt;
     bool m_isEnding = false;
 };
 

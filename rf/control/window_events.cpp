@@ -73,7 +73,9 @@ bool RFRowframeCtrl::keyPressed(const CVKeyStroke& stroke) {
     if (isBusy())
         return true;
     rfWithoutExceptions([&] {
-        if (m_hosted->takeKey(stroke) || isPressedBlindly(stroke))
+        // An editor that has come back into view takes it.
+        isTaken = !bringPlaceBack(stroke) || !(m_editor->field().isShown() || m_hosted->editor());
+        if (!isTaken || m_hosted->takeKey(stroke))
             return;
         if (stroke.held.alt && !stroke.text.empty()) {
             isTaken = OnSysChar(stroke.text.front(), stroke.key) != RFKeyResult::unused;
@@ -135,8 +137,17 @@ void RFRowframeCtrl::wheelTurned(int angle, CVHeldKeys held) {
 
 // Not while a thumb passes by many cards.
 void RFRowframeCtrl::followView() {
-    if (!m_isThumbHeld && !isBusy())
+    if (!m_isThumbHeld && !isBusy() && !isInEntry())
         m_scrolling.followView();
+}
+
+// Whoever has typed or chosen something in a record, and nothing elsewhere since, only looks at others.
+bool RFRowframeCtrl::isInEntry() const {
+    const RFColumnTable& table = *m_instance.columns;
+    const auto* changes = m_instance.states.find<RFUserChanges>();
+    return table.typed || m_editor->isAtWork() ||
+           (changes && table.primary.isRow(table.currentRow) &&
+            changes->isLastOf(table.primary.row(table.currentRow).id));
 }
 
 void RFRowframeCtrl::timerElapsed() {

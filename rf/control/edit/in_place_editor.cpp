@@ -381,7 +381,10 @@ void RFInPlaceEditor::prepareForInput() {
 bool RFInPlaceEditor::keyPressed(const CVKeyStroke& stroke) {
     bool isTaken = true;
     if (!m_control.isBusy())
-        rfWithoutExceptions([&] { isTaken = m_control.isPressedBlindly(stroke) || takeKey(stroke); });
+        rfWithoutExceptions([&] {
+            m_control.bringPlaceBack(stroke);
+            isTaken = takeKey(stroke);
+        });
     return isTaken;
 }
 

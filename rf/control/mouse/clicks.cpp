@@ -191,6 +191,7 @@ struct RFMouse::Press {
 
 int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     cancel();
+    m_control.editor().pressedElsewhere(event.point);
     if (!isOverEditor && pressTreeNode(event.point))
         return 0;
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
@@ -391,7 +392,8 @@ int64_t RFMouse::OnLButtonDblClk(CVMouseEvent event, bool isOverEditor) {
         return m_control.bringUpToDate(), 0;
     const Target target = findPressed(event, isOverEditor);
     event.point = target.point;
-    pressButton(target); // which people push as quickly as they can
+    if (const RFButtonGob* button = asButton(target.object.object.get()); button && m_control.mayRepeat(*button))
+        pressButton(target);
     if (FireMouseEvent(RFEventCode::doubleClicked, target) != 0)
         return 0;
     if (isOverEditor ? m_control.editor().field().look().kind == CVEditorLook::Kind::choice

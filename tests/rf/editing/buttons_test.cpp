@@ -53,10 +53,19 @@ TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
-TEST(Buttons, HearEveryClickHoweverQuick) {
-    Form form(formOf({{"a"}}, R"(data("x",) )" + button("new", 11, "header", 100)));
-    form.doubleClick(Form::kWindow, {120, 10});
-    EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), 3);
+// Only pages are turned as quickly as somebody can click.
+TEST(Buttons, ADoubleClickPressesThemOnce) {
+    std::string data;
+    for (char name = 'a'; name < 'z'; ++name)
+        data += std::string("\"") + name + "\", ";
+    for (const auto& [action, rows, first] : {std::tuple{10, 24, 0}, {11, 26, 0}, {12, 26, 0}, {4, 25, 19}}) {
+        Form form(formOf({{"a"}}, "data(" + data + ") " + button("do", action, "header", 100)), 0, RF_EX_FORM_HABITS);
+        form.doubleClick(Form::kWindow, {120, 10});
+        EXPECT_EQ(rfRowCount(form.window, RF_PRIMARY), rows) << action;
+        if (first > 0) {
+            EXPECT_EQ(form.currentRow(), first) << action;
+        }
+    }
 }
 
 // Whoever fills a new record while the form is being searched would lose it with the criteria.

@@ -413,7 +413,7 @@ private:
         m_arrival = {m_records, m_past};
     }
 
-    // Who does not see the cursor presses some key: it comes into view, and nothing else happens.
+    // Keys go on working where the cursor is.
     void scroll() {
         const Seen there = look();
         const QList<QScrollBar*> bars = m_form->widget(Form::kWindow)->findChildren<QScrollBar*>();
@@ -429,21 +429,12 @@ private:
             m_form->turnWheel(notches);
         }
         noteArrival(look() != there);
-        if (look().isInView || look().field < 0)
-            return;
-        constexpr const char* kKeys[] = {"Tab", "Return", "X", "Delete", "Ctrl+V", "Space", "7", "Alt+D"};
-        const char* const key = kKeys[pick(int(std::size(kKeys)) - m_layout.definition.empty())];
-        const Seen before = look();
-        cvSetClipboardText(u"pasted");
-        tell(std::string(key) + " out of view");
-        if (std::strlen(key) == 1)
-            m_form->type(ShrFromUtf8(key) + u"yz");
-        else
-            m_form->press(key);
-        m_form->press("Shift+F12"); // somebody looks first, and then types
         const Seen now = look();
-        if (!now.isInView || now.row != before.row || now.field != before.field)
-            fail("the cursor is in " + nameOf(now) + (now.isInView ? "" : ", out of view"));
+        if (now.isInView || now.field < 0 || m_layout.definition.empty() || pick(3))
+            return;
+        press("Alt+D"); // nobody deletes what is out of view: it is shown
+        if (!look().isInView || look() != now)
+            fail("the cursor is in " + nameOf(look()));
     }
 
     // ---- Changing it ----
@@ -483,11 +474,15 @@ private:
     }
 
     void type() {
+        typeSomething();
+        if (m_wrong.empty() && look().field >= 0 && !look().isInView)
+            fail(nameOf(look()) + " was typed out of view");
+    }
+
+    void typeSomething() {
         const Seen seen = look();
         if (seen.field < 0 || size_t(seen.row) >= m_records.size())
             return;
-        if (!seen.isInView)
-            return fail(nameOf(seen) + " has the cursor and is out of view");
         const Kind kind = m_layout.fields[size_t(seen.field)].kind;
         const auto [typed, value] = valueFor(kind);
         if (kind == Kind::box) {
@@ -505,6 +500,8 @@ private:
                 return fail("the text that was there is not marked");
             m_form->press("Ctrl+A");
         }
+        if (kind == Kind::list)
+            m_form->press("Home"); // else two letters would make a word
         m_hasCome = false;
         const int way = pick(6);
         const bool isPasted = way == 1 && kind != Kind::list && kind != Kind::typedList;

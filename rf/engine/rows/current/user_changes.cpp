@@ -184,6 +184,11 @@ void RFUserChanges::rowHasNewId(int32_t before, int32_t now) {
     }
 }
 
+bool RFUserChanges::isLastOf(int32_t rowId) const {
+    return !m_changes.empty() && (std::ranges::count(m_changes.back().items, rowId, &RFItemChange::rowId) > 0 ||
+                                  std::ranges::count(m_changes.back().newRows, rowId) > 0);
+}
+
 void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) {
     for (Change& change : m_changes)
         std::erase_if(change.items, [&](const RFItemChange& item) { return !unsavedRows.contains(item.rowId); });

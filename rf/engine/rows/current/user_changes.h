@@ -45,6 +45,7 @@ public:
     void forgetSaved(const std::unordered_set<int32_t>& unsavedRows);
 
     bool areNone() const { return m_changes.empty(); }
+    bool isLastOf(int32_t rowId) const; // whether that row was changed or made last
     // The last one of which something is left. The cursor goes there. False when there is none.
     bool takeBackLast(RFInstance& instance);
 
