@@ -108,7 +108,8 @@ TEST(Cells, ShowItemsByTheirEditStyle) {
         {"a value that the list does not have", "id=2 ddlb.vscrollbar=yes", u"HB", kBlack, "Wien~tW/"},
         {"a colour of the format", "id=3 format=\"0.0;[red](0.0)\"", u"(12.5)", cvRgb(255, 0, 0)},
         {"a mask for numbers", "id=3 editmask.mask=\"#,##0.00\"", u"-12.50"},
-        {"a mask for texts", "id=1 editmask.mask=\"!!-^^\"", u"SM-it"},
+        {"a mask for texts", "id=1 editmask.mask=\"!!-^^^^^^^^^^\"", u"SM-ith & sons"},
+        {"a text that has more letters than its mask", "id=1 editmask.mask=\"!!-^^\"", u"Smith & Sons"},
     };
     for (const Case& test : cases) {
         const std::string table = R"(table(column=(type=char(40) name=name dbname="name")
