@@ -11,7 +11,7 @@ struct CVRichLook {
     bool wraps = true;
     bool showsSpaces = false, showsTabs = false, showsReturns = false, framesPictures = false;
     std::optional<CVColor> fieldGround = {};
-    // Of input fields: 0 for one that is as wide as its text.
+    // Of input fields: 0 for one that is as wide as its text. One whose text needs more is so, too.
     struct FieldRoom {
         int width = 0;
         CVAlignment alignment = CVAlignment::left;

@@ -201,11 +201,11 @@ private:
         if (run.picture)
             return add({Atom::Kind::picture, &run, font, {}, pixels(run.picture->size.width)});
         std::u16string_view rest = run.text;
-        if (const int width = roomOf(run).width; width > 0 || (rest.empty() && !run.field.empty())) {
-            rest = rest.substr(0, rest.find_first_of(u"\t\n"));
-            return add(
-                {Atom::Kind::box, &run, font, rest.substr(0, CVGlyphs::of(font).fitting(rest, width)), double(width)});
-        }
+        // What has no room in the place of its field flows on like any text.
+        const int width = roomOf(run).width;
+        const bool isBox = width > 0 && rest.find_first_of(u"\t\n") == rest.npos && widthOf(rest, font) <= width;
+        if (isBox || (rest.empty() && !run.field.empty()))
+            return add({Atom::Kind::box, &run, font, rest, double(width)});
         // A word may change its style half way.
         bool mayBeginLine = m_atoms.empty() || m_atoms.back().kind != Atom::Kind::word || m_atoms.back().blanks > 0;
         for (size_t leftOfWord = 0; !rest.empty(); mayBeginLine = leftOfWord == 0) {

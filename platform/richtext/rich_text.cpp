@@ -13,12 +13,12 @@ void appendPlain(std::u16string& text, const CVParagraph& paragraph) {
 }
 
 // False when the paragraph is to go.
-bool fill(CVParagraph& paragraph, const std::function<CVRichText::FieldValue(std::u16string_view)>& valueOf) {
+bool fill(CVParagraph& paragraph, const CVRichText::ValueOfField& valueOf) {
     bool mayGo = false;
     for (CVRichRun& run : paragraph.runs) {
         if (run.field.empty())
             continue;
-        CVRichText::FieldValue value = valueOf(run.field);
+        CVRichText::FieldValue value = valueOf(run.field, run.switches);
         run.text = std::move(value.text);
         if (value.color)
             run.format.color = value.color;
@@ -71,7 +71,7 @@ std::u16string CVRichText::plainText() const {
     return text;
 }
 
-void CVRichText::fillFields(const std::function<FieldValue(std::u16string_view)>& valueOf) {
+void CVRichText::fillFields(const ValueOfField& valueOf) {
     keepIf(blocks, [&](CVRichBlock& block) {
         for (CVTableCell& cell : block.cells)
             keepIf(cell.paragraphs, [&](CVParagraph& paragraph) { return fill(paragraph, valueOf); });

@@ -167,5 +167,6 @@ struct CVRichText {
         bool takesItsLine = false;
         std::optional<CVColor> color = {};
     };
-    void fillFields(const std::function<FieldValue(std::u16string_view name)>& valueOf);
+    using ValueOfField = std::function<FieldValue(std::u16string_view name, std::u16string_view switches)>;
+    void fillFields(const ValueOfField& valueOf);
 };

@@ -292,6 +292,20 @@ TEST(Letters, AnswerTheRuleIf) {
     }
 }
 
+TEST(Letters, ShowValuesAsTheirFieldsSay) {
+    const std::pair<const char*, const char*> cases[] = {
+        {R"(amount \\# ~"#,##0.000~")", "<1,200.500>"},
+        {R"(amount \\# ~"0,0~" \\* MERGEFORMAT)", "<1200.5>"},
+        {R"(name \\* Upper)", "<ANN>"},
+        {R"(name \\b ~"Dear ~" \\f !)", "<Dear Ann!>"},
+        {R"(firm \\b ~"of ~")", "<of Mill & Co>"},
+    };
+    for (const auto& [field, shown] : cases) {
+        const std::string text = "<{\\field{\\*\\fldinst MERGEFIELD " + std::string(field) + "}{\\fldrslt <name>}}>";
+        EXPECT_THAT(pdfPages(HostedReport(letter({}, text)))[0], HasSubstr(shown)) << field;
+    }
+}
+
 TEST(Letters, ShowTheDayAndRomanNumbersAsAWordProcessorDoes) {
     std::u16string text = letter();
     text.insert(text.find(u"To "), uR"({\field{\*\fldinst  DATE \\@~"d. MMMM yyyy~" }{\fldrslt 1. May 1999}} )"

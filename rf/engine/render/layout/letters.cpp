@@ -6,7 +6,9 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/render/layout/field_switches.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/live_fields.h"
 #include "rf/engine/render/paint/letter_bars.h"
@@ -64,7 +66,9 @@ const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
         ShrLog(ShrLogSeverity::warning, u"The letter has a field " + rule +
                                             u", which is not carried out: every letter says what is stored in the "
                                             u"text. A computed field can take its place.");
-    warnOfBareNames(instance, entry.text.plainText());
+    CVRichText ownWords = entry.text; // word processors put the name into the field as well
+    ownWords.fillFields([](std::u16string_view, std::u16string_view) { return CVRichText::FieldValue(); });
+    warnOfBareNames(instance, ownWords.plainText());
     if (entry.text.page.isFirstOther && band.kind != RFBandKind::detail)
         entry.onFirstPage =
             cvReadRtf(band.text, band.kind == RFBandKind::header ? CVRtfPart::firstHeader : CVRtfPart::firstFooter);
@@ -208,8 +212,22 @@ void takeMargins(RFRowframe& report, bool isFile) {
     print.marginBottom = marginWith(*report.footer, page.bottom.value_or(kUsual), page.footerBottom);
 }
 
+// Of a column or computed field, before any format.
+RFValue plainValueOf(RFInstance& instance, std::u16string_view name, int row) {
+    const RFDataGob* field = fieldNamed(instance, name);
+    if (field && field->kind == RFObjectKind::compute)
+        return rfExprEvaluate(*static_cast<const RFComputeGob*>(field)->expression, {instance, *instance.columns, row});
+    const int column = field ? static_cast<const RFColumnGob*>(field)->column : instance.columns->numberOf(name);
+    return column > 0 ? RFValue(instance.columns->primary.item(row, column)) : RFValue();
+}
+
 std::unique_ptr<CVRichLayout> filled(RFInstance& instance, CVRichText text, int row) {
-    text.fillFields([&](std::u16string_view name) { return valueOf(instance, name, row); });
+    text.fillFields([&](std::u16string_view name, std::u16string_view switches) {
+        CVRichText::FieldValue value = valueOf(instance, name, row);
+        if (!switches.empty())
+            value.text = rfAsSwitchesWant(instance, switches, plainValueOf(instance, name, row).view(), value.text);
+        return value;
+    });
     return std::make_unique<CVRichLayout>(std::move(text), lookOf(instance, row));
 }
 
@@ -227,7 +245,7 @@ void breakOverPages(RFInstance& instance, RFLetter& letter, int row) {
 
 bool dependsOnColumns(RFInstance& instance, const RFBand& band) {
     bool isSo = false;
-    CVRichText(textOf(instance, band)).fillFields([&](std::u16string_view name) {
+    CVRichText(textOf(instance, band)).fillFields([&](std::u16string_view name, std::u16string_view) {
         const RFDataGob* field = fieldNamed(instance, name);
         isSo |= field ? field->kind == RFObjectKind::column ||
                             field->options.hasAny({RFDataOption::multiline, RFDataOption::lineRemove})

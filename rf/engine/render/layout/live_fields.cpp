@@ -1,6 +1,7 @@
 #include "rf/engine/render/layout/live_fields.h"
 
 #include "platform/richtext/lists.h"
+#include "rf/engine/render/layout/field_switches.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
@@ -35,12 +36,12 @@ int numbersOf(std::u16string_view instruction) {
     return CVListLevel::decimal;
 }
 
-// Word processors write the patterns of dates as we do, but M for months and H for the hours of a day.
 std::u16string timeText(RFInstance& instance, std::u16string_view instruction) {
     const size_t begin = instruction.find(u'"'), end = instruction.find(u'"', begin + 1);
     const std::u16string usual = instruction.starts_with(u"TIME") ? u"[time]" : u"[shortdate]";
-    const std::u16string pattern =
-        begin < end && end != instruction.npos ? ShrLower(instruction.substr(begin + 1, end - begin - 1)) : usual;
+    const std::u16string pattern = begin < end && end != instruction.npos
+                                       ? rfPatternOfWordProcessor(instruction.substr(begin + 1, end - begin - 1))
+                                       : usual;
     std::u16string text;
     instance.formats.format(pattern, RFValueView::ofDateTime(RFDateTime::now()), text);
     return text;
