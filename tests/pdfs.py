@@ -416,6 +416,12 @@ class Pdfs(unittest.TestCase):
                                             f"column(band=detail id=1 {place()}) data(1, 2, 3,)")), pages)
             self.assertEqual([wanted in line for line in self.said], [] if wanted == "1,3" else [True])
 
+    def test_for_both_sides_each_reader_has_paper_of_their_own(self):
+        group = 'group(level=1 header.height=0 trailer.height=0 by=("n") newpage=yes resetpagecount=yes)'
+        for sides, pages in ("1", ["1", "2", "2", "3"]), ("3", ["1", "", "2", "2", "3"]):
+            self.assertEqual(self.pages(f"rowframe(units=1 print.duplex={sides}) detail(height=800) {TABLE} {group} "
+                                        f"column(band=detail id=1 {place()}) data(1, 2, 2, 3,)"), pages)
+
     def test_each_row_counts_on_one_page(self):
         footer = f'footer(height=20) {TABLE} compute(band=footer expression="sum(n for page)" {place()})'
         group = 'group(level=1 header.height=0 trailer.height=500 by=("n") %s)'

@@ -59,8 +59,9 @@ std::u16string titleOf(RFInstance& instance, std::u16string_view file) {
 // Every finished sheet goes to the module as a recorded page.
 class PdfTarget final : public CVSheetTarget {
 public:
-    PdfTarget(CHalcyraPDFDllManageEx& module, const Sheets& sheets, bool isReadAloud)
-        : m_module(module), m_scale(sheets.scale), m_metrics(metricsOf(sheets, rfScaledSheet(sheets.size(), m_scale))),
+    PdfTarget(CHalcyraPDFDllManageEx& module, const Sheets& sheets, bool isReadAloud, bool isForBothSides)
+        : m_module(module), m_isForBothSides(isForBothSides), m_scale(sheets.scale),
+          m_metrics(metricsOf(sheets, rfScaledSheet(sheets.size(), m_scale))),
           m_plain(metricsOf(sheets, sheets.size())) {
         if (isReadAloud)
             m_read.emplace(metricsOf(sheets, sheets.size()));
@@ -79,7 +80,13 @@ public:
         CVRecording page = recorder().take();
         if (m_read)
             page.elements = m_read->takeElements();
+        ++m_pages;
         return m_module.SavePageEx(page);
+    }
+    // The back of the page before stays empty.
+    bool beginPaper() override {
+        const bool isOnBack = m_isForBothSides && m_pages % 2 != 0;
+        return !isOnBack || (beginSheet() && endSheet());
     }
     bool finish() override { return m_module.Finish(); }
 
@@ -91,6 +98,8 @@ private:
     CVRecorder& recorder() { return m_read ? *m_read : m_plain; }
 
     CHalcyraPDFDllManageEx& m_module;
+    const bool m_isForBothSides;
+    int m_pages = 0;
     const double m_scale;
     const CVDeviceMetrics m_metrics; // that the report is laid out on
     CVRecorder m_plain;
@@ -197,7 +206,9 @@ bool rfRunNativePdfJob(RFInstance& instance, RFNativePdfRequest& request, RFPrin
     module.setDocInfo(request, titleOf(instance, request.fileName),
                       settingOf(u"Application property", u"NativePDFAppName"), ShrFromUtf8(rfFileLanguage(instance)));
 
-    PdfTarget target(module, sheets, rfPdfStandardName(request.standard).ends_with(u'a'));
+    constexpr int kOneSide = 1;
+    PdfTarget target(module, sheets, rfPdfStandardName(request.standard).ends_with(u'a'),
+                     instance.rowframe->settings.print.duplex > kOneSide);
     RFPrintJob job(instance, target, {}, std::move(painter));
     if (!job.run()) {
         if (!instance.hasEnded())
