@@ -354,6 +354,15 @@ class Pdfs(unittest.TestCase):
         self.assertIn('town: The label is too low for "Ulm", which is cut', "".join(labels(20)))
         self.assertEqual(len(self.said), 1)
 
+    def test_what_slides_out_of_its_band_is_told(self):
+        objects = (f'column(band=detail id=1 height.autosize=yes {place(width=60)}) '
+                   f'text(band=detail name=due text="To pay" slideup=directlyabove {place(y=20)})')
+        table = 'table(column=(type=char(99) name=note dbname="note"))'
+        for band, told in ("height=40", ["note", "due"]), ("height=40 height.autosize=yes", []):
+            words = self.pages(f'rowframe(units=1) detail({band}) {table} {objects} data("short", "a note that takes several lines here",)')
+            self.assertEqual([line.split(": Its band is too low")[0].split()[-1] for line in self.said], told)
+            self.assertEqual(" ".join(words).count("To pay"), 1 if told else 2)
+
     def test_thin_frames_are_seen_beside_their_ground(self):
         boxes = "".join(f'column(band=detail id=1 border="2" background.mode="0" background.color="16777215" {place(20 + 51 * i, 10, 40)}) '
                         for i in range(12))

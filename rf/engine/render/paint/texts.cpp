@@ -176,8 +176,9 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
     if (font.spec().escapement != 0)
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
     else if (const CVSize drawn = rfRendererOf(m_instance).DrawText(m_device, text); isOnPaper() && !saved) {
-        if (object.labelOriginal && rect.top + drawn.height - font.metrics().descent > m_place.clip.bottom)
-            rfWarnOfCutText(m_instance, object, lettering.text, u"The label is too low");
+        if (rect.top + drawn.height - font.metrics().descent > m_place.clip.bottom)
+            rfWarnOfCutText(m_instance, object, lettering.text,
+                            object.labelOriginal ? u"The label is too low" : u"Its band is too low");
         else if (!number && isCut(text, drawn))
             rfWarnOfCutText(m_instance, object, lettering.text);
     }
