@@ -37,6 +37,8 @@ public:
     // Values
     bool datesAreEditedAsShown() const { return m_areOn; }
     bool goingOnAcceptsText() const { return m_areOn; }     // also where there is nothing to go to
+    bool textsAreNotCut() const { return m_areOn; }         // while they are typed, but refused
+    bool emptiedTextsAreNull() const { return m_areOn; }    // where the column may be null
     bool missingValuesMayWait() const { return m_areOn; }   // until somebody saves
     bool valuesAreNotRounded() const { return m_areOn; }    // but refused
     bool refusalsExplain() const { return m_areOn; }        // what would pass

@@ -196,6 +196,13 @@ int RFDropDownReport::findDisplay(std::u16string_view text) {
     return found == m_byDisplay.end() ? -1 : found->second;
 }
 
+bool RFDropDownReport::hasNamesakes(std::u16string_view display) {
+    const int first = findDisplay(display);
+    return first >= 0 && std::any_of(m_entries.begin() + first + 1, m_entries.end(), [&](const Entry& other) {
+               return other.display == display && other.code() != m_entries[size_t(first)].code();
+           });
+}
+
 bool RFDropDownReport::hidesData(std::u16string_view text) {
     const RFRowPass pass(*m_child->columns);
     const RFDataBuffer& rows = m_child->columns->filtered;

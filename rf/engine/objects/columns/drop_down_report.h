@@ -41,7 +41,8 @@ public:
     int findData(const RFValueView& value);
     int findData(std::u16string_view text);
     int findDisplay(std::u16string_view text);
-    bool hidesData(std::u16string_view text); // in a row that its filter has taken out
+    bool hasNamesakes(std::u16string_view display); // with other data
+    bool hidesData(std::u16string_view text);       // in a row that its filter has taken out
 
     // Gets its rows, once for each retrieve of the outermost report, by number. What a host has put there stays. False
     // when they could not be read.

@@ -68,6 +68,11 @@ const RFCodeTable& codeTableOf(RFInstance& instance, const RFColumnDef& definiti
     return *table;
 }
 
+int entryOfItem(const RFInstance& instance, const RFColumnGob& column, int row, RFDropDownReport& report) {
+    const RFDataBuffer& rows = instance.columns->primary;
+    return rows.isRow(row) ? report.findData(rows.item(row, column.column)) : -1;
+}
+
 } // namespace
 
 std::optional<RFValue> rfValueOfCode(const RFInstance& instance, const RFColumnGob& column, std::u16string_view code) {
@@ -122,13 +127,24 @@ std::optional<std::u16string> rfWordForCode(RFInstance& instance, const RFColumn
     return entry < 0 ? std::nullopt : std::optional(column.codeTable(instance).entries[size_t(entry)].display);
 }
 
+bool rfIsSharedWord(RFInstance& instance, const RFColumnGob& column, int row, std::u16string_view word) {
+    RFDropDownReport* report = RFDropDownReport::of(instance, column);
+    if (!report || !report->hasNamesakes(word))
+        return false;
+    const int own = entryOfItem(instance, column, row, *report);
+    return own < 0 || report->entries()[size_t(own)].display != word;
+}
+
 std::optional<std::u16string> rfCodeForWord(RFInstance& instance, const RFColumnGob& column, int row,
                                             std::u16string_view word) {
     if (rfInstanceUsesQueryPlainEdit(instance, column, row))
         return std::nullopt;
     if (RFDropDownReport* report = RFDropDownReport::of(instance, column))
-        if (const int entry = report->findDisplay(word); entry >= 0)
-            return report->entries()[size_t(entry)].code();
+        if (const int entry = report->findDisplay(word); entry >= 0) {
+            const int own = entryOfItem(instance, column, row, *report);
+            const bool isOwn = own >= 0 && report->entries()[size_t(own)].display == word;
+            return report->entries()[size_t(isOwn ? own : entry)].code();
+        }
     if (!usesCodeTable(instance, column))
         return std::nullopt;
     const RFCodeTable& table = column.codeTable(instance);

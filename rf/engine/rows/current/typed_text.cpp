@@ -36,6 +36,7 @@ namespace {
 constexpr std::u16string_view kNullText = u"null!";
 constexpr std::u16string_view kQuotedPassword = u"***";
 constexpr size_t kLongestQuote = 80;
+const std::u16string kSharedHint = u"\nSeveral entries are called so. Choose one in the list.";
 
 // What a host may answer when an item is about to change, and when a text was refused.
 enum ChangeAnswer { kRefuseValue = 1, kDropValue = 2 };
@@ -55,6 +56,19 @@ bool isAboutDates(const RFPropertyExpr& rule) {
     return rule.tree && readsTypedText(*rule.tree, true) && !readsTypedText(*rule.tree, false);
 }
 
+// SQLite keeps longer texts than it declares, and a limit may have come later. They can be corrected, but do not grow.
+std::optional<int> roomWhenTooLong(RFInstance& instance, int row, const RFColumnGob& object, std::u16string_view text) {
+    const RFColumnDef& definition = instance.columns->columns[size_t(object.column)];
+    if (!rfIsText(definition.type))
+        return std::nullopt;
+    const bool hasLimit =
+        object.editAs<RFEditSettings>() && object.limit > 0; // the number means something else to others
+    const size_t room = std::min(definition.length > 1 ? size_t(definition.length) - 1 : SIZE_MAX,
+                                 hasLimit ? size_t(object.limit) : SIZE_MAX);
+    const RFValueView item = instance.columns->primary.item(row, object.column);
+    return text.size() > std::max(room, item.isNull() ? 0 : item.text.size()) ? std::optional(int(room)) : std::nullopt;
+}
+
 // The way of one text into its item. Every event on it may change the rows and the definition, so nothing of them is
 // held across one.
 class Acceptance {
@@ -65,7 +79,8 @@ public:
           m_rowChanges(m_table.rowChanges), m_isPassword(object.edit.has(RFEditOption::password)),
           m_isForSaving(isForSaving), m_text(rfCurrentText(report)),
           m_outerText(std::exchange(m_instance.textBeingChecked, &m_checkedText)) {
-        if (m_text && (ShrEqualsIgnoringCase(*m_text, kNullText) || isNoneOfList(object)))
+        m_isEmptied = m_typed && m_text && m_text->empty() && isEmptiedToNull(object);
+        if (m_text && (ShrEqualsIgnoringCase(*m_text, kNullText) || isNoneOfList(object) || m_isEmptied))
             m_text.reset();
         m_checkedText = m_text.value_or(u"");
         if (m_typed && object.edit.control().hasMask)
@@ -82,7 +97,9 @@ public:
                    (rfFormHabits(m_instance).missingValuesMayWait() && !m_isForSaving) ||
                    refuse(RFMessage::valueRequired) >= kTakeAnyway;
 
-        const std::optional<RFValue> value = convert();
+        const bool isShared = rfFormHabits(m_instance).refusalsExplain() && !m_typed->code &&
+                              rfIsSharedWord(m_instance, object, m_row - 1, m_typed->text);
+        const std::optional<RFValue> value = isShared ? std::nullopt : convert();
         const bool isEmpty = value && (value->isNull() || (m_text && m_text->empty()));
         const bool isMissing = isRequired && isEmpty;
         // Who has typed something and taken it away again has passed over the item.
@@ -91,14 +108,17 @@ public:
         // The mask of a decimal may be left empty: the item keeps what it has.
         if (isMissing && object.edit.control().hasMask && definition().type == RFValueType::decimal)
             return drop();
-        const RFMessage messageOfNone = rfFormHabits(m_instance).refusalsExplain() && object.edit.control().listsReport
-                                            ? RFMessage::notInList
-                                            : RFMessage::itemNotValid;
+        const RFMessage messageOfNone =
+            rfFormHabits(m_instance).refusalsExplain() && object.edit.control().listsReport && !isShared
+                ? RFMessage::notInList
+                : RFMessage::itemNotValid;
         if (const RFMessage message = isMissing ? RFMessage::valueRequired
                                       : value   ? check(object, isEmpty)
                                                 : messageOfNone;
             message != RFMessage::none) {
-            const int answer = refuse(message, value && !isNoCode(object) ? std::u16string() : hint(object));
+            const int answer = refuse(message, isShared                     ? kSharedHint
+                                               : value && !isNoCode(object) ? std::u16string()
+                                                                            : hint(object));
             if (answer == kDropText)
                 return drop();
             if (answer != kTakeAnyway || !value)
@@ -127,9 +147,17 @@ private:
     }
 
     bool isItem(const RFValue& value) const {
+        if (m_isEmptied && value.isNull())
+            return item().isNull() || item().text.empty();
         if (value.isNull() || item().isNull())
             return value.isNull() && item().isNull();
         return rfIsText(value.type()) ? value.view().text == item().text : rfCompareValues(value, item()) == 0;
+    }
+
+    // An empty text and none look alike, and only none is no value to a unique index.
+    bool isEmptiedToNull(const RFColumnGob& object) const {
+        return rfFormHabits(m_instance).emptiedTextsAreNull() && definition().type == RFValueType::string &&
+               object.edit.control().isPlainText && rfFindCode(m_instance, object, u"") < 0;
     }
 
     // Where only the texts of a list count, an emptied item has none of them.
@@ -147,41 +175,23 @@ private:
             return {};
         if (!rfIsText(type) || object.edit.control().hasMask)
             return rfRefusalHint(m_instance, m_row - 1, object, m_maskedText.empty() ? *m_text : m_maskedText);
-        const size_t length = definition().length, limit = limitOfKeys(&object);
-        const size_t room = std::min(length > 1 ? length - 1 : SIZE_MAX, limit > 0 ? limit : SIZE_MAX);
-        if (m_text->size() <= room)
-            return {};
-        return rfFormatMessage(u"\nIt has %d letters, and there is room for %d.", {int(m_text->size()), int(room)});
+        const std::optional<int> room = roomWhenTooLong(m_instance, m_row - 1, object, *m_text);
+        return room ? rfFormatMessage(u"\nIt has %d letters, and there is room for %d.", {int(m_text->size()), *room})
+                    : std::u16string();
     }
 
     // Nothing when the text is no value of the column.
     std::optional<RFValue> convert() {
         if (!m_text)
             return RFValueView(definition().type);
-        // SQLite keeps longer texts than it declares. They can be corrected, but do not grow.
-        if (rfIsText(definition().type) && definition().length > 1 && m_text->size() >= definition().length &&
-            (item().isNull() || m_text->size() > item().text.size()))
-            return std::nullopt;
-        if (isBeyondLimit() || isBeyondMask())
+        const RFColumnGob* object = definition().object;
+        if ((object && roomWhenTooLong(m_instance, m_row - 1, *object, *m_text)) || isBeyondMask())
             return std::nullopt;
         const std::optional<RFValue> value = read(*m_text);
         const std::optional<RFValue> fitting = value ? m_table.owner().fitToColumn(m_column, *value) : std::nullopt;
         const bool isRounded = fitting && fitting->type() == RFValueType::decimal && !fitting->isNull() &&
                                rfCompareValues(*fitting, *value) != 0;
         return rfFormHabits(m_instance).valuesAreNotRounded() && isRounded ? std::nullopt : fitting;
-    }
-
-    // 0: none. The number means something else to other styles.
-    static size_t limitOfKeys(const RFColumnGob* object) {
-        return object && object->editAs<RFEditSettings>() ? size_t(std::max<int>(object->limit, 0)) : 0;
-    }
-
-    // Keys stop there; what was pasted is refused, not cut. A text that was longer before may stay so.
-    bool isBeyondLimit() const {
-        const RFColumnGob* object = definition().object;
-        const size_t limit = limitOfKeys(object);
-        return limit > 0 && m_typed && m_text->size() > limit &&
-               m_text->size() > rfInstanceGetEditText(m_instance, m_row - 1, *object).size();
     }
 
     // An editor with a mask keeps what has no place in it. That is no value, unless the item was no better before.
@@ -262,6 +272,8 @@ private:
         RFItemChange change = changeTo(value);
         if (rfTableSetItemTyped(m_table.owner(), {0, m_row, m_column}, value) != RFItemResult::done)
             return false;
+        if (m_isEmptied && !isGone() && item().isNull())
+            m_table.primary.row(m_row - 1).item(m_column) = rfNullItem(RFNullKind::blank);
         note(std::move(change));
         drop();
         rfSortGroupsAgain(m_instance);
@@ -328,6 +340,7 @@ private:
     const int m_column;
     uint32_t m_rowChanges;
     const bool m_isPassword, m_isForSaving;
+    bool m_isEmptied = false;
     std::optional<std::u16string> m_text; // nothing: null
     std::u16string m_checkedText;         // what expressions read as the text being checked
     std::u16string m_maskedText;          // as the user has it in front of them
@@ -378,6 +391,10 @@ std::optional<std::u16string> rfCurrentText(const RFRowframe& report) {
     if (rfWordForCode(report.instance, object, table.currentRow, text))
         return text;
     return rfCodeForWord(report.instance, object, table.currentRow, text).value_or(text);
+}
+
+std::optional<int> rfRoomWhenTooLong(const RFRowframe& report, std::u16string_view text) {
+    return roomWhenTooLong(report.instance, report.instance.columns->currentRow, *rfCurrentObject(report), text);
 }
 
 std::u16string rfCurrentCode(const RFRowframe& report) {

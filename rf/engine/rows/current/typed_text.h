@@ -21,6 +21,9 @@ void rfForgetTypedText(RFRowframe&);
 // Rows with changes that no database has. A text that has not reached its row is one.
 int rfUnsavedRowCount(const RFRowframe&);
 
+// For how many letters the current item has room, when the text has more. One that was as long before may stay so.
+std::optional<int> rfRoomWhenTooLong(const RFRowframe&, std::u16string_view text);
+
 // False when the text is refused: it stays for another try then. With nothing typed, an item that must not stay empty
 // is refused when it is, in a window with the habits of forms only for saving. Throws when the host destroyed the
 // report.
