@@ -198,14 +198,20 @@ void CVEditor::run(CVEditCommand command) {
             field.copy();
         else if (command == CVEditCommand::paste)
             field.paste();
-        else
+        else if (command == CVEditCommand::undo)
             field.undo();
+        else
+            field.redo();
     };
     m_fields->hasLines() ? runIn(m_fields->lines) : runIn(m_fields->line);
 }
 
 bool CVEditor::canUndo() const {
     return m_fields->hasLines() ? m_fields->lines.document()->isUndoAvailable() : m_fields->line.isUndoAvailable();
+}
+
+bool CVEditor::canRedo() const {
+    return m_fields->hasLines() ? m_fields->lines.document()->isRedoAvailable() : m_fields->line.isRedoAvailable();
 }
 
 void CVEditor::forgetUndo() {

@@ -15,7 +15,7 @@
 class CVWindow;
 
 enum class CVTypedCase : std::int8_t { any, upper, lower };
-enum class CVEditCommand : std::int8_t { cut, copy, paste, clear, undo };
+enum class CVEditCommand : std::int8_t { cut, copy, paste, clear, undo, redo };
 
 struct CVEditorLook {
     enum class Kind : std::int8_t {
@@ -96,6 +96,7 @@ public:
     void press(CVKey key, CVHeldKeys held); // one that moves the caret, erases or breaks the line
     void run(CVEditCommand command);
     bool canUndo() const;
+    bool canRedo() const;
     void forgetUndo();
 
     // Rich text (editor_formats.cpp). An alignment is set alone.

@@ -37,6 +37,17 @@ bool enterText(Control control) {
     return control.hosted().enterText() || control.editor().enterText();
 }
 
+// The keys differ from desktop to desktop.
+bool redo(Control control) {
+    CVEditor* const hosted = control.hosted().editor();
+    CVEditor& field = hosted ? *hosted : control.editor().field();
+    if (!rfFormHabits(control.instance()).changesAreTakenBack())
+        return false;
+    if (field.isShown() && field.canRedo())
+        return field.run(CVEditCommand::redo), true;
+    return control.makeChangeAgain();
+}
+
 bool save(Control control) {
     return control.pressButtonFor(RFButtonAction::update);
 }
@@ -90,6 +101,7 @@ constexpr Row kActions[] = {
     {RFAction::save, {{{CVKey('S'), kControl}}}, once<save>},
     {RFAction::find, {{{CVKey('F'), kControl}}}, once<search<rfAskForText>>},
     {RFAction::findNext, {{{CVKey::f3}}}, once<search<rfGoToTextAgain>>},
+    {RFAction::redo, {{{CVKey('Y'), kControl}, {CVKey('Z'), kControlShift}}}, once<redo>},
     {RFAction::toggleList, {{{CVKey::f4}}}, once<toggleList>},
     {RFAction::larger, {{{CVKey::add, kControl}, {CVKey::add, kControlShift}}}, zoom, kZoomStep},
     {RFAction::smaller, {{{CVKey::subtract, kControl}, {CVKey::subtract, kControlShift}}}, zoom, -kZoomStep},

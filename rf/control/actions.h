@@ -17,6 +17,7 @@ enum class RFAction : uint8_t {
     clear,
     eraseCells,
     undo,
+    redo,
     enterText, // to correct it
     save,      // as the report's own button does
     find,      // a text that the user names

@@ -149,6 +149,11 @@ bool RFRowframeCtrl::takeBackChange() {
     return changes.takeBackLast(m_instance);
 }
 
+bool RFRowframeCtrl::makeChangeAgain() {
+    return !m_instance.isQueryMode && !m_instance.units.isPreview && rfAcceptTypedTexts(m_instance) &&
+           m_instance.states.of<RFUserChanges>().makeAgain(m_instance);
+}
+
 RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
     const bool isBack = held == CVHeldKeys{.shift = true};
     if (key == CVKey::tab)

@@ -3,6 +3,7 @@
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/store/items.h"
 
@@ -27,20 +28,30 @@ int32_t insertAgain(RFInstance& instance, const RFDeletedRow& deleted) {
 }
 
 // False when it is in the database's hands, or the host's.
-bool bringBack(RFRowframeCtrl& control, const RFDeletedRow& deleted) {
+bool bringBack(RFRowframeCtrl& control, RFDeletedRow& deleted) {
     RFInstance& instance = control.instance();
     RFColumnTable& owner = instance.columns->owner();
-    int32_t id = deleted.id;
-    if (const int number = owner.deleted.FindRowById(id) + 1)
+    if (const int number = owner.deleted.FindRowById(deleted.id) + 1)
         instance.rowframe->MoveRows(number, number, int(RFBufferKind::deleted), instance, deleted.row,
                                     int(RFBufferKind::primary));
-    else if (!deleted.items.empty() && owner.primary.FindRowById(id) < 0) // the host may have brought it back
-        id = insertAgain(instance, deleted);
+    else if (!deleted.items.empty() && owner.primary.FindRowById(deleted.id) < 0) // else a host has
+        deleted.id = insertAgain(instance, deleted);
     instance.stopIfEnded();
-    const int row = owner.primary.FindRowById(id) + 1;
+    const int row = owner.primary.FindRowById(deleted.id) + 1;
     if (row > 0)
         control.scrolling().Navigate(RFNavigation::row, row);
     return row > 0;
+}
+
+bool deleteAgain(RFInstance& instance, RFDeletedRow& deleted) {
+    const RFColumnTable& owner = instance.columns->owner();
+    const int row = owner.primary.FindRowById(deleted.id) + 1;
+    if (row == 0 || !rfMayTakeCurrentRows(instance, [row](int taken) { return taken + 1 == row; }))
+        return false;
+    deleted = rfAboutToDelete(owner, row);
+    const bool isDeleted = instance.rowframe->DeleteRow(row) == 1;
+    instance.stopIfEnded();
+    return isDeleted;
 }
 
 } // namespace
@@ -58,10 +69,19 @@ RFDeletedRow rfAboutToDelete(const RFColumnTable& table, int row) {
 }
 
 void rfNoteDeletedRows(RFRowframeCtrl& control, std::vector<RFDeletedRow> deleted) {
-    control.instance().states.of<RFUserChanges>().note([&control, deleted = std::move(deleted)] {
-        int count = 0;
-        for (const RFDeletedRow& row : std::views::reverse(deleted))
-            count += bringBack(control, row);
-        return count > 0;
-    });
+    const auto rows = std::make_shared<std::vector<RFDeletedRow>>(std::move(deleted));
+    control.instance().states.of<RFUserChanges>().note({.takeBack =
+                                                            [&control, rows] {
+                                                                int count = 0;
+                                                                for (RFDeletedRow& row : std::views::reverse(*rows))
+                                                                    count += bringBack(control, row);
+                                                                return count > 0;
+                                                            },
+                                                        .makeAgain =
+                                                            [&control, rows] {
+                                                                int count = 0;
+                                                                for (RFDeletedRow& row : *rows)
+                                                                    count += deleteAgain(control.instance(), row);
+                                                                return count > 0;
+                                                            }});
 }

@@ -121,7 +121,8 @@ public:
     // elsewhere belong to it then.
     bool isInsideText() const;
     char16_t systemKey() const { return m_systemKey; }
-    bool takeBackChange(); // the last that nobody has saved yet; false when there is none
+    bool takeBackChange();  // the last that nobody has saved yet; false when there is none
+    bool makeChangeAgain(); // that was taken back last
     void onWheel(int angle, CVHeldKeys held);
     void zoomBy(int percent);
 

@@ -51,20 +51,27 @@ bool isUnsaved(const RFColumnTable& table, const RFItemChange& item) {
 }
 
 // As if it was typed: the host may keep other items in step with it, or refuse.
-bool mayTakeBack(RFInstance& instance, const RFItemPlace& place, const RFValue& before) {
+bool mayChange(RFInstance& instance, const RFItemPlace& place, const RFValue& value) {
     const RFColumnGob* const column = instance.columns->columns[size_t(place.column)].object;
     if (place.buffer != 0 || !column)
         return true;
     const std::u16string text =
-        before.isNull() ? u"null!" : rfInstanceFormatItem(instance, place.row - 1, before, *column);
+        value.isNull() ? u"null!" : rfInstanceFormatItem(instance, place.row - 1, value, *column);
     const RFHostObject object(column);
     const int answer = instance.rowframe->FireEvent(
         RFEventCode::itemChanging, {place.row, object.asArgument(), std::u16string_view(text), place.column});
     return answer == 0;
 }
 
-// What was saved or changed since then stays. False when that is all of it.
-bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
+void goTo(RFInstance& instance, const RFItemChange& item) {
+    const int row = instance.columns->owner().primary.FindRowById(item.rowId) + 1;
+    if (row > 0 && rfSetCurrentItem(*instance.rowframe, row, item.blobBefore ? 0 : item.column) == 0)
+        instance.display->scrollToCurrentItem();
+    instance.stopIfEnded();
+}
+
+// What was saved or changed since then stays, and is no longer among the items. False when that is all of it.
+bool takeBackItems(RFInstance& instance, std::vector<RFItemChange>& items) {
     RFColumnTable& owner = instance.columns->owner();
     std::erase_if(items, [&](const RFItemChange& item) { return !isUnsaved(owner, item); });
     if (items.empty())
@@ -72,7 +79,7 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
     rfForgetTypedText(*instance.rowframe);
     for (const RFItemChange& item : std::views::reverse(items)) {
         std::optional<RFItemPlace> place = placeOf(owner, item);
-        if (place && !item.blobBefore && !hasSameValue(item) && !mayTakeBack(instance, *place, item.before))
+        if (place && !item.blobBefore && !hasSameValue(item) && !mayChange(instance, *place, item.before))
             continue;
         place = placeOf(owner, item); // the host may have moved it
         if (!place)
@@ -90,30 +97,55 @@ bool takeBackItems(RFInstance& instance, std::vector<RFItemChange> items) {
     }
     rfSortGroupsAgain(instance);
     instance.stopIfEnded();
-    const int row = owner.primary.FindRowById(items.front().rowId) + 1;
-    const int column = items.front().blobBefore ? 0 : items.front().column;
-    if (row > 0 && rfSetCurrentItem(*instance.rowframe, row, column) == 0)
-        instance.display->scrollToCurrentItem();
+    goTo(instance, items.front());
+    return true;
+}
+
+// Where the items still hold what they had before. False when none does.
+bool makeItemsAgain(RFInstance& instance, const std::vector<RFItemChange>& items) {
+    RFColumnTable& owner = instance.columns->owner();
+    bool isChanged = false;
+    for (const RFItemChange& item : items) {
+        const std::optional<RFItemPlace> place = placeOf(owner, item);
+        if (!place || !areSame(owner.buffer(place->buffer)->item(place->row - 1, item.column), item.before) ||
+            !mayChange(instance, *place, item.after))
+            continue;
+        if (const std::optional<RFItemPlace> now = placeOf(owner, item)) // the host may have moved it
+            isChanged |= rfTableSetItemTyped(owner, *now, item.after) == RFItemResult::done;
+    }
+    if (!isChanged)
+        return false;
+    rfSortGroupsAgain(instance);
     instance.stopIfEnded();
+    goTo(instance, items.front());
     return true;
 }
 
 // False when the host has something to finish with one of them first.
-bool mayTakeBackNewRows(RFInstance& instance, const std::vector<int32_t>& rowIds) {
+bool mayTakeBackNewRows(RFInstance& instance, const auto& newRows) {
     const RFDataBuffer& rows = instance.columns->owner().primary;
-    return rowIds.empty() ||
-           rfMayTakeCurrentRows(instance, [&](int row) { return std::ranges::count(rowIds, rows.row(row).id) > 0; });
+    const auto isNew = [&](int row) {
+        return std::ranges::any_of(newRows, [&](const auto& each) { return each.id == rows.row(row).id; });
+    };
+    return newRows.empty() || rfMayTakeCurrentRows(instance, isNew);
 }
 
-// As it came. False when somebody else has filled it, or it is gone.
-bool takeBackNewRow(RFInstance& instance, int32_t rowId) {
+// As it came. Gives its place, from 0; -1 when somebody else has filled it, or it is gone.
+int takeBackNewRow(RFInstance& instance, int32_t rowId) {
     const RFDataBuffer& rows = instance.columns->owner().primary;
     const int index = rows.FindRowById(rowId);
     if (index < 0 || rows.row(index).status() != RFRowStatus::isNew)
-        return false;
+        return -1;
     instance.rowframe->DeleteRow(index + 1);
     instance.stopIfEnded();
-    return true;
+    return index;
+}
+
+// Gives its id; 0 when the host refuses it.
+int32_t addRowAgain(RFInstance& instance, int index) {
+    const int row = instance.rowframe->InsertRow(index < instance.rowframe->RowCount() ? index + 1 : 0);
+    instance.stopIfEnded();
+    return row > 0 ? instance.columns->owner().primary.row(row - 1).id : 0;
 }
 
 } // namespace
@@ -138,12 +170,18 @@ void rfNoteBlobChange(RFInstance& instance, RFItemChange begun) {
 }
 
 void RFUserChanges::note(RFItemChange item, bool isChosen) {
+    m_takenBack.clear();
     if (m_isInBlock)
         return m_changes.back().items.push_back(std::move(item));
     const bool goesOn = std::exchange(m_isChoosing, isChosen) && isChosen;
     if (!goesOn || m_changes.empty() || !m_changes.back().isOf(item.rowId, item.column))
         return m_changes.push_back({{std::move(item)}});
     m_changes.back().items.front().after = std::move(item.after);
+}
+
+void RFUserChanges::note(Deed deed) {
+    m_takenBack.clear();
+    m_changes.push_back({{}, std::move(deed)});
 }
 
 void RFUserChanges::forgetLastIfSame() {
@@ -157,9 +195,10 @@ void RFUserChanges::joinNewRow(bool isJoined) {
 }
 
 void RFUserChanges::noteNewRow(int32_t rowId) {
+    m_takenBack.clear();
     if (!m_isInBlock)
         m_changes.emplace_back();
-    m_changes.back().newRows.push_back(rowId);
+    m_changes.back().newRows.push_back({rowId});
 }
 
 void RFUserChanges::beginBlock() {
@@ -176,25 +215,27 @@ bool RFUserChanges::endBlock() {
 }
 
 void RFUserChanges::rowHasNewId(int32_t before, int32_t now) {
-    for (Change& change : m_changes) {
-        std::ranges::replace(change.newRows, before, now);
-        for (RFItemChange& item : change.items)
-            if (item.rowId == before)
-                item.rowId = now;
-    }
+    for (std::vector<Change>* changes : {&m_changes, &m_takenBack})
+        for (Change& change : *changes) {
+            for (NewRow& row : change.newRows)
+                row.id = row.id == before ? now : row.id;
+            for (RFItemChange& item : change.items)
+                item.rowId = item.rowId == before ? now : item.rowId;
+        }
 }
 
 bool RFUserChanges::isLastOf(int32_t rowId) const {
     return !m_changes.empty() && (std::ranges::count(m_changes.back().items, rowId, &RFItemChange::rowId) > 0 ||
-                                  std::ranges::count(m_changes.back().newRows, rowId) > 0);
+                                  std::ranges::count(m_changes.back().newRows, rowId, &NewRow::id) > 0);
 }
 
 void RFUserChanges::forgetSaved(const std::unordered_set<int32_t>& unsavedRows) {
-    for (Change& change : m_changes)
+    m_takenBack.clear();
+    for (Change& change : m_changes) {
         std::erase_if(change.items, [&](const RFItemChange& item) { return !unsavedRows.contains(item.rowId); });
-    std::erase_if(m_changes, [](const Change& change) {
-        return change.items.empty() && !change.takeBack && change.newRows.empty();
-    });
+        std::erase_if(change.newRows, [&](const NewRow& row) { return !unsavedRows.contains(row.id); });
+    }
+    std::erase_if(m_changes, [](const Change& change) { return change.items.empty() && change.newRows.empty(); });
 }
 
 bool RFUserChanges::takeBackLast(RFInstance& instance) {
@@ -206,11 +247,37 @@ bool RFUserChanges::takeBackLast(RFInstance& instance) {
             m_changes.push_back(std::move(last));
             return true;
         }
-        bool isBack = last.takeBack ? last.takeBack() : takeBackItems(instance, last.items);
-        for (const int32_t row : std::views::reverse(last.newRows))
-            isBack |= takeBackNewRow(instance, row);
-        if (isBack && !last.isJoined)
-            return true;
+        bool isBack = last.deed.takeBack ? last.deed.takeBack() : takeBackItems(instance, last.items);
+        for (NewRow& row : std::views::reverse(last.newRows))
+            isBack |= (row.index = takeBackNewRow(instance, row.id)) >= 0;
+        if (!isBack || last.isJoined) // a row that nobody has asked for
+            continue;
+        const bool isBlob =
+            std::ranges::any_of(last.items, [](const auto& item) { return item.blobBefore.has_value(); });
+        isBlob ? m_takenBack.clear() : m_takenBack.push_back(std::move(last));
+        return true;
     }
     return false;
+}
+
+bool RFUserChanges::makeAgain(RFInstance& instance) {
+    if (m_takenBack.empty())
+        return false;
+    Change again = std::move(m_takenBack.back());
+    m_takenBack.pop_back();
+    bool isMade = again.deed.makeAgain && again.deed.makeAgain();
+    for (NewRow& row : again.newRows) {
+        const int32_t id = row.index < 0 ? 0 : addRowAgain(instance, row.index);
+        if (id == 0)
+            continue;
+        for (RFItemChange& item : again.items)
+            item.rowId = item.rowId == row.id ? id : item.rowId;
+        rowHasNewId(row.id, id);
+        row.id = id;
+        isMade = true;
+    }
+    isMade |= !again.items.empty() && makeItemsAgain(instance, again.items);
+    if (isMade)
+        m_changes.push_back(std::move(again));
+    return isMade;
 }

@@ -33,8 +33,11 @@ public:
     void note(RFItemChange item, bool isChosen = false);
     void settle() { m_isChoosing = false; } // another item is the current one
     void forgetLastIfSame();                // the same value typed again
-    // False of what takes it back: nothing of it is left.
-    void note(std::function<bool()> takeBack) { m_changes.push_back({{}, std::move(takeBack)}); }
+    // False of what takes it back or makes it again: nothing of it is left.
+    struct Deed {
+        std::function<bool()> takeBack, makeAgain;
+    };
+    void note(Deed deed);
     void noteNewRow(int32_t rowId);
     // Nobody has asked for the new row that was noted last: it belongs to the change before it, until somebody does.
     void joinNewRow(bool isJoined);
@@ -48,12 +51,19 @@ public:
     bool isLastOf(int32_t rowId) const; // whether that row was changed or made last
     // The last one of which something is left. The cursor goes there. False when there is none.
     bool takeBackLast(RFInstance& instance);
+    // What was taken back last, until users change something else.
+    bool makeAgain(RFInstance& instance);
+    void forgetTakenBack() { m_takenBack.clear(); }
 
 private:
+    struct NewRow {
+        int32_t id;
+        int index = 0; // where it was, once it is taken back
+    };
     struct Change {
         std::vector<RFItemChange> items;
-        std::function<bool()> takeBack = {};
-        std::vector<int32_t> newRows = {};
+        Deed deed = {};
+        std::vector<NewRow> newRows = {};
         bool isJoined = false;
 
         bool isOf(int32_t rowId, int column) const {
@@ -61,6 +71,6 @@ private:
         }
     };
 
-    std::vector<Change> m_changes;
+    std::vector<Change> m_changes, m_takenBack;
     bool m_isInBlock = false, m_isChoosing = false;
 };
