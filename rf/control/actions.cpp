@@ -22,6 +22,10 @@ bool copy(Control control) {
     return rfCopyCells(control.instance());
 }
 
+bool cut(Control control) {
+    return rfFormHabits(control.instance()).markedCellsAreErased() && copy(control) && rfEraseCells(control);
+}
+
 bool paste(Control control) {
     return control.editor().pasteCells(cvClipboardText().value_or(u""));
 }
@@ -33,10 +37,6 @@ bool undo(Control control) {
     return !isTyping && control.takeBackChange();
 }
 
-bool enterText(Control control) {
-    return control.hosted().enterText() || control.editor().enterText();
-}
-
 // The keys differ from desktop to desktop.
 bool redo(Control control) {
     CVEditor* const hosted = control.hosted().editor();
@@ -46,6 +46,10 @@ bool redo(Control control) {
     if (field.isShown() && field.canRedo())
         return field.run(CVEditCommand::redo), true;
     return control.makeChangeAgain();
+}
+
+bool enterText(Control control) {
+    return control.hosted().enterText() || control.editor().enterText();
 }
 
 bool save(Control control) {
@@ -91,17 +95,17 @@ struct Row {
 };
 
 constexpr Row kActions[] = {
-    {RFAction::cut, {{{CVKey('X'), kControl}, {CVKey::erase, kShift}}}, nullptr, 0, CVEditCommand::cut},
+    {RFAction::cut, {{{CVKey('X'), kControl}, {CVKey::erase, kShift}}}, once<cut>, 0, CVEditCommand::cut},
     {RFAction::copy, {{{CVKey('C'), kControl}, {CVKey::insert, kControl}}}, once<copy>, 0, CVEditCommand::copy},
     {RFAction::paste, {{{CVKey('V'), kControl}, {CVKey::insert, kShift}}}, once<paste>, 0, CVEditCommand::paste},
     {RFAction::clear, {}, nullptr, 0, CVEditCommand::clear},
     {RFAction::eraseCells, {{{CVKey::erase}}}, once<rfEraseCells>},
     {RFAction::undo, {{{CVKey('Z'), kControl}}}, once<undo>, 0, CVEditCommand::undo},
+    {RFAction::redo, {{{CVKey('Y'), kControl}, {CVKey('Z'), kControlShift}}}, once<redo>},
     {RFAction::enterText, {{{CVKey::f2}}}, once<enterText>},
     {RFAction::save, {{{CVKey('S'), kControl}}}, once<save>},
     {RFAction::find, {{{CVKey('F'), kControl}}}, once<search<rfAskForText>>},
     {RFAction::findNext, {{{CVKey::f3}}}, once<search<rfGoToTextAgain>>},
-    {RFAction::redo, {{{CVKey('Y'), kControl}, {CVKey('Z'), kControlShift}}}, once<redo>},
     {RFAction::toggleList, {{{CVKey::f4}}}, once<toggleList>},
     {RFAction::larger, {{{CVKey::add, kControl}, {CVKey::add, kControlShift}}}, zoom, kZoomStep},
     {RFAction::smaller, {{{CVKey::subtract, kControl}, {CVKey::subtract, kControlShift}}}, zoom, -kZoomStep},

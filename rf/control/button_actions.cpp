@@ -127,7 +127,7 @@ std::vector<int> markedRows(In in) {
     std::set<int, std::greater<>> rows;
     if (rfFormHabits(in.instance).markedCellsAreErased())
         for (const RFCellRange& range : in.control.marks().cells)
-            for (int row = range.firstRow(); row <= range.lastRow() && row < in.report.RowCount(); ++row)
+            for (const int row : rfRowsOfCells(in.instance, range))
                 rows.insert(row + 1);
     return rows.size() > 1 ? std::vector<int>(rows.begin(), rows.end()) : std::vector<int>();
 }

@@ -181,7 +181,6 @@ RFKeyResult RFRowframeCtrl::NavigateByKey(CVKey key, CVHeldKeys held) {
 
 // Behind the last stop is the next field of the host's window.
 RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
-    const bool wasTyping = m_instance.columns->typed.has_value();
     if ((!isBack && rfTabIntoBranch(m_instance)) ||
         !m_scrolling.Navigate(isBack ? RFNavigation::priorColumn : RFNavigation::nextColumn))
         return RFKeyResult::used;
@@ -189,7 +188,7 @@ RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
     if (m_instance.view.hasFocus) // else the host has taken it
         m_window->passFocus(!isBack);
     m_instance.stopIfEnded();
-    if (m_instance.view.hasFocus && (isBack || !m_offeredRow.goTo()) && wasTyping)
+    if (m_instance.view.hasFocus && (isBack || !m_offeredRow.goTo()))
         m_editor->findNoNextItem();
     return RFKeyResult::stopped;
 }
@@ -198,7 +197,7 @@ RFKeyResult RFRowframeCtrl::tabOn(bool isBack) {
 bool RFRowframeCtrl::scrollByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
     const RFRowframe& report = *m_instance.rowframe;
     const bool isAcrossRows = move.key == CVKey::up || move.key == CVKey::down;
-    if (isAcrossRows && !held.control && m_scrolling.showsOneRecord() && rfCurrentObject(report))
+    if (isAcrossRows && !held.control && m_scrolling.isCard() && rfCurrentObject(report))
         return goThroughCard(move.key == CVKey::down ? 1 : -1), true;
     const bool turnsPage = move.key == CVKey::pageUp || move.key == CVKey::pageDown;
     if (RF3DPageView* pages = turnsPage ? pageView() : nullptr)
@@ -236,7 +235,7 @@ void RFRowframeCtrl::goByKey(const KeyMove& move, CVKey key, CVHeldKeys held) {
     const bool goesOn = move.key == CVKey::down && (wasTyping || key == CVKey::enter);
     if (goesOn && m_offeredRow.goTo())
         m_scrolling.Navigate(RFNavigation::column, before.column);
-    else if (wasTyping)
+    else
         m_editor->findNoNextItem();
 }
 
@@ -246,13 +245,12 @@ void RFRowframeCtrl::goThroughCard(int direction) {
     const std::vector<const RFColumnGob*> items = rfOpenColumns(*m_instance.rowframe, rfCurrentRow(report));
     const auto current = std::ranges::find(items, rfCurrentColumn(report), &RFColumnGob::column) - items.begin();
     const ptrdiff_t next = current + direction;
-    const bool wasTyping = m_instance.columns->typed.has_value();
     if (next >= 0 && next < std::ssize(items)) {
         m_scrolling.Navigate(RFNavigation::column, items[size_t(next)]->column);
         return;
     }
     m_scrolling.Navigate(next < 0 ? RFNavigation::firstColumn : RFNavigation::lastColumn);
-    if (wasTyping && !m_instance.columns->typed)
+    if (!m_instance.columns->typed)
         m_editor->findNoNextItem();
 }
 

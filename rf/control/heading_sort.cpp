@@ -11,6 +11,7 @@
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/colors.h"
 #include "rf/engine/report/form_habits.h"
+#include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
@@ -65,6 +66,10 @@ std::u16string rfSortKeyOf(const RFInstance& instance, std::u16string_view name)
                                                                      : std::u16string(name);
 }
 
+bool rfIsSortedBy(const RFRowframe& report, const RFGob& heading) {
+    return fieldUnder(report, heading) != nullptr;
+}
+
 bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
     RFInstance& instance = control.instance();
     RFRowframe& report = *instance.rowframe;
@@ -79,7 +84,14 @@ bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
     keys += directed(key, isDescendingBy(instance, key) == false);
     if (report.SetSort(keys) < 0)
         return false;
+    const RFCurrentItem before = rfCurrentItem(report);
+    const int32_t id = before.row > 1 ? instance.columns->primary.row(before.row - 1).id : 0;
     report.Sort();
+    instance.stopIfEnded();
+    // Who has gone to a record stays with it. At the first one people look at the beginning.
+    const int row = id ? instance.columns->primary.FindRowById(id) + 1 : 0;
+    if (row > 0 && rfGoToItem(report, {row, before.column, before.object}) == 0)
+        control.scrolling().Navigate(RFNavigation::stay);
     instance.stopIfEnded();
     return true;
 }

@@ -14,8 +14,9 @@ struct RFInstance;
 // By which key a column is sorted when somebody names it. People who see words mean these, not the codes behind them.
 std::u16string rfSortKeyOf(const RFInstance&, std::u16string_view column);
 
+bool rfIsSortedBy(const RFRowframe&, const RFGob& heading); // by a click: a field stands below it
 // What a click on the heading of a column does: the rows are sorted by it, by the next click the other way round.
-// Groups stay whole. False when no field stands below that text.
+// Groups stay whole.
 bool rfSortByHeading(RFRowframeCtrl&, const RFGob& heading);
 
 struct RFSortedHeading {

@@ -12,6 +12,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/engine/rows/tree/tree_nodes.h"
 
 namespace {
 
@@ -162,6 +163,29 @@ std::vector<RFObjectRef> rfFieldsAcross(RFInstance& instance, int row) {
     return fields;
 }
 
+std::vector<int> rfRowsOfCells(RFInstance& instance, const RFCellRange& range) {
+    std::vector<int> rows;
+    for (int row = range.firstRow(); row <= range.lastRow() && row < instance.rowframe->RowCount(); ++row)
+        if (!rfFormHabits(instance).cellsArePasted() || rfTreeIsRowShown(instance, row))
+            rows.push_back(row);
+    return rows;
+}
+
+bool rfIsList(RFInstance& instance) {
+    const int row = instance.columns->currentRow;
+    if (rfIsGrid(instance.presentation) || row < 0)
+        return true;
+    const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
+    const RFRowPass pass(*instance.columns);
+    int32_t highestBottom = INT32_MAX, lowestTop = 0;
+    for (const RFObjectRef& field : fields) {
+        const CVRect place = rfDefinedRect(instance, *field.get(), row);
+        highestBottom = std::min(highestBottom, place.bottom);
+        lowestTop = std::max(lowestTop, place.top);
+    }
+    return lowestTop < highestBottom;
+}
+
 int rfCompareCellObjects(RFInstance& instance, const RFGob& a, const RFGob& b) {
     if (!a.isField() || !b.isField())
         return 0;
@@ -204,10 +228,15 @@ std::optional<int> rfStretchCells(RFInstance& instance, CVKey key, CVHeldKeys he
     RFMarks& marks = rfRendererOf(instance).marks;
     const int row = instance.columns->currentRow, step = key == CVKey::left || key == CVKey::up ? -1 : 1;
     RFCellRange range = marks.cells.empty() ? RFCellRange{row, row, {marks.watch(item)}} : marks.cells.back();
-    if (isDown)
-        range.endRow = std::clamp(range.endRow + step, 0, instance.rowframe->RowCount() - 1);
-    else
+    if (isDown) {
+        int next = range.endRow + step;
+        while (instance.columns->primary.isRow(next) && !rfTreeIsRowShown(instance, next))
+            next += step;
+        if (instance.columns->primary.isRow(next))
+            range.endRow = next;
+    } else {
         range.objects = stretchedAcross(instance, *item, range, step);
+    }
     rfSetCellSelection(instance, {range});
     return range.endRow;
 }

@@ -10,6 +10,10 @@ void rfSetCellSelection(RFInstance&, std::vector<RFCellRange> ranges);
 void rfClearCellSelection(RFInstance&);
 // Columns and computed fields of a row counted from 0, from left to right.
 std::vector<RFObjectRef> rfFieldsAcross(RFInstance&, int row);
+// Its rows that people see, from 0: those of closed branches are not meant.
+std::vector<int> rfRowsOfCells(RFInstance&, const RFCellRange&);
+// Whether the fields of a record stand side by side, and the next record below it. Else it is a card.
+bool rfIsList(RFInstance&);
 // Below 0 when the first stands further left. 0 unless both are columns or computed fields.
 int rfCompareCellObjects(RFInstance&, const RFGob&, const RFGob&);
 

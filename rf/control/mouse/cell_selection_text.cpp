@@ -4,6 +4,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_text.h"
+#include "rf/engine/objects/columns/item_codes.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/form_habits.h"
@@ -48,7 +49,12 @@ std::u16string valueOf(RFInstance& instance, const RFGob& object, int row) {
         return rfInstanceEvalExprAsText(instance, row, static_cast<const RFComputeGob&>(object).expression);
     if (object.kind != RFObjectKind::column)
         return {};
-    return rfInstanceGetEditText(instance, row, static_cast<const RFColumnGob&>(object));
+    const auto& column = static_cast<const RFColumnGob&>(object);
+    const std::optional<std::u16string> word =
+        rfFormHabits(instance).cellsArePasted() && !column.editAs<RFCheckBoxSettings>()
+            ? rfWordForValue(instance, column.column, instance.columns->primary.item(row, column.column))
+            : std::nullopt;
+    return word ? *word : rfInstanceGetEditText(instance, row, column);
 }
 
 // Spreadsheets and pasted cells keep a value together that holds the marks between cells.
@@ -66,7 +72,9 @@ Lines selectedValues(const RFRowframe& report) {
     Lines lines;
     for (const RFCellRange& range : std::vector(rfRendererOf(report.instance).marks.cells)) {
         const std::vector<const RFGob*> objects = livingObjects(range);
-        for (int row = range.firstRow(); row <= range.lastRow() && row < report.RowCount() && !objects.empty(); ++row)
+        if (objects.empty())
+            continue;
+        for (const int row : rfRowsOfCells(report.instance, range))
             for (std::vector<std::u16string>& line = lines.emplace_back(); const RFGob* object : objects)
                 line.push_back(valueOf(report.instance, *object, row));
     }

@@ -20,6 +20,7 @@
 #include "rf/engine/report/host/host_object.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
+#include "rf/output/bands/reading.h"
 #include "rf/output/preview/preview.h"
 
 namespace {
@@ -50,6 +51,24 @@ bool isClosedItem(RFInstance& instance, const RFObjectInRow& target) {
     const bool isValue = object && (object->isField() || object->kind == RFObjectKind::inkPicture);
     return isValue && object->band->kind == RFBandKind::detail && target.row >= 0 &&
            rfFormHabits(instance).closedItemsTakeClicks() && !rfOpenColumns(*instance.rowframe, target.row + 1).empty();
+}
+
+// Nobody means the item that had the keys before.
+bool isEmptyPlace(const RFInstance& instance, const RFGob* object) {
+    using enum RFObjectKind;
+    constexpr RFObjectKind kOnlySeen[] = {text, line, rectangle, roundRectangle, ellipse, groupBox};
+    if (!rfFormHabits(instance).emptyPlacesTakeClicks())
+        return false;
+    return !object || (std::ranges::find(kOnlySeen, object->kind) != std::end(kOnlySeen) &&
+                       !rfIsSortedBy(*instance.rowframe, *object));
+}
+
+// The field of a label, where the same click would edit it.
+const RFColumnGob* labelledColumn(RFInstance& instance, const RFHit& hit) {
+    const bool isLabel = hit.object && hit.object->kind == RFObjectKind::text && hit.row >= 0 &&
+                         !rfIsTabStop(*hit.object) && rfFormHabits(instance).labelsLeadToFields();
+    const auto* column = isLabel ? asColumn(rfLabelledField(static_cast<const RFTextGob&>(*hit.object))) : nullptr;
+    return column && rfIsTabStop(*column) && rfObjectTakesFocus(instance, *column, hit.row) ? column : nullptr;
 }
 
 } // namespace
@@ -102,6 +121,8 @@ void RFMouse::findUnder(CVPoint point, Target& target) const {
         return;
     if (const auto editable = rfInstanceFindEditableColumnAtPoint(m_instance, point, hit.object))
         target.item = {marks.watch(editable->column), editable->row};
+    else if (const RFColumnGob* labelled = labelledColumn(m_instance, hit); (target.isLabel = labelled != nullptr))
+        target.item = {marks.watch(labelled), hit.row};
     const int right = rfInstanceReportToClientX(m_instance, m_instance.units.toPixelsX(m_instance.contentWidth),
                                                 isInSecondPane(m_instance, point));
     target.isBesideGrid = rfIsGrid(m_instance.presentation) && item.row >= 0 && !hit.object && !hit.isAtRowEnd &&
@@ -263,7 +284,10 @@ bool RFMouse::takeFocus(Press& press) {
     press.mayStartRange =
         !press.isRefused && !m_isButtonHeld && m_instance.rowframe->selectsByMouse() && !m_instance.units.isPreview;
     const bool addsToRange = press.mayStartRange && (press.event.held.shift || press.event.held.control);
-    if (!addsToRange)
+    const RFButtonGob* button = m_isButtonHeld ? asButton(press.target.object.object.get()) : nullptr;
+    const bool isAboutRange = button && rfFormHabits(m_instance).markedCellsAreErased() &&
+                              button == m_control.buttonFor(RFButtonAction::deleteRow);
+    if (!addsToRange && !isAboutRange)
         rfClearCellSelection(m_instance);
     return !isStale(press.target);
 }
@@ -309,6 +333,8 @@ bool RFMouse::moveTo(const Target& target) {
         m_control.editor().closeList();
         if (target.row >= 0)
             scrolling.Navigate(RFNavigation::clickedRow, target.row + 1);
+        if (isEmptyPlace(m_instance, target.object.object.get()))
+            scrolling.leaveItem();
         return rfCurrentRow(report) == target.row + 1;
     }
     const RFBandKind band = stop.object.get()->band->kind;
@@ -324,7 +350,8 @@ bool RFMouse::moveTo(const Target& target) {
         return false;
     }
     scrolling.enterPane(isInSecondPane(m_instance, target.point));
-    actOnItem(target, !isCurrent);
+    if (!target.isLabel)
+        actOnItem(target, !isCurrent);
     scrolling.isReadyForChange(); // the text that was left may have moved the rows
     return true;
 }

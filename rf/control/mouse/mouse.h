@@ -47,6 +47,7 @@ private:
         int row = -1;         // in the detail band, from 0
         RFObjectInRow object; // a column of that row, else whatever is on top
         RFObjectInRow item;   // the column that a click would edit
+        bool isLabel = false; // of that item
         bool isBesideGrid = false;
         uint32_t rowChanges = 0;
     };

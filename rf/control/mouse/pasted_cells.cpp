@@ -75,22 +75,6 @@ std::optional<std::u16string> answerIn(const RFInstance& instance, int column, s
     return answer ? std::optional(answer->view().asText()) : std::nullopt;
 }
 
-// Whether the fields of a record stand side by side, and the next record below it.
-bool isList(RFInstance& instance) {
-    const int row = instance.columns->currentRow;
-    if (rfIsGrid(instance.presentation))
-        return true;
-    const std::vector<RFObjectRef> fields = rfFieldsAcross(instance, row);
-    const RFRowPass pass(*instance.columns);
-    int32_t highestBottom = INT32_MAX, lowestTop = 0;
-    for (const RFObjectRef& field : fields) {
-        const CVRect place = rfDefinedRect(instance, *field.get(), row);
-        highestBottom = std::min(highestBottom, place.bottom);
-        lowestTop = std::max(lowestTop, place.top);
-    }
-    return lowestTop < highestBottom;
-}
-
 bool isBlock(RFInstance& instance, const Cells& cells, RFPasteTarget target) {
     const int column = instance.columns->currentColumn;
     if (cells.size() == 1 && cells[0].size() == 1 && answerIn(instance, column, cells[0][0]))
@@ -99,7 +83,7 @@ bool isBlock(RFInstance& instance, const Cells& cells, RFPasteTarget target) {
     const bool isText = rfIsText(instance.columns->columns[size_t(column)].type);
     switch (target) {
     case RFPasteTarget::line: // of a form takes an address as a whole
-        return hasColumns || (cells.size() > 1 && (!isText || isList(instance)));
+        return hasColumns || (cells.size() > 1 && (!isText || rfIsList(instance)));
     case RFPasteTarget::lines:
         return hasColumns && rfIsGrid(instance.presentation) && !instance.columns->typed;
     case RFPasteTarget::cell:
@@ -127,7 +111,7 @@ public:
 
     bool hasRoomFor(const Cells& cells) const {
         // Of a card the next one is out of sight: nobody would see where the second line went.
-        const bool isCard = !isList(m_instance) && m_instance.view.firstRow == m_instance.view.lastRow;
+        const bool isCard = !rfIsList(m_instance) && m_instance.view.firstRow == m_instance.view.lastRow;
         const size_t across = std::ranges::max(cells, {}, &std::vector<std::u16string>::size).size();
         const size_t down = isCard ? 1 : m_addsRows ? cells.size() : m_rows.size();
         return across <= m_fields.size() && cells.size() <= down;
@@ -144,8 +128,10 @@ public:
         while (line < cells.size() && reachRow(line) && fillLine(m_rows[line], cells[line]))
             ++line;
         const std::u16string reason = m_instance.lastMessage;
-        if (changes.endBlock() && line < cells.size())
+        if (changes.endBlock() && line < cells.size()) {
             changes.takeBackLast(m_instance);
+            changes.forgetTakenBack();
+        }
         rfGoToItem(m_report, start);
         m_instance.isQuiet = wasQuiet;
         m_instance.stopIfEnded();
@@ -226,6 +212,23 @@ private:
     const bool m_addsRows;
 };
 
+// Several marked cells are filled as often as the block goes into them.
+void fillMarks(RFInstance& instance, Cells& cells) {
+    const std::vector<RFCellRange>& marked = rfRendererOf(instance).marks.cells;
+    if (marked.empty())
+        return;
+    const size_t down = rfRowsOfCells(instance, marked.back()).size(), across = marked.back().objects.size();
+    const size_t width = cells.front().size(), height = cells.size();
+    const bool isBlock = std::ranges::all_of(cells, [&](const auto& line) { return line.size() == width; });
+    if (!isBlock || down % height != 0 || across % width != 0)
+        return;
+    for (std::vector<std::u16string>& line : cells)
+        for (size_t place = width; place < across; ++place)
+            line.push_back(line[place - width]);
+    for (size_t line = height; line < down; ++line)
+        cells.push_back(cells[line - height]);
+}
+
 } // namespace
 
 bool rfPasteCells(RFRowframeCtrl& control, std::u16string_view text, RFPasteTarget target) {
@@ -234,12 +237,13 @@ bool rfPasteCells(RFRowframeCtrl& control, std::u16string_view text, RFPasteTarg
     if (text.empty() || instance.isQueryMode || instance.units.isPreview || report.settings.isReadOnly ||
         !rfFormHabits(instance).cellsArePasted() || !rfCurrentObject(report))
         return false;
-    const Cells cells = cellsIn(std::u16string(text));
+    Cells cells = cellsIn(std::u16string(text));
     if (!isBlock(instance, cells, target))
         return false;
     if (!rfAcceptText(report))
         return true;
     Pasting pasting(control);
+    fillMarks(instance, cells);
     rfClearCellSelection(instance);
     if (pasting.hasRoomFor(cells)) {
         pasting.run(cells, u"Line %d of the copied cells is refused. Nothing was pasted.");
@@ -259,7 +263,7 @@ bool rfEraseCells(RFRowframeCtrl& control) {
         return false;
     for (const RFCellRange& range : marked) {
         rfSetCellSelection(instance, {range});
-        const size_t rows = size_t(range.lastRow() - range.firstRow() + 1);
+        const size_t rows = rfRowsOfCells(instance, range).size();
         if (!Pasting(control).run(Cells(rows, std::vector<std::u16string>(range.objects.size())),
                                   u"Line %d of the marked cells cannot be empty. Nothing was erased."))
             break;

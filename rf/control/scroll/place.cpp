@@ -1,5 +1,6 @@
 // The place: the one record and item where the keys work. In a window with the habits of forms it is seen before
 // anything changes there, wherever the wheel and the bars have gone meanwhile.
+#include "rf/control/mouse/cell_selection.h"
 #include "rf/control/page_view_3d.h"
 #include "rf/control/scroll/scroll_service.h"
 #include "rf/engine/render/band_places.h"
@@ -56,6 +57,10 @@ bool RFScrollService::showsOneRecord() const {
            !m_instance.units.isOnPaper() && report.detail &&
            (m_instance.presentation == RFPresentation::richText || // each begins a page
             2 * m_instance.units.toPixelsY(report.detail->height) > m_instance.pages.pageHeight);
+}
+
+bool RFScrollService::isCard() const {
+    return showsOneRecord() || (scrolls() && rfFormHabits(m_instance).cardsKeepKeys() && !rfIsList(m_instance));
 }
 
 void RFScrollService::followView() {

@@ -74,9 +74,9 @@ public:
     // Before a key, a button or a paste changes anything there. False when it had to come back into view, and behind a
     // preview: then nothing else happens.
     bool isReadyForChange();
-    // A card fills the window: keys go through its items, and only pages, the wheel and the bar lead to another one.
-    bool showsOneRecord() const;
-    void followView(); // after the wheel or the bar: the card that is seen is the one that is meant
+    bool isCard() const;         // keys go through its items, and only Tab and pages lead to another one
+    bool showsOneRecord() const; // a card that fills the window: the wheel and the bar lead to another one, too
+    void followView();           // after the wheel or the bar: the card that is seen is the one that is meant
 
     // The pane that shows the editor, and follows the current item.
     bool isInSecondPane() const;
@@ -86,6 +86,7 @@ public:
     RFGob* currentObject() const;
     void beginAtFirstStop();                       // for a new window; nobody hears of it
     bool goToObject(const RFGob& object, int row); // from 0; false when the host kept the current item
+    void leaveItem();                              // nothing of its row has the focus then
     void findFocusObject();                        // for a report whose tab stops are no columns
 
     // While the thumb of a print preview is held, the window tells the page (preview_paging.cpp).

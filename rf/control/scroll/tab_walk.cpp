@@ -127,6 +127,15 @@ bool RFScrollService::tabOn(int direction) {
     }
 }
 
+void RFScrollService::leaveItem() {
+    RFRowframe& report = *m_instance.rowframe;
+    if (rfGoToItem(report, {rfCurrentRow(report), 0}) != 0 || rfCurrentColumn(report) != 0)
+        return;
+    m_instance.display->refreshCurrentItem();
+    rfRendererOf(m_instance).marks.focus = {};
+    m_instance.display->editorChanged();
+}
+
 bool RFScrollService::goToObject(const RFGob& object, int row) {
     RFRowframe& report = *m_instance.rowframe;
     RFMarks& marks = rfRendererOf(m_instance).marks;

@@ -25,7 +25,10 @@ public:
     bool sharedLettersPressNothing() const { return m_areOn; } // with Alt, when several buttons have the same one
     bool listsFindEmptyItems() const { return m_areOn; }       // in query mode
     bool choicesAreErased() const { return m_areOn; }          // from a closed list, by Delete
+    bool cardsKeepKeys() const { return m_areOn; }      // Enter and the arrows never lead to another record
     bool lettersPressNothing() const { return m_areOn; }       // where no text takes them; with Alt they do
+    bool emptyPlacesTakeClicks() const { return m_areOn; } // likewise
+    bool labelsLeadToFields() const { return m_areOn; }    // by a click
     bool branchesKeepKeys() const { return m_areOn; }   // of a tree: its rows get none while one of them is marked
     bool keysBringPlaceBack() const { return m_areOn; } // before they change anything that is out of sight
     bool cardsFollowView() const { return m_areOn; }    // of those that fill the window, the one that is seen is meant

@@ -150,6 +150,16 @@ const RFTextGob* rfHeadingOver(const RFRowframe& report, const RFGob& object) {
     return nullptr;
 }
 
+const RFDataGob* rfLabelledField(const RFTextGob& label) {
+    for (const auto& object : label.band->objects)
+        if (const auto* field = dynamic_cast<const RFDataGob*>(object.get())) {
+            const RFTextGob* const before = labelBefore(*field);
+            if ((before ? before : labelAbove(*field)) == &label)
+                return field;
+        }
+    return nullptr;
+}
+
 std::u16string rfSpokenName(RFInstance& instance, const RFDataGob& column, int row) {
     const auto textOf = [&](const RFProperty& property) {
         return property ? rfInstanceEvalStringProperty(instance, row, property) : std::u16string_view();

@@ -17,6 +17,9 @@ bool rfIsRead(const RFGob&); // not a line or a frame
 // The lowest text of the headers that stands over an object of the rows, at least by half of the smaller one's width.
 const RFTextGob* rfHeadingOver(const RFRowframe&, const RFGob& object);
 
+// Whose label this text is, before or above it in the same band; null when it is none's.
+const RFDataGob* rfLabelledField(const RFTextGob&);
+
 // What a field is called in a row: by its author, else by the heading over it or its label, before or above it, else by
 // its own name.
 std::u16string rfSpokenName(RFInstance&, const RFDataGob&, int row);
