@@ -58,10 +58,7 @@ Report reportOfSelect(const Options& options, const Login& login) {
     char16_t* const text = rfSelectDefinition(rows.instance());
     const Definition definition{"--select", text ? toUtf8(text) : ""};
     rfSyntaxFree(nullptr, text);
-    const bool isOwnStyle = style.find('(') != style.npos;
-    Report page(definition, !options.shows ? Report::Seen::never
-                            : isOwnStyle   ? Report::Seen::asForm
-                                           : Report::Seen::asSheet);
+    Report page(definition, options.shows ? Report::Seen::inWindow : Report::Seen::never);
     if (!options.title.empty()) // letters have no other place for it
         page.modify("rowframe.print.documentname=" + inQuotes(options.title));
     page.connect(login);

@@ -76,14 +76,14 @@ Definition readDefinition(const std::string& file) {
 // database, if there is one.
 Report openReport(const Options& options, const Login& login) {
     if (options.select.empty()) {
-        Report report(readDefinition(options.report), options.shows ? Report::Seen::asForm : Report::Seen::never);
+        Report report(readDefinition(options.report), options.shows ? Report::Seen::inWindow : Report::Seen::never);
         if (!options.database.empty())
             report.connect(login);
         return report;
     }
     // A page is measured before it is made, and what comes first decides whether there is a display.
     if (options.shows)
-        Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, Report::Seen::asForm);
+        Report({"--show", "release 25; table(column=(type=long name=n dbname='n'))"}, Report::Seen::inWindow);
     return reportOfSelect(options, login);
 }
 

@@ -76,9 +76,8 @@ Report::Report(RFInstance* made, const std::string& name, Seen seen) : m_report(
     listenTo(m_report.get());
     const uint32_t style =
         seen == Seen::never ? RF_DATA_STORE : RF_HORIZONTAL_BAR | RF_VERTICAL_BAR | RF_LIVE_SCROLLING;
-    const uint32_t habits = RF_EX_FORM_HABITS | (seen == Seen::asSheet ? RF_EX_SHEET_HABITS : 0);
-    m_window = rfCreateWindowEx(RF_EX_FLAT_CONTROLS | habits, nullptr, nullptr, style, 0, 0, 0, 0, 0, nullptr, nullptr,
-                                m_report.get());
+    m_window = rfCreateWindowEx(RF_EX_FLAT_CONTROLS | RF_EX_FORM_HABITS, nullptr, nullptr, style, 0, 0, 0, 0, 0,
+                                nullptr, nullptr, m_report.get());
     if (m_window == 0)
         throw std::runtime_error(name + ": this report cannot be opened");
     rfSetEventFlags(m_window, ~0u, ~0u, nullptr);

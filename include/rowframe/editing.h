@@ -32,10 +32,8 @@ enum { RFM_GETTABLEVALUE = 1358 };
  * Up and Down go from row to row past a closed list. A date without edit.format is edited as its item shows it. Screen
  * readers call a column by its heading. An update on the report's own connection saves the good rows without those that
  * the database refuses: it gives 0, and RFM_MODIFIEDCOUNT and RFM_DELETEDCOUNT tell what is left. rfShowWindow leaves
- * the window in view when the user closes it, for what the host has to ask: RF_WM_SHOWWINDOW hides it.
- * Beside these, the habits of sheets are for pages where every text grows, such as those of rfSelectDefinition: Enter
- * leaves such an item, and begins a line only for who has gone into its text. */
-enum { RF_EX_FLAT_CONTROLS = 0x1000000, RF_EX_FORM_HABITS = 0x4000000, RF_EX_SHEET_HABITS = 0x8000000 };
+ * the window in view when the user closes it, for what the host has to ask: RF_WM_SHOWWINDOW hides it. */
+enum { RF_EX_FLAT_CONTROLS = 0x1000000, RF_EX_FORM_HABITS = 0x4000000 };
 
 enum { RF_QT_WIDGET = 1, RF_X11_WINDOW = 2 };
 /* Gives a QWidget*, or the id of an X11 window, a handle that can be the parent of reports. Without a procedure their

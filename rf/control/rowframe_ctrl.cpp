@@ -93,8 +93,7 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
         m_instance.states.of<RFDocumentColors>().areCalm = true;
     if (m_window && (extendedStyle & RF_EX_FLAT_CONTROLS))
         rfRendererOf(m_instance).preferFlatControls();
-    m_instance.states.of<RFFormHabits>().turnOn(m_window && (extendedStyle & RF_EX_FORM_HABITS),
-                                                (extendedStyle & RF_EX_SHEET_HABITS) != 0);
+    m_instance.states.of<RFFormHabits>().turnOn(m_window && (extendedStyle & RF_EX_FORM_HABITS));
     if (m_style & RF_DROP_DOWN)
         m_style |= RF_SELECTS_CURRENT_ROW;
     if (m_style & (RF_SELECTS_CURRENT_ROW | RF_PASSIVE))
@@ -291,6 +290,7 @@ void RFRowframeCtrl::onFocus(bool hasFocus) {
         m_mouse->cancel();
     } else if (!isBusy()) {
         m_scrolling.findFocusObject();
+        m_editor->forgetClicks();
     }
     ShowCurrentRow();
     if (isBusy())

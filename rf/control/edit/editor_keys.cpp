@@ -10,27 +10,33 @@
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/form_habits.h"
+#include "rf/engine/report/messages.h"
+#include "rf/engine/rows/current/typed_text.h"
 
 namespace {
 
-bool leavesText(const CVKeyStroke& stroke, bool isInsideText) {
+// The cursor is in the text from the beginning, and leaves it behind its last line.
+RFKeyMeaning meaningToOlderHosts(const CVKeyStroke& stroke, const CVEditor& field, bool takesLines) {
+    using enum RFKeyMeaning;
+    const int line = field.lineOf(field.selection().caret);
     switch (stroke.key) {
     case CVKey::tab:
     case CVKey::escape:
-        return true;
     case CVKey::pageUp:
     case CVKey::pageDown:
-        return !isInsideText;
+        return leadsOn;
     case CVKey::home:
     case CVKey::end:
-        return stroke.held.control && !isInsideText;
+        return stroke.held.control ? leadsOn : ofText;
+    case CVKey::enter:
+        return takesLines ? ofText : leadsOn;
+    case CVKey::up:
+        return line > 0 ? ofText : leadsOn;
+    case CVKey::down:
+        return line + 1 < field.lineCount() ? ofText : leadsOn;
     default:
-        return false;
+        return ofText;
     }
-}
-
-bool isTyping(const CVKeyStroke& stroke) {
-    return !stroke.text.empty() || rfActionOfKey(stroke.key, stroke.held) == RFAction::paste;
 }
 
 } // namespace
@@ -43,6 +49,29 @@ bool RFInPlaceEditor::forward(const CVKeyStroke& stroke) {
     return m_control.OnKeyDown(stroke.key, stroke.held) != RFKeyResult::unused || stroke.key != CVKey::escape;
 }
 
+RFTextAtHand RFInPlaceEditor::textAtHand() const {
+    using enum RFTextAtHand::Room;
+    const CVEditorLook& look = m_plan.look;
+    const bool takesLines = look.kind == CVEditorLook::Kind::lines || look.kind == CVEditorLook::Kind::rich;
+    return {.room = look.kind == CVEditorLook::Kind::choice ? none
+                    : !m_plan.takesEnter                    ? line
+                    : m_plan.growsToLines                   ? growing
+                                                            : lines,
+            .text = m_field.plainText(),
+            .selected = m_field.selection(),
+            .showsLines = takesLines && (m_field.lineCount() > 1 || m_rect.height() > 2 * look.font.metrics().height),
+            .isReadOnly = look.isReadOnly,
+            .isRightToLeft = look.isRightToLeft,
+            .isPending = m_instance.columns->typed.has_value(),
+            .isMeantOnArrival = rfFormHabits(m_instance).arrivalSelectsText()};
+}
+
+RFKeyMeaning RFInPlaceEditor::meaningOf(const CVKeyStroke& stroke) const {
+    return rfFormHabits(m_instance).arrivalSelectsText()
+               ? m_visit.meaningOf(stroke, textAtHand())
+               : meaningToOlderHosts(stroke, m_field, m_plan.takesEnter && !m_plan.look.isReadOnly);
+}
+
 bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     const Item item = m_item;
     m_typing = Typing::none;
@@ -52,63 +81,102 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return true;
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.OnSysChar(stroke.text.front(), stroke.key) != RFKeyResult::unused;
-    if (leavesText(stroke, m_control.isInsideText()))
-        return forward(stroke);
-    if (stroke.key == CVKey::enter)
-        return isBehindLastItem(stroke) || pressEnter(stroke.held);
-    if (stroke.key == CVKey::up || stroke.key == CVKey::down)
-        return pressUpOrDown(stroke);
+    if (changesValue(stroke))
+        return true;
+    const RFKeyMeaning meaning = meaningOf(stroke);
+    if (meaning == RFKeyMeaning::leadsOn)
+        return leadOn(stroke);
+    if (stroke.key == CVKey::enter && m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0)
+        return true;
     if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
-    return isBehindLastItem(stroke) || rfActByKey(m_control, stroke.key, stroke.held) || pressInText(stroke);
+    if (meaning == RFKeyMeaning::leftOut)
+        return leaveOut();
+    if (meaning == RFKeyMeaning::nextItem)
+        return m_control.steer(CVKey::tab, {}), true;
+    if (meaning == RFKeyMeaning::lineBehind)
+        enterText();
+    if (rfActByKey(m_control, stroke.key, stroke.held))
+        return true;
+    const bool isTaken = pressInText(stroke);
+    if (meaning == RFKeyMeaning::endOfText)
+        return rfGoToEndOfText(m_field, stroke.key), true;
+    return isTaken;
+}
+
+// What comes behind a text that grows may be a further line of it, and must not take the place of the same text in the
+// next row.
+bool RFInPlaceEditor::leadOn(const CVKeyStroke& stroke) {
+    const Item item = m_item;
+    const bool mayContinue = stroke.key == CVKey::enter && mayBeContinued();
+    const bool isTaken = forward(stroke);
+    if (mayContinue && !staysAt(item) && m_item.object.get() == item.object.get())
+        letLettersWait();
+    return isTaken;
+}
+
+// Empty items are filled one after the other.
+bool RFInPlaceEditor::mayBeContinued() const {
+    const RFTextAtHand text = textAtHand();
+    if (text.room != RFTextAtHand::Room::growing || !text.isMeantOnArrival || m_visit.isWhole(text))
+        return false;
+    const std::u16string before = rfInstanceGetEditText(m_instance, m_instance.columns->currentRow, column());
+    return !before.empty() && m_text.starts_with(before);
 }
 
 // What was meant for the next item must not end up in this one, nor what follows it in a further one.
-bool RFInPlaceEditor::isBehindLastItem(const CVKeyStroke& stroke) {
-    const bool isRefused = m_use == Use::done && (isTyping(stroke) || (m_hint && stroke.key == CVKey::enter));
-    if (!isRefused)
-        return false;
+bool RFInPlaceEditor::leaveOut() {
     cvBeep();
-    if (!m_hint)
-        explain(u"That was left out. F2 adds to this text, Esc selects it.");
+    m_visit.leaveOut();
+    explain(u"That was left out. F2 adds to this text, Esc selects it.");
     return true;
 }
 
 // Beside the item, until the next key.
 void RFInPlaceEditor::explain(std::u16string text) {
-    if (rfFormHabits(m_instance).refusalsExplain() && m_control.window())
+    const bool isSaid = m_hint && m_hint->look().text == text;
+    if (rfFormHabits(m_instance).refusalsExplain() && m_control.window() && !isSaid)
         m_hint = std::make_unique<RFTooltipWindow>(
             *m_control.window(), RFTooltipLook{.text = std::move(text), .duration = std::chrono::seconds(9)},
             CVPoint{m_rect.left, m_rect.top});
 }
 
-void RFInPlaceEditor::findNoNextItem() {
-    follow();
-    const bool isTyped = m_use != Use::arrived && m_plan.look.kind != CVEditorLook::Kind::choice;
-    if (!isTyped || !rfFormHabits(m_instance).arrivalSelectsText())
+// Nothing is cut: who does not look finds the whole text refused, and mends it.
+void RFInPlaceEditor::tellLackOfRoom() {
+    if (!rfFormHabits(m_instance).textsAreNotCut() || m_instance.isQueryMode || m_list || m_mask ||
+        m_plan.look.kind == CVEditorLook::Kind::rich)
         return;
-    refuseLetters();
+    if (const std::optional<int> room = rfRoomWhenTooLong(*m_instance.rowframe, m_text))
+        cvBeep(), explain(rfFormatMessage(u"There is room for %d letters.", {*room}));
+    else
+        m_hint.reset();
 }
 
-void RFInPlaceEditor::refuseLetters() {
-    const size_t end = m_field.plainText().size();
-    m_field.select({end, end});
-    m_use = Use::done;
+void RFInPlaceEditor::findNoNextItem() {
+    follow();
+    if (m_visit.isAtWork() && m_plan.look.kind != CVEditorLook::Kind::choice &&
+        rfFormHabits(m_instance).arrivalSelectsText())
+        letLettersWait();
+}
+
+void RFInPlaceEditor::letLettersWait() {
+    rfGoToEndOfText(m_field, CVKey::end);
+    m_visit.findNothing();
     m_hint.reset();
 }
 
 void RFInPlaceEditor::beginAnew() {
-    m_use = Use::arrived;
+    m_visit.arrive();
     m_field.select({0, m_field.text().size()});
 }
 
 // False when the field is to get it.
 bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
+    if (stroke.text.empty()) // else it depends on the text that comes of it
+        m_hint.reset();
+    m_visit.hear(stroke, textAtHand());
     if (stroke.key == CVKey::decimal)
         return type(std::u16string(1, m_instance.formats.region().decimalPoint)), true;
-    if (isDoneWithTyping(stroke))
-        return m_control.steer(CVKey::tab, {}), true;
-    noteUse(stroke);
     if (m_mask)
         return pressInMask(stroke);
     const bool isErasing = stroke.key == CVKey::back || stroke.key == CVKey::erase;
@@ -116,8 +184,6 @@ bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
         return type(stroke.text), true;
     if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && mayBeEmptied())
         return pick(-1), true;
-    if (goToEndOfWhole(stroke))
-        return true;
     if (!stroke.text.empty())
         m_typing = stroke.text == u"." ? Typing::erasing : Typing::adding; // a full stop completes nothing
     else if (isErasing)
@@ -131,137 +197,26 @@ bool RFInPlaceEditor::mayBeEmptied() const {
     return m_instance.isQueryMode || (rfFormHabits(m_instance).choicesAreErased() && !rfRefusesNull(column(), values));
 }
 
-// Whether what follows is meant for the old text or has taken its place.
-void RFInPlaceEditor::noteUse(const CVKeyStroke& stroke) {
-    m_hint.reset();
-    constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
-    if (isTyping(stroke) && isUsedAsWhole())
-        m_use = Use::typedAnew;
-    else if (m_use == Use::done ||
-             (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys) && !m_field.plainText().empty()))
-        m_use = Use::corrected;
-}
-
-// Of a text that is selected as a whole Home and End mean the ends, not those of one of its lines.
-bool RFInPlaceEditor::goToEndOfWhole(const CVKeyStroke& stroke) {
-    const bool goesToEnd = stroke.key == CVKey::end;
-    if ((!goesToEnd && stroke.key != CVKey::home) || stroke.held.shift || m_field.lineCount() < 2 || !isAllSelected() ||
-        !rfFormHabits(m_instance).arrivalSelectsText())
-        return false;
-    const size_t end = goesToEnd ? m_field.plainText().size() : 0;
-    m_field.select({end, end});
-    return true;
-}
-
-bool RFInPlaceEditor::pressEnter(CVHeldKeys held) {
-    const Item item = m_item;
-    if (!beginsLine(held)) {
-        const bool mayWriteOn = mayAddToText();
-        const bool isTaken = forward({CVKey::enter, held});
-        if (mayWriteOn && !staysAt(item) && m_item.object.get() == item.object.get())
-            refuseLetters();
-        return isTaken;
-    }
-    if (m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0 ||
-        m_control.isKeyTakenByHost(CVKey::enter, held) || !staysAt(item))
-        return true;
-    if (isUsedAsWhole()) // the line comes behind the text, not in its place
-        enterText();
-    return false;
-}
-
-// Who has not gone into a text goes on with Enter. Alt and Ctrl always begin a line.
-bool RFInPlaceEditor::beginsLine(CVHeldKeys held) const {
-    if (!m_plan.takesEnter || m_plan.look.isReadOnly)
-        return false;
-    const RFFormHabits& habits = rfFormHabits(m_instance);
-    if (!habits.enterLeavesWholeText() || held.alt || held.control)
-        return true;
-    return !(habits.enterLeavesTypedText() ? isUsedAsWhole() : isSelectedAsWhole()) && isOfSeveralLines();
-}
-
-// Names and remarks may stand in a field that grows. Who has gone behind a text and corrected nothing is there to write
-// on. Else the column tells: names are corrected without a second line, and remarks have some.
-bool RFInPlaceEditor::isOfSeveralLines() const {
-    constexpr std::u16string_view kBreaks = u"\r\n";
-    const std::u16string text = m_field.plainText();
-    const bool writesOn = !m_instance.columns->typed && m_field.selection() == CVSelection{text.size(), text.size()};
-    if (!m_plan.growsToLines || writesOn || text.find_first_of(kBreaks) != std::u16string::npos)
-        return true;
-    const RFDataBuffer& rows = m_instance.columns->primary;
-    return std::ranges::any_of(std::views::iota(0, rows.rowCount()), [&](int row) {
-        const RFValueView item = rows.item(row, column().column);
-        if (item.isNull())
-            return false;
-        const size_t end = item.text.find_last_not_of(kBreaks) + 1; // an empty line is none
-        return item.text.substr(0, end).find_first_of(kBreaks) != std::u16string_view::npos;
-    });
-}
-
-// What comes next may be a further line of it, and must not take the place of the same text in the next row. Empty
-// items are filled one after the other.
-bool RFInPlaceEditor::mayAddToText() const {
-    if (!m_plan.growsToLines || isUsedAsWhole())
-        return false;
-    const std::u16string before = rfInstanceGetEditText(m_instance, m_instance.columns->currentRow, column());
-    return !before.empty() && m_text.starts_with(before);
-}
-
-bool RFInPlaceEditor::isAllSelected() const {
-    const CVSelection selected = m_field.selection();
-    return selected.start() == 0 && selected.end() == m_field.plainText().size();
-}
-
-// Of an empty text only the keys tell whether somebody has gone into it. Who is done with a text is out of it again.
-bool RFInPlaceEditor::isSelectedAsWhole() const {
-    return m_use == Use::done || (isAllSelected() && (m_use != Use::corrected || !m_field.plainText().empty()));
-}
-
-// Who has come by keys and typed a word or nothing has not gone into the text, on however many lines it is shown.
-bool RFInPlaceEditor::isUsedAsWhole() const {
-    const bool isOneLine = m_use == Use::typedAnew && m_field.plainText().find(u'\n') == std::u16string::npos;
-    return rfFormHabits(m_instance).arrivalSelectsText() && (isSelectedAsWhole() || isOneLine);
-}
-
 bool RFInPlaceEditor::isInsideText() const {
-    const bool takesLines =
-        m_plan.look.kind == CVEditorLook::Kind::lines || m_plan.look.kind == CVEditorLook::Kind::rich;
-    return hasItem() && takesLines && rfFormHabits(m_instance).arrivalSelectsText() && !isUsedAsWhole() &&
-           (m_field.lineCount() > 1 || m_rect.height() > 2 * m_plan.look.font.metrics().height);
+    return hasItem() && rfFormHabits(m_instance).arrivalSelectsText() && m_visit.isInLines(textAtHand());
 }
 
 // To correct the text at its end.
 bool RFInPlaceEditor::enterText() {
     if (!hasItem() || m_plan.look.kind == CVEditorLook::Kind::choice || !rfFormHabits(m_instance).f2EntersText())
         return false;
-    const size_t end = m_field.plainText().size();
-    m_use = Use::corrected;
+    m_visit.goIn();
     m_hint.reset();
-    m_field.select({end, end});
+    rfGoToEndOfText(m_field, CVKey::end);
     return true;
 }
 
-// Behind a value that was typed in the place of the old one there is nothing to go to but the next item.
-bool RFInPlaceEditor::isDoneWithTyping(const CVKeyStroke& stroke) const {
-    const size_t end = m_field.plainText().size();
-    return m_use == Use::typedAnew && rfFormHabits(m_instance).arrowsLeaveText() && m_instance.columns->typed &&
-           !isInsideText() && stroke.key == (m_plan.look.isRightToLeft ? CVKey::left : CVKey::right) &&
-           stroke.held.areNone() && m_field.selection() == CVSelection{end, end};
-}
-
-// They leave a text of several lines only from its first or last one.
-bool RFInPlaceEditor::pressUpOrDown(const CVKeyStroke& stroke) {
-    const Item item = m_item;
-    const int direction = stroke.key == CVKey::up ? -1 : 1;
+// Up and Down of a list, a calendar or a value that spins.
+bool RFInPlaceEditor::changesValue(const CVKeyStroke& stroke) {
     const bool selectsCells = stroke.held.shift && !stroke.held.alt && m_instance.rowframe->selectsByMouse();
-    if ((m_list || m_mask) && selectsCells)
-        return forward(stroke);
-    if (changeValueByArrow(direction, stroke.held))
-        return true;
-    const int line = m_field.lineOf(m_field.selection().caret) + direction;
-    if (isUsedAsWhole() || (!isInsideText() && (line < 0 || line >= m_field.lineCount())))
-        return forward(stroke);
-    return m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item);
+    if ((stroke.key != CVKey::up && stroke.key != CVKey::down) || selectsCells)
+        return false;
+    return changeValueByArrow(stroke.key == CVKey::up ? -1 : 1, stroke.held);
 }
 
 // In forms the arrows belong to the rows, unless a list is open or Alt is held.

@@ -157,7 +157,7 @@ void RFInPlaceEditor::click(CVPoint point, bool hasArrived) {
     follow();
     if (!hasItem())
         return;
-    m_clicks = Clicks::coming;
+    m_visit.comeByClick();
     const CVRect button = rfLayOutDropDown(m_instance, m_rect, false, m_plan.isButtonAtLeft).button;
     const bool isOnButton = m_plan.hasButton && point.x >= button.left && point.x < button.right;
     if (m_list && (isOnButton || m_plan.look.kind == CVEditorLook::Kind::choice))
@@ -174,7 +174,7 @@ void RFInPlaceEditor::clickText(CVPoint point, bool hasArrived) {
     const bool entersText = !m_plan.selectsAll && !isNumberMasked(); // digits among the old ones make another number
     if (m_plan.isNote || (hasArrived && entersText)) {
         m_field.placeCaret(point);
-        m_use = Use::corrected;
+        m_visit.goIn();
     }
     if (rfFormHabits(m_instance).arrivalSelectsText())
         m_control.mouse().sweepText(point);
@@ -230,7 +230,7 @@ void RFInPlaceEditor::suggest(Typing typing) {
     const size_t typed = m_text.size();
     const int found = typing == Typing::adding && plan.completes ? m_list->findPrefix(m_text) : -1;
     if (found >= 0) {
-        store(m_list->text(found), m_list->code(found));
+        store(m_list->text(found), std::nullopt); // it may be the word of several
         m_field.setText(m_text);
         m_field.select({m_text.size(), typed});
     }

@@ -12,6 +12,7 @@
 #include "rf/engine/render/layout/letters.h"
 #include "rf/engine/render/paint/backgrounds.h"
 #include "rf/engine/render/paint/choice_item.h"
+#include "rf/engine/render/row_geometry.h"
 #include "rf/engine/render/theme/lookup.h"
 #include "rf/engine/render/tree_geometry.h"
 #include "rf/engine/report/colors.h"
@@ -142,8 +143,10 @@ bool holdsSeveralLines(RFInstance& instance, const RFColumnGob& column, int row)
 
 // Several lines that people read and go on writing, and no cell of a grid.
 bool isNote(RFInstance& instance, const RFColumnGob& column, const RFEditorPlan& plan, int row) {
-    return plan.takesEnter && !rfIsGrid(instance.presentation) && rfFormHabits(instance).clicksEnterNotes() &&
-           2 * column.lineHeight(instance, row) <= column.GetHeight(instance, row);
+    if (!plan.takesEnter || rfIsGrid(instance.presentation) || !rfFormHabits(instance).clicksEnterNotes())
+        return false;
+    const std::optional<CVRect> shown = rfInstanceGetColumnRect(instance, row, column);
+    return 2 * column.lineHeight(instance, row) <= (shown ? shown->height() : column.GetHeight(instance, row));
 }
 
 void planRichText(RFEditorPlan& plan, RFInstance& instance) {
@@ -194,7 +197,7 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     const bool changesSides = rfIsMirrored(instance) && alignment < 2;
     plan.look.alignment = plan.look.isRightToLeft ? 1 : changesSides ? 1 - alignment : alignment;
     plan.look.isRightToLeft |= rfReadsFromRight(instance, rfInstanceGetEditText(instance, row, column));
-    if (column.limit > 0) // a text that is longer already can be corrected
+    if (column.limit > 0 && !rfFormHabits(instance).textsAreNotCut()) // a text that is longer already can be corrected
         plan.look.limit = std::max(int(column.limit), int(rfInstanceGetEditText(instance, row, column).size()));
     plan.takesEnter = holdsSeveralLines(instance, column, row);
     planColors(plan.look, instance, column, row);
@@ -217,7 +220,8 @@ std::optional<RFEditorPlan> rfEditorPlan(RFInstance& instance, const RFColumnGob
     if (rfShowsRichText(instance, column) && instance.states.of<RFHostSettings>().hasRichTextEditors)
         planRichText(plan, instance);
     plan.growsToLines = plan.look.kind == CVEditorLook::Kind::lines && column.flags.has(RFObjectFlag::heightAutosize) &&
-                        !hasRoomForLines(instance, column, row);
+                        !hasRoomForLines(instance, column, row) &&
+                        !column.edit.options.hasAny({autoVScroll, vScrollBar});
     plan.isNote = isNote(instance, column, plan, row);
     plan.look.keepsWheel = plan.isNote && !column.flags.has(RFObjectFlag::heightAutosize);
     plan.selectsAll |=

@@ -123,8 +123,7 @@ void RFInPlaceEditor::leave() {
     m_mask.reset();
     m_calendar.reset();
     m_item = {};
-    m_use = Use::arrived;
-    m_clicks = Clicks::none;
+    m_visit.arrive();
     m_hint.reset();
     m_field.dropComposing(); // it would end up in the next item
 }
@@ -180,7 +179,7 @@ void RFInPlaceEditor::load(bool isArriving) {
 
 // Somebody is still there who has typed the text, and finds it as its row has it now.
 bool RFInPlaceEditor::isAtWork() const {
-    return m_use != Use::arrived && rfFormHabits(m_instance).arrivalSelectsText();
+    return m_visit.isAtWork() && rfFormHabits(m_instance).arrivalSelectsText();
 }
 
 // Once it is a value, the report takes it back as one.
@@ -296,8 +295,9 @@ void RFInPlaceEditor::scrolled() {
 
 void RFInPlaceEditor::store(std::u16string text, std::optional<std::u16string> code) {
     m_text = std::move(text);
-    if (!code)
-        code = rfCodeForWord(m_instance, column(), m_instance.columns->currentRow, m_text).value_or(m_text);
+    const int row = m_instance.columns->currentRow;
+    if (!code && !rfIsSharedWord(m_instance, column(), row, m_text)) // else it is asked for
+        code = rfCodeForWord(m_instance, column(), row, m_text).value_or(m_text);
     rfTypeText(*m_instance.rowframe, m_text, std::move(code));
     m_control.accessible().noticeChange();
 }
@@ -338,6 +338,7 @@ void RFInPlaceEditor::edited() {
         store(text, std::nullopt);
         if (!announceEdit() || m_text != text)
             return;
+        tellLackOfRoom();
         showAllLines();
         if (m_list)
             suggest(typing);
@@ -392,21 +393,6 @@ void RFInPlaceEditor::commanded(CVEditCommand command) {
     rfWithoutExceptions([&] { run(command); });
 }
 
-// Who clicks on the item that a key has led to comes to it, too, and so does who clicks there twice or three times: its
-// text is selected. Nor is a part of a number ever a word to be corrected.
-bool RFInPlaceEditor::isComingBy(const CVMouseEvent& press) {
-    constexpr std::chrono::milliseconds kNextOfSeveral{400};
-    const auto now = std::chrono::steady_clock::now();
-    const bool isSecond = press.action == CVMouseAction::doubleClicked;
-    const bool isThird = !isSecond && now - std::exchange(m_doubleClickedAt, {}) < kNextOfSeveral;
-    const bool isFirst = m_clicks == Clicks::none && isAllSelected() && !m_instance.columns->typed;
-    const bool isComing = isSecond ? m_mask || m_clicks == Clicks::coming : isFirst || isThird;
-    m_clicks = isComing ? Clicks::coming : Clicks::correcting;
-    if (isComing && isSecond)
-        m_doubleClickedAt = now;
-    return isComing;
-}
-
 // The report hears of everything but the press that belongs to a list.
 bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
     bool isTaken = true;
@@ -416,18 +402,19 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         const Item item = m_item;
         if (!staysAt(item))
             return;
-        if (event.action != CVMouseAction::moved)
-            m_use = m_plan.isNote ? Use::corrected : Use::arrived;
         if (m_list && event.isLeft(CVMouseAction::pressed)) {
-            if (m_plan.look.kind == CVEditorLook::Kind::choice)
-                toggleList();
+            m_plan.look.kind == CVEditorLook::Kind::choice ? toggleList() : m_visit.goIn();
             isTaken = false;
             return;
         }
         const bool isRefused = m_control.mouse().take(event, true) != 0 && event.action != CVMouseAction::moved;
         isTaken = isRefused || !staysAt(item);
-        if (!isTaken && event.isLeftPress() && rfFormHabits(m_instance).arrivalSelectsText() && !m_plan.isNote &&
-            isComingBy(event)) {
+        if (isTaken || !event.isLeftPress() || !rfFormHabits(m_instance).arrivalSelectsText())
+            return;
+        m_hint.reset();
+        if (m_plan.isNote)
+            return m_visit.goIn();
+        if (m_visit.comesBy(event, textAtHand(), m_mask != nullptr)) {
             if (!isAllSelected())
                 m_field.select({0, m_field.plainText().size()});
             m_control.mouse().sweepText(event.point);

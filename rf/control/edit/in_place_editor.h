@@ -7,10 +7,9 @@
 #include "rf/control/edit/choice_list.h"
 #include "rf/control/edit/editor_plan.h"
 #include "rf/control/edit/keyboard_layouts.h"
+#include "rf/control/edit/text_visit.h"
 #include "rf/control/handles.h"
 #include "rf/engine/render/marks.h"
-
-#include <chrono>
 
 class CVCalendar;
 class RFCodeTable;
@@ -40,9 +39,10 @@ public:
     void replace(CVSelection range, std::u16string_view text); // what cannot be typed is picked by its whole text
     void run(CVEditCommand command);
     bool canUndo() const;
-    bool isInsideText() const;                 // see the control
-    bool isAtWork() const;                     // somebody has typed here, or gone into the text
-    void findNoNextItem();                     // after somebody has typed here
+    bool isInsideText() const; // see the control
+    bool isAtWork() const;     // somebody has typed here, or gone into the text
+    void findNoNextItem();     // where a key was to lead
+    void forgetClicks() { m_visit.forgetClicks(); }
     void beginAnew();                          // as if somebody had just come
     bool enterText();                          // behind its end
     bool pasteCells(std::u16string_view text); // false for a text that the item takes by itself
@@ -96,22 +96,17 @@ private:
     void announceRichEdit(size_t sizeBefore);
 
     bool takePastedCells(std::u16string_view text);
-    bool isComingBy(const CVMouseEvent& press);
-    bool isAllSelected() const;
-    bool isSelectedAsWhole() const;
-    bool isUsedAsWhole() const;
-    bool isDoneWithTyping(const CVKeyStroke& stroke) const;
-    void noteUse(const CVKeyStroke& stroke);
-    bool isBehindLastItem(const CVKeyStroke& stroke);
+    RFTextAtHand textAtHand() const;
+    RFKeyMeaning meaningOf(const CVKeyStroke& stroke) const;
+    bool isAllSelected() const { return textAtHand().isAllSelected(); }
+    bool leadOn(const CVKeyStroke& stroke);
+    bool leaveOut();
+    void tellLackOfRoom();
+    void letLettersWait();
     bool pressInText(const CVKeyStroke& stroke);
     bool mayBeEmptied() const;
-    bool goToEndOfWhole(const CVKeyStroke& stroke);
-    bool pressEnter(CVHeldKeys held);
-    bool beginsLine(CVHeldKeys held) const;
-    bool isOfSeveralLines() const;
-    bool mayAddToText() const;
-    void refuseLetters();
-    bool pressUpOrDown(const CVKeyStroke& stroke);
+    bool mayBeContinued() const;
+    bool changesValue(const CVKeyStroke& stroke);
     bool changeValueByArrow(int direction, CVHeldKeys held);
     bool forward(const CVKeyStroke& stroke);
 
@@ -154,11 +149,8 @@ private:
     CVRect m_rect;               // of the item, as last placed: what is in view of it
     std::optional<int> m_hidden; // pixels of it above the view; nothing when the field is not scrolled so yet
     Typing m_typing = Typing::none;
-    // Of the text by who is at the item; done when letters would land in the wrong text, until a key goes somewhere
-    enum class Use : uint8_t { arrived, typedAnew, corrected, done } m_use = Use::arrived;
-    std::unique_ptr<RFTooltipWindow> m_hint;                                          // once letters were refused
-    enum class Clicks : uint8_t { none, coming, correcting } m_clicks = Clicks::none; // since the item is edited
-    std::chrono::steady_clock::time_point m_doubleClickedAt;                          // to come to the item
+    RFTextVisit m_visit;
+    std::unique_ptr<RFTooltipWindow> m_hint; // letters were left out, or have no room
 
     std::unique_ptr<RFChoiceList> m_list;
     std::u16string m_listed;              // the code table that a plain list was filled from

@@ -29,26 +29,27 @@ CVEditorLook lookOf(RFInstance& instance, const RFTableBlobGob& blob, int row) {
             .pixelsPerInch = pixelsPerInch};
 }
 
-// Those that go through rows and items.
-bool leadsOn(const CVKeyStroke& stroke) {
-    constexpr CVKey kAlone[] = {CVKey::enter, CVKey::up, CVKey::down, CVKey::pageUp, CVKey::pageDown};
-    const bool goesToEnd = stroke.held.control && (stroke.key == CVKey::home || stroke.key == CVKey::end);
-    return goesToEnd ||
-           (!stroke.held.control && !stroke.held.alt && std::ranges::find(kAlone, stroke.key) != std::end(kAlone));
-}
-
 } // namespace
 
 bool RFHostedItems::isInsideText() const {
-    return objectOf(m_written) ? m_isInsideText : m_letter.editor() != nullptr;
+    return objectOf(m_written) ? m_visit.isInLines(textAtHand()) : m_letter.editor() != nullptr;
 }
 
 bool RFHostedItems::enterText() {
     if (!objectOf(m_written))
         return m_letter.openNext();
-    const size_t end = m_editor->plainText().size();
-    m_editor->select({end, end});
-    return m_isInsideText = true;
+    rfGoToEndOfText(*m_editor, CVKey::end);
+    m_visit.goIn();
+    return true;
+}
+
+RFTextAtHand RFHostedItems::textAtHand() const {
+    return {.room = RFTextAtHand::Room::lines,
+            .text = m_editor->plainText(),
+            .selected = m_editor->selection(),
+            .showsLines = true,
+            .isReadOnly = m_editor->look().isReadOnly,
+            .isMeantOnArrival = rfFormHabits(m_instance).arrivalSelectsText()};
 }
 
 CVEditor* RFHostedItems::editor() {
@@ -75,7 +76,8 @@ void RFHostedItems::openEditor(const RFTableBlobGob& blob, int row) {
     m_editor->setText(m_loaded);
     m_editor->select({0, blob.editOptions.has(RFBlobEditOption::autoSelect) ? m_loaded.size() : 0});
     m_written = cell;
-    m_isInsideText = true;
+    m_visit.arrive();
+    m_visit.goIn();
     follow();
 }
 
@@ -103,7 +105,7 @@ void RFHostedItems::arriveAtBlob(const RFTableBlobGob& blob, int row) {
     if (!objectOf(m_written) || !rfFormHabits(m_instance).arrivalSelectsText())
         return;
     m_editor->select({m_editor->plainText().size(), 0});
-    m_isInsideText = false;
+    m_visit.arrive();
 }
 
 void RFHostedItems::follow() {
@@ -141,13 +143,16 @@ bool RFHostedItems::keyPressed(const CVKeyStroke& stroke) {
         return true;
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.pressShortcut(stroke);
-    if (stroke.key != CVKey::escape && stroke.key != CVKey::tab && (m_isInsideText || !leadsOn(stroke))) {
-        if (!m_isInsideText && stroke.key == CVKey::enter) // the line comes behind the text, not in its place
+    const RFKeyMeaning meaning = m_visit.meaningOf(stroke, textAtHand());
+    if (meaning != RFKeyMeaning::leadsOn) {
+        if (meaning == RFKeyMeaning::lineBehind)
             enterText();
         if (rfActByKeyOfEditor(m_control, stroke))
             return true;
-        m_isInsideText |= stroke.key != CVKey::none || !stroke.text.empty();
-        return false;
+        m_visit.hear(stroke, textAtHand());
+        if (meaning == RFKeyMeaning::endOfText)
+            rfGoToEndOfText(*m_editor, stroke.key);
+        return meaning == RFKeyMeaning::endOfText;
     }
     rfWithoutExceptions([&] {
         closeEditor();

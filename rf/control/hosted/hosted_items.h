@@ -4,6 +4,7 @@
 // Whatever tells the host or a control may end the report: RFInvalidObjectException leaves the call then.
 #pragma once
 
+#include "rf/control/edit/text_visit.h"
 #include "rf/control/hosted/letter_editor.h"
 #include "rf/engine/render/marks.h"
 #include "rf/engine/render/paint/letter_bars.h"
@@ -55,6 +56,7 @@ private:
     void arriveAtBlob(const RFTableBlobGob& blob, int row);
     void openEditor(const RFTableBlobGob& blob, int row);
     void closeEditor();
+    RFTextAtHand textAtHand() const;
     bool keyPressed(const CVKeyStroke& stroke) override;
     bool mouseUsed(const CVMouseEvent& event) override;
     void edited() override;
@@ -69,7 +71,7 @@ private:
     bool m_isInkChanged = false, m_isErasing = false;
 
     Cell m_written;
-    bool m_isInsideText = false;        // or has only come to it
+    RFTextVisit m_visit;
     RFObjectInRow m_arrivedAt;          // what had the keys last
     std::unique_ptr<CVEditor> m_editor; // from its first use on
     std::u16string m_loaded, m_stored;  // the text as it came, and as the row has it

@@ -7,32 +7,28 @@
 
 class RFFormHabits {
 public:
-    void turnOn(bool areOn, bool areOfSheet = false) {
-        m_areOn = areOn;
-        m_areOfSheet = areOn && areOfSheet;
-    }
+    void turnOn(bool areOn) { m_areOn = areOn; }
 
     // Where the keys work
-    bool arrivalSelectsText() const { return m_areOn; }        // and what is typed takes the place of all of it
-    bool clicksEnterNotes() const { return m_areOn; }          // of several lines, where the click was made
-    bool enterLeavesWholeText() const { return m_areOn; }      // who has not gone into a text of several lines goes on
-    bool enterLeavesTypedText() const { return m_areOfSheet; } // also who has typed a word in its place
-    bool emptyLinesGo() const { return m_areOn; }     // from the end of a field that is one line high and grows
-    bool endLeadsToNewRow() const { return m_areOn; } // where a button makes one
-    bool arrowsLeaveText() const { return m_areOn; }  // they belong to the rows, unless a list is open
+    bool arrivalSelectsText() const { return m_areOn; }   // and what is typed takes the place of all of it
+    bool clicksEnterNotes() const { return m_areOn; }     // of several lines, where the click was made
+    bool enterLeavesWholeText() const { return m_areOn; } // who has not gone into a text of several lines goes on
+    bool emptyLinesGo() const { return m_areOn; }         // from the end of a field that is one line high and grows
+    bool endLeadsToNewRow() const { return m_areOn; }     // where a button makes one
+    bool arrowsLeaveText() const { return m_areOn; }      // they belong to the rows, unless a list is open
     bool f2EntersText() const { return m_areOn; }
     bool enterTakesListEntry() const { return m_areOn; }       // and stays at the item
     bool sharedLettersPressNothing() const { return m_areOn; } // with Alt, when several buttons have the same one
     bool listsFindEmptyItems() const { return m_areOn; }       // in query mode
     bool choicesAreErased() const { return m_areOn; }          // from a closed list, by Delete
-    bool cardsKeepKeys() const { return m_areOn; }      // Enter and the arrows never lead to another record
     bool lettersPressNothing() const { return m_areOn; }       // where no text takes them; with Alt they do
-    bool emptyPlacesTakeClicks() const { return m_areOn; } // likewise
-    bool labelsLeadToFields() const { return m_areOn; }    // by a click
     bool branchesKeepKeys() const { return m_areOn; }   // of a tree: its rows get none while one of them is marked
     bool keysBringPlaceBack() const { return m_areOn; } // before they change anything that is out of sight
     bool cardsFollowView() const { return m_areOn; }    // of those that fill the window, the one that is seen is meant
+    bool cardsKeepKeys() const { return m_areOn; }      // Enter and the arrows never lead to another record
     bool closedItemsTakeClicks() const { return m_areOn; } // so that letters change no other item
+    bool emptyPlacesTakeClicks() const { return m_areOn; } // likewise
+    bool labelsLeadToFields() const { return m_areOn; }    // by a click
     bool previewsAreRead() const { return m_areOn; }       // from line to line, and nothing behind them changes
     bool pagesOverlap() const { return m_areOn; }          // by a line of text, within a row
     bool zoomKeepsView() const { return m_areOn; }
@@ -40,9 +36,9 @@ public:
     // Values
     bool datesAreEditedAsShown() const { return m_areOn; }
     bool goingOnAcceptsText() const { return m_areOn; }     // also where there is nothing to go to
+    bool missingValuesMayWait() const { return m_areOn; }   // until somebody saves
     bool textsAreNotCut() const { return m_areOn; }         // while they are typed, but refused
     bool emptiedTextsAreNull() const { return m_areOn; }    // where the column may be null
-    bool missingValuesMayWait() const { return m_areOn; }   // until somebody saves
     bool valuesAreNotRounded() const { return m_areOn; }    // but refused
     bool refusalsExplain() const { return m_areOn; }        // what would pass
     bool changesAreTakenBack() const { return m_areOn; }    // by Ctrl+Z, until they are saved
@@ -70,7 +66,7 @@ public:
     bool closedWindowsWait() const { return m_areOn; }      // until what is in them is saved or given up
 
 private:
-    bool m_areOn = false, m_areOfSheet = false; // RF_EX_SHEET_HABITS
+    bool m_areOn = false;
 };
 
 inline const RFFormHabits& rfFormHabits(const RFInstance& instance) {

@@ -58,28 +58,19 @@ TEST(GoingOn, EnterBeginsALineForWhoHasGoneIntoAText) {
     const FormColumn high{"note", "char(99)", "height=\"54\""};
     struct {
         FormColumn column;
-        uint32_t habits;
         const char16_t* typed;
         const char* keys;
         const char* notes; // of both rows
     } const cases[] = {
-        {growing, 0, u"", "F2, Return", "a\n!|b"},
-        {growing, 0, u"", "F2, Return, Tab", "a|!"}, // an empty line is none
-        {growing, RF_EX_SHEET_HABITS, u"", "F2, Return", "a\n!|b"},
-        {growing, RF_EX_SHEET_HABITS, u"", "Alt+Return", "a\n!|b"},
-        {growing, RF_EX_SHEET_HABITS, u"", "Return", "a|!"},
-        {growing, RF_EX_SHEET_HABITS, u"x", "Return", "x|!"},     // as a cell of a spreadsheet
-        {growing, RF_EX_SHEET_HABITS, u"x", "Up, Return", "x|!"}, // there is no row above
-        {growing, 0, u"x", "Return", "x|!"},
-        {growing, 0, u"x", "Up, Return", "x|!"},
-        {high, 0, u"x", "Return", "x\n!|b"},
-        {high, 0, u"", "Return", "a|!"},
-        {high, 0, u"", "Ctrl+Return", "a\n!|b"},
-        {high, 0, u"", "Delete, F2, Return", "\n!|b"}, // into an empty one
+        {growing, u"", "F2, Return", "a\n!|b"}, {growing, u"", "F2, Return, Tab", "a|!"}, // an empty line is none
+        {growing, u"", "Alt+Return", "a\n!|b"}, {growing, u"", "Return", "a|!"},
+        {growing, u"x", "Return", "x|!"},       {growing, u"x", "Up, Return", "x|!"},
+        {high, u"x", "Return", "x\n!|b"},       {high, u"", "Return", "a|!"},
+        {high, u"", "Ctrl+Return", "a\n!|b"},   {high, u"", "Delete, F2, Return", "\n!|b"}, // into an empty one
     };
-    for (const auto& [column, habits, typed, keys, notes] : cases)
+    for (const auto& [column, typed, keys, notes] : cases)
         for (const char* grid : {"", "processing=1"}) {
-            Form form(formOf({column}, R"(data("a", "b",))", grid, 60), 0, RF_EX_FORM_HABITS | habits);
+            Form form(formOf({column}, R"(data("a", "b",))", grid, 60), 0, RF_EX_FORM_HABITS);
             form.type(typed);
             form.press(keys);
             form.type(u"!\t");
@@ -128,19 +119,15 @@ TEST(GoingOn, AColumnIsFilledAlsoByWhoCorrectsWhatWasJustTyped) {
     EXPECT_EQ(form.rows(), "Ayr Aly Arth Abc");
 }
 
-TEST(GoingOn, EnterBeginsALineInEveryRowOfAColumnThatHasLines) {
-    struct {
-        const char *last, *notes;
-    } const cases[] = {{"b~nc", "x\n!|b\nc"}, {"b~r~n", "x|!"}}; // an empty line is none
-    for (const auto& [last, notes] : cases)
-        for (const uint32_t habits : {0u, uint32_t(RF_EX_SHEET_HABITS)}) {
-            Form form(formOf({{"note", "char(99)", "height=\"18\" height.autosize=yes"}},
-                             std::string(R"(data(null, "a", ")") + last + R"(",))", "", 60),
-                      0, RF_EX_FORM_HABITS | habits);
-            form.press("Down, F2, Backspace");
-            form.type(u"x\n!\t");
-            EXPECT_EQ(form.item(2, 1) + "|" + form.item(3, 1), notes) << habits;
-        }
+TEST(GoingOn, WhatEnterDoesFollowsFromTheFieldAndNotFromOtherRows) {
+    for (const auto& [look, notes] : {std::pair{"", "x|!"}, {"edit.autovscroll=yes", "x\n!|b\nc"}}) {
+        Form form(formOf({{"note", "char(99)", std::string("height=\"18\" height.autosize=yes ") + look}},
+                         R"(data(null, "a", "b~nc",))", "", 60),
+                  0, RF_EX_FORM_HABITS);
+        form.press("Down, F2, Backspace");
+        form.type(u"x\n!\t");
+        EXPECT_EQ(form.item(2, 1) + "|" + form.item(3, 1), notes) << look;
+    }
 }
 
 TEST(GoingOn, AColumnOfASpreadsheetFindsItsRoomInAList) {

@@ -305,6 +305,18 @@ TEST_F(DropDownReport, StoresTheValueOfThePickedRowAmongEqualWords) {
     EXPECT_FALSE(form.isListOpen());
 }
 
+TEST_F(DropDownReport, KeepsTheRowThatWasChosenAmongEqualWordsAndAsksForAnotherOne) {
+    Form form(people("ddrf.allowedit=yes"), 0, RF_EX_FORM_HABITS);
+    open(form);
+    rfSetItemLong(form.window, 1, 1, std::to_array<int32_t>({3}).data());
+    form.press("F2, Backspace");
+    form.type(u"h\n");
+    EXPECT_EQ(form.item(1, 1), "3");
+    form.type(u"Bath\n");
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("Choose one in the list")));
+    EXPECT_EQ(form.item(2, 1), "9");
+}
+
 TEST_F(DropDownReport, TakesAnythingAsASearchAndKeepsItsOwnFilter) {
     Form form(people("ddrf.allowedit=yes ddrf.autocompletemode=suggest"));
     open(form);

@@ -87,7 +87,7 @@ std::vector<Layout> layouts() {
                   R"(values="Ayr~tA/Bath~tB/Cork~tC/Derby~tD/")"},
         box{"g", "char(1)", R"(checkbox.text="Paid" checkbox.on="Y" checkbox.off="N")"},
         radio{"h", "char(1)", "radiobuttons.columns=2", R"(values="S~ts/L~tl/")"},
-        note{"i", "char(400)", "height.autosize=yes"};
+        note{"i", "char(400)", "height.autosize=yes edit.autovscroll=yes"};
     const std::string buttons = ShrToUtf8(kButtons);
     const auto growing = [](std::u16string text) {
         return text.replace(text.find(u"detail("), 7, u"detail(height.autosize=yes ");
@@ -148,9 +148,8 @@ public:
         : m_database(database), m_layout(layout), m_random(seed) {
         fillTable();
         m_transaction = database.connect();
-        m_form =
-            std::make_unique<Form>(layout.definition.empty() ? pageOfSelect() : layout.definition, RF_HORIZONTAL_BAR,
-                                   RF_EX_FORM_HABITS | (layout.definition.empty() ? RF_EX_SHEET_HABITS : 0));
+        m_form = std::make_unique<Form>(layout.definition.empty() ? pageOfSelect() : layout.definition,
+                                        RF_HORIZONTAL_BAR, RF_EX_FORM_HABITS);
         report().rowframe->table->connection.login = database.login();
         EXPECT_EQ(m_form->report->rowframe->Retrieve(), layout.records);
         m_form->press("Shift");

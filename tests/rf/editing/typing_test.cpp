@@ -906,6 +906,92 @@ TEST(Typing, WhatIsPastedBeyondTheLimitIsRefusedAndNotCut) {
     }
 }
 
+// In a window with the habits of forms.
+TEST(Typing, WhatHasNoRoomIsRefusedAndNotCut) {
+    for (const FormColumn& column : {FormColumn{"a", "char(5)"}, {"a", "char(20)", "edit.limit=5"}}) {
+        Form form(formOf({column, {"b"}}, R"(data("old", "",))"), 0, RF_EX_FORM_HABITS);
+        form.type(u"0171-5\t");
+        EXPECT_THAT(form.messages,
+                    ElementsAre("Item '0171-5' does not pass the validation test.\nIt has 6 letters, and "
+                                "there is room for 5."));
+        EXPECT_EQ(form.item(1, 1), "old");
+        form.type(u"01715\t");
+        EXPECT_EQ(form.item(1, 1), "01715");
+    }
+}
+
+// To a unique index two of them are the same value, and two nulls are not.
+TEST(Typing, AnEmptiedTextIsNullAndOneThatWasEmptyStaysAsItIs) {
+    struct {
+        const char* keys;
+        const char16_t* copied;
+        const char* nulls; // of all rows
+    } const cases[] = {
+        {"Delete, Tab", u"", "101"},
+        {"Down, Down, Delete, Tab", u"", "001"},
+        {"Shift+Down, Shift+Down, Delete", u"", "101"},
+        {"Ctrl+V", u"\n\n\n", "101"},
+        {"Down, Ctrl+V", u"\t\n", "001"},
+    };
+    for (const auto& [keys, copied, nulls] : cases) {
+        Form form(formOf({{"a"}, {"b"}}, R"(data("x", "", "", "", null, "",))", "processing=1"), 0, RF_EX_FORM_HABITS);
+        cvSetClipboardText(copied);
+        form.press(keys);
+        std::string found;
+        for (const char* row : {"1", "2", "3"})
+            found += form.describe(ShrFromUtf8(std::string("evaluate('if(isnull(a), 1, 0)', ") + row + ")").c_str());
+        EXPECT_EQ(found, nulls) << keys;
+    }
+}
+
+TEST(Typing, WhatWasTakenBackIsDoneAgainUntilSomethingElseIsChanged) {
+    const std::string buttons = button("new", 11, "header", 100) + button("drop", 10, "header", 160);
+    struct {
+        std::function<void(Form&)> act;
+        const char* keys;
+        const char* rows;
+    } const cases[] = {
+        {[](Form& form) { form.type(u"x\ny\n"); }, "Ctrl+Z, Ctrl+Z, Ctrl+Y", "x b c"},
+        {[](Form& form) { form.type(u"x\ny\n"); }, "Ctrl+Z, Ctrl+Z, Ctrl+Shift+Z, Ctrl+Y, Ctrl+Y", "x y c"},
+        {[](Form& form) { form.type(u"x\ny\n"); }, "Ctrl+Z, Ctrl+Z, Ctrl+Y, Ctrl+Z", "a b c"},
+        {[](Form& form) { form.press("Alt+D"); }, "Ctrl+Z, Ctrl+Y", "b c"},
+        {[](Form& form) { form.press("Alt+D"); }, "Ctrl+Z, Ctrl+Y, Ctrl+Z", "a b c"},
+        {[](Form& form) { form.press("Alt+N"), form.type(u"x"), form.press("Up"); }, "Ctrl+Z, Ctrl+Z, Ctrl+Y, Ctrl+Y",
+         "a b c x"},
+        {[](Form& form) { form.press("Alt+N"), form.type(u"x"), form.press("Alt+D"); },
+         "Ctrl+Z, Ctrl+Y, Ctrl+Z, Ctrl+Z", "a b c null"},
+        {[](Form& form) { form.type(u"xy"); }, "Ctrl+Z, Ctrl+Y, Down", "xy b c"}, // in the text
+        {[](Form& form) { form.type(u"x\n"), form.press("Ctrl+Z"), form.type(u"z\n"); }, "Ctrl+Y", "z b c"},
+        {[](Form& form) {
+             form.press("Alt+N"), form.type(u"x"), form.press("Alt+D");
+             form.report->rowframe->ResetUpdate();
+         },
+         "Ctrl+Z", "a b c"},
+    };
+    for (int number = 0; const auto& [act, keys, rows] : cases) {
+        Form form(formOf({{"a"}}, R"(data("a", "b", "c",) )" + buttons), 0, RF_EX_FORM_HABITS);
+        act(form);
+        form.press(keys);
+        EXPECT_EQ(form.rows(), rows) << number++ << " " << keys;
+    }
+}
+
+// Somebody who comes back from a spreadsheet clicks the cell that they have left.
+TEST(Typing, AClickThatBringsTheWindowBackDoesNotGoIntoTheText) {
+    Form form(formOf({{"a"}}, R"(data("old", "b",))", "processing=1"), 0, RF_EX_FORM_HABITS);
+    form.click(cell(1, 1));
+    {
+        const HostedReport other(kPeople, RF_VERTICAL_BAR);
+        other.send(RF_WM_SHOWWINDOW, 1);
+        form.wait();
+        EXPECT_FALSE(form.report->view.hasFocus);
+    }
+    cvSetClipboardText(u"x\ny\n");
+    form.click(cell(1, 1));
+    form.press("Ctrl+V");
+    EXPECT_EQ(form.rows(), "x y");
+}
+
 TEST(Typing, PastingNothingChangesNothing) {
     for (const int rowHeight : {20, 60}) {
         Form form(formOf({{"a"}}, R"(data("kept",))", "", rowHeight));

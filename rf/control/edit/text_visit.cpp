@@ -1,0 +1,122 @@
+#include "rf/control/edit/text_visit.h"
+
+#include "rf/control/actions.h"
+
+#include <algorithm>
+
+namespace {
+
+using enum RFKeyMeaning;
+
+bool isTyping(const CVKeyStroke& stroke) {
+    return !stroke.text.empty() || stroke.key == CVKey::decimal ||
+           rfActionOfKey(stroke.key, stroke.held) == RFAction::paste;
+}
+
+} // namespace
+
+void RFTextVisit::arrive() {
+    m_stage = Stage::arrived;
+    m_hasLeftOut = false;
+    m_clicks = Clicks::none;
+}
+
+void RFTextVisit::goIn() {
+    m_stage = m_stage == Stage::arrived || m_stage == Stage::entered ? Stage::entered : Stage::corrected;
+    m_hasLeftOut = false;
+}
+
+void RFTextVisit::hear(const CVKeyStroke& stroke, const RFTextAtHand& text) {
+    constexpr CVKey kCaretKeys[] = {CVKey::left, CVKey::right, CVKey::home, CVKey::end};
+    if (isTyping(stroke))
+        m_stage = isWhole(text) ? Stage::replaced : Stage::corrected;
+    else if (m_stage == Stage::waiting ||
+             (std::ranges::find(kCaretKeys, stroke.key) != std::end(kCaretKeys) && !text.text.empty()))
+        goIn();
+    m_hasLeftOut = false;
+}
+
+void RFTextVisit::findNothing() {
+    m_stage = Stage::waiting;
+    m_hasLeftOut = false;
+}
+
+bool RFTextVisit::comesBy(const CVMouseEvent& press, const RFTextAtHand& text, bool isOneValue) {
+    constexpr std::chrono::milliseconds kNextOfSeveral{400};
+    const auto now = std::chrono::steady_clock::now();
+    const bool isSecond = press.action == CVMouseAction::doubleClicked;
+    const bool isThird = !isSecond && now - std::exchange(m_doubleClickedAt, {}) < kNextOfSeveral;
+    const bool isFirst = m_clicks == Clicks::none && text.isAllSelected() && !text.isPending;
+    const bool isComing = isSecond ? isOneValue || m_clicks == Clicks::coming : isFirst || isThird;
+    m_clicks = isComing ? Clicks::coming : Clicks::correcting;
+    if (isComing && isSecond)
+        m_doubleClickedAt = now;
+    goIn();
+    if (isComing)
+        m_stage = Stage::arrived;
+    return isComing;
+}
+
+// Of an empty text only the keys tell whether somebody has gone into it. Who has typed a word in the place of the text
+// is not in it, on however many lines it is shown.
+bool RFTextVisit::isWhole(const RFTextAtHand& text) const {
+    if (!text.isMeantOnArrival)
+        return false;
+    const bool hasGoneIn = m_stage == Stage::entered || m_stage == Stage::corrected;
+    return text.room == RFTextAtHand::Room::none || m_stage == Stage::waiting ||
+           (text.isAllSelected() && (!hasGoneIn || !text.text.empty())) ||
+           (m_stage == Stage::replaced && !text.hasBreak());
+}
+
+bool RFTextVisit::isInLines(const RFTextAtHand& text) const {
+    return text.showsLines && !isWhole(text);
+}
+
+void rfGoToEndOfText(CVEditor& field, CVKey key) {
+    const size_t end = key == CVKey::end ? field.plainText().size() : 0;
+    field.select({end, end});
+}
+
+RFKeyMeaning RFTextVisit::meaningOf(const CVKeyStroke& stroke, const RFTextAtHand& text) const {
+    switch (stroke.key) {
+    case CVKey::tab:
+    case CVKey::escape:
+        return leadsOn;
+    case CVKey::pageUp:
+    case CVKey::pageDown:
+    case CVKey::up:
+    case CVKey::down:
+        return isInLines(text) ? ofText : leadsOn;
+    case CVKey::home:
+    case CVKey::end:
+        if (stroke.held.control)
+            return isWhole(text) ? leadsOn : ofText;
+        return text.showsLines && isWhole(text) && text.isAllSelected() && !stroke.held.shift ? endOfText : ofText;
+    case CVKey::enter:
+        return meaningOfEnter(stroke.held, text);
+    default:
+        break;
+    }
+    if (m_stage == Stage::waiting && isTyping(stroke))
+        return leftOut;
+    const bool isBehind = m_stage == Stage::replaced && text.isPending && text.isCaretAtEnd() && isWhole(text);
+    const bool isOnward = stroke.key == (text.isRightToLeft ? CVKey::left : CVKey::right) && stroke.held.areNone();
+    return isBehind && isOnward ? nextItem : ofText;
+}
+
+// Where a name may stand, it goes on: names are corrected more often than they get a second line. Who has gone behind a
+// text and corrected nothing is there to write on.
+RFKeyMeaning RFTextVisit::meaningOfEnter(CVHeldKeys held, const RFTextAtHand& text) const {
+    using enum RFTextAtHand::Room;
+    if (m_hasLeftOut)
+        return leftOut;
+    if (text.room == none || text.room == line || text.isReadOnly)
+        return leadsOn;
+    if (held.alt || held.control)
+        return isWhole(text) ? lineBehind : ofText;
+    const bool hasNewValue = m_stage == Stage::replaced && !text.isAllSelected();
+    if (isWhole(text) && !hasNewValue)
+        return leadsOn;
+    const bool writesOn = m_stage == Stage::entered && text.isCaretAtEnd();
+    return text.room == lines || writesOn || text.hasBreak() ? ofText : leadsOn;
+}

@@ -1,0 +1,89 @@
+// People on cards: labels before fields that stand below one another, two cards in the window.
+#include "tests/rf/editing/form.h"
+
+namespace {
+
+const std::string kNew = button("new", 11, "header", 100);
+constexpr int kCard = 90, kLabel = 20, kField = 100;
+
+// Lines from 0: name, phone, note; the blank below them.
+CVPoint at(int card, int line, int x) {
+    return {x, 20 + kCard * card + 12 + 20 * line};
+}
+
+std::u16string cards(const std::string& rest = {}, const std::string& noteLook = "height.autosize=yes") {
+    std::string columns, objects;
+    for (int id = 1; const std::string name : {"name", "phone", "note"}) {
+        const std::string y = std::to_string(2 + 20 * (id - 1));
+        columns += "column=(type=char(99) update=yes name=" + name + " dbname=\"" + name + "\") ";
+        objects += "text(band=detail text=\"" + name + ":\" x=\"4\" y=\"" + y + "\" width=\"60\" height=\"18\") " +
+                   "column(band=detail id=" + std::to_string(id) + " tabsequence=" + std::to_string(10 * id) +
+                   " x=\"70\" y=\"" + y + "\" width=\"120\" height=\"18\" " + (id == 3 ? noteLook : "") + ") ";
+        ++id;
+    }
+    return ShrFromUtf8("release 25; rowframe(units=1) header(height=20) detail(height=" + std::to_string(kCard) +
+                       ") table(" + columns + ") " + objects + R"(data("Ann", "1", "", "Bob", "2", "his note",) )" +
+                       rest);
+}
+
+TEST(Cards, AClickGoesToWhatWasClicked) {
+    struct {
+        CVPoint place;
+        const char* rows;
+    } const cases[] = {
+        {at(0, 1, kLabel), "New\tx\t\r\nBob\t2\this note"},
+        {at(1, 0, kLabel), "New\t1\t\r\nx\t2\this note"},
+        {at(1, 2, kLabel), "New\t1\t\r\nBob\t2\tx"},
+        {at(1, 2, kField), "New\t1\t\r\nBob\t2\tx"},
+        {at(0, 0, kLabel), "Newx\t1\t\r\nBob\t2\this note"}, // of the field that was typed in
+        // Nothing is there: no field is meant.
+        {at(0, 3, kField), "New\t1\t\r\nBob\t2\this note"},
+        {at(1, 3, kLabel), "New\t1\t\r\nBob\t2\this note"},
+        {{400, 100}, "New\t1\t\r\nBob\t2\this note"},
+        {{400, 10}, "New\t1\t\r\nBob\t2\this note"},
+        {{300, 290}, "New\t1\t\r\nBob\t2\this note"},
+    };
+    for (const auto& [place, rows] : cases) {
+        Form form(cards(), 0, RF_EX_FORM_HABITS);
+        form.type(u"New");
+        form.click(place);
+        form.type(u"x");
+        form.send(RFM_ACCEPTTEXT);
+        EXPECT_EQ(form.describe(u"rowframe.data"), rows) << place.x << " " << place.y;
+    }
+}
+
+TEST(Cards, EnterNeverLeavesThePerson) {
+    struct {
+        const char16_t* typed;
+        const char* rows;
+    } const cases[] = {
+        {u"Cy\n3\n", "Cy\t3\t\r\nBob\t2\this note"},
+        {u"Cy\n3\nline\nsecond\n", "Cy\t3\tline\r\nBob\t2\this note"}, // which waits, and is told
+        {u"\n\n\n\nx", "Ann\t1\tx\r\nBob\t2\this note"},
+        {u"\t\tline\tDi\n4", "Ann\t1\tline\r\nDi\t4\this note"},
+    };
+    for (const std::string& rest : {std::string(), kNew})
+        for (const auto& [typed, rows] : cases) {
+            Form form(cards(rest), 0, RF_EX_FORM_HABITS);
+            form.type(typed);
+            form.send(RFM_ACCEPTTEXT);
+            EXPECT_EQ(form.describe(u"rowframe.data"), rows) << ShrToUtf8(typed) << rest;
+        }
+}
+
+// However high its field was drawn: what is seen counts.
+TEST(Cards, TheFirstClickGoesIntoATextOfSeveralLines) {
+    std::u16string grown = cards("", "height.autosize=yes");
+    grown.replace(grown.find(u"detail(height=90"), 16, u"detail(height=90 height.autosize=yes");
+    grown.replace(grown.find(u"\"1\", \"\""), 7, u"\"1\", \"one~ntwo\"");
+    Form form(grown, 0, RF_EX_FORM_HABITS);
+    form.click(at(0, 2, 180));
+    form.type(u"!");
+    form.click(at(0, 0, kField));
+    EXPECT_EQ(form.item(1, 3), "one!\ntwo");
+    form.type(u"Cy\t");
+    EXPECT_EQ(form.item(1, 1), "Cy");
+}
+
+} // namespace
