@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <ranges>
-#include <regex>
 #include <utility>
 
 namespace {
@@ -16,8 +15,16 @@ namespace {
 std::vector<std::string> waitingErrors, workNames;
 
 // One line that names what it is about. What a driver says may have several; those that begin with blanks show a place.
-std::string asLine(std::string message) {
-    message = std::regex_replace(message, std::regex(R"(\s*[\r\n]+(?=\S))"), " ");
+std::string asLine(const std::string& text) {
+    constexpr std::string_view kBlanks = " \t\r\n";
+    std::string message;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const bool isEnd = text[i] == '\r' || text[i] == '\n';
+        if (isEnd && i + 1 < text.size() && kBlanks.find(text[i + 1]) == kBlanks.npos)
+            message.erase(message.find_last_not_of(kBlanks) + 1).push_back(' ');
+        else
+            message += text[i];
+    }
     if (!workNames.empty() && message.starts_with(workNames.front())) // the place of a mistake in it
         return message;
     for (const std::string& name : workNames | std::views::reverse)

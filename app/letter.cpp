@@ -10,9 +10,10 @@
 #include <rowframe/files.h>
 #include <rowframe/rich_text.h>
 
+#include <algorithm>
 #include <bit>
+#include <cctype>
 #include <filesystem>
-#include <regex>
 
 namespace {
 
@@ -64,9 +65,13 @@ bool replace(std::string& definition, const std::string& old, const std::string&
 
 // The RTF file that a definition names.
 fs::path initialFile(const std::string& name, const std::string& definition) {
-    const std::regex attribute(R"x(richtext\.initialfile\s*=\s*"([^"]+)")x", std::regex::icase);
-    std::smatch found;
-    return std::regex_search(definition, found, attribute) ? fs::path(name).parent_path() / found.str(1) : fs::path();
+    constexpr std::string_view kAttribute = "richtext.initialfile";
+    const auto isSame = [](char c, char small) { return std::tolower(static_cast<unsigned char>(c)) == small; };
+    const auto found = std::ranges::search(definition, kAttribute, isSame);
+    const size_t value = definition.find_first_not_of(" \t\r\n=", size_t(found.end() - definition.begin()));
+    if (found.empty() || value == definition.npos || definition[value] != '"')
+        return {};
+    return fs::path(name).parent_path() / readQuoted(definition, value).meaning;
 }
 
 } // namespace

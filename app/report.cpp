@@ -6,7 +6,6 @@
 #include "file_types.h"
 #include "files.h"
 #include "progress.h"
-#include "sort_order.h"
 #include "text.h"
 
 #include <rowframe/editing.h>
@@ -226,7 +225,7 @@ void Report::filter(const std::string& condition) {
 
 void Report::sort(const std::string& keys) {
     const Progress progress("Sorting");
-    if (rfSetSort(m_window, toUtf16(sortOrderOf(*this, keys)).c_str()) < 0)
+    if (rfSetSort(m_window, toUtf16(keys).c_str()) < 0)
         throw std::runtime_error("cannot sort by " + keys);
 }
 

@@ -293,6 +293,8 @@ prints("a number is an argument for texts that have a name", "^2026\t97$", """ro
     --select "select substr(sold, 1, 4) as y, count(*) as n from sales group by 1 having y = :year" """)
 prints("a number is an argument for texts in parentheses and functions, and comments want none", "^97$", """rowframe --db sales.db --arg 2026 \\
     --select "select count(*) as n from sales where (strftime('%Y', sold)) = :y and coalesce(substr(sold, 1, 4), '') = :y /* :x */" """)
+works("a select holds a text of any length", """long=$(head -c 60000 /dev/zero | tr '\\0' a) &&
+    timeout 60 rowframe --db members.db --group-by 1 -o long.csv --select "select a.name from members a join members b on a.name = b.name and a.name <> '$long' " """)
 listed = """sed -i 's/FROM sales ORDER BY region, customer, sold"/FROM sales WHERE id in (:ids)" arguments=(("ids", numberlist))/' sales.srf &&
     rowframe sales.srf --db sales.db"""
 prints("a list as argument", "^3$", f"{listed} --arg '1001, 1002' | wc -l")

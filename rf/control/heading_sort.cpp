@@ -13,8 +13,10 @@
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/reading.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
@@ -70,19 +72,47 @@ bool rfIsSortedBy(const RFRowframe& report, const RFGob& heading) {
     return fieldUnder(report, heading) != nullptr;
 }
 
+std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view text) {
+    RFInstance& owner = report.rowOwner().instance;
+    if (!rfFormHabits(report.instance).groupsStayWhole())
+        return std::u16string(text);
+    std::u16string message;
+    std::vector<RFSortKey> wanted = rfReadSortKeys(owner, text, false, message);
+    if (wanted.empty() && !ShrTrim(text).empty())
+        return std::u16string(text); // whoever sorts by it tells what is wrong
+    std::u16string order;
+    const auto add = [&](const std::u16string& key, bool isDescending) {
+        const std::u16string words = rfSortKeyOf(owner, key);
+        if (words != key)
+            order += directed(words, isDescending);
+        order += directed(key, isDescending); // keeps apart what is called the same
+    };
+    for (const auto& group : report.groups)
+        for (const RFProperty& by : group->breaks) {
+            const auto own =
+                std::ranges::find(wanted, by->source, [](const RFSortKey& key) { return key.key->source; });
+            add(by->source,
+                own == wanted.end() ? isDescendingBy(owner, by->source).value_or(false) : own->isDescending);
+            if (own != wanted.end())
+                wanted.erase(own);
+        }
+    if (order.empty() && std::ranges::all_of(wanted, [&](const RFSortKey& key) {
+            return rfSortKeyOf(owner, key.key->source) == key.key->source;
+        }))
+        return std::u16string(text);
+    for (const RFSortKey& key : wanted)
+        add(key.key->source, key.isDescending);
+    return order;
+}
+
 bool rfSortByHeading(RFRowframeCtrl& control, const RFGob& heading) {
     RFInstance& instance = control.instance();
     RFRowframe& report = *instance.rowframe;
     const RFDataGob* field = fieldUnder(report, heading);
     if (!field || !rfAcceptTypedTexts(instance))
         return false;
-    std::u16string keys;
-    for (const auto& group : report.groups)
-        for (const RFProperty& by : group->breaks)
-            keys += directed(by->source, isDescendingBy(instance, by->source).value_or(false));
-    const std::u16string key = rfSortKeyOf(instance, field->name);
-    keys += directed(key, isDescendingBy(instance, key) == false);
-    if (report.SetSort(keys) < 0)
+    const bool isDescending = isDescendingBy(instance, rfSortKeyOf(instance, field->name)) == false;
+    if (report.SetSort(rfOrderForPeople(report, directed(field->name, isDescending))) < 0)
         return false;
     const RFCurrentItem before = rfCurrentItem(report);
     const int32_t id = before.row > 1 ? instance.columns->primary.row(before.row - 1).id : 0;

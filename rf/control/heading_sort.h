@@ -1,4 +1,4 @@
-// Rows in the order of what stands in one place: a column, as people see it.
+// Rows in the order that people ask for: by what they see, and within their groups.
 #pragma once
 
 #include <string>
@@ -7,6 +7,7 @@
 
 class CVDevice;
 class RFGob;
+class RFRowframe;
 class RFRowframeCtrl;
 class RFTextGob;
 struct RFInstance;
@@ -15,6 +16,11 @@ struct RFInstance;
 std::u16string rfSortKeyOf(const RFInstance&, std::u16string_view column);
 
 bool rfIsSortedBy(const RFRowframe&, const RFGob& heading); // by a click: a field stands below it
+
+// What people mean who sort by keys, in whatever way they name them: groups stay whole, in the order that they name or
+// had before, and columns go by their words.
+std::u16string rfOrderForPeople(RFRowframe&, std::u16string_view keys);
+
 // What a click on the heading of a column does: the rows are sorted by it, by the next click the other way round.
 // Groups stay whole.
 bool rfSortByHeading(RFRowframeCtrl&, const RFGob& heading);

@@ -93,7 +93,8 @@ void RFRowframeCtrl::OnCreate(uint32_t extendedStyle, CVPoint corner, CVSize siz
         m_instance.states.of<RFDocumentColors>().areCalm = true;
     if (m_window && (extendedStyle & RF_EX_FLAT_CONTROLS))
         rfRendererOf(m_instance).preferFlatControls();
-    m_instance.states.of<RFFormHabits>().turnOn(m_window && (extendedStyle & RF_EX_FORM_HABITS));
+    if (extendedStyle & RF_EX_FORM_HABITS)
+        m_instance.states.of<RFFormHabits>().turnOn(m_window != nullptr);
     if (m_style & RF_DROP_DOWN)
         m_style |= RF_SELECTS_CURRENT_ROW;
     if (m_style & (RF_SELECTS_CURRENT_ROW | RF_PASSIVE))

@@ -50,11 +50,10 @@ std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql) {
     return names;
 }
 
-bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position) {
+ShrSqlSelectLists::ShrSqlSelectLists(std::u16string_view sql) {
     std::vector<bool> lists = {false}; // by depth
     ShrSqlScanner scanner(sql);
-    for (ShrSqlPiece piece = scanner.nextToken(); piece != ShrSqlPiece::end && scanner.begin <= position;
-         piece = scanner.nextToken()) {
+    for (ShrSqlPiece piece = scanner.nextToken(); piece != ShrSqlPiece::end; piece = scanner.nextToken()) {
         if (piece == ShrSqlPiece::open)
             lists.push_back(lists.back()); // a calculation belongs to the list that it stands in
         else if (piece == ShrSqlPiece::close && lists.size() > 1)
@@ -63,8 +62,13 @@ bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position) {
             lists.back() = true;
         else if (piece == ShrSqlPiece::word && scanner.isWord(u"from"))
             lists.back() = false;
+        if (lists.back() != (m_borders.size() % 2 == 1))
+            m_borders.push_back(scanner.begin);
     }
-    return lists.back();
+}
+
+bool ShrSqlSelectLists::has(size_t position) const {
+    return (std::ranges::upper_bound(m_borders, position) - m_borders.begin()) % 2 == 1;
 }
 
 ShrDbPieceOfWork::End ShrSqlEndOfWork(std::u16string_view sql) {

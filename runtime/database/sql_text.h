@@ -21,8 +21,15 @@ size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql);
 // The tables behind every FROM and JOIN of the statement itself, as they are written there. A subselect or a function
 // in the place of a table has an empty name.
 std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql);
-// Whether the position lies between a SELECT and its FROM, in the statement or in a subselect.
-bool ShrSqlIsInSelectList(std::u16string_view sql, size_t position);
+// What lies between a SELECT and its FROM, in the statement or in a subselect.
+class ShrSqlSelectLists {
+public:
+    explicit ShrSqlSelectLists(std::u16string_view sql);
+    bool has(size_t position) const;
+
+private:
+    std::vector<size_t> m_borders; // where such a list begins, and where it ends, in turn
+};
 
 // What the select computes for a column, counted from 1, without its alias and ready to be compared. Nothing when a "*"
 // leaves that open.

@@ -258,6 +258,7 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
         {"woke = :x", "'8:30 PM'", "name\nfive\n"},
         {"woke = :x", "20:30", "name\nfive\n"},
         {"woke > :x", "9:00", "name\nfive\n"},
+        {"(coalesce(substr(name, 1, 2), name)) = :x", "20", "name\n2026\n"},
     };
     for (const auto& [condition, value, rows] : cases) {
         const std::string printed =
@@ -267,7 +268,7 @@ TEST_P(ColumnTypes, ArgumentsMeanTheSameEverywhere) {
         else
             EXPECT_NE(printed.find("could not be retrieved"), printed.npos) << condition << " " << printed;
     }
-    const std::string unclear = run("--select 'select name from t where coalesce(id, 0) < :x' --arg 7,5");
+    const std::string unclear = run("--select 'select name from t where exp(id) < :x' --arg 7,5");
     EXPECT_NE(unclear.find("\"7,5\" is compared as a text: write 7.5"), unclear.npos) << unclear;
     EXPECT_EQ(run("--select 'select name from t where name like :x or lower(name) = :y' --arg '20%' --arg 7,5"),
               "name\n2026\n");

@@ -504,7 +504,7 @@ TEST(SqlText, TablesAreNamed) {
 TEST(SqlText, SelectListsEndAtFrom) {
     const std::u16string_view sql = u"select 1, (select 2 from t where 3), f(4) from t where 5 in (select 6 from t)";
     for (char16_t digit = u'1'; digit <= u'6'; ++digit)
-        EXPECT_EQ(ShrSqlIsInSelectList(sql, sql.find(digit)), digit != u'3' && digit != u'5') << int(digit - u'0');
+        EXPECT_EQ(ShrSqlSelectLists(sql).has(sql.find(digit)), digit != u'3' && digit != u'5') << int(digit - u'0');
 }
 
 TEST(SqlText, OnlyPlainSelectsOnlyRead) {

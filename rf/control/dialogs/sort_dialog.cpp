@@ -33,16 +33,19 @@ public:
         for (const auto& object : (design ? *design : source).rowframe->detail->objects)
             if (object->kind == RFObjectKind::compute && !object->name.empty())
                 m_lists.insert({sources}, object->name);
+        std::u16string before;
         for (const RFSortKey& key : source.columns->sortKeys)
-            m_lists.setText({keys, m_lists.insert({keys}, nameFor(ShrTrim(key.key->source)))},
-                            key.isDescending ? u"d" : u"a", kDirection);
+            if (std::u16string name = nameFor(ShrTrim(key.key->source)); name != before) { // its words, and its values
+                m_lists.setText({keys, m_lists.insert({keys}, name)}, key.isDescending ? u"d" : u"a", kDirection);
+                before = std::move(name);
+            }
         m_lists[sources].control().takeFocus();
     }
 
     std::u16string order() const {
         std::u16string text;
         for (int row = 1; row <= m_lists.count(keys); ++row)
-            text += expressionFor(m_lists.text({keys, row})) + u' ' + m_lists.text({keys, row}, kDirection) + u' ';
+            text += m_lists.text({keys, row}) + u' ' + m_lists.text({keys, row}, kDirection) + u' ';
         return text.empty() ? u" " : text;
     }
 
@@ -55,12 +58,10 @@ private:
                    : rfFormatMessage(isExplained ? u"#%d /* %s */" : u"#%d", {number, column.databaseName});
     }
 
-    std::u16string expressionFor(const std::u16string& key) const {
-        return rfSortKeyOf(rfColumnSource(m_instance), key);
-    }
     std::u16string nameFor(std::u16string_view expression) const {
-        for (const RFColumnDef& column : rfColumnSource(m_instance).columns->columns)
-            if (expression == expressionFor(column.name))
+        const RFInstance& source = rfColumnSource(m_instance);
+        for (const RFColumnDef& column : source.columns->columns)
+            if (expression == rfSortKeyOf(source, column.name))
                 return column.name;
         return std::u16string(expression);
     }
@@ -109,5 +110,5 @@ std::optional<std::u16string> rfSortDialog(RFInstance& instance) {
 
 int rfSetSortOrAsk(RFRowframe& report, const char16_t* text) {
     const std::optional<std::u16string> order = text ? text : rfSortDialog(report.instance);
-    return order ? report.SetSort(*order) : RF_FAILED;
+    return order ? report.SetSort(rfOrderForPeople(report, *order)) : RF_FAILED;
 }

@@ -20,9 +20,9 @@ std::u16string withPlaceholders(std::u16string_view select, std::span<const RFRe
     std::u16string text(select);
     const std::vector<RFArgumentRef> references =
         rfFindArgumentRefs(select, arguments).value_or(std::vector<RFArgumentRef>());
+    const ShrSqlSelectLists lists(select);
     for (const RFArgumentRef& reference : references | std::views::reverse)
-        text.replace(reference.position, reference.length,
-                     ShrSqlIsInSelectList(select, reference.position) ? u"NULL" : u"?");
+        text.replace(reference.position, reference.length, lists.has(reference.position) ? u"NULL" : u"?");
     return text;
 }
 

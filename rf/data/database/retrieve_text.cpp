@@ -18,6 +18,7 @@ namespace {
 // whoever reads SQL takes both for a name.
 constexpr char16_t kMarker = u'\uFDD0';
 constexpr char16_t kFirstReference = u'\u4E00';
+constexpr size_t kMostReferences = 0x8000; // databases take fewer
 
 std::u16string markReferences(const std::u16string& source, const std::vector<RFArgumentRef>& references) {
     std::u16string text;
@@ -88,7 +89,7 @@ public:
         const auto written =
             rfHasCriteriaRows(m_instance) ? rfSelectWithCriteria(m_instance, m_writer) : m_table.source;
         const auto references = written ? rfFindArgumentRefs(*written, m_table.arguments) : std::nullopt;
-        if (!references)
+        if (!references || references->size() > kMostReferences)
             return std::nullopt;
         m_references = *references;
         std::u16string source = markReferences(*written, m_references);
@@ -103,12 +104,13 @@ public:
             source = ShrSqlJoinLines(source);
         m_isCall = m_isProcedure || isCall(source);
         const bool binds = bindsValues();
+        const ShrSqlSelectLists lists(source);
         for (size_t i = 0; i < source.size(); ++i) {
             if (source[i] != kMarker) {
                 m_sql.text += source[i];
                 continue;
             }
-            const bool isInList = ShrSqlIsInSelectList(source, i);
+            const bool isInList = lists.has(i);
             const RFRetrievalArgument& argument = m_arguments[m_references[source[++i] - kFirstReference].argument];
             if (!(argument.isArray ? appendArray(argument, isInList)
                                    : appendValue(argument, binds && !isInList, isInList)))

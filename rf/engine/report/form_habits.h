@@ -7,7 +7,10 @@
 
 class RFFormHabits {
 public:
-    void turnOn(bool areOn) { m_areOn = areOn; }
+    void turnOn(bool hasWindow) {
+        m_areWanted = true;
+        m_areOn = hasWindow;
+    }
 
     // Where the keys work
     bool arrivalSelectsText() const { return m_areOn; }   // and what is typed takes the place of all of it
@@ -49,6 +52,10 @@ public:
     bool keysFindTexts() const { return m_areOn; }    // among all that is shown
     bool headingsSortRows() const { return m_areOn; } // by a click
 
+    // Orders, which people also name where there is no window
+    bool columnsSortByWords() const { return m_areWanted; } // not by the codes behind them
+    bool groupsStayWhole() const { return m_areWanted; }    // whatever their rows are sorted by
+
     // Cells
     bool cellsAreMarkedAsText() const { return m_areOn; } // in its colours, and from anywhere in a cell on
     bool markedCellsAreErased() const { return m_areOn; } // by Delete, and their rows by the button that deletes
@@ -61,12 +68,11 @@ public:
     bool branchesOpenForNewRows() const { return m_areOn; } // somebody is about to write there
     bool branchesOutlastSorting() const { return m_areOn; } // as somebody has opened and closed them
     bool readersHearLabels() const { return m_areOn; }      // not the names of objects
-    bool columnsSortByWords() const { return m_areOn; }     // not by the codes behind them
     bool filesAreForOthers() const { return m_areOn; }      // in the encoding that other programs open right away
     bool closedWindowsWait() const { return m_areOn; }      // until what is in them is saved or given up
 
 private:
-    bool m_areOn = false;
+    bool m_areWanted = false, m_areOn = false;
 };
 
 inline const RFFormHabits& rfFormHabits(const RFInstance& instance) {

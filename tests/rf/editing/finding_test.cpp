@@ -63,13 +63,28 @@ TEST(Headings, MoveTheirColumnWhenTheyAreDragged) {
     EXPECT_EQ(form.describe(u"b.x rowframe.data"), "2\nx\t2\r\ny\t1");
 }
 
-TEST(Headings, KeepGroupsWhole) {
-    Form form(formOf({{"a"}, {"b"}}, R"(data("x", "2", "x", "1", "y", "0",)
-        group(level=1 header.height=0 trailer.height=0 by=("a")) )" +
-                                         kHeadings),
-              0, RF_EX_FORM_HABITS);
-    form.click({120, 9});
-    EXPECT_EQ(form.describe(u"rowframe.data"), "x\t1\r\nx\t2\r\ny\t0");
+TEST(Sorting, KeepsGroupsWholeHoweverItIsAskedFor) {
+    const std::pair<std::function<void(Form&)>, const char*> ways[] = {
+        {[](Form& form) {
+             form.click({120, 9});
+         },
+         "x\t1\r\nx\t2\r\ny\t0"},
+        {[](Form& form) { rfSetSort(form.window, u"b a"); }, "x\t1\r\nx\t2\r\ny\t0"},
+        {[](Form& form) { rfSetSort(form.window, u"b d, a d"); }, "y\t0\r\nx\t2\r\nx\t1"},
+        {[](Form& form) {
+             form.inNextDialog([&] { form.press("Down, Space, Return"); });
+             rfSetSort(form.window, nullptr);
+         },
+         "x\t1\r\nx\t2\r\ny\t0"},
+    };
+    for (const auto& [ask, rows] : ways) {
+        Form form(formOf({{"a"}, {"b"}}, R"(data("x", "2", "x", "1", "y", "0",)
+            group(level=1 header.height=0 trailer.height=0 by=("a")) )" +
+                                             kHeadings),
+                  0, RF_EX_FORM_HABITS);
+        ask(form);
+        EXPECT_EQ(form.describe(u"rowframe.data"), rows);
+    }
 }
 
 TEST(Finding, GoesFromItemToItemByWhatTheyShow) {

@@ -48,6 +48,11 @@ bool isCalled(const ShrSqlTable& table, std::u16string_view name) {
     return ShrEqualsIgnoringCase(stored(table.alias.empty() ? table.name : table.alias), name);
 }
 
+// "*", and "o.*"
+bool isOfEveryone(const ShrSqlNode& node, const ShrSqlTable& table) {
+    return node.name == u"*" || isCalled(table, stored(node.name.substr(0, node.name.size() - 2)));
+}
+
 bool isCallOf(const ShrSqlNode& node, std::u16string_view words) {
     ShrSqlNode last;
     last.name = lastPart(node.name);
@@ -127,12 +132,8 @@ RFSelectValues::RFSelectValues(RFCatalogue& catalogue, std::u16string_view sql)
     for (size_t node = 0; node < m_tree.nodes.size(); ++node)
         if (const int select = m_tree.nodes[node].select; select >= 0)
             scopeOf(select).nodes.push_back(int(node));
-}
-
-const RFSelectValue& RFSelectValues::valueOf(int node) {
-    if (const int select = nodeAt(node).select; select >= 0)
+    for (int select = 0; select < int(m_scopes.size()); ++select) // each before those that name it
         linesOf(select);
-    return m_values[size_t(node)];
 }
 
 // With a "union", a column is what it is in all the selects.
@@ -166,7 +167,7 @@ const RFRelation& RFSelectValues::linesOf(int select) {
     if (scope.state != Scope::unread)
         return scope.lines;
     scope.state = Scope::reading;
-    findTables(select);
+    findNames(select);
     for (const int node : scope.nodes)
         if (nodeAt(node).kind == Kind::column)
             m_places[size_t(node)] = find(select, nodeAt(node).name);
@@ -178,13 +179,16 @@ const RFRelation& RFSelectValues::linesOf(int select) {
     return scope.lines;
 }
 
-void RFSelectValues::findTables(int select) {
+void RFSelectValues::findNames(int select) {
     static const RFRelation kNobodyKnows = [] {
         RFRelation relation;
         relation.doubt = u"nobody can tell what its table gives";
         return relation;
     }();
     const ShrSqlSelect& read = m_tree.selects[size_t(select)];
+    for (const ShrSqlColumn& column : read.columns)
+        if (!column.name.empty())
+            scopeOf(select).named.try_emplace(ShrLower(stored(column.name)), column.value);
     for (const ShrSqlTable& table : read.tables) {
         const bool isKnown = read.tables.size() <= kMostTables && (table.query >= 0 || !table.name.empty());
         scopeOf(select).tables.push_back(!isKnown           ? &kNobodyKnows
@@ -200,7 +204,7 @@ std::optional<RFSelectValues::Place> RFSelectValues::find(int select, std::u16st
     for (; select >= 0; select = m_tree.selects[size_t(select)].outer) {
         const ShrSqlSelect& read = m_tree.selects[size_t(select)];
         const std::vector<const RFRelation*>& tables = m_scopes[size_t(select)].tables;
-        for (size_t i = 0; i < tables.size(); ++i) {
+        for (size_t i = 0; i < tables.size() && tables.size() <= kMostTables; ++i) {
             const ShrSqlTable& table = read.tables[i];
             const bool isNamed = !owner.empty() && isCalled(table, owner);
             if (!owner.empty() && !isNamed)
@@ -227,58 +231,57 @@ std::optional<RFColumnPlace> RFSelectValues::ownPlace(int select, int node) cons
 int RFSelectValues::meant(int select, int node) const {
     const std::vector<ShrSqlColumn>& columns = m_tree.selects[size_t(select)].columns;
     const ShrSqlNode& written = nodeAt(node);
-    if (written.kind == Kind::number)
-        for (size_t i = 0; i < columns.size(); ++i)
-            if (written.name == ShrIntegerText(int64_t(i) + 1))
-                return columns[i].value;
-    if (written.kind == Kind::column && !m_places[size_t(node)])
-        for (const ShrSqlColumn& column : columns)
-            if (!column.name.empty() && column.value < node &&
-                ShrEqualsIgnoringCase(stored(column.name), stored(written.name)))
-                return column.value;
-    return node;
+    if (written.kind == Kind::number && written.name.size() < 5) {
+        size_t number = 0;
+        for (const char16_t digit : written.name)
+            number = number * 10 + size_t(digit - u'0');
+        return number >= 1 && number <= columns.size() ? columns[number - 1].value : node;
+    }
+    if (written.kind != Kind::column || m_places[size_t(node)])
+        return node;
+    const auto& named = m_scopes[size_t(select)].named;
+    const auto found = named.find(ShrLower(stored(written.name)));
+    return found != named.end() && found->second < node ? found->second : node;
 }
 
 // Where rows become one line, those that are told apart by a column of it still have one each.
 void RFSelectValues::findLines(int select) {
     const ShrSqlSelect& read = m_tree.selects[size_t(select)];
     Scope& scope = scopeOf(select);
-    scope.standOnce.assign(scope.tables.size(), false);
-    if (scope.tables.size() > kMostTables || read.hasSubtotals)
+    const size_t tables = scope.tables.size();
+    scope.standOnce.assign(tables, false);
+    if (tables > kMostTables || read.hasSubtotals)
         return;
     const bool isMerged = read.isGrouped || read.isDistinct;
-    std::vector<bool> counts(scope.tables.size(), !isMerged);
+    std::vector<int> parts; // of a line, and what computes them
+    for (const int group : read.groups)
+        parts.push_back(meant(select, group));
+    for (const ShrSqlColumn& column : read.columns)
+        if (!read.isGrouped)
+            parts.push_back(column.value);
+    std::vector<bool> counts(tables, !isMerged),
+        isWhole(tables); // whether lines differ by such a table, and have all of it
     std::vector<RFColumnPlace> plain;
-    std::vector<int> open;
-    if (read.isGrouped)
-        for (const int group : read.groups)
-            open.push_back(meant(select, group));
-    else if (isMerged)
-        for (const ShrSqlColumn& column : read.columns)
-            open.push_back(column.value);
-    const size_t lineParts = open.size();
-    for (size_t i = 0; i < open.size(); ++i) {
-        const ShrSqlNode& node = nodeAt(open[i]);
-        if (const std::optional<RFColumnPlace> place = ownPlace(select, open[i])) {
+    const size_t plainParts = parts.size();
+    for (size_t i = 0; i < parts.size() && isMerged; ++i) {
+        const ShrSqlNode& node = nodeAt(parts[i]);
+        if (const std::optional<RFColumnPlace> place = ownPlace(select, parts[i])) {
             counts[place->table] = true;
-            if (i < lineParts)
+            if (i < plainParts)
                 plain.push_back(*place);
         }
-        if (node.kind == Kind::everyone)
-            for (size_t table = 0; table < scope.tables.size(); ++table) {
-                counts[table] = true;
-                for (size_t column = 0; column < scope.tables[table]->columns().size(); ++column)
-                    plain.push_back({table, column});
-            }
-        open.insert(open.end(), node.operands.begin(), node.operands.end());
+        for (size_t table = 0; table < tables && node.kind == Kind::everyone; ++table)
+            if (isOfEveryone(node, read.tables[table]))
+                counts[table] = isWhole[table] = true;
+        parts.insert(parts.end(), node.operands.begin(), node.operands.end());
     }
     const RFFindPlace findPlace = [&](int node) { return ownPlace(select, node); };
     const RFLines lines(m_tree, read, scope.tables, findPlace);
-    for (size_t table = 0; table < scope.tables.size(); ++table) {
+    for (size_t table = 0; table < tables; ++table) {
         const auto isTold = [&](const RFRelation::Key& columns) {
-            return std::ranges::all_of(columns, [&](size_t column) {
-                return std::ranges::find(plain, RFColumnPlace{table, column}) != plain.end();
-            });
+            return isWhole[table] || std::ranges::all_of(columns, [&](size_t column) {
+                       return std::ranges::find(plain, RFColumnPlace{table, column}) != plain.end();
+                   });
         };
         scope.standOnce[table] =
             (!isMerged || std::ranges::any_of(scope.tables[table]->keys, isTold)) && lines.hasOnce(table, counts);
@@ -308,15 +311,14 @@ void RFSelectValues::writeResult(int select) {
                 value, {column.value, ownPlace(select, column.value)});
             continue;
         }
-        const std::u16string owner = node.name.size() > 1 ? stored(node.name.substr(0, node.name.size() - 2)) : u"";
         for (size_t table = 0; table < scope.tables.size() && lines.columns().size() < kMostColumns; ++table) {
             const RFRelation& relation = *scope.tables[table];
-            if (!owner.empty() && !isCalled(read.tables[table], owner))
+            if (!isOfEveryone(node, read.tables[table]))
                 continue;
             lines.isWhole &= relation.isWhole;
             for (size_t i = 0; i < relation.columns().size(); ++i)
                 if (const std::u16string& name = relation.columns()[i].name;
-                    !owner.empty() || !isSharedBefore(read, scope.tables, table, name))
+                    node.name != u"*" || !isSharedBefore(read, scope.tables, table, name))
                     add(name, ofTable(select, {table, i}, name), {-1, RFColumnPlace{table, i}});
         }
     }

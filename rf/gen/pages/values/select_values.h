@@ -16,15 +16,16 @@ public:
 
     const ShrSqlTree& tree() const { return m_tree; }
     const RFRelation& result() { return relationOf(m_tree.top); }
-    const RFSelectValue& valueOf(int node); // wherever it stands
+    const RFSelectValue& valueOf(int node) const { return m_values[size_t(node)]; } // wherever it stands
 
 private:
     struct Scope { // of a select
         enum { unread, reading, read } state = unread;
         std::vector<int> nodes;
         std::vector<const RFRelation*> tables;
-        std::vector<bool> standOnce; // each row in one line
-        RFRelation lines, result;    // its own, and with those that "union" puts below
+        std::unordered_map<std::u16string, int> named; // nodes by the names that the select gives, in small letters
+        std::vector<bool> standOnce;                   // each row in one line
+        RFRelation lines, result;                      // its own, and with those that "union" puts below
     };
     struct Place { // of a column
         int select = -1;
@@ -41,7 +42,7 @@ private:
 
     const RFRelation& relationOf(int query);
     const RFRelation& linesOf(int select);
-    void findTables(int select);
+    void findNames(int select);
     void findLines(int select);
     void writeResult(int select);
     std::vector<RFRelation::Key> keysOf(int select, std::span<const Shown> shown) const;
