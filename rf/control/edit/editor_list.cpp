@@ -237,9 +237,12 @@ void RFInPlaceEditor::suggest(Typing typing) {
     showEntryOfText();
 }
 
+// By a click, which confirms it.
 void RFInPlaceEditor::pickCurrentEntry() {
-    if (staysAt(Item(m_item)) && m_list && m_list->current() >= 0)
-        pick(m_list->current());
+    if (!staysAt(Item(m_item)) || !m_list || m_list->current() < 0)
+        return;
+    pick(m_list->current());
+    m_held.reset();
 }
 
 void RFInPlaceEditor::pickCode(std::u16string_view code) {

@@ -162,6 +162,10 @@ TEST(Fields, WhatWasOnlyMarkedInAListIsNotChosenByAClickElsewhere) {
              {[](Form& form) { form.press("F4, Down, F4"), form.click(cell(1, 2)); }, "D"},
              {[](Form& form) { form.press("F4, Down, Return"), form.click(cell(1, 2)); }, "D"},
              {[](Form& form) { form.type(u"D"), form.click(cell(1, 2)); }, "D"},
+             {[](Form& form) {
+                  form.press("F4"), form.click({30, 66}), form.press("Escape");
+              },
+              "D"},
              {[](Form& form) { cvSetClipboardText(u"Chair"), form.press("Ctrl+V"); }, "C"},
              {[](Form& form) { cvSetClipboardText(u"Bench"), form.press("Ctrl+V"); }, "L"}}) {
         Form form(formOf({{"f", "char(9)", "ddlb.allowedit=no", R"(values="Lamp~tL/Desk~tD/Chair~tC/")"}, {"z"}},

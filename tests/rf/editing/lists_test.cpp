@@ -317,6 +317,18 @@ TEST_F(DropDownReport, KeepsTheRowThatWasChosenAmongEqualWordsAndAsksForAnotherO
     EXPECT_EQ(form.item(2, 1), "9");
 }
 
+TEST_F(DropDownReport, IsLeftAsItWasByAnUnknownWordAndByAClickElsewhere) {
+    Form form(people(""), 0, RF_EX_FORM_HABITS);
+    open(form);
+    form.type(u"Aylesbury");
+    EXPECT_EQ(form.item(1, 1), "2");
+    form.press("F4, Up");
+    EXPECT_EQ(form.edited(), "Ayr");
+    form.click(cell(1, 2));
+    EXPECT_FALSE(form.isListOpen());
+    EXPECT_EQ(form.item(1, 1), "2");
+}
+
 TEST_F(DropDownReport, TakesAnythingAsASearchAndKeepsItsOwnFilter) {
     Form form(people("ddrf.allowedit=yes ddrf.autocompletemode=suggest"));
     open(form);

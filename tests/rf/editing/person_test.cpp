@@ -35,7 +35,7 @@ struct Record {
 };
 using Records = std::vector<Record>;
 
-enum class Kind { word, typedList, price, day, count, list, box, radio, note };
+enum class Kind { word, typedList, price, day, count, list, box, radio, note, phone, clock };
 struct Field {
     const char16_t* name;
     Kind kind;
@@ -87,7 +87,8 @@ std::vector<Layout> layouts() {
                   R"(values="Ayr~tA/Bath~tB/Cork~tC/Derby~tD/")"},
         box{"g", "char(1)", R"(checkbox.text="Paid" checkbox.on="Y" checkbox.off="N")"},
         radio{"h", "char(1)", "radiobuttons.columns=2", R"(values="S~ts/L~tl/")"},
-        note{"i", "char(400)", "height.autosize=yes edit.autovscroll=yes"};
+        note{"i", "char(400)", "height.autosize=yes edit.autovscroll=yes"}, phone{"j", "char(20)", R"(editmask.mask="(####) #######")"},
+        clock{"k", "time", R"(editmask.mask="hh:mm")"};
     const std::string buttons = ShrToUtf8(kButtons);
     const auto growing = [](std::u16string text) {
         return text.replace(text.find(u"detail("), 7, u"detail(height.autosize=yes ");
@@ -128,6 +129,10 @@ std::vector<Layout> layouts() {
          withSelect(growing(formOf({kKey, {"a", "char(30)", "height.autosize=yes"}, note, price}, buttons)),
                     u"a, i, b"),
          {{u"a", Kind::word}, {u"i", Kind::note}, {u"b", Kind::price}},
+         14},
+        {"masks",
+         withSelect(formOf({kKey, phone, day, clock, price}, buttons), u"j, c, k, b"),
+         {{u"j", Kind::phone}, {u"c", Kind::day}, {u"k", Kind::clock}, {u"b", Kind::price}},
          14},
         {"table", u"", {{u"a", Kind::word}, {u"b", Kind::price}, {u"c", Kind::day}, {u"d", Kind::count}}, 14},
         {"wide table",
@@ -241,6 +246,15 @@ private:
         case Kind::count: {
             const std::string count = std::to_string(1 + pick(900));
             return {count, count};
+        }
+        case Kind::phone: {
+            const std::string area = "0" + std::to_string(100 + pick(900)),
+                              number = std::to_string(10000 + pick(9990000));
+            return {area + (pick(2) ? "/" : "") + number, area + number};
+        }
+        case Kind::clock: {
+            const std::string hour = std::to_string(10 + pick(14)), minute = std::to_string(10 + pick(50));
+            return {hour + (pick(2) ? ":" : "") + minute, hour + ":" + minute + ":00"};
         }
         case Kind::list:
             return anyOf({{"l", "L"}, {"d", "D"}, {"c", "C"}});
@@ -501,6 +515,11 @@ private:
         }
         if (kind == Kind::list)
             m_form->press("Home"); // else two letters would make a word
+        const std::string before = m_records[size_t(seen.row)].items[size_t(seen.field)];
+        if (before.empty() && kind != Kind::list && kind != Kind::note)
+            for (const char* key : {"F2", "End", "Home"}) // there is nothing that it could be added to
+                if (!pick(6))
+                    press(key);
         m_hasCome = false;
         const int way = pick(6);
         const bool isPasted = way == 1 && kind != Kind::list && kind != Kind::typedList;
@@ -695,7 +714,7 @@ TEST(Person, FindsInTheDatabaseWhatItSawItselfType) {
         last = std::exchange(first, 0) - 1;
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table t (no integer primary key, a varchar(30), b decimal(9,2), c date, d integer, "
-                 u"e varchar(9), f varchar(30), g char(1), h char(1), i varchar(400))");
+                 u"e varchar(9), f varchar(30), g char(1), h char(1), i varchar(400), j varchar(20), k time)");
     const std::vector<Layout> all = layouts();
     for (int seed = first; seed <= last; ++seed) {
         const Layout& layout = all[size_t(seed) % all.size()];
