@@ -87,7 +87,7 @@ private:
         // "3*4" is not 34. What stands around the number is part of none.
         const bool isAround = shrIsCurrencySign(character) || m_form.before.find(character) != std::u16string::npos ||
                               m_form.after.find(character) != std::u16string::npos;
-        return !typed.empty() && !isAround;
+        return !isAround && (!typed.empty() || ShrIsAlphabetic(character)); // "l0" is not 0 either
     }
     // The mask writes it itself, as the second "-" of "###-###-####".
     bool standsBetweenDigits(char16_t character) const {
