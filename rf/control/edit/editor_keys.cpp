@@ -75,7 +75,7 @@ RFKeyMeaning RFInPlaceEditor::meaningOf(const CVKeyStroke& stroke) const {
 bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
     const Item item = m_item;
     m_typing = Typing::none;
-    if (stroke.text.empty()) // the word ends that was looked for in a list
+    if (stroke.text.empty() && stroke.key != CVKey::back) // the word ends that was looked for in a list
         m_search.clear();
     if (!staysAt(item))
         return true;
@@ -182,6 +182,8 @@ bool RFInPlaceEditor::pressInText(const CVKeyStroke& stroke) {
     const bool isErasing = stroke.key == CVKey::back || stroke.key == CVKey::erase;
     if (m_plan.look.kind == CVEditorLook::Kind::choice && !stroke.text.empty())
         return type(stroke.text), true;
+    if (m_plan.look.kind == CVEditorLook::Kind::choice && stroke.key == CVKey::back && shortenUnknownWord())
+        return true;
     if (m_plan.look.kind == CVEditorLook::Kind::choice && isErasing && mayBeEmptied())
         return pick(-1), true;
     if (!stroke.text.empty())

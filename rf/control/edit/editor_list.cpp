@@ -187,31 +187,61 @@ void RFInPlaceEditor::stepList(int direction) {
         pick(next);
 }
 
-// Letters that follow each other quickly make a word. The same letter again goes on to the next entry with it. A word
-// that the list does not know leaves what was there.
+// Letters that follow each other quickly make a word.
 void RFInPlaceEditor::searchList(std::u16string_view typed) {
     const auto now = std::chrono::steady_clock::now();
     if (now - std::exchange(m_searchedAt, now) >= kSearchPause)
         m_search.clear();
-    if (m_search.empty())
+    if (!hasUnknownWord() && m_search.empty())
         m_beforeSearch = {rfEditorText(*m_instance.rowframe), rfCurrentCode(*m_instance.rowframe)};
-    const auto findFrom = [&](std::u16string_view word, int from) {
-        const int found = m_list->findPrefix(word, from);
-        return found >= 0 ? found : m_list->findPrefix(word, 0, from);
+    lookFor(m_search + std::u16string(typed));
+}
+
+// The same letter again goes on to the next entry with it.
+void RFInPlaceEditor::lookFor(std::u16string word) {
+    const auto findFrom = [&](std::u16string_view prefix, int from) {
+        const int found = m_list->findPrefix(prefix, from);
+        return found >= 0 ? found : m_list->findPrefix(prefix, 0, from);
     };
-    const bool isFirst = m_search.empty();
-    m_search += typed;
-    int found = isFirst ? -1 : findFrom(m_search, m_list->current());
+    m_search = std::move(word);
+    int found = m_search.size() > 1 ? findFrom(m_search, m_list->current()) : -1;
     if (found < 0 && m_search.find_first_not_of(m_search.front()) == m_search.npos)
         found = findFrom(m_search.substr(0, 1), m_list->current() + 1);
-    if (found >= 0)
-        return pick(found);
-    if (rfCurrentCode(*m_instance.rowframe) != m_beforeSearch.code) {
-        m_list->select(m_list->findCode(m_beforeSearch.code));
-        choose(m_beforeSearch.text, m_beforeSearch.code);
-    }
+    found >= 0 ? pick(found) : refuseWord();
+}
+
+// What the letters before have found goes again. The word stands as it was typed, and is refused when it is left so.
+void RFInPlaceEditor::refuseWord() {
+    const Item item = m_item;
     cvBeep();
+    m_list->select(m_list->findCode(m_beforeSearch.code));
+    if (!hasUnknownWord() && rfCurrentCode(*m_instance.rowframe) != m_beforeSearch.code)
+        choose(m_beforeSearch.text, m_beforeSearch.code);
+    if (!rfFormHabits(m_instance).refusalsExplain() || m_instance.isQueryMode)
+        return;
+    if (!hasUnknownWord() && m_instance.columns->typed)
+        rfAcceptText(*m_instance.rowframe);
+    if (!staysAt(item))
+        return;
+    store(m_search, m_search);
+    m_field.setText(m_text);
+    m_isMarked = false;
     explain(rfFormatMessage(u"\"%s\" is not in this list.", {m_search}));
+}
+
+bool RFInPlaceEditor::hasUnknownWord() const {
+    return m_instance.columns->typed && m_list && m_list->findCode(rfCurrentCode(*m_instance.rowframe)) < 0;
+}
+
+// False when there is none.
+bool RFInPlaceEditor::shortenUnknownWord() {
+    if (!hasUnknownWord())
+        return false;
+    if (m_text.size() > 1)
+        lookFor(m_text.substr(0, m_text.size() - 1));
+    else
+        choose(m_beforeSearch.text, m_beforeSearch.code);
+    return true;
 }
 
 void RFInPlaceEditor::suggest(Typing typing) {
@@ -274,7 +304,7 @@ void RFInPlaceEditor::choose(std::u16string text, std::u16string code) {
         m_field.select({});
     applyLook();
     m_control.post([item = m_item](RFRowframeCtrl& control) {
-        if (control.editor().staysAt(item) && control.instance().columns->typed)
+        if (control.editor().staysAt(item) && control.instance().columns->typed && !control.editor().hasUnknownWord())
             rfAcceptText(*control.instance().rowframe);
     });
 }

@@ -117,6 +117,10 @@ private:
     void showEntryOfText();
     void stepList(int direction);
     void searchList(std::u16string_view typed);
+    void lookFor(std::u16string word);
+    void refuseWord();
+    bool hasUnknownWord() const; // that was typed
+    bool shortenUnknownWord();
     void suggest(Typing typing);
     void clickText(CVPoint point, bool hasArrived);
     void pick(int index);

@@ -149,9 +149,20 @@ TEST(Fields, AWordThatAListDoesNotKnowChangesNothing) {
             form.wait();
             const bool isKnown = std::string_view(stored) != "B";
             EXPECT_EQ(form.item(1, 2), stored);
-            EXPECT_EQ(hasHint(), !isKnown || form.isListOpen());
             form.press("Tab");
             EXPECT_EQ(form.item(1, 2), stored);
+            EXPECT_EQ(form.at(), At(1, isKnown ? 3 : 2));
+            if (isKnown) {
+                EXPECT_THAT(form.messages, testing::IsEmpty());
+                continue;
+            }
+            EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr(ShrToUtf8(typed))));
+            EXPECT_EQ(form.edited(), ShrToUtf8(typed));
+            form.press("Escape");
+            EXPECT_EQ(form.edited(), "Barmer");
+            form.type(u"kx");
+            form.press("Backspace, Tab");
+            EXPECT_EQ(form.item(1, 2), "K");
         }
 }
 

@@ -87,8 +87,8 @@ std::vector<Layout> layouts() {
                   R"(values="Ayr~tA/Bath~tB/Cork~tC/Derby~tD/")"},
         box{"g", "char(1)", R"(checkbox.text="Paid" checkbox.on="Y" checkbox.off="N")"},
         radio{"h", "char(1)", "radiobuttons.columns=2", R"(values="S~ts/L~tl/")"},
-        note{"i", "char(400)", "height.autosize=yes edit.autovscroll=yes"}, phone{"j", "char(20)", R"(editmask.mask="(####) #######")"},
-        clock{"k", "time", R"(editmask.mask="hh:mm")"};
+        note{"i", "char(400)", "height.autosize=yes edit.autovscroll=yes"},
+        phone{"j", "char(20)", R"(editmask.mask="(####) #######")"}, clock{"k", "time", R"(editmask.mask="hh:mm")"};
     const std::string buttons = ShrToUtf8(kButtons);
     const auto growing = [](std::u16string text) {
         return text.replace(text.find(u"detail("), 7, u"detail(height.autosize=yes ");

@@ -237,8 +237,20 @@ private:
         return object.edit.has(RFEditOption::validateCode) && isUnlisted(object);
     }
 
+    // Typed where only the words of a list count. What the item had from the beginning may come back.
+    bool isUnknownWord(const RFColumnGob& object) const {
+        const RFEditControl& control = object.edit.control();
+        const bool isClosed = (control.isList || control.listsReport) && !object.edit.has(RFEditOption::allowEdit);
+        if (!isClosed || !m_text || !m_typed || !m_typed->code || rfWordForCode(m_instance, object, m_row - 1, *m_text))
+            return false;
+        const RFValueView before = m_table.primary.item(m_row - 1, m_column, true);
+        return before.isNull() || rfInstanceValueDataText(m_instance, before) != *m_text;
+    }
+
     // What is wrong, if anything.
     RFMessage check(const RFColumnGob& object, bool isEmpty) const {
+        if (isUnknownWord(object))
+            return RFMessage::notInList;
         if (isNoCode(object))
             return RFMessage::itemNotValid;
         RFDropDownReport* list = m_text && rfMustBeListed(object) ? RFDropDownReport::of(m_instance, object) : nullptr;
