@@ -1,4 +1,5 @@
 // In a stream of the other byte order the counts of rows, the lengths of items, descriptors and texts stand as in ours.
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/store/given_item.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/stored_value.h"
@@ -117,7 +118,7 @@ private:
         const auto id = swapped<int32_t>();
         swapped<int32_t>(); // by which others speak of it: the same
         row.changes = std::clamp(swapped<int32_t>(), 0, kHighestRowId);
-        m_table->rows().ledger.note(row, row.flags.word() != 0 ? RFRowStanding::taken : RFRowStanding::named);
+        m_table->rows().ledger.note(row, row.flags.word() != 0 ? RFRowStanding::sent : RFRowStanding::named);
         swapped<int32_t>(); // where the row came from: from a file now
         if (id > 0 && id <= kHighestRowId)
             m_table->rows().restoreId(row, id);

@@ -1,5 +1,6 @@
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/data_work.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/store/given_item.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/stored_value.h"

@@ -5,6 +5,7 @@
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/storage/drop_down_rows.h"
 #include "rf/storage/report_file.h"
 #include "rf/storage/stored_parts.h"
@@ -52,11 +53,13 @@ std::u16string rulesOf(const RFInstance& instance) {
     return writer.result;
 }
 
-// The database never had these rows. Whoever saves the state has nothing to do for them, and nothing to tell.
-void dropUnknownDeletions(RFInstance& instance) {
+// The database never had these rows: whoever saves the state has nothing to do for them, and nothing to tell. Where
+// somebody goes on with it, those stay that another copy was to insert.
+void dropUnknownDeletions(RFInstance& instance, bool isSaved) {
     RFDataBuffer& deleted = instance.columns->owner().deleted;
+    const RFRowLedger& ledger = deleted.store().ledger;
     for (int row = deleted.rowCount() - 1; row >= 0; --row)
-        if (deleted.row(row).isNew())
+        if (deleted.row(row).isNew() && (isSaved || !ledger.account(deleted.row(row).id).awaitsAnswer()))
             deleted.DestroyRow(row);
 }
 
@@ -158,7 +161,7 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
     if (!rfKVRLoadData(*storage, *copy, true))
         return {};
     copy->columns->arguments = own.columns->arguments; // the next retrieve may use them
-    dropUnknownDeletions(*copy);
+    dropUnknownDeletions(*copy, true);
     if (!changesKnownRows(own, *copy))
         return refuse(u"it changes a row that the report that takes it has not retrieved.");
     takeOver(*copy, own);
@@ -185,7 +188,7 @@ RFRestoredState rfLoadFullState(const RFExtensions& extensions, const RFInstance
         instance->libraries = old->libraries;
     if (!rfKVRLoadData(*storage, *instance, true))
         return {};
-    dropUnknownDeletions(*instance);
+    dropUnknownDeletions(*instance, false);
     if (!old)
         return {RFRestoredAs::newReport, std::move(instance)};
     if (instance->presentation != old->presentation) {

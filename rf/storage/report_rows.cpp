@@ -1,6 +1,7 @@
 // The rows of a report in a storage: three buffers, each with its nested rows and its original values.
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/changes/state_notes.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
@@ -18,7 +19,8 @@ constexpr Elements kPrimary = {RFBufferKind::primary, u"data", u"neststg", u"ori
 constexpr Elements kDeleted = {RFBufferKind::deleted, u"data_deleted", u"nestdata_deleted", u"original_data_deleted"};
 constexpr Elements kFiltered = {RFBufferKind::filtered, u"data_filtered", u"nestdata_filtered",
                                 u"original_data_filtered"};
-constexpr std::string_view kNoRows("\0\0\0\0", 4); // in the place of a whole stream
+constexpr std::string_view kNoRows("\0\0\0\0", 4);    // in the place of a whole stream
+constexpr std::u16string_view kNotes = u"data_notes"; // of rows with their status
 
 bool writeRows(ShrStorage& storage, RFInstance& instance, const Elements& elements, bool withStatus) {
     storage.createStorage(elements.nested);
@@ -50,6 +52,11 @@ bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatu
         if (const auto stream = storage.findStream(elements.originals))
             if (!rfKVRReadOriginalValues(instance, *stream, elements.kind))
                 return false;
+    if (withStatus) {
+        const auto notes = storage.findStream(kNotes);
+        const std::string_view bytes = notes ? std::string_view(notes->bytes) : std::string_view();
+        rfTakeNotesOfState(rfKVRSavedTable(instance), std::as_bytes(std::span(bytes)));
+    }
     return true;
 }
 
@@ -80,6 +87,10 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     for (const Elements& elements : {kPrimary, kFiltered, kDeleted})
         if (elements.kind == RFBufferKind::primary || hasRows(elements))
             rfKVRWriteOriginalValues(storage, elements.originals, instance, elements.kind);
+    if (withStatus) {
+        const std::vector<std::byte> notes = rfNotesOfState(rfKVRSavedTable(instance));
+        storage.createStream(kNotes, {reinterpret_cast<const char*>(notes.data()), notes.size()});
+    }
     return true;
 }
 

@@ -161,7 +161,7 @@ RFChildAccessible::NestedRows RFChildAccessible::nestedRows(const RFElementRepor
         return {};
     RFInstance& report = nested.instance();
     const std::shared_ptr<RFRowStore>& rows = report.columns->sharedRows();
-    return {rows.get(), rows->ledger.life(), RFElementOrder::of(report).count()};
+    return {rows.get(), rows->life(), RFElementOrder::of(report).count()};
 }
 
 void RFChildAccessible::announceNestedRows() {

@@ -47,7 +47,7 @@ private:
     // Of a nested report
     struct NestedRows {
         const RFRowStore* store = nullptr;
-        int32_t life = 0;
+        uint64_t life = 0;
         int elements = 0;
         bool operator==(const NestedRows&) const = default;
     };

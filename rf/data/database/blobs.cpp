@@ -5,6 +5,7 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "runtime/database/blob_value.h"
 #include "runtime/database/sql_writer.h"
@@ -128,13 +129,17 @@ bool RFBlobStatements::SelectBlobs(RFDataBuffer& rows, int row) {
 // What is there already does no harm either.
 bool RFBlobStatements::isAsBefore(const RFBlobSource& source, const RFBlobCell& cell, const RFDataBuffer& rows, int row,
                                   bool original) {
-    if (!cell.isChanged || !cell.stored)
+    if (!cell.isChanged || (!cell.stored && cell.expected.empty()))
         return true;
     const std::optional<RFKeptBytes> found = select(source, nameOf(source.column), rows, row, original);
     if (!found)
         return false;
     const std::optional<std::string> bytes = found->read();
-    return (bytes && (bytes == cell.stored->read() || bytes == cell.content.read())) ||
+    const auto isExpected = [&] {
+        return cell.expected.empty() ? bytes == cell.stored->read()
+                                     : std::ranges::count(cell.expected, rfBlobDigest(*bytes)) > 0;
+    };
+    return (bytes && (bytes == cell.content.read() || isExpected())) ||
            fail(CVTransaction::kRowConflict, rfLoadMessage(RFMessage::rowChangedBeforeUpdate),
                 ShrFailureKind::conflict);
 }

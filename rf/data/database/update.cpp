@@ -36,7 +36,7 @@ bool RFUpdateDbi::Prepare() {
     m_pass.reset();
     m_target = targetOf(m_rowframe, m_context);
     rfFollowRollback(m_rowframe.instance);
-    rfSettleCommitted(m_rowframe.instance, m_target);
+    rfSettleCommitted(m_rowframe.instance, &m_target);
     m_pass.emplace(*m_rowframe.instance.columns);
     if (begin())
         return true;

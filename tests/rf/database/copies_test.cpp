@@ -1,5 +1,6 @@
 // One copy of a report is edited at random, and others save its changes. Sends and answers come late, twice, lost or
-// out of order, and the database refuses what it likes. In the end it has what the user sees, and nothing is left to
+// out of order, and the database refuses what it likes. The laptop is closed and opened again, the office retrieves, a
+// second laptop and a colleague write into the table. In the end it has what the user sees, and nothing is left to
 // save.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
@@ -29,7 +30,7 @@ protected:
     Copies() {
         rfSetMessageHandler(
             [this](const RFInstance&, std::u16string_view, std::u16string_view text) { m_message = ShrToUtf8(text); });
-        execute(u"create table t (id integer primary key autoincrement, name text, note text)");
+        execute(u"create table t (id integer primary key autoincrement, name text, note text, ink blob)");
         execute(u"create table refused (name text)");
         for (const std::u16string_view event : {u"insert", u"update"})
             execute(u"create trigger before_" + std::u16string(event) + u" before " + std::u16string(event) +
@@ -44,12 +45,18 @@ protected:
     Report open() {
         std::u16string error;
         const std::u16string identity = GetParam().isNumbered ? u"identity=yes " : u"";
-        Report report =
-            rfCompile(u"release 25; table(column=(type=long name=id dbname=\"id\" key=yes update=yes " + identity +
-                          u") column=(type=char(9) name=name dbname=\"name\" update=yes) column=(type=char(9) "
-                          u"name=note dbname=\"note\" update=yes) retrieve=\"select id, name, note from t "
-                          u"order by id\" update=\"t\" updatewhere=1 updatekeyinplace=yes)",
-                      error);
+        Report report = rfCompile(
+            u"release 25; detail(height=20) table(column=(type=long name=id dbname=\"id\" key=yes update=yes " +
+                identity +
+                u") column=(type=char(9) name=name dbname=\"name\" update=yes) column=(type=char(9) "
+                u"name=note dbname=\"note\" update=yes) column=(type=blob name=ink dbname=\"ink\") "
+                u"retrieve=\"select id, name, note from t order by id\" update=\"t\" "
+                u"updatewhere=1 updatekeyinplace=yes) tableblob(filetype=\"img\" band=detail id=4 table=\"t\" x=\"0\" "
+                u"y=\"0\" "
+                u"width=\"9\" height=\"9\" keyclause=\"id = :id\")",
+            error);
+        if (!report)
+            throw std::runtime_error(ShrToUtf8(error));
         report->rowframe->SetTransaction(m_transaction.get());
         EXPECT_EQ(report->rowframe->Retrieve(), 3);
         return report;
@@ -72,10 +79,27 @@ protected:
             }
             return m_server;
         }
-        std::shared_ptr<RFInstance> server =
-            rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(*m_client), nullptr).instance;
-        server->rowframe->SetTransaction(m_transaction.get());
-        return server;
+        return openedFrom(*m_client);
+    }
+    Report openedFrom(RFInstance& report) {
+        Report opened = rfLoadFullState(rfExtensions(), nullptr, *rfGetFullState(report), nullptr).instance;
+        opened->rowframe->SetTransaction(m_transaction.get());
+        return opened;
+    }
+    // Others write, too. Their rows are not the user's affair, and have names that begin with a "c".
+    void addColleaguesRow() {
+        execute(u"insert into t (id, name) values (" +
+                (GetParam().isNumbered ? u"null" : ShrIntegerText(1'000'000 + ++m_names)) + u", 'c')");
+    }
+    void saveOfAnotherLaptop() {
+        const Report laptop = openedFrom(*m_server);
+        const int row = laptop->rowframe->InsertRow(1) - 1;
+        if (!GetParam().isNumbered)
+            laptop->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(1'000'000 + ++m_names));
+        laptop->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"c"));
+        EXPECT_EQ(m_server->rowframe->SetChangeBlob(changesOf(*laptop)), 0);
+        m_server->rowframe->Update();
+        laptop->rowframe->SetChangeBlob(changesOf(*m_server));
     }
     void edit(char action);
     void play(unsigned seed);
@@ -101,21 +125,26 @@ std::multiset<std::string> Copies::seen() const {
         std::string text = GetParam().isNumbered ? "" : ShrToUtf8(buffer.item(row, 1).asText()) + " ";
         for (const int column : {2, 3})
             text += buffer.item(row, column).isNull() ? "- " : ShrToUtf8(buffer.item(row, column).asText()) + " ";
-        rows.insert(text);
+        const RFBlobCell* const ink = rfBlobCell(buffer.row(row).item(4));
+        text += ink ? ink->content.read().value_or("?") : "";
+        if (buffer.item(row, 2).text != u"c")
+            rows.insert(text);
     }
     return rows;
 }
 
 std::multiset<std::string> Copies::stored() {
     std::multiset<std::string> rows;
-    const auto statement = ShrDbPrepare(*m_transaction, u"select id, coalesce(name, '-'), coalesce(note, '-') from t");
-    statement->fetchAs(std::vector<ShrDbWanted>(3, {RFValueType::string}));
+    const auto statement =
+        ShrDbPrepare(*m_transaction, u"select id, coalesce(name, '-'), coalesce(note, '-'), cast(ink as text) from t "
+                                     u"where name <> 'c' or name is null");
+    statement->fetchAs(std::vector<ShrDbWanted>(4, {RFValueType::string}));
     EXPECT_TRUE(statement->execute({}));
     while (statement->fetch()) {
         std::string text;
         for (size_t column = GetParam().isNumbered ? 1 : 0; column < 3; ++column)
             text += ShrToUtf8(statement->row()[column].asText()) + " ";
-        rows.insert(text);
+        rows.insert(text + ShrToUtf8(statement->row()[3].asText()));
     }
     return rows;
 }
@@ -143,6 +172,10 @@ void Copies::edit(char action) {
         const RFValue value =
             isTakenBack ? RFValue(table.primary.item(row, column, true)) : RFValue(RFValueView::ofText(fresh()));
         table.primary.SetItemKeepOriginal(row, column, value);
+    } else if (action == 'k' && report.RowCount() > 0) {
+        const int row = pick(report.RowCount());
+        m_log += std::to_string(table.primary.row(row).id);
+        table.primary.changeBlob(row, 4, ShrToUtf8(fresh()));
     }
 }
 
@@ -151,14 +184,15 @@ void Copies::play(unsigned seed) {
     m_log = "history " + std::to_string(seed) + ": ";
     execute(u"delete from t");
     execute(u"delete from refused");
-    execute(u"insert into t values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+    execute(u"insert into t (id, name, note, ink) values (1, 'one', 'a', 'A'), (2, 'two', 'b', null), (3, 'three', "
+            u"null, 'C')");
     m_client = open();
     m_server = GetParam().way == Way::changes ? open() : nullptr;
     std::vector<std::shared_ptr<RFInstance>> servers;
     std::vector<Blob> answers;
     bool isAwaiting = false;
     for (int steps = 5 + pick(26); steps > 0; --steps) {
-        const char action = "eeeeiddbqbuSSUUAAr"[pick(18)];
+        const char action = "eeeeiddbqbuSSUUAArkkoRcL"[pick(24)];
         m_log += std::string(" ") + action;
         if (action == 'b') {
             ASSERT_TRUE(rfGetFullState(*m_client)); // a backup
@@ -180,6 +214,14 @@ void Copies::play(unsigned seed) {
         } else if (action == 'A' && !answers.empty()) {
             hear(GetParam().sendsAgain ? answers[size_t(pick(int(answers.size())))] : answers.back());
             isAwaiting = false;
+        } else if (action == 'o') {
+            m_client = openedFrom(*m_client);
+        } else if (action == 'R' && m_server) {
+            m_server->rowframe->Retrieve();
+        } else if (action == 'c') {
+            addColleaguesRow();
+        } else if (action == 'L' && m_server) {
+            saveOfAnotherLaptop();
         } else {
             edit(action);
         }
@@ -223,7 +265,7 @@ TEST_P(Copies, WhoRetrievesAloneChangesNoOtherRow) {
     };
     for (const char* const actions : {"e", "d", "i", "ie", "id"}) {
         execute(u"delete from t");
-        execute(u"insert into t values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
         m_client = open();
         m_server = open();
         edit('i');
@@ -244,7 +286,7 @@ TEST_P(Copies, WhoRetrievesAloneChangesNoOtherRow) {
 TEST_P(Copies, WhatARetrieveGaveUpDoesNotComeBack) {
     for (const char action : {'e', 'i', 'd'}) {
         execute(u"delete from t");
-        execute(u"insert into t values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
         m_client = open();
         m_server = GetParam().way == Way::changes ? open() : nullptr;
         RFDataBuffer& rows = m_client->columns->primary;

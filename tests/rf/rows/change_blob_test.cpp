@@ -49,6 +49,13 @@ std::string hex(std::span<const std::byte> bytes) {
     return text;
 }
 
+// Where the part begins that earlier releases pass over.
+size_t lengthOfRows(std::span<const std::byte> blob) {
+    RF_MI_DATA_BLOB label;
+    label.WriteText(u"NOTES");
+    return size_t(std::ranges::search(blob, label.takeBytes()).begin() - blob.begin());
+}
+
 } // namespace
 
 TEST(changeBlob, ValuesAreWrittenHighestByteFirst) {
@@ -74,7 +81,8 @@ TEST(changeBlob, TheWholeBlock) {
     report.add({u"untouched", u"1"});
     report.table().primary.SetItemKeepOriginal(0, 2, RFValueView::ofNumber(2.5));
     int count = 0;
-    std::string written = hex(report.rowframe().GetChangeBlob(count));
+    const std::vector<std::byte> blob = report.rowframe().GetChangeBlob(count);
+    const std::string written = hex(std::span(blob).first(lengthOfRows(blob)));
     EXPECT_EQ(count, 1);
     auto text = [](std::u16string_view text) {
         RF_MI_DATA_BLOB stream;
@@ -368,7 +376,8 @@ TEST(changeBlob, RefusesWhatDoesNotFit) {
     // Cut off anywhere: whole rows or nothing.
     for (size_t size = 0; size < blob.size(); size++) {
         Orders server;
-        EXPECT_EQ(server.rowframe().SetChangeBlob(std::span(blob).first(size)), -1) << size;
+        const bool isOfEarlierRelease = size == lengthOfRows(blob);
+        EXPECT_EQ(server.rowframe().SetChangeBlob(std::span(blob).first(size)), isOfEarlierRelease ? 0 : -1) << size;
         std::u16string names = server.column(2);
         EXPECT_TRUE(names == u"a,b,c,d" || names == u"A,b,c,d" || names == u"A,c,d") << size;
     }

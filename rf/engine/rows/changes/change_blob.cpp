@@ -1,4 +1,5 @@
-// The changes of a report as one block of bytes: what columns it has, then the marked rows of each buffer.
+// The changes of a report as one block of bytes: what columns it has, then the marked rows of each buffer. Behind them
+// stands what older releases pass over.
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/instance.h"
@@ -23,6 +24,7 @@ struct Section {
 };
 constexpr Section kSections[] = {
     {RFBufferKind::primary, u"DATA"}, {RFBufferKind::deleted, u"DELETE"}, {RFBufferKind::filtered, u"FILTER"}};
+constexpr std::u16string_view kNotes = u"NOTES";
 
 // The row header as column 0.
 constexpr int32_t kHeaderType = 17, kHeaderMark = 4;
@@ -50,21 +52,52 @@ bool readColumns(const std::vector<RFValueType>& types, RF_MI_DATA_BLOB_ITER& st
     return true;
 }
 
-// What an update has written counts as saved from now on. All other rows with changes keep them.
+// What an update has written counts as saved from now on, unless the host's transaction has it and may still be taken
+// back. All other rows with changes keep them.
 void settleWritten(RFRowframe& report) {
+    rfFollowRollback(report.instance);
+    rfSettleCommitted(report.instance);
+    const RFRowStore& rows = report.instance.columns->rows();
     std::unordered_set<const RFRow*> unsaved;
     bool isAnyWritten = false;
     for (const RFDataBuffer* buffer : report.instance.columns->buffers()) {
         for (int index = 0; index < buffer->rowCount(); index++) {
             const RFRow& row = buffer->row(index);
-            const bool isWritten = row.flags.has(RFRowFlag::written);
-            isAnyWritten |= isWritten && row.flags.word() != uint16_t(RFRowFlag::written);
+            const bool isWritten = row.flags.has(RFRowFlag::written) && !rows.written.has(row.id);
+            isAnyWritten |= isWritten && row.isUnsaved();
             if (row.flags.word() != 0 && !isWritten)
                 unsaved.insert(&row);
         }
     }
     if (isAnyWritten)
         report.ResetUpdate(unsaved);
+}
+
+// The changes as they were read. Whatever is not sound ends them.
+RFChangeMessage readMessage(const std::vector<RFValueType>& types, const std::vector<bool>& blobs,
+                            RF_MI_DATA_BLOB_ITER& stream) {
+    RFChangeMessage message;
+    for (const Section& section : kSections) {
+        if (stream.ReadText() != section.label)
+            return message;
+        for (int count = stream.ReadInt32(); count > 0; count--) {
+            RFRowRecord record = rfReadRecord(stream, types, blobs);
+            if (!stream.isGood())
+                return message;
+            message.changes.push_back({section.kind, std::move(record)});
+        }
+    }
+    message.isSound = stream.isGood();
+    if (!message.isSound || stream.isAtEnd())
+        return message;
+    message.isSound = stream.ReadText() == kNotes;
+    message.sender = rfReadSender(stream);
+    for (RFChangeMessage::Change& change : message.changes)
+        change.record.notes = rfReadNotes(stream, types);
+    message.isSound = message.isSound && stream.isGood() && message.sender.name != 0;
+    if (!message.isSound)
+        message.changes.clear(); // without the notes they would mean other rows
+    return message;
 }
 
 } // namespace
@@ -77,12 +110,16 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     stream.WriteText(kVersion);
     writeColumns(table.rows().columns(), stream);
     rowCount = 0;
+    RF_MI_DATA_BLOB notes;
     for (const Section& section : kSections) {
         stream.WriteText(section.label);
-        rowCount += rfTableWriteChangeRows(table, section.kind, stream);
+        rowCount += rfTableWriteChangeRows(table, section.kind, stream, notes);
     }
     if (rowCount == 0)
         return {};
+    stream.WriteText(kNotes);
+    rfWriteSender(stream, table.rows());
+    stream.WriteBytes(notes.takeBytes());
     // Deletions that were told are done with, and so are the rows that were saved with them.
     for (int row = 0; row < table.deleted.rowCount(); row++)
         if (table.deleted.row(row).flags.has(RFRowFlag::written)) {
@@ -110,19 +147,11 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
     if (!rfRetrieveRemainingRows(instance)) // it must be known which rows are here
         return kDamaged;
     settleWritten(*this);
-    int rowCount = 0;
-    bool isSound = true;
-    for (const Section& section : kSections) {
-        isSound = isSound && stream.ReadText() == section.label;
-        const int count = isSound ? stream.ReadInt32() : 0;
-        const int applied = rfInstanceApplyChangeRows(table, section.kind, count, stream);
-        rowCount += applied;
-        isSound = isSound && stream.isGood() && applied == std::max(count, 0);
-    }
-    rfTableUndoGivenUp(table);
-    if (rowCount > 0) { // the rows before a damaged one stay: they must be seen in order as well
+    const RFChangeMessage message = readMessage(table.rows().columns(), rfShownBlobs(table), stream);
+    const bool isTaken = rfTableTakeChanges(table, message);
+    if (!message.changes.empty()) { // the rows before a damaged one stay: they must be seen in order as well
         rfArrangeRows(*this);
         rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
     }
-    return isSound ? 0 : kDamaged;
+    return isTaken && message.isSound ? 0 : kDamaged;
 }

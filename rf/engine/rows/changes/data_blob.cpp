@@ -16,6 +16,10 @@ void RF_MI_DATA_BLOB::WriteInt32(int32_t value) {
     write(uint32_t(value), 4);
 }
 
+void RF_MI_DATA_BLOB::writeInt64(uint64_t value) {
+    write(value, 8);
+}
+
 void RF_MI_DATA_BLOB::writeReal(float value) {
     write(std::bit_cast<uint32_t>(value), 4);
 }

@@ -13,6 +13,7 @@ public:
     void writeByte(uint8_t value) { m_bytes.push_back(std::byte(value)); }
     void WriteInt16(int16_t value);
     void WriteInt32(int32_t value);
+    void writeInt64(uint64_t value);
     void writeReal(float value);
     void WriteDouble(double value);
     void writeDecimal(const RFDecimal& value);
@@ -38,6 +39,7 @@ public:
     uint8_t ReadByte() { return uint8_t(read(1)); }
     int16_t ReadInt16() { return int16_t(read(2)); }
     int32_t ReadInt32() { return int32_t(read(4)); }
+    uint64_t readInt64() { return read(8); }
     float readReal();
     double ReadDouble();
     RFDecimal ReadDecimal();
@@ -45,6 +47,7 @@ public:
     std::optional<std::u16string> ReadText(); // nothing for a null text
 
     bool isGood() const { return m_isGood; }
+    bool isAtEnd() const { return m_rest.empty(); }
     void fail();
 
 private:

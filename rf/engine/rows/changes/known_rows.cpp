@@ -5,10 +5,7 @@
 
 #include <algorithm>
 
-namespace {
-
-// Of the key columns; of all when there are none.
-size_t keyOf(const RFColumnTable& table, const RFKnownRows::StoredValues& valueOf) {
+size_t RFKnownRows::keyOf(const RFColumnTable& table, const StoredValues& valueOf) {
     const bool hasKey = std::ranges::any_of(table.columns, rfIsKey);
     RF_MI_DATA_BLOB stream;
     for (int column = 1; column < table.count(); column++)
@@ -17,12 +14,6 @@ size_t keyOf(const RFColumnTable& table, const RFKnownRows::StoredValues& valueO
             rfWriteItem(stream, valueOf(column));
     const std::vector<std::byte> bytes = stream.takeBytes();
     return std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-}
-
-} // namespace
-
-bool RFKnownRows::isSame(const RFColumnTable& table, const StoredValues& a, const StoredValues& b) {
-    return keyOf(table, a) == keyOf(table, b);
 }
 
 bool RFKnownRows::has(RFColumnTable& table, const StoredValues& valueOf) {

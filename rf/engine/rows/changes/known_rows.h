@@ -12,6 +12,7 @@ public:
     using StoredValues = std::function<RFValueView(int column)>;
 
     void beginAnew(bool areRetrieved) { *this = {}, m_areRetrieved = areRetrieved; }
+    bool areRetrieved() const { return m_areRetrieved; }
     bool has(RFColumnTable&, const StoredValues&);
     // An editing copy says that the database has this row.
     void noteClaimed(const RFRow& row) {
@@ -19,7 +20,8 @@ public:
             m_claimed.insert(row.id);
     }
     bool isClaimed(const RFRow& row) const { return m_claimed.contains(row.id); }
-    static bool isSame(const RFColumnTable&, const StoredValues&, const StoredValues&);
+    // By which rows are told apart, as a digest: the values of the key columns; of all when there are none.
+    static size_t keyOf(const RFColumnTable&, const StoredValues&);
 
 private:
     bool m_areRetrieved = false;

@@ -1,8 +1,12 @@
 #include "rf/engine/rows/changes/ledger.h"
 
+#include "platform/keyed_hash.h"
+#include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/changes/row_record.h"
+#include "rf/engine/rows/store/row_identity.h"
 
 #include <algorithm>
+#include <cstring>
 
 // A saving copy that deletes the row and inserts it again gets two numbers for it, one after the other.
 bool RFRowAccount::hasTwin(size_t number, int32_t version) const {
@@ -15,18 +19,31 @@ bool RFRowAccount::hasTwin(size_t number, int32_t version) const {
 
 void RFRowLedger::rowChanges(RFRow& row) {
     if (isKnownAsItIs(row)) {
-        RFRowAccount& account = m_accounts[row.id];
-        if (has(row, RFRowStanding::taken))
-            account.taken = row.changes;
-        else
-            account.unanswered[row.changes] = m_store.versionOf(row);
-        // Most full states are backups, and a program may change rows for days without saving them.
-        constexpr size_t kMostVersions = 100;
-        if (account.unanswered.size() > kMostVersions)
-            account.unanswered.erase(account.unanswered.begin());
+        if (has(row, RFRowStanding::sent)) {
+            auto& unanswered = m_accounts[row.id].unanswered;
+            unanswered[row.changes] = m_store.versionOf(row);
+            // Most full states are backups, and a program may change rows for days without saving them.
+            constexpr size_t kMostVersions = 100;
+            if (unanswered.size() > kMostVersions)
+                unanswered.erase(unanswered.begin());
+        }
         m_standings[size_t(row.place)] = has(row, RFRowStanding::named) ? RFRowStanding::named : RFRowStanding();
     }
     m_lastVersion = std::max(m_lastVersion, ++row.changes);
+}
+
+void RFRowLedger::keepReceipt(const RFRow& row) const {
+    const std::optional<RFRowOrigin>& origin = account(row.id).origin;
+    if (!origin || m_store.reports().empty() || account(row.id).isOthersToDelete(row))
+        return;
+    RFColumnTable& table = *m_store.reports().front();
+    const bool isDeletion = row.flags.has(RFRowFlag::excluded);
+    std::vector<RFValue> key;
+    for (const int column : RFRowIdentity(table).keys)
+        key.emplace_back(
+            (isDeletion ? row.original(column) : row.item(column)).view(m_store.columns()[size_t(column)]));
+    RFReceipts::ofProcess().keep(RFReceipts::placeOf(table), origin->label,
+                                 {origin->label.version, isDeletion, std::move(key)});
 }
 
 void RFRowLedger::rowIsSaved(const RFRow& row) {
@@ -34,16 +51,15 @@ void RFRowLedger::rowIsSaved(const RFRow& row) {
         return;
     RFRowAccount& account = m_accounts[row.id];
     account.unanswered.clear();
+    account.earlier = {};
     if (row.flags.has(RFRowFlag::written))
-        account.outdated.insert(account.outdated.end(), account.came.begin(), account.came.end());
-    account.came.clear();
+        keepReceipt(row);
 }
 
 void RFRowLedger::deletionIsSaved(const RFRow& row) {
     rowIsSaved(row);
     RFRowAccount& account = m_accounts[row.id];
-    account.isGone = true;
-    account.taken = has(row, RFRowStanding::taken) ? row.changes : RFRow::kNever;
+    account.isGone = !account.isForOthers(); // for those the receipt says it
 }
 
 void RFRowLedger::rowLeaves(const RFRow& row) {
@@ -54,16 +70,21 @@ void RFRowLedger::rowLeaves(const RFRow& row) {
 }
 
 void RFRowLedger::allRowsLeave() {
-    if (!m_standings.empty() && !m_store.reports().empty()) {
-        const RFColumnTable& table = *m_store.reports().front();
-        for (RFDataBuffer* buffer : const_cast<RFColumnTable&>(table).buffers())
-            for (int index = 0; index < buffer->rowCount(); index++)
-                if (const RFRow& row = buffer->row(index); has(row, RFRowStanding::sent) && row.isUnsaved())
-                    m_givenUp.emplace(row.id, row.changes, rfRowDigest(table, m_store.versionOf(row)));
-        for (const auto& [id, account] : m_accounts)
-            for (const auto& [name, version] : account.unanswered)
-                m_givenUp.emplace(id, name, rfRowDigest(table, version));
+    for (const auto& [id, account] : m_accounts) {
+        if (account.awaitsAnswer())
+            m_givenUp.emplace(id, account.requested);
+        for (const auto& [number, version] : account.unanswered)
+            m_givenUp.emplace(id, number);
     }
+    constexpr size_t kMostCopies = 100;
+    for (RFFormerCopy& former : m_former)
+        former.lastNumber = 0;
+    if (m_message > 0)
+        m_former.push_back({name(), 0, m_message});
+    if (m_former.size() > kMostCopies)
+        m_former.erase(m_former.begin());
+    m_name = 0;
+    m_message = 0;
     if (m_lastVersion > m_firstVersion)
         m_firstVersion = (lifeOf(m_lastVersion) + 1) * kVersionsOfLife;
     m_standings.clear();
@@ -72,19 +93,32 @@ void RFRowLedger::allRowsLeave() {
 
 void RFRowLedger::columnsChange() {
     for (auto& [id, account] : m_accounts)
-        account = {.isGone = account.isGone, .taken = account.taken};
+        account = {.isGone = account.isGone, .origin = account.origin};
+}
+
+uint64_t RFRowLedger::name() {
+    while (m_name <= UINT32_MAX) // the lowest stand for those that do not tell theirs
+        std::memcpy(&m_name, cvRandomKey().data(), sizeof(m_name));
+    return m_name;
+}
+
+std::optional<int32_t> RFRowLedger::ownNumber(const RFRowLabel& label) {
+    if (label.copy == name())
+        return label.number;
+    for (const RFFormerCopy& former : m_former)
+        if (former.copy == label.copy)
+            return label.number <= former.lastNumber ? label.number : 0;
+    return std::nullopt;
 }
 
 void RFRowLedger::note(const RFRow& row, RFRowStanding standing) {
     if (size_t(row.place) >= m_standings.size())
         m_standings.resize(size_t(m_store.placeCount()));
     RFFlags<RFRowStanding>& known = m_standings[size_t(row.place)];
-    if (standing == RFRowStanding::taken) {
+    if (standing == RFRowStanding::taken)
         known = {RFRowStanding::named, standing};
-        m_lastTaken = std::max(m_lastTaken, row.changes);
-    } else if (standing != RFRowStanding::sent || !known.has(RFRowStanding::taken)) {
+    else if (standing != RFRowStanding::sent || !known.has(RFRowStanding::taken))
         known.set(standing);
-    }
     // Once a row was sent, be it unchanged, a retrieve begins a new life.
     m_lastVersion = std::max(m_lastVersion, row.changes + (standing == RFRowStanding::sent));
 }
@@ -99,8 +133,8 @@ void RFRowLedger::noteRequested(const RFRow& row) {
     account.requested = row.changes;
 }
 
-int32_t RFRowLedger::taken(const RFRow& row) const {
-    return has(row, RFRowStanding::taken) ? row.changes : account(row.id).taken;
+void RFRowLedger::noteOrigin(const RFRow& row, const RFRowLabel& label, RFRowOrigin::Way way) {
+    m_accounts[row.id].origin = {label, row.changes, way};
 }
 
 std::optional<RFRowVersion> RFRowLedger::version(int32_t id, const RFRow* row, int32_t version) const {
@@ -111,23 +145,33 @@ std::optional<RFRowVersion> RFRowLedger::version(int32_t id, const RFRow* row, i
     return found == earlier.end() ? std::nullopt : std::optional(found->second);
 }
 
+RFEarlierItems RFRowLedger::earlierItems(const RFRow& row) const {
+    RFEarlierItems items = account(row.id).earlier;
+    const auto add = [](auto& known, const auto& value, auto isSame) {
+        if (std::ranges::none_of(known, [&](const auto& each) { return isSame(each, value); }))
+            known.push_back(value);
+    };
+    for (const auto& [number, version] : account(row.id).unanswered) {
+        for (size_t column = 1; column < version.values.size(); column++)
+            if (rfTravels(m_store.columns()[column]) &&
+                !rfIsSameValue(version.values[column], row.item(int(column)).view(m_store.columns()[column])))
+                add(items.values, std::pair(int(column), version.values[column]), [](const auto& a, const auto& b) {
+                    return a.first == b.first && rfIsSameValue(a.second, b.second);
+                });
+        for (const auto& [column, blob] : version.blobs)
+            add(items.blobs[column], rfBlobDigest(blob.read().value_or("")), std::equal_to());
+    }
+    return items;
+}
+
 const RFRowAccount& RFRowLedger::account(int32_t id) const {
     static const RFRowAccount kNone;
     const auto found = m_accounts.find(id);
     return found == m_accounts.end() ? kNone : found->second;
 }
 
-std::map<int32_t, int32_t> RFRowLedger::deletionsToTell() const {
-    std::map<int32_t, int32_t> deletions;
-    for (const auto& [id, account] : m_accounts)
-        if (account.isGone && account.taken != RFRow::kNever)
-            deletions[id] = account.taken;
-    return deletions;
-}
-
-bool RFRowLedger::isGivenUpBySender(const RFRow& row) const {
-    return has(row, RFRowStanding::taken) && lifeOf(row.changes) < lifeOf(m_lastTaken) && row.isUnsaved() &&
-           !row.flags.has(RFRowFlag::written);
+std::string rfBlobDigest(std::string_view bytes) {
+    return cvKeyedHash("", bytes).substr(0, 32);
 }
 
 size_t rfRowDigest(const RFColumnTable& table, RFDigestOf what, const std::function<RFValueView(int column)>& valueOf) {
@@ -143,9 +187,4 @@ size_t rfRowDigest(const RFColumnTable& table, RFDigestOf what, const std::funct
     }
     const std::vector<std::byte> bytes = stream.takeBytes();
     return isEmpty ? 0 : std::hash<std::string_view>()({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-}
-
-size_t rfRowDigest(const RFColumnTable& table, const RFRowVersion& version) {
-    const auto valueOf = [&](int column) { return version.values[size_t(column)].view(); };
-    return version.exists() ? rfRowDigest(table, RFDigestOf::values, valueOf) : 0;
 }

@@ -1,5 +1,5 @@
-// A report can be edited in one copy and saved by another (docs/updates.md). Each copy has a ledger of what the other
-// one knows of its rows. A row's versions are named by how often it had changed:
+// A report can be edited in one copy and saved by another (docs/updates.md). Each copy has a ledger of what others know
+// of its rows. A row is called by its copy and its number there, and its versions are counted:
 //
 //     editing copy                                 saving copy
 //     the user changes row 7: version 1
@@ -8,21 +8,22 @@
 //     hears the answer                         <-  sends its changes: row 7, version 1 is saved
 //
 // The editing copy kept version 1 when version 2 began. Now it knows that the database has that, and what differs from
-// it in version 2 stays to be saved.
+// it in version 2 stays to be saved. When the answer gets lost, it tells with version 2 what version 1 was, and the
+// saving copy has a receipt (receipts.h) for what it saved.
 //
 // The row store tells the ledger what happens to a row: it changes, leaves, or counts as saved. What travels is noted
 // by sent_rows.cpp and received_rows.cpp, which read the ledger too, and for full states by rf/storage/. An account is
-// opened for a row once it changes after it was sent, or when it comes from the other copy.
+// opened for a row once it changes after it was sent, or when it comes from another copy.
 //
 // The ledger hears of an update only when its rows count as saved. Until then they have no more than the mark
 // RFRowFlag::written, which a failure takes back: an update that fails half way leaves nothing here.
 #pragma once
 
-#include "rf/engine/rows/store/blob_cell.h"
+#include "rf/engine/rows/changes/copy_names.h"
+#include "rf/engine/rows/store/row_version.h"
 #include "runtime/flags.h"
 
 #include <functional>
-#include <map>
 #include <set>
 #include <unordered_map>
 #include <vector>
@@ -30,37 +31,53 @@
 class RFColumnTable;
 class RFRowStore;
 
-// What a row was at one time, by column. A row that was deleted has no values.
-struct RFRowVersion {
-    std::vector<RFValue> values;
-    std::map<int, RFKeptBytes> blobs;
-    bool exists() const { return !values.empty(); }
+// What the database may have of a row by now, since nobody has answered yet: values that were sent before, by column,
+// and of blobs their digests.
+struct RFEarlierItems {
+    std::vector<std::pair<int, RFValue>> values;
+    std::map<int, std::vector<std::string>> blobs;
+    bool isEmpty() const { return values.empty() && blobs.empty(); }
 };
 
-// How the other copy knows a row. The last two end with its next change.
+// How other copies know a row. The last two end with its next change.
 enum class RFRowStanding : uint8_t {
     named = 1, // by its id
     sent = 2,  // it was sent as it is now, to be saved or as a backup
-    taken = 4, // it came from there as it is now, to be saved here
+    taken = 4, // it came from another copy as it is now, to be saved here
+};
+
+// Where a row came from, and what it was for that copy.
+struct RFRowOrigin {
+    enum class Way : uint8_t {
+        opened,    // with a full state: it is edited here, or saved once
+        taken,     // with the sender's changes, to be saved here
+        retrieved, // and it turned out that these were saved before
+    };
+    RFRowLabel label;
+    int32_t changes = 0; // how often it had changed here by then
+    Way way = Way::taken;
 };
 
 struct RFRowAccount {
     bool isGone = false; // the row was deleted, and the other copy may still speak of it
+    std::optional<RFRowOrigin> origin;
 
     // Where the row is edited
     std::map<int32_t, RFRowVersion> unanswered; // earlier versions that were sent, and may be saved by now
+    RFEarlierItems earlier;                     // and those from before it was opened from a full state
     int32_t requested = RFRow::kNever;          // the last version that was sent to be saved, and not as a backup
     int32_t answered = RFRow::kNever;           // the last version that is saved
-    std::vector<int32_t> deletions;             // versions in which the saving copy was to delete the row
+    int32_t replaced = RFRow::kNever;           // the last version in whose place the saving copy put its own
+    std::vector<int32_t> deletions;             // versions in which the other copy was to delete the row
     std::map<size_t, int32_t> numbers; // that the database gave the row, as digests, and the versions that got them
 
-    // Where it is saved
-    int32_t taken = RFRow::kNever; // the last version that came
-    // Digests of what the editing copy may take for stored: before and with the changes that came last, and what has
-    // become outdated as such changes were saved here, oldest first.
-    std::vector<size_t> came, outdated;
-
     bool awaitsAnswer() const { return requested > answered; }
+    bool isForOthers() const { return origin && origin->way != RFRowOrigin::Way::opened; }
+    // It came with a full state as new and deleted. If it was inserted meanwhile, only that copy hears of it.
+    bool isOthersToDelete(const RFRow& row) const {
+        return origin && !isForOthers() && row.isNew() && row.flags.has(RFRowFlag::written) &&
+               row.flags.has(RFRowFlag::excluded);
+    }
     // Whether the database has a second row of this one, under another number.
     bool hasTwin(size_t number, int32_t version) const;
 };
@@ -77,47 +94,60 @@ public:
     void allRowsLeave();
     void columnsChange();
 
+    // Who this copy is for others.
+    uint64_t name();
+    const std::vector<RFFormerCopy>& formerCopies() const { return m_former; }
+    int32_t lastMessage() const { return m_message; }
+    int32_t nextMessage() { return ++m_message; }
+    void goOnFrom(std::vector<RFFormerCopy> copies) { m_former = std::move(copies); }
+    // The row that another copy calls so, when it speaks of one of ours. 0 for one that is gone.
+    std::optional<int32_t> ownNumber(const RFRowLabel&);
+    uint64_t lastSender = 0; // whose changes came last: it waits for an answer
+
     // What travels.
     void note(const RFRow&, RFRowStanding);
     void noteRequested(const RFRow&); // the other copy is to save it
+    void noteOrigin(const RFRow&, const RFRowLabel&, RFRowOrigin::Way);
 
     bool has(const RFRow& row, RFFlags<RFRowStanding> any) const {
         return size_t(row.place) < m_standings.size() && m_standings[size_t(row.place)].hasAny(any);
     }
     bool isKnownAsItIs(const RFRow& row) const { return has(row, {RFRowStanding::sent, RFRowStanding::taken}); }
-    int32_t taken(const RFRow&) const;
-    // The row as the other copy knows it in this version. There may be no row any more.
+    // The row as other copies know it in this version. There may be no row any more.
     std::optional<RFRowVersion> version(int32_t id, const RFRow*, int32_t version) const;
+    RFEarlierItems earlierItems(const RFRow&) const;
 
     bool hasAccount(int32_t id) const { return m_accounts.contains(id); }
     const RFRowAccount& account(int32_t id) const; // an empty one when there is none
     RFRowAccount& openAccount(int32_t id) { return m_accounts[id]; }
-    std::map<int32_t, int32_t> deletionsToTell() const; // the versions in which the editing copy deleted them, by id
+    const std::unordered_map<int32_t, RFRowAccount>& accounts() const { return m_accounts; }
 
-    // Ids begin anew with each retrieve, and versions with a higher range: so the other copy sees that an id it knows
-    // has come to name another row.
+    // Copies that do not tell their names begin their versions in a higher range with each retrieve.
+    // Each such life gets a name here.
+    uint64_t nameOfLife(int32_t life) { return name() + 1 + uint64_t(life); }
     static int32_t lifeOf(int32_t version) { return version / kVersionsOfLife; }
-    int32_t life() const { return lifeOf(m_firstVersion); }
     int32_t firstVersion() const { return m_firstVersion; }
-    // A retrieve gave this version up before it was saved. The saving copy may still return it.
-    bool isGivenUp(int32_t id, int32_t version, size_t digest) const {
-        return m_givenUp.contains({id, version, digest});
-    }
-    // The editing copy has retrieved since it sent this row, and gave it up.
-    bool isGivenUpBySender(const RFRow&) const;
+    // A retrieve gave this version up before it was saved. Such a copy may still return it.
+    bool isGivenUp(int32_t id, int32_t version) const { return m_givenUp.contains({id, version}); }
 
 private:
     static constexpr int32_t kVersionsOfLife = 1 << 14;
 
+    void keepReceipt(const RFRow&) const;
+
     RFRowStore& m_store;
+    uint64_t m_name = 0; // made when somebody asks
+    int32_t m_message = 0;
+    std::vector<RFFormerCopy> m_former;
     std::vector<RFFlags<RFRowStanding>> m_standings;      // by the row's place
     std::unordered_map<int32_t, RFRowAccount> m_accounts; // by the row's id
-    std::set<std::tuple<int32_t, int32_t, size_t>> m_givenUp;
-    int32_t m_firstVersion = 0, m_lastVersion = 0, m_lastTaken = 0;
+    std::set<std::pair<int32_t, int32_t>> m_givenUp;
+    int32_t m_firstVersion = 0, m_lastVersion = 0;
 };
 
 // The values that all copies know of a row, or the numbers from the database that not every copy knows, short enough to
 // be kept for each save. 0 when there are none.
 enum class RFDigestOf { values, numbers };
 size_t rfRowDigest(const RFColumnTable&, RFDigestOf, const std::function<RFValueView(int column)>& valueOf);
-size_t rfRowDigest(const RFColumnTable&, const RFRowVersion&);
+// The same everywhere, so that it can travel in the place of the bytes.
+std::string rfBlobDigest(std::string_view bytes);

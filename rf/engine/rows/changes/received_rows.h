@@ -1,12 +1,26 @@
 // Merges what another copy of the report sent (sent_rows.h) into the rows of this one. docs/updates.md tells the rules.
 #pragma once
 
-#include "rf/engine/rows/changes/data_blob.h"
-#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/changes/row_record.h"
 
-// Takes over as many rows as the stream says, and gives their number. Each is read whole and checked before anything
-// changes; the first that is not sound ends it. The rows before it stay.
-int rfInstanceApplyChangeRows(RFColumnTable& table, RFBufferKind kind, int count, RF_MI_DATA_BLOB_ITER& stream);
+// Who sends changes.
+struct RFChangeSender {
+    uint64_t name = 0; // none from older releases
+    int32_t message = 0;
+    std::vector<RFFormerCopy> formerCopies = {};
+};
+void rfWriteSender(RF_MI_DATA_BLOB& stream, RFRowStore& rows);
+RFChangeSender rfReadSender(RF_MI_DATA_BLOB_ITER& stream);
 
-// Takes back what the sender gave up by a retrieve.
-void rfTableUndoGivenUp(RFColumnTable& table);
+struct RFChangeMessage {
+    struct Change {
+        RFBufferKind kind;
+        RFRowRecord record;
+    };
+    std::vector<Change> changes;
+    RFChangeSender sender;
+    bool isSound = false; // to its end
+};
+
+// False when something cannot be placed: the reason names the row. The others are taken.
+bool rfTableTakeChanges(RFColumnTable& table, const RFChangeMessage& message);

@@ -2,6 +2,7 @@
 
 #include "rf/engine/objects/blob_source.h"
 #include "rf/engine/report/instance.h"
+#include "runtime/text/text.h"
 
 #include <algorithm>
 
@@ -107,17 +108,17 @@ RFValue readValue(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
     }
 }
 
-RFItemRecord readItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
-    RFItemRecord item{RFValueView(type), std::nullopt};
-    switch (Mark(stream.ReadByte())) {
-    case Mark::value:
-        item.value = readValue(stream, type);
-        break;
-    case Mark::null:
-        break;
-    default:
+RFValue readValueOrNull(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
+    const Mark mark = Mark(stream.ReadByte());
+    if (mark == Mark::value)
+        return readValue(stream, type);
+    if (mark != Mark::null)
         stream.fail();
-    }
+    return RFValueView(type);
+}
+
+RFItemRecord readItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
+    RFItemRecord item{readValueOrNull(stream, type), std::nullopt};
     switch (Mark(stream.ReadByte())) {
     case Mark::original:
         item.original = readValue(stream, type);
@@ -131,6 +132,23 @@ RFItemRecord readItem(RF_MI_DATA_BLOB_ITER& stream, RFValueType type) {
         stream.fail();
     }
     return item;
+}
+
+// Of rows or versions, which are counted on here.
+int32_t readCount(RF_MI_DATA_BLOB_ITER& stream) {
+    return std::clamp(stream.ReadInt32(), RFRow::kNever, RFRowStore::kHighestRestoredId);
+}
+
+enum class Note : uint8_t { origin = 1, edited = 2, sent = 4, saved = 8 };
+
+// The column of an item that travels; a stream that names another one is not sound.
+int readColumn(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types, bool (*travels)(RFValueType)) {
+    const int column = stream.ReadInt16();
+    if (column < 1 || column >= int(types.size()) || !travels(types[size_t(column)])) {
+        stream.fail();
+        return 0;
+    }
+    return column;
 }
 
 } // namespace
@@ -178,7 +196,7 @@ RFRowRecord rfReadRecord(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValue
     record.flags = RFFlags<RFRowFlag>::fromWord(uint16_t(stream.ReadInt16()));
     stream.ReadInt32(); // the same as the next
     record.id = stream.ReadInt32();
-    record.changes = std::clamp(stream.ReadInt32(), RFRow::kNever, RFRowStore::kHighestRestoredId);
+    record.changes = readCount(stream);
     stream.ReadInt32();
     if (record.flags.has(RFRowFlag::written)) {
         if (Mark(stream.ReadByte()) != Mark::savedRow)
@@ -193,4 +211,75 @@ RFRowRecord rfReadRecord(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValue
             record.items[column].blob = readBlob(stream);
     }
     return record;
+}
+
+void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
+    RFFlags<Note> told;
+    told.set(Note::origin, notes.origin.has_value());
+    told.set(Note::edited, notes.isEdited);
+    told.set(Note::sent, notes.wasSent);
+    told.set(Note::saved, !notes.saved.empty());
+    stream.writeByte(uint8_t(told.word()));
+    stream.WriteInt32(notes.number);
+    stream.WriteInt32(notes.version);
+    if (notes.origin) {
+        stream.writeInt64(notes.origin->copy);
+        stream.WriteInt32(notes.origin->number);
+        stream.WriteInt32(notes.origin->version);
+    }
+    stream.WriteInt32(int32_t(notes.deletions.size()));
+    for (const int32_t version : notes.deletions)
+        stream.WriteInt32(version);
+    stream.WriteInt32(int32_t(notes.earlier.values.size()));
+    for (const auto& [column, value] : notes.earlier.values) {
+        stream.WriteInt16(int16_t(column));
+        rfWriteItem(stream, value);
+    }
+    stream.WriteInt16(int16_t(notes.changedBlobs.size()));
+    for (const auto& [column, isChanged] : notes.changedBlobs) {
+        const auto earlier = notes.earlier.blobs.find(column);
+        const size_t count = earlier == notes.earlier.blobs.end() ? 0 : earlier->second.size();
+        stream.WriteInt16(int16_t(column));
+        stream.writeByte(isChanged);
+        stream.WriteInt16(int16_t(count));
+        for (size_t index = 0; index < count; index++)
+            stream.WriteText(ShrFromUtf8(earlier->second[index]));
+    }
+    for (const RFItemRecord& item : notes.saved)
+        if (rfTravels(item.value.type()))
+            rfWriteItem(stream, item.value);
+    stream.WriteText(ShrFromUtf8(notes.key));
+}
+
+RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types) {
+    const auto told = RFFlags<Note>::fromWord(stream.ReadByte());
+    RFRowNotes notes;
+    notes.isEdited = told.has(Note::edited);
+    notes.wasSent = told.has(Note::sent);
+    notes.number = readCount(stream);
+    notes.version = readCount(stream);
+    if (told.has(Note::origin)) {
+        notes.origin.emplace().copy = stream.readInt64();
+        notes.origin->number = readCount(stream);
+        notes.origin->version = readCount(stream);
+    }
+    for (int count = stream.ReadInt32(); count > 0 && stream.isGood(); count--)
+        notes.deletions.push_back(readCount(stream));
+    for (int count = stream.ReadInt32(); count > 0 && stream.isGood(); count--)
+        if (const int column = readColumn(stream, types, rfTravels))
+            notes.earlier.values.emplace_back(column, readValueOrNull(stream, types[size_t(column)]));
+    for (int count = stream.ReadInt16(); count > 0 && stream.isGood(); count--) {
+        const int column = readColumn(stream, types, rfIsBlob);
+        notes.changedBlobs[column] = stream.ReadByte() != 0;
+        for (int digests = stream.ReadInt16(); digests > 0 && stream.isGood(); digests--)
+            notes.earlier.blobs[column].push_back(ShrToUtf8(stream.ReadText().value_or(u"")));
+    }
+    if (told.has(Note::saved)) {
+        notes.saved.resize(types.size());
+        for (size_t column = 1; column < types.size() && stream.isGood(); column++)
+            if (rfTravels(types[column]))
+                notes.saved[column].value = readValueOrNull(stream, types[column]);
+    }
+    notes.key = ShrToUtf8(stream.ReadText().value_or(u""));
+    return notes;
 }

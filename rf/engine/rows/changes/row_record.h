@@ -2,6 +2,7 @@
 #pragma once
 
 #include "rf/engine/rows/changes/data_blob.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/store/column_table.h"
 
 struct RFItemRecord {
@@ -12,14 +13,29 @@ struct RFItemRecord {
     const RFValue& stored() const { return original ? *original : value; }
 };
 
+// What older releases pass over: they guess who a row is from its number alone.
+struct RFRowNotes {
+    int32_t number = 0, version = 0;       // for the copy that tells of it
+    std::optional<RFRowLabel> origin = {}; // for the one that it came from
+    bool isEdited = false;                 // since then
+    bool wasSent = false;                  // to be saved, and nobody has answered
+    RFEarlierItems earlier = {};           // what may be stored by now
+    std::vector<int32_t> deletions = {};   // versions in which it was deleted, and may be so by now
+    std::map<int, bool> changedBlobs = {}; // by column, of all that travel
+    std::vector<RFItemRecord> saved = {};  // what the database has of a row that is told without its items
+    std::string key = {};                  // of a row that is deleted in the database, as a digest
+};
+
 struct RFRowRecord {
     RFFlags<RFRowFlag> flags;
     int32_t id = 0;
     int32_t changes = 0;
     std::vector<RFItemRecord> items = {}; // by column, from 1; a saved row may have none
+    RFRowNotes notes = {};
 
     bool isSaved() const { return flags.has(RFRowFlag::written) || flags.word() == 0; }
     bool isDeleted() const { return flags.has(RFRowFlag::excluded); }
+    bool isNew() const { return flags.has(RFRowFlag::isNew); }
 };
 
 // Timestamps do not travel, and blobs only when an object shows them.
@@ -31,3 +47,5 @@ void rfWriteRecord(RF_MI_DATA_BLOB& stream, const RFRowRecord& record, const std
 // Not to be believed when the stream is not good any more.
 RFRowRecord rfReadRecord(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types,
                          const std::vector<bool>& blobs);
+void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes);
+RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types);

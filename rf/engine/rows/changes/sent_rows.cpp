@@ -1,6 +1,6 @@
 #include "rf/engine/rows/changes/sent_rows.h"
 
-#include "rf/engine/rows/changes/row_record.h"
+#include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/store/given_item.h"
 
 #include <algorithm>
@@ -14,33 +14,47 @@ bool isToldOtherwise(const RFRowAccount& account, int column, const RFValueView&
     });
 }
 
+std::vector<RFItemRecord> valuesOf(const RFRowStore& rows, const RFRow& row) {
+    std::vector<RFItemRecord> items(rows.columns().size());
+    for (int column = 1; column < int(items.size()); column++)
+        if (const RFValueType type = rows.columns()[size_t(column)]; rfTravels(type))
+            items[size_t(column)].value = row.item(column).view(type);
+    return items;
+}
+
 // A saved row is named by its version. All others are told with their items, and so are saved ones that the database
 // may have numbered.
-RFRowRecord recordOf(RFRowStore& rows, const RFRow& row, const std::vector<bool>& blobs, bool hasNumbers) {
+RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs, bool hasNumbers) {
+    RFRowStore& rows = table.rows();
     const RFRowAccount& account = rows.ledger.account(row.id);
     const bool awaitsAnswer = account.awaitsAnswer(), isKnown = rows.ledger.isKnownAsItIs(row);
     // While the other copy may be saving an older version, too, it must hear of this one whole.
-    const bool isSaved = row.flags.has(RFRowFlag::written) && (isKnown || !awaitsAnswer);
-    RFRowRecord record{row.flags, row.id, isSaved && !isKnown ? rows.ledger.taken(row) : row.changes};
-    if (isSaved && (!hasNumbers || record.isDeleted() || record.changes == RFRow::kNever))
+    const bool isSaved = row.flags.has(RFRowFlag::written) && (isKnown || !awaitsAnswer || account.origin);
+    RFRowRecord record{
+        row.flags, row.id, isSaved && !isKnown ? RFRow::kNever : row.changes, {}, rfRowNotesOf(table, row, blobs)};
+    if (account.origin) {
+        record.id = account.origin->label.number;
+        record.changes = account.origin->label.version + (isSaved ? 0 : row.changes - account.origin->changes);
+    }
+    if (isSaved && (!hasNumbers || record.isDeleted() || record.changes == RFRow::kNever)) {
+        if (!record.isDeleted())
+            record.notes.saved = valuesOf(rows, row);
         return record;
+    }
     record.flags.set(RFRowFlag::written, false);
     if (isSaved)
         record.flags = {};
     else if (record.flags.word() == 0)
         record.flags.set(RFRowFlag::modified);
-    record.items.resize(blobs.size());
+    record.items = valuesOf(rows, row);
     for (int column = 1; column < int(blobs.size()); column++) {
         RFItemRecord& item = record.items[size_t(column)];
-        const RFValueType type = rows.columns()[size_t(column)];
         if (const RFBlobCell* cell = blobs[size_t(column)] ? rfBlobCell(row.item(column)) : nullptr;
             cell && (cell->isChanged || !cell->content.isEmpty()))
             item.blob = cell->content.read();
-        if (!rfTravels(type))
-            continue;
-        item.value = row.item(column).view(type);
-        if (row.hasOriginal(column) || rfIsEmptied(row, column) ||
-            (awaitsAnswer && isToldOtherwise(account, column, item.value)))
+        const RFValueType type = rows.columns()[size_t(column)];
+        if (rfTravels(type) && (row.hasOriginal(column) || rfIsEmptied(row, column) ||
+                                (awaitsAnswer && isToldOtherwise(account, column, item.value))))
             item.original = row.original(column).view(type);
     }
     return record;
@@ -48,27 +62,69 @@ RFRowRecord recordOf(RFRowStore& rows, const RFRow& row, const std::vector<bool>
 
 } // namespace
 
-int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream) {
+RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs) {
+    const RFRowLedger& ledger = table.rows().ledger;
+    const RFRowAccount& account = ledger.account(row.id);
+    RFRowNotes notes{
+        .number = row.id, .version = row.changes, .wasSent = account.awaitsAnswer() || !account.unanswered.empty()};
+    if (account.origin) {
+        notes.origin = account.origin->label;
+        notes.isEdited = row.changes != account.origin->changes;
+    }
+    notes.deletions = account.deletions;
+    for (const auto& [number, version] : account.unanswered)
+        if (!version.exists())
+            notes.deletions.push_back(number);
+    if (!row.isUnsaved() && !notes.wasSent)
+        return notes;
+    notes.earlier = ledger.earlierItems(row);
+    for (int column = 1; column < int(blobs.size()); column++) {
+        const RFBlobCell* const cell = blobs[size_t(column)] ? rfBlobCell(row.item(column)) : nullptr;
+        if (!cell)
+            continue;
+        // What was sent and taken back here may be stored by now.
+        std::vector<std::string>& known = notes.earlier.blobs[column];
+        const std::string now = rfBlobDigest(cell->content.read().value_or(""));
+        const bool isChanged = cell->isChanged || std::ranges::count(known, now) < std::ssize(known);
+        notes.changedBlobs[column] = isChanged;
+        known.insert(known.end(), cell->expected.begin(), cell->expected.end());
+        if (!cell->isChanged)
+            known.push_back(now);
+        else if (cell->stored && cell->expected.empty())
+            known.push_back(rfBlobDigest(cell->stored->read().value_or("")));
+    }
+    return notes;
+}
+
+int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes) {
     RFRowStore& rows = table.rows();
     const std::vector<bool> blobs = rfShownBlobs(table);
     const bool hasNumbers = std::ranges::any_of(
         table.owner().columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
     RF_MI_DATA_BLOB records;
     int count = 0;
-    for (const RFRow* row : rows.rows(kind)) {
-        if (row->flags.word() == 0 && !rows.ledger.account(row->id).awaitsAnswer())
-            continue;
-        const RFRowRecord record = recordOf(rows, *row, blobs, hasNumbers);
+    const auto write = [&](const RFRowRecord& record) {
         rfWriteRecord(records, record, blobs);
+        rfWriteNotes(notes, record.notes);
         ++count;
+    };
+    for (const RFRow* row : rows.rows(kind)) {
+        const RFRowAccount& account = rows.ledger.account(row->id);
+        if ((row->flags.word() == 0 && !account.awaitsAnswer()) || account.isOthersToDelete(*row))
+            continue;
+        const RFRowRecord record = recordOf(table, *row, blobs, hasNumbers);
+        write(record);
         rows.ledger.note(*row, RFRowStanding::named);
         if (!record.isSaved())
             rows.ledger.noteRequested(*row);
     }
     if (kind == RFBufferKind::deleted) {
-        for (const auto& [id, changes] : rows.ledger.deletionsToTell()) {
-            rfWriteRecord(records, {{RFRowFlag::excluded, RFRowFlag::written}, id, changes}, blobs);
-            ++count;
+        const uint64_t copy = rows.ledger.lastSender;
+        for (const auto& [number, receipt] : RFReceipts::ofProcess().deletions(RFReceipts::placeOf(table), copy)) {
+            RFRowRecord record{{RFRowFlag::excluded, RFRowFlag::written}, number, receipt.version};
+            record.notes.origin = RFRowLabel{copy, number, receipt.version};
+            record.notes.key = rfKeyDigest(receipt.key);
+            write(record);
         }
     }
     stream.WriteInt32(count);

@@ -1,9 +1,12 @@
-// What another copy of the report must hear of the rows, as a byte stream. docs/updates.md tells the rules.
+// What another copy of the report must hear of the rows. docs/updates.md tells the rules.
 #pragma once
 
-#include "rf/engine/rows/changes/data_blob.h"
-#include "rf/engine/rows/store/column_table.h"
+#include "rf/engine/rows/changes/row_record.h"
 
-// How many rows of a buffer the other copy must hear of, and then each of them: changed ones as they are now, with what
-// that copy takes for stored; those that were saved for it by their id and version. Gives the number.
-int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream);
+// As a byte stream: how many rows of a buffer the other copy must hear of, and then each of them. Changed ones as they
+// are now, with what that copy takes for stored; those that were saved for it by their number and version there. Gives
+// the number, and adds what older releases pass over to the notes.
+int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes);
+
+// What a full state tells of a row besides its values.
+RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs);

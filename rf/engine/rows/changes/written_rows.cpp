@@ -2,6 +2,7 @@
 
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
 #include <algorithm>
@@ -100,9 +101,9 @@ void rfFollowRollback(RFInstance& instance) {
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged});
 }
 
-void rfSettleCommitted(RFInstance& instance, const RFWrittenRows::Target& target) {
+void rfSettleCommitted(RFInstance& instance, const RFWrittenRows::Target* only) {
     RFColumnTable& table = instance.columns->owner();
-    const std::vector<RFWrittenRows::Save> saves = table.rows().written.takeEnded(End::committed, &target);
+    const std::vector<RFWrittenRows::Save> saves = table.rows().written.takeEnded(End::committed, only);
     if (saves.empty())
         return;
     std::unordered_set<const RFRow*> unsaved;

@@ -3,10 +3,11 @@
 // they held before.
 #pragma once
 
-#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/store/given_item.h"
+#include "rf/engine/rows/store/row_version.h"
 #include "runtime/database/piece_of_work.h"
 
+class RFRowStore;
 struct RFInstance;
 
 class RFWrittenRows {
@@ -53,4 +54,4 @@ private:
 // After a commit or a rollback, whoever did it. Rows that were taken back hold again what they held before. Those that
 // are committed count as saved before the same table gets more of them, unless the host said so earlier.
 void rfFollowRollback(RFInstance&);
-void rfSettleCommitted(RFInstance&, const RFWrittenRows::Target&);
+void rfSettleCommitted(RFInstance&, const RFWrittenRows::Target* only = nullptr);

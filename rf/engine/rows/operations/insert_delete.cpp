@@ -7,6 +7,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/shown_changes.h"
 #include "rf/engine/rows/changes/known_rows.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/current/user_changes.h"
 #include "rf/engine/rows/operations/initial_values.h"
@@ -25,7 +26,7 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
     if (row->isNew() && rows.ledger.hasAccount(row->id))
         rows.ledger.openAccount(row->id).unanswered[row->changes] = rows.versionOf(*row);
     table.deleted.markDeleted(*row);
-    const bool isKnown = !row->isNew() || rows.written.has(row->id) || rows.ledger.taken(*row) != RFRow::kNever ||
+    const bool isKnown = !row->isNew() || rows.written.has(row->id) || rows.ledger.account(row->id).origin ||
                          rows.ledger.account(row->id).awaitsAnswer();
     if (isKnown && table.canUpdate()) {
         table.deleted.AppendRow(row);

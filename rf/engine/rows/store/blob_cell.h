@@ -5,6 +5,8 @@
 #include "platform/files.h"
 #include "rf/engine/rows/store/row.h"
 
+#include <vector>
+
 // Bytes that never change: few lie in memory, many in a private temporary file that goes with their last copy.
 class RFKeptBytes {
 public:
@@ -27,6 +29,8 @@ struct RFBlobCell {
     RFKeptBytes picture;                    // behind ink
     bool isChanged = false;                 // since the last update
     std::optional<RFKeptBytes> stored = {}; // before that, in the database; nothing when nobody knows
+    // Where the change came from another copy: digests of what the database may have, as that knows it.
+    std::vector<std::string> expected = {};
 };
 
 RFBlobCell* rfBlobCell(const RFItem& item); // null when it has none

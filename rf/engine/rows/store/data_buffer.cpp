@@ -1,6 +1,7 @@
 #include "rf/engine/rows/store/data_buffer.h"
 #include "platform/rows_by.h"
 
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/given_item.h"
 
@@ -77,8 +78,10 @@ void RFDataBuffer::changeBlob(int index, int column, std::string_view bytes) {
     RFRow& row = this->row(index);
     m_store->beginChange(row);
     RFBlobCell& cell = rfMakeBlobCell(row.item(column));
-    if (!cell.isChanged)
+    if (!cell.isChanged) {
         cell.stored = cell.content;
+        cell.expected.clear();
+    }
     cell.content = RFKeptBytes(bytes);
     cell.isChanged = true;
     row.flags.set(RFRowFlag::modified);
@@ -119,6 +122,7 @@ void RFDataBuffer::setOriginals(int index, const RFRowVersion& stored) {
             const auto blob = stored.blobs.find(column);
             if (RFBlobCell* cell = rfBlobCell(row.item(column)); cell && blob != stored.blobs.end()) {
                 cell->stored = blob->second;
+                cell->expected.clear();
                 cell->isChanged = !(cell->content == blob->second);
             }
             continue;

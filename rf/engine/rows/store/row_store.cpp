@@ -1,6 +1,7 @@
 #include "rf/engine/rows/store/row_store.h"
 
 #include "platform/draw/text/text.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/store/blob_cell.h"
 #include "rf/engine/rows/store/shown_rows.h"
 
@@ -42,6 +43,12 @@ RFItem rfMakeItem(RFRowMemory& memory, const RFValueView& value) {
         return RFItem();
     }
     return item;
+}
+
+RFRowStore::RFRowStore() : m_ledger(std::make_unique<RFRowLedger>(*this)), ledger(*m_ledger) {}
+
+RFRowStore::~RFRowStore() {
+    reset();
 }
 
 uint64_t RFRowStore::nextLife() {

@@ -2,7 +2,6 @@
 // store.
 #pragma once
 
-#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/written_rows.h"
 #include "rf/engine/rows/store/item_file.h"
 #include "rf/engine/rows/store/row.h"
@@ -18,15 +17,18 @@
 enum class RFBufferKind : int { primary = 0, deleted = 1, filtered = 2 };
 
 class RFColumnTable;
+class RFRowLedger;
 class RFShownRows;
 
 class RFRowStore {
+    const std::unique_ptr<RFRowLedger> m_ledger;
+
 public:
     using Rows = RFRowList;
 
-    RFRowStore() = default;
+    RFRowStore();
     RFRowStore(const RFRowStore&) = delete;
-    ~RFRowStore() { reset(); }
+    ~RFRowStore();
 
     // What the items of a row hold, by column; entry 0 is the row header. Existing rows get null items for new columns
     // and for columns of another type.
@@ -58,7 +60,7 @@ public:
     // To be called before a row changes in any way: it is no longer what the database or another copy has.
     void beginChange(RFRow& row);
     RFRowVersion versionOf(const RFRow& row) const;
-    RFRowLedger ledger{*this};       // what other copies know of the rows
+    RFRowLedger& ledger;             // what other copies know of the rows
     RFWrittenRows written;           // what a transaction has of them that is not over
     std::vector<int32_t> wholeOrder; // while a filter hides some: the places of all, as they stood
 

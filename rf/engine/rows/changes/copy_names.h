@@ -1,0 +1,20 @@
+// Each copy of a report that sends or takes changes has a name of its own, which nobody else can have. A retrieve
+// begins with new rows, and so with a new name; what was made of a full state goes on with the numbers of its rows.
+#pragma once
+
+#include <cstdint>
+
+// What a row was at one time, wherever that is told.
+struct RFRowLabel {
+    uint64_t copy = 0;   // 0 for one that does not tell its name
+    int32_t number = 0;  // the row's id there
+    int32_t version = 0; // how often it had changed
+    bool operator==(const RFRowLabel&) const = default;
+};
+
+// Who a copy was before.
+struct RFFormerCopy {
+    uint64_t copy = 0;
+    int32_t lastNumber = 0; // rows up to this one are still here, by the same numbers; a retrieve leaves none
+    int32_t message = 0;    // the last one that it sent
+};

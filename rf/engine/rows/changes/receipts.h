@@ -1,0 +1,55 @@
+// What was saved for other copies, as long as they may not know it. A copy whose answer got lost sends its changes
+// again, perhaps after the report that saved them has retrieved, or to another one that was made meanwhile: the
+// receipts are kept for the whole process.
+#pragma once
+
+#include "rf/engine/rows/changes/copy_names.h"
+#include "runtime/value/value.h"
+
+#include <deque>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+class RFColumnTable;
+
+std::string rfKeyDigest(const std::vector<RFValue>& key); // the same everywhere
+
+class RFReceipts {
+public:
+    struct Receipt {
+        int32_t version = 0; // the last one that is saved
+        bool isDeletion = false;
+        std::vector<RFValue> key; // by which the row is found now, or was
+    };
+    static RFReceipts& ofProcess();
+    // Where a report saves: the same row may go into several databases.
+    static std::u16string placeOf(RFColumnTable&);
+
+    void keep(const std::u16string& place, const RFRowLabel& row, Receipt receipt);
+    std::optional<Receipt> find(const std::u16string& place, const RFRowLabel& row) const;
+    std::map<int32_t, Receipt> deletions(const std::u16string& place, uint64_t copy) const; // by number
+
+    // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
+    bool isLate(const std::u16string& place, uint64_t copy, int32_t message) const;
+    // What the message does not name any more the sender has heard of, or given up.
+    void begin(const std::u16string& place, uint64_t copy, int32_t message, const std::vector<int32_t>& numbers);
+    // Somebody else goes on for the copy, which may still send newer ones.
+    void end(const std::u16string& place, uint64_t copy, int32_t lastMessage);
+
+private:
+    struct Customer {
+        int32_t lastMessage = 0;
+        std::map<int32_t, Receipt> rows; // by number
+    };
+    using Name = std::pair<std::u16string, uint64_t>;
+
+    const Customer* find(const Name&) const;
+    Customer& open(const Name&);
+
+    mutable std::mutex m_mutex;
+    std::map<Name, Customer> m_customers;
+    std::deque<Name> m_order; // the oldest first
+};

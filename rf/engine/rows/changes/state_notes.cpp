@@ -1,0 +1,81 @@
+#include "rf/engine/rows/changes/state_notes.h"
+
+#include "rf/engine/rows/changes/received_rows.h"
+#include "rf/engine/rows/changes/sent_rows.h"
+
+#include <algorithm>
+
+namespace {
+
+void takeBlobs(RFRow& row, const RFRowNotes& notes) {
+    for (const auto& [column, isChanged] : notes.changedBlobs) {
+        RFBlobCell& cell = rfMakeBlobCell(row.item(column));
+        cell.isChanged = isChanged;
+        if (const auto expected = notes.earlier.blobs.find(column); isChanged && expected != notes.earlier.blobs.end())
+            cell.expected = expected->second;
+    }
+}
+
+} // namespace
+
+std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
+    const std::vector<bool> blobs = rfShownBlobs(table);
+    RF_MI_DATA_BLOB stream, rows;
+    int count = 0;
+    for (const RFDataBuffer* buffer : table.buffers()) {
+        for (int index = 0; index < buffer->rowCount(); index++) {
+            const RFRow& row = buffer->row(index);
+            const RFRowAccount& account = table.rows().ledger.account(row.id);
+            if (!row.isUnsaved() && !account.awaitsAnswer() && account.unanswered.empty())
+                continue;
+            rfWriteNotes(rows, rfRowNotesOf(table, row, blobs));
+            ++count;
+        }
+    }
+    rfWriteSender(stream, table.rows());
+    stream.WriteInt32(table.rows().lastId());
+    stream.WriteInt32(count);
+    stream.WriteBytes(rows.takeBytes());
+    return stream.takeBytes();
+}
+
+void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) {
+    RFRowLedger& ledger = table.rows().ledger;
+    RF_MI_DATA_BLOB_ITER stream(bytes);
+    RFChangeSender sender = rfReadSender(stream);
+    const int32_t lastNumber = std::clamp(stream.ReadInt32(), 0, RFRowStore::kHighestRestoredId);
+    std::unordered_map<int32_t, RFRowNotes> notes;
+    for (int count = stream.ReadInt32(); count > 0 && stream.isGood(); count--) {
+        RFRowNotes read = rfReadNotes(stream, table.rows().columns());
+        notes[read.number] = std::move(read);
+    }
+    const bool isNamed = stream.isGood() && sender.name != 0;
+    if (!isNamed)
+        notes.clear();
+    if (isNamed) {
+        sender.formerCopies.push_back({sender.name, lastNumber, sender.message});
+        ledger.goOnFrom(sender.formerCopies);
+        ledger.lastSender = sender.name;
+        RFRow last; // it may be gone, but nobody else gets its number
+        table.rows().restoreId(last, lastNumber);
+    }
+    for (const RFDataBuffer* buffer : table.buffers()) {
+        for (int index = 0; index < buffer->rowCount(); index++) {
+            RFRow& row = buffer->row(index);
+            const auto told = notes.find(row.id);
+            if (row.flags.word() == 0 && told == notes.end())
+                continue;
+            if (!isNamed)
+                ledger.lastSender = ledger.nameOfLife(RFRowLedger::lifeOf(row.changes));
+            ledger.noteOrigin(row, {ledger.lastSender, row.id, row.changes}, RFRowOrigin::Way::opened);
+            if (!isNamed || told == notes.end())
+                continue;
+            RFRowAccount& account = ledger.openAccount(row.id);
+            account.earlier = told->second.earlier;
+            account.deletions = told->second.deletions;
+            if (told->second.wasSent)
+                account.requested = row.changes;
+            takeBlobs(row, told->second);
+        }
+    }
+}
