@@ -16,6 +16,11 @@
 #include "runtime/log.h"
 #include "runtime/text/text.h"
 
+bool rfHasDatabase(RFRowframe& report) {
+    const RFTableConnection& connection = rfConnectedReport(report).table->connection;
+    return connection.transaction || connection.login.isComplete();
+}
+
 namespace {
 
 bool fits(RFExprType given, RFValueType declared) {
@@ -94,15 +99,10 @@ bool standsWithRow(const RFBand& band, const RFDataBuffer& rows, int row) {
     }
 }
 
-bool isConnected(RFRowframe& report) {
-    const RFTableConnection& connection = rfConnectedReport(report).table->connection;
-    return connection.transaction || connection.login.isComplete();
-}
-
 // With the switch on, a select that has no database to go to is meant for a REST service.
 int retrieveRowsOf(RFRowframe& child, const RFRetrieveArgList* arguments) {
     const bool hasSql = child.table->kind == RFTableKind::select || child.table->kind == RFTableKind::procedure;
-    if (!rfRestSettings().isOn || !hasSql || isConnected(child))
+    if (!rfRestSettings().isOn || !hasSql || rfHasDatabase(child))
         return child.Retrieve(false, arguments);
     rfRestRetrieveWithModel(child);
     return -1;
@@ -171,7 +171,7 @@ bool areEqual(const Values& values, const RFRetrieveArgList& arguments) {
 // Without a database, a band that other paper or another order puts beside another row still finds its rows.
 bool takeRowsOfEqual(RFInstance& child, const RFRetrieveArgList& arguments) {
     const RFNestedInfo& info = child.states.of<RFNestedInfo>();
-    if (isConnected(*child.rowframe) || !goesByArgumentsAlone(*info.object, child))
+    if (rfHasDatabase(*child.rowframe) || !goesByArgumentsAlone(*info.object, child))
         return false;
     const int count = rfNestedParent(child)->rowframe->RowCount();
     for (int back = 1; back < count; ++back) {
@@ -244,7 +244,7 @@ bool rfRetrieveNestedReports(RFInstance& parent) {
 }
 
 void rfRetrieveNestedReportsToKeep(RFInstance& parent) {
-    if (parent.rowframe->nestedReports.empty() || !isConnected(parent.rowframe->rowOwner()))
+    if (parent.rowframe->nestedReports.empty() || !rfHasDatabase(parent.rowframe->rowOwner()))
         return;
     const RFRowPass pass(*parent.columns);
     const RFKeptConnection connection(parent);

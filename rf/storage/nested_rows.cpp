@@ -54,8 +54,15 @@ bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const Stre
     if (!entry || !entry->isFilled)
         return true;
     const RFNestedReport nested(object, row, RFNestedReport::Rows::asTheyAre, rows.buffer.GetKind());
-    if (!nested || !entry->failure.empty())
+    if (!nested)
         return false;
+    if (!entry->failure.empty()) {
+        if (rfHasDatabase(*nested.child().rowframe))
+            return false;
+        // Whoever opens the file where there is a database retrieves them. What was added meanwhile goes along.
+        if (nested.child().columns->rows().isEmpty())
+            return true;
+    }
     for (const ChildBuffer& each : kChildBuffers) {
         const RFDataBuffer& buffer = rfKVRSavedTable(nested.child()).buffer(each.kind);
         if (each.kind != RFBufferKind::primary && (!rows.hasStatus || buffer.rowCount() == 0))

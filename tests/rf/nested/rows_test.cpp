@@ -331,6 +331,33 @@ TEST_F(NestedRows, ChildrenComeFromALibraryAndKeepTheirChangesInAFullState) {
     EXPECT_EQ(database.query(u"SELECT n FROM t WHERE n IN (30, 31, 300)"), "300\n");
 }
 
+// As on a laptop, away from the database.
+TEST_F(NestedRows, WhatIsAddedToANewRowIsKeptWithoutADatabase) {
+    define("c", kTens);
+    open(kParent);
+    retrieve();
+    const auto openAgain = [&](RFInstance& report) {
+        const auto state = rfGetFullState(report);
+        EXPECT_TRUE(state);
+        auto opened = rfLoadFullState(parent->report->extensions, nullptr, state.value_or(""), nullptr).instance;
+        opened->rowframe->InitRuntime();
+        return opened;
+    };
+    auto laptop = openAgain(*parent->report);
+    const int row = laptop->rowframe->InsertRow(0) - 1;
+    for (const bool isAddedTo : {false, true}) {
+        {
+            const RFNestedReport nested(*laptop->rowframe->nestedReports[0], row);
+            ASSERT_TRUE(nested);
+            if (isAddedTo)
+                nested.child().rowframe->InsertRow(0);
+        }
+        laptop = openAgain(*laptop);
+        const RFNestedReport nested(*laptop->rowframe->nestedReports[0], row);
+        EXPECT_EQ(nested.child().rowframe->RowCount(), isAddedTo);
+    }
+}
+
 TEST_F(NestedRows, AReportFileBringsItsChildrenAndTheirRows) {
     define("g", kLines + numbers("n = :p + 1", true) + field("detail", "'g' + n"));
     define("c", kTens + "detail(height=32 height.autosize=yes) " + child("detail", "g", kByRow, 16));
