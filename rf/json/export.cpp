@@ -5,6 +5,7 @@
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
+#include "rf/engine/rows/store/given_item.h"
 #include "rf/json/format.h"
 #include "rf/storage/report_file.h"
 
@@ -66,7 +67,8 @@ public:
             out.WriteRaw(cell.key);
             out.StartArray();
             out.WriteValue(value);
-            if (row.isNew() ? row.isModified() && !value.isNull() : hasOriginal) {
+            const bool isGiven = row.isModified() && !value.isNull(); // or emptied, which the database must not fill in
+            if (row.isNew() ? isGiven || rfIsEmptied(row, cell.column) : hasOriginal) {
                 out.WriteInt(1);
                 out.WriteValue(hasOriginal ? buffer.item(index, cell.column, true) : RFValueView());
             }

@@ -2,6 +2,8 @@
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/store/items.h"
+#include "rf/json/export.h"
+#include "rf/json/import.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -86,12 +88,16 @@ TEST_P(SavedRows, WhatNobodyTouchedInANewRowIsTheDatabasesToFill) {
             copy->rowframe->table->connection.login = database.login(settings);
             return copy;
         };
-        const auto server = copyOfReport();
+        const auto server = copyOfReport(), importer = copyOfReport();
         addFrom(5);
         const auto backup = copyOfReport();
         int count = 0;
         EXPECT_EQ(server->rowframe->SetChangeBlob(report().GetChangeBlob(count)), 0);
-        for (RFInstance* const copy : {server.get(), backup.get()}) {
+        CJsonSaxGenerator json;
+        rfJsonRowExportRangeWithChildren(json, *instance, {.onlyChanged = true}, RFJsonForm::withHeader);
+        RFJsonErrorList errors;
+        rfJsonImport(*importer->rowframe, {RFJsonImportRequest::Way::byName, json.GetText()}, errors);
+        for (RFInstance* const copy : {server.get(), backup.get(), importer.get()}) {
             EXPECT_EQ(copy->rowframe->Update(), 0);
             EXPECT_EQ(database.query(u"select id, a, b from t where id > 4 order by id"), "5|7|null\n6|null|null\n");
             database.run(u"delete from t where id > 4");
