@@ -73,6 +73,18 @@ TEST(SharedRows, WhatIsBeingTypedInOneReportIsUnsavedInEach) {
     EXPECT_EQ(list.send(RFM_MODIFIEDCOUNT), 2);
 }
 
+TEST(SharedRows, OfTwoTextsForOneItemTheLastOneCounts) {
+    for (const bool isOwnerLast : {false, true}) {
+        const HostedReport list(letters()), form(letters(u""));
+        rfShareData(form.window, list.window);
+        rfSetCurrentText((isOwnerLast ? form : list).window, u"first");
+        rfSetCurrentText((isOwnerLast ? list : form).window, u"last");
+        rfSetSort(list.window, u"");
+        EXPECT_EQ(rfInsertRow(form.window, 0), 7);
+        EXPECT_EQ(list.item(1, 1), "last") << isOwnerLast;
+    }
+}
+
 TEST(SharedRows, ChangesThroughAnyReportFollowTheOwnersDefinition) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table t (letter text primary key); insert into t values ('a'), ('b'), ('c')");

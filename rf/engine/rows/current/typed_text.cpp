@@ -28,6 +28,8 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <atomic>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -371,6 +373,15 @@ bool acceptCriterion(RFRowframe& report, int column) {
     return isAccepted;
 }
 
+// When somebody typed here last, among all reports.
+struct TypingTurn { // among the states of a report
+    uint64_t number = 0;
+    static uint64_t next() {
+        static std::atomic<uint64_t> last = 0;
+        return ++last;
+    }
+};
+
 // A data store cannot show that a value is missing: a window that stands on the same item does, if it requires one.
 RFRowframe& reportThatAsks(RFRowframe& report, const RFColumnGob& object) {
     const RFColumnTable& own = *report.instance.columns;
@@ -426,6 +437,7 @@ std::u16string rfEditorText(const RFRowframe& report) {
 void rfTypeText(RFRowframe& report, std::u16string_view text, std::optional<std::u16string> code) {
     RFColumnTable& table = *report.instance.columns;
     table.typed = RFTypedText{table.primary.row(table.currentRow).id, std::u16string(text), std::move(code)};
+    report.instance.states.of<TypingTurn>().number = TypingTurn::next();
     if (!table.typed->code)
         report.instance.display->editorChanged();
 }
@@ -466,16 +478,18 @@ bool rfAcceptText(RFRowframe& report, bool isForSaving) {
 }
 
 bool rfAcceptTypedTexts(RFInstance& instance) {
-    const std::shared_ptr<RFRowStore> rows = instance.columns->sharedRows();
-    for (size_t i = 0; i < rows->reports().size(); ++i) {
-        const RFColumnTable& table = *rows->reports()[i];
-        if (!table.typed)
-            continue;
+    // Two of them may show the same item: what was typed last comes last, and counts.
+    std::map<uint64_t, RFInstanceRef> typed;
+    for (const RFColumnTable* table : instance.columns->rows().reports())
+        if (table->typed)
+            typed[table->instance.states.of<TypingTurn>().number] = RFInstanceRef(table->instance);
+    for (const auto& [turn, report] : typed) {
         bool isAccepted = true;
         try {
-            isAccepted = rfAcceptText(*table.instance.rowframe);
+            if (RFInstance* const live = report.get(); live && live->columns->typed)
+                isAccepted = rfAcceptText(*live->rowframe);
         } catch (const RFInvalidObjectException&) {
-            i = size_t(-1); // that report is gone, and its text with it: the others have new places
+            // That report is gone, and its text with it.
         }
         instance.stopIfEnded();
         if (!isAccepted)
