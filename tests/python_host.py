@@ -315,6 +315,14 @@ class Children(unittest.TestCase):
         report.DeleteRow(2)
         self.assertEqual(first.land[2], "Norge")
 
+    def test_a_report_for_a_nested_one_means_the_row_that_it_shows(self):
+        report = self.report
+        self.assertEqual(report.Modify(f'create report(band=detail name=inner dataobject="cities" {BOX})') or "", "")
+        kept = rowframe.Report(rf, report.AcquireNestedInstance("inner", 1)[0])
+        report.AcquireNestedInstance("inner", 2)
+        kept.land[1] = "Suisse"
+        self.assertEqual([report.inner[row].Object.land[1] for row in (1, 2)], ["Schweiz", "Suisse"])
+
     def test_a_path_fails_once_its_drop_down_is_gone(self):
         lands = self.report.town.Object.land.Primary
         self.report.town.ddrf.name = "missing"

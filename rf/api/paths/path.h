@@ -50,7 +50,7 @@ struct RFPath {
 
     RFInstance* instance;
     RFInstanceRef known;
-    RFNestedHostRow hostRow; // of a path inside a nested report
+    std::optional<RFNestedHostRow> hostRow; // of a path inside a nested report; none: the row that it shows
     VmHost errorContext;
     std::u16string text;        // as Describe takes it: "city.font"
     std::u16string subjectName; // the column or object that it began with

@@ -119,7 +119,9 @@ int32_t runStep(RFCall* record, bool isRead, Operation operation) noexcept {
         Step step(*record);
         RFPathResult result = failed;
         try {
-            if (step.path && step.path->isAlive() && step.path->hostRow.showAgain(*step.path->instance)) {
+            const bool isThere = step.path && step.path->isAlive() &&
+                                 (!step.path->hostRow || step.path->hostRow->showAgain(*step.path->instance));
+            if (isThere) {
                 rfFollowRollback(*step.path->instance);
                 result = operation(step);
             }
@@ -154,6 +156,7 @@ RFObjectStorage* rfCreateObjectStorage(RFWindow window, void* dataStore, RFConte
     RFInstance* instance = window ? rfControlReport(window) : static_cast<RFInstance*>(dataStore);
     return rfWithReport<RFObjectStorage*>(instance, nullptr, [&](RFRowframe& report) {
         RFPath path(report.instance);
+        path.hostRow.reset(); // the slots mean the row that a nested report shows, too
         path.errorContext = VmHostContext::find(context);
         return new RFObjectStorage(std::move(path));
     });
