@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+uint64_t rfNewCopyName();
+
 // What a row was at one time, wherever that is told.
 struct RFRowLabel {
     uint64_t copy = 0;   // 0 for one that does not tell its name

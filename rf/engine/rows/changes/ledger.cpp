@@ -6,7 +6,6 @@
 #include "rf/engine/rows/store/row_identity.h"
 
 #include <algorithm>
-#include <cstring>
 
 // A saving copy that deletes the row and inserts it again gets two numbers for it, one after the other.
 bool RFRowAccount::hasTwin(size_t number, int32_t version) const {
@@ -97,8 +96,8 @@ void RFRowLedger::columnsChange() {
 }
 
 uint64_t RFRowLedger::name() {
-    while (m_name <= UINT32_MAX) // the lowest stand for those that do not tell theirs
-        std::memcpy(&m_name, cvRandomKey().data(), sizeof(m_name));
+    if (m_name == 0)
+        m_name = rfNewCopyName();
     return m_name;
 }
 

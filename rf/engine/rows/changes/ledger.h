@@ -103,6 +103,7 @@ public:
     // The row that another copy calls so, when it speaks of one of ours. 0 for one that is gone.
     std::optional<int32_t> ownNumber(const RFRowLabel&);
     uint64_t lastSender = 0; // whose changes came last: it waits for an answer
+    uint64_t savedBy = 0;    // the process that answered last, or handed out the rows
 
     // What travels.
     void note(const RFRow&, RFRowStanding);

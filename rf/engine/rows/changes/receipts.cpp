@@ -1,5 +1,6 @@
 #include "rf/engine/rows/changes/receipts.h"
 
+#include "platform/keyed_hash.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
@@ -8,6 +9,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <cstring>
 
 std::string rfKeyDigest(const std::vector<RFValue>& key) {
     RF_MI_DATA_BLOB stream;
@@ -15,6 +17,18 @@ std::string rfKeyDigest(const std::vector<RFValue>& key) {
         rfWriteItem(stream, value);
     const std::vector<std::byte> bytes = stream.takeBytes();
     return rfBlobDigest({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+uint64_t rfNewCopyName() {
+    uint64_t name = 0;
+    while (name == 0)
+        std::memcpy(&name, cvRandomKey().data(), sizeof(name));
+    return name;
+}
+
+uint64_t RFReceipts::process() {
+    static const uint64_t name = rfNewCopyName();
+    return name;
 }
 
 RFReceipts& RFReceipts::ofProcess() {

@@ -25,6 +25,7 @@ public:
         std::vector<RFValue> key; // by which the row is found now, or was
     };
     static RFReceipts& ofProcess();
+    static uint64_t process(); // a random name
     // Where a report saves: the same row may go into several databases.
     static std::u16string placeOf(RFColumnTable&);
 

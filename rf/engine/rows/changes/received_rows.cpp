@@ -156,6 +156,7 @@ private:
     void hearOfOwn(const Label& own, const RFRowRecord& record) {
         if (own.number == 0)
             return;
+        m_ledger.savedBy = m_sender.process;
         if (record.isSaved())
             hear(own, record);
         else if (record.notes.isEdited || (m_isUnnamed && !isReturned(own, record)))
@@ -344,10 +345,15 @@ private:
             place = findStored(keyIn(*receipt));
         if (!place && !record.isNew() && !receipt)
             place = findStored(record);
-        const bool isNew = !isStored && (record.isNew() || receipt);
+        if (!place && record.isNew() && !receipt) {
+            place = findDouble(record);
+            if (place && hasNumbers()) // which nobody else would have given
+                return refuse(record, u"A new row may be saved already, for the table has one like it");
+        }
+        const bool isNew = !isStored && !place && (record.isNew() || receipt);
         if (!place && !isNew && m_knownRows.areRetrieved()) {
-            if (isStored && record.isDeleted()) // somebody else was quicker
-                return m_receipts.keep(m_database, label, {label.version, true, receipt->key});
+            if (record.isDeleted() && (isStored || record.notes.wasSent)) // it was done before, or by somebody else
+                return m_receipts.keep(m_database, label, {label.version, true, keyOf(record)});
             return refuse(record);
         }
         const bool isMade = !place;
@@ -452,6 +458,35 @@ private:
                         m_byKey[RFKnownRows::keyOf(m_table, place.stored())] = place;
         const auto found = m_byKey.find(RFKnownRows::keyOf(m_table, valueOf));
         return found == m_byKey.end() ? Place() : found->second;
+    }
+    // A new row that was sent before, to a process that has ended since: nobody has a receipt for it.
+    Place findDouble(const RFRowRecord& record) {
+        if (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process() || !m_knownRows.areRetrieved())
+            return {};
+        for (RFDataBuffer* buffer : m_table.buffers())
+            for (int index = 0; index < buffer->rowCount(); index++)
+                if (const Place place = {buffer, index}; isRetrieved(place) && looksLike(place, record))
+                    return place;
+        return {};
+    }
+    bool looksLike(const Place& place, const RFRowRecord& record) const {
+        for (int column = 1; column < int(record.items.size()); column++) {
+            const RFItemRecord& item = record.items[size_t(column)];
+            const bool isFilledIn = isNumbered(column) || (item.value.isNull() && !item.original);
+            if (rfTravels(m_rows.columns()[size_t(column)]) && !isFilledIn &&
+                !isKnownToSender(record, column, place.buffer->item(place.index, column, true)))
+                return false;
+        }
+        return true;
+    }
+    bool hasNumbers() const {
+        return std::ranges::any_of(m_identity.keys, [&](int column) { return isNumbered(column); });
+    }
+    std::vector<RFValue> keyOf(const RFRowRecord& record) const {
+        std::vector<RFValue> key;
+        for (const int column : m_identity.keys)
+            key.push_back(record.items[size_t(column)].stored());
+        return key;
     }
     bool isRetrieved(const Place& place) const { return !place.row().isNew() && !m_knownRows.isClaimed(place.row()); }
     bool hasKey(const Place& place, const RFKnownRows::StoredValues& valueOf) const {
@@ -575,12 +610,14 @@ private:
         return rfRowDigest(m_table, RFDigestOf::numbers, valueOf);
     }
 
-    void refuse(const RFRowRecord& record) {
-        std::u16string key;
-        for (const int column : m_identity.keys)
-            key += (key.empty() ? u" " : u", ") + record.items[size_t(column)].stored().view().asText();
+    void refuse(const RFRowRecord& record,
+                const std::u16string& why = u"The changes name a row that this report has not retrieved") {
+        std::u16string name; // what it shows first, as people know it
+        for (const RFItemRecord& item : record.items)
+            if (name.empty() && !item.stored().isNull())
+                name = u": " + item.stored().view().asText();
         if (!m_isAnyRefused)
-            ShrNoteReason(u"The changes name a row that this report has not retrieved:" + key + u".");
+            ShrNoteReason(why + name + u".");
         m_isAnyRefused = true;
     }
 
@@ -651,6 +688,8 @@ void rfWriteSender(RF_MI_DATA_BLOB& stream, RFRowStore& rows) {
     const std::vector<RFFormerCopy>& former = rows.ledger.formerCopies();
     stream.writeInt64(rows.ledger.name());
     stream.WriteInt32(rows.ledger.nextMessage());
+    stream.writeInt64(RFReceipts::process());
+    stream.writeInt64(rows.ledger.savedBy);
     stream.WriteInt32(int32_t(former.size()));
     for (const RFFormerCopy& each : former) {
         stream.writeInt64(each.copy);
@@ -663,6 +702,8 @@ RFChangeSender rfReadSender(RF_MI_DATA_BLOB_ITER& stream) {
     RFChangeSender sender;
     sender.name = stream.readInt64();
     sender.message = stream.ReadInt32();
+    sender.process = stream.readInt64();
+    sender.savedBy = stream.readInt64();
     for (int count = stream.ReadInt32(); count > 0 && stream.isGood(); count--) {
         RFFormerCopy& former = sender.formerCopies.emplace_back();
         former.copy = stream.readInt64();

@@ -7,6 +7,7 @@
 struct RFChangeSender {
     uint64_t name = 0; // none from older releases
     int32_t message = 0;
+    uint64_t process = 0, savedBy = 0; // where it is, and where its rows are saved, as far as it knows
     std::vector<RFFormerCopy> formerCopies = {};
 };
 void rfWriteSender(RF_MI_DATA_BLOB& stream, RFRowStore& rows);

@@ -56,6 +56,7 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
         sender.formerCopies.push_back({sender.name, lastNumber, sender.message});
         ledger.goOnFrom(sender.formerCopies);
         ledger.lastSender = sender.name;
+        ledger.savedBy = sender.savedBy != 0 ? sender.savedBy : sender.process;
         RFRow last; // it may be gone, but nobody else gets its number
         table.rows().restoreId(last, lastNumber);
     }

@@ -478,8 +478,8 @@ bool rfAcceptText(RFRowframe& report, bool isForSaving) {
 }
 
 bool rfAcceptTypedTexts(RFInstance& instance) {
-    // Two of them may show the same item: what was typed last comes last, and counts.
-    std::map<uint64_t, RFInstanceRef> typed;
+    // What was typed last comes first: as the new value of an item it takes the place of older texts for that.
+    std::map<uint64_t, RFInstanceRef, std::greater<>> typed;
     for (const RFColumnTable* table : instance.columns->rows().reports())
         if (table->typed)
             typed[table->instance.states.of<TypingTurn>().number] = RFInstanceRef(table->instance);
