@@ -9,6 +9,7 @@ import os
 import pathlib
 import shutil
 import sqlite3
+import subprocess
 import sys
 import tempfile
 import threading
@@ -725,6 +726,34 @@ class Service(unittest.TestCase):
                 self.assertTrue(answer.startswith((self.ANSWERS[select], "The work was cancelled.")), (select, answer))
             self.assertIn("%PDF", answers)
             self.assertEqual(rf.rfFreeTransaction(transaction), 1)
+
+
+class Servers(unittest.TestCase):
+    JOBS = """release 25; table(column=(type=long name=no dbname="no" key=yes identity=yes)
+        column=(type=char(9) name=title dbname="title" update=yes) retrieve="select no, title from job" update="job" updatewhere=1)"""
+    OFFICE = """import sys; sys.path.insert(0, sys.argv[2] + "/examples"); import ctypes, rowframe
+rf = rowframe.Library(sys.argv[1], sys.argv[2] + "/include")
+office, changes = rf.open(sys.argv[4]), sys.stdin.buffer.read(); window = office.GetWindow()
+rf.rfSetDBvendor(window, "SQLite"), rf.rfSetDBdatabase(window, sys.argv[3]), office.Retrieve(0, [])
+answer = office.SetChangeBlob(changes, len(changes), 0); print(answer, rf.rfGetFailure() if answer else "", office.Update(0, 0))"""
+
+    def test_what_a_server_saved_before_it_was_ended_is_not_saved_twice(self):
+        file = self.enterContext(tempfile.TemporaryDirectory()) + "/jobs.db"
+        database = self.enterContext(contextlib.closing(sqlite3.connect(file, isolation_level=None)))
+        database.executescript("create table job (no integer primary key, title text); insert into job values (1, 'roof'), (2, 'door')")
+        laptop = self.enterContext(rf.open(self.JOBS))
+        rf.rfSetDBvendor(laptop.GetWindow(), "SQLite"), rf.rfSetDBdatabase(laptop.GetWindow(), file), laptop.Retrieve(0, [])
+        laptop.title[1] = "tower"
+        laptop.title[laptop.InsertRow(0)] = "gate"
+
+        def send():
+            block, length, _ = laptop.GetChangeBlob(0)
+            office = [sys.executable, "-B", "-c", self.OFFICE, *sys.argv[1:3], file, self.JOBS]
+            return subprocess.run(office, input=ctypes.string_at(block, length), capture_output=True).stdout.decode().strip()
+        self.assertEqual(send(), "0  0")  # and the answer gets lost
+        laptop.title[1] = "castle"
+        self.assertEqual(send(), "-1 A new row may be saved already, for the table has one like it: gate. 0")
+        self.assertEqual(database.execute("select title from job").fetchall(), [("castle",), ("door",), ("gate",)])
 
 
 unittest.main(argv=sys.argv[:1])

@@ -1,6 +1,5 @@
-// What was sent and stored before copies had names is read for good. An office with three jobs handed out its full
-// state. Its laptop mended and signed the first, deleted the second and added a gate, and sent that (`changes`); then
-// it painted the first, and was closed (`state`). The office had saved by then, and answered (`answer`).
+// What copies of earlier releases have sent and stored is read for good. keep.py beside this tells how the files came
+// about.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/store/items.h"
@@ -9,22 +8,22 @@
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
 
+#include <filesystem>
 #include <fstream>
+#include <functional>
 
 namespace {
 
-std::string fileOf(const std::string& name) {
-    std::ifstream file(std::getenv("ROWFRAME_SOURCES") + ("/tests/rf/database/kept/2026-12/" + name), std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
-
-class EarlierRelease : public testing::Test {
-protected:
-    EarlierRelease() {
+struct Release {
+    explicit Release(std::filesystem::path folder) : folder(std::move(folder)) {
         const std::u16string ink = u"5246494B0100"; // and four letters
         database.run(u"create table job (no integer primary key autoincrement, title text, work text, signature blob);"
                      u"insert into job (title, signature) values ('roof', x'" +
                      ink + u"416E6E20'), ('door', null), ('wall', x'" + ink + u"426F6220')");
+    }
+    std::string file(const std::string& name) const {
+        std::ifstream file(folder / name, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
     }
     std::unique_ptr<RFInstance> open(std::string definition) {
         std::u16string error;
@@ -36,12 +35,22 @@ protected:
     std::string jobs() {
         return database.query(u"select no, title, work, substr(hex(signature), 13, 6) from job order by no");
     }
+    std::filesystem::path folder;
     TestDatabase database{TestDatabaseKind::sqlite};
 };
 
-TEST_F(EarlierRelease, ItsChangesAndAnswersAreUnderstood) {
-    const auto office = open(fileOf("jobs.srf"));
-    const std::string changes = fileOf("changes"), answer = fileOf("answer");
+void forEachRelease(const std::function<void(Release&)>& test) {
+    for (const auto& folder : std::filesystem::directory_iterator(std::getenv("ROWFRAME_SOURCES") +
+                                                                  std::string("/tests/rf/database/kept"))) {
+        SCOPED_TRACE(folder.path());
+        Release release(folder);
+        test(release);
+    }
+}
+
+void takeChangesAndAnswer(Release& release) {
+    const auto office = release.open(release.file("jobs.srf"));
+    const std::string changes = release.file("changes"), answer = release.file("answer");
     const auto take = [](RFInstance& report, std::span<const std::byte> blob) {
         return report.rowframe->SetChangeBlob(blob);
     };
@@ -52,10 +61,10 @@ TEST_F(EarlierRelease, ItsChangesAndAnswersAreUnderstood) {
     for (int times = 0; times < 2; ++times) {
         EXPECT_EQ(take(*office, std::as_bytes(std::span(changes))), 0);
         EXPECT_EQ(office->rowframe->Update(), 0);
-        EXPECT_EQ(jobs(), "1|roof|mended|436C65\n3|wall|null|426F62\n4|gate|new|44616E\n");
+        EXPECT_EQ(release.jobs(), "1|roof|mended|436C65\n3|wall|null|426F62\n4|gate|new|44616E\n");
     }
 
-    const auto laptop = rfLoadFullState(rfExtensions(), nullptr, fileOf("state"), nullptr).instance;
+    const auto laptop = rfLoadFullState(rfExtensions(), nullptr, release.file("state"), nullptr).instance;
     ASSERT_TRUE(laptop);
     EXPECT_EQ(take(*laptop, std::as_bytes(std::span(answer))), 0);
     EXPECT_EQ(rfTableModifiedCount(*laptop->columns), 1) << "it was painted after that";
@@ -64,17 +73,25 @@ TEST_F(EarlierRelease, ItsChangesAndAnswersAreUnderstood) {
     EXPECT_EQ(office->rowframe->Update(), 0);
     EXPECT_EQ(take(*laptop, blobOf(*office)), 0);
     EXPECT_EQ(rfTableModifiedCount(*laptop->columns), 0);
-    EXPECT_EQ(jobs(), "1|roof|painted|436C65\n3|wall|null|426F62\n4|gate|new|44616E\n");
+    EXPECT_EQ(release.jobs(), "1|roof|painted|436C65\n3|wall|null|426F62\n4|gate|new|44616E\n");
 }
 
-TEST_F(EarlierRelease, ItsRowsAsJsonAreSaved) {
-    const std::string definition = fileOf("jobs.srf");
-    const auto office = open(definition.substr(0, definition.find("inkpic")));
-    const std::u16string text = ShrFromUtf8(fileOf("changes.json"));
+void takeJson(Release& release) {
+    const std::string definition = release.file("jobs.srf");
+    const auto office = release.open(definition.substr(0, definition.find("inkpic")));
+    const std::u16string text = ShrFromUtf8(release.file("changes.json"));
     RFJsonErrorList errors;
     EXPECT_EQ(rfJsonImport(*office->rowframe, {RFJsonImportRequest::Way::byName, text.c_str()}, errors), 3);
     EXPECT_EQ(office->rowframe->Update(), 0);
-    EXPECT_EQ(jobs(), "1|roof|mended|416E6E\n3|wall|null|426F62\n4|gate|null|\n");
+    EXPECT_EQ(release.jobs(), "1|roof|mended|416E6E\n3|wall|null|426F62\n4|gate|null|\n");
+}
+
+TEST(EarlierReleases, ChangesAndAnswersAreUnderstood) {
+    forEachRelease(takeChangesAndAnswer);
+}
+
+TEST(EarlierReleases, RowsAsJsonAreSaved) {
+    forEachRelease(takeJson);
 }
 
 } // namespace

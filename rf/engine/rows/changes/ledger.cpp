@@ -173,13 +173,12 @@ std::string rfBlobDigest(std::string_view bytes) {
     return cvKeyedHash("", bytes).substr(0, 32);
 }
 
-size_t rfRowDigest(const RFColumnTable& table, RFDigestOf what, const std::function<RFValueView(int column)>& valueOf) {
+size_t rfNumbersDigest(const RFColumnTable& table, const std::function<RFValueView(int column)>& valueOf) {
     RF_MI_DATA_BLOB stream;
-    bool isEmpty = what == RFDigestOf::numbers;
+    bool isEmpty = true;
     for (int column = 1; column < table.count(); column++) {
         const RFColumnDef& definition = table.columns[size_t(column)];
-        const bool isNumber = definition.flags.has(RFColumnFlag::identity);
-        if (!rfTravels(definition.type) || isNumber != (what == RFDigestOf::numbers))
+        if (!rfTravels(definition.type) || !definition.flags.has(RFColumnFlag::identity))
             continue;
         isEmpty &= valueOf(column).isNull();
         rfWriteItem(stream, valueOf(column));

@@ -36,7 +36,6 @@ class RFRowStore;
 struct RFEarlierItems {
     std::vector<std::pair<int, RFValue>> values;
     std::map<int, std::vector<std::string>> blobs;
-    bool isEmpty() const { return values.empty() && blobs.empty(); }
 };
 
 // How other copies know a row. The last two end with its next change.
@@ -97,7 +96,6 @@ public:
     // Who this copy is for others.
     uint64_t name();
     const std::vector<RFFormerCopy>& formerCopies() const { return m_former; }
-    int32_t lastMessage() const { return m_message; }
     int32_t nextMessage() { return ++m_message; }
     void goOnFrom(std::vector<RFFormerCopy> copies) { m_former = std::move(copies); }
     // The row that another copy calls so, when it speaks of one of ours. 0 for one that is gone.
@@ -123,8 +121,8 @@ public:
     RFRowAccount& openAccount(int32_t id) { return m_accounts[id]; }
     const std::unordered_map<int32_t, RFRowAccount>& accounts() const { return m_accounts; }
 
-    // Copies that do not tell their names begin their versions in a higher range with each retrieve.
-    // Each such life gets a name here.
+    // Copies that do not tell their names begin their versions in a higher range with each retrieve. Each such life
+    // gets a name here.
     uint64_t nameOfLife(int32_t life) { return name() + 1 + uint64_t(life); }
     static int32_t lifeOf(int32_t version) { return version / kVersionsOfLife; }
     int32_t firstVersion() const { return m_firstVersion; }
@@ -146,9 +144,7 @@ private:
     int32_t m_firstVersion = 0, m_lastVersion = 0;
 };
 
-// The values that all copies know of a row, or the numbers from the database that not every copy knows, short enough to
-// be kept for each save. 0 when there are none.
-enum class RFDigestOf { values, numbers };
-size_t rfRowDigest(const RFColumnTable&, RFDigestOf, const std::function<RFValueView(int column)>& valueOf);
+// The numbers that the database gave a row, short enough to be kept for each save. 0 when there are none.
+size_t rfNumbersDigest(const RFColumnTable&, const std::function<RFValueView(int column)>& valueOf);
 // The same everywhere, so that it can travel in the place of the bytes.
 std::string rfBlobDigest(std::string_view bytes);

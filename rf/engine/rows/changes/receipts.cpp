@@ -41,9 +41,12 @@ std::u16string RFReceipts::placeOf(RFColumnTable& table) {
     if (definition) {
         const RFTableConnection& connection = definition->connection;
         const ShrDbLogin& login = connection.transaction ? connection.transaction->login : connection.login;
-        const std::u16string database = login.server.value_or(u"") + u'\n' + login.database.value_or(u"");
-        if (database.size() > 1)
-            return database + u'\n' + definition->updateTable;
+        const std::u16string database = login.server.value_or(u"") + login.database.value_or(u"");
+        const std::u16string parameters = login.parameters.value_or(u"");
+        const std::u16string port(ShrDbParameters(parameters).text(u"Port").value_or(u""));
+        if (!database.empty())
+            return login.server.value_or(u"") + u'\n' + port + u'\n' + login.database.value_or(u"") + u'\n' +
+                   definition->updateTable;
     }
     return ShrIntegerText(int64_t(table.rows().ledger.name())); // what nobody else can mean
 }

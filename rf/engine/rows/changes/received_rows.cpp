@@ -1,11 +1,9 @@
 #include "rf/engine/rows/changes/received_rows.h"
 
-#include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/changes/answers.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/receipts.h"
-#include "rf/engine/rows/store/given_item.h"
-#include "rf/engine/rows/store/row_identity.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 
@@ -14,46 +12,11 @@
 
 namespace {
 
-struct Place {
-    RFDataBuffer* buffer = nullptr;
-    int index = 0;
-    explicit operator bool() const { return buffer != nullptr; }
-    RFRow& row() const { return buffer->row(index); }
-    RFKnownRows::StoredValues stored() const {
-        return [this](int column) { return buffer->item(index, column, true); };
-    }
-};
-
-// Where each row stands, by its id. Rows stay there until the end of a message, and new ones come behind them.
-class Places {
-public:
-    explicit Places(RFColumnTable& table) {
-        size_t count = 0;
-        for (const RFDataBuffer* buffer : table.buffers())
-            count += size_t(buffer->rowCount());
-        m_places.resize(std::min(2 * count, size_t(table.rows().lastId())) + 1);
-        for (RFDataBuffer* buffer : table.buffers())
-            for (int row = 0; row < buffer->rowCount(); row++)
-                (*this)[buffer->row(row).id] = {buffer, row};
-    }
-    Place find(int32_t id) const {
-        if (size_t(id) < m_places.size())
-            return m_places[size_t(id)];
-        const auto found = m_farPlaces.find(id);
-        return found == m_farPlaces.end() ? Place() : found->second;
-    }
-    Place& operator[](int32_t id) { return size_t(id) < m_places.size() ? m_places[size_t(id)] : m_farPlaces[id]; }
-
-private:
-    std::vector<Place> m_places;
-    std::unordered_map<int32_t, Place> m_farPlaces; // of the few ids that are much higher
-};
-
 class ChangeMerger {
 public:
     ChangeMerger(RFColumnTable& table, const RFChangeMessage& message)
         : m_table(table), m_message(message), m_sender(message.sender), m_rows(table.rows()),
-          m_ledger(table.rows().ledger), m_database(RFReceipts::placeOf(table)), m_places(table) {
+          m_ledger(table.rows().ledger), m_database(RFReceipts::placeOf(table)), m_merged(table), m_answers(m_merged) {
         for (const auto& [id, account] : m_ledger.accounts())
             if (account.origin)
                 m_taken[{account.origin->label.copy, account.origin->label.number}] = id;
@@ -67,7 +30,7 @@ public:
         beginReceipts();
         for (const auto& [kind, record] : m_message.changes) {
             m_target = &m_table.buffer(kind);
-            if (const std::optional<RFRowLabel> own = ownRow(record))
+            if (const std::optional<Label> own = ownRow(record))
                 hearOfOwn(*own, record);
             else if (record.isSaved())
                 hearOfOthers(record);
@@ -77,18 +40,16 @@ public:
         if (m_message.isSound)
             undoGivenUp();
         m_ledger.lastSender = m_sender.name;
-        finish();
+        m_merged.finish();
         return !m_isAnyRefused;
     }
 
 private:
     using Label = RFRowLabel;
+    using Place = RFRowPlace;
     using Receipt = RFReceipts::Receipt;
     using Way = RFRowOrigin::Way;
-    struct Move {
-        Place place;
-        RFDataBuffer* target; // null when the row leaves for good
-    };
+    using Values = RFKnownRows::StoredValues;
 
     // Older releases do not tell who sends.
     void nameSender() {
@@ -131,9 +92,9 @@ private:
     // The row of this report that the record speaks of, as it was when it was sent. Number 0: it is gone.
     std::optional<Label> ownRow(const RFRowRecord& record) {
         if (m_isUnnamed) {
-            const Label own = {m_ledger.name(), m_ledger.isGivenUp(record.id, record.changes) ? 0 : record.id,
-                               record.changes};
-            return own.number == 0 || isAnswer(record) ? std::optional(own) : std::nullopt;
+            const bool isGivenUp = m_ledger.isGivenUp(record.id, record.changes);
+            const Label own = {m_ledger.name(), isGivenUp ? 0 : record.id, record.changes};
+            return isGivenUp || isAnswer(record) ? std::optional(own) : std::nullopt;
         }
         const std::optional<Label>& told = record.notes.origin;
         const std::optional<int32_t> number = told ? m_ledger.ownNumber(*told) : std::nullopt;
@@ -147,8 +108,8 @@ private:
     // An older release may give back what it got, or tell that it is saved.
     bool isAnswer(const RFRowRecord& record) const {
         const RFRowAccount& account = m_ledger.account(record.id);
-        const Place place = m_places.find(record.id);
-        return !isTakenFromOthers(record.id) &&
+        const Place place = m_merged.find(record.id);
+        return !account.isForOthers() &&
                (account.awaitsAnswer() || account.isGone || (place && m_ledger.isKnownAsItIs(place.row())));
     }
 
@@ -158,156 +119,9 @@ private:
             return;
         m_ledger.savedBy = m_sender.process;
         if (record.isSaved())
-            hear(own, record);
-        else if (record.notes.isEdited || (m_isUnnamed && !isReturned(own, record)))
-            takeEdited(own, record);
-    }
-    bool isReturned(const Label& own, const RFRowRecord& record) const {
-        const Place place = m_places.find(own.number);
-        const auto version = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
-        if (!version || !version->exists())
-            return version && record.isDeleted();
-        for (size_t column = 1; column < record.items.size(); column++)
-            if (rfTravels(m_rows.columns()[column]) &&
-                !rfIsSameValue(version->values[column], record.items[column].value))
-                return false;
-        return true;
-    }
-
-    // The database has the row as it was in this version.
-    void hear(const Label& own, const RFRowRecord& record) {
-        const std::vector<RFItemRecord>& items = record.items.empty() ? record.notes.saved : record.items;
-        const Place place = m_places.find(own.number);
-        const RFRowAccount& account = m_ledger.account(own.number);
-        std::optional<RFRowVersion> saved = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
-        const size_t number =
-            items.empty() ? 0 : numbersOf([&](int column) { return items[size_t(column)].value.view(); });
-        const size_t ours = place && !place.row().isNew() ? numbersOf(place.stored()) : 0;
-        // With another number than ours it is a second row of the database: the same new row was inserted twice.
-        const bool isSecond = number != 0 && (ours != 0 ? number != ours : !saved) && !account.numbers.empty();
-        if (!place || isSecond)
-            return hearOfUnwanted(own, items, record.isDeleted(), number, place ? std::nullopt : saved);
-        if (!saved && own.version > account.answered) {
-            if (!items.empty())
-                saved = forgottenVersion(place, items);
-            else if (record.isDeleted() && std::ranges::count(account.deletions, own.version) > 0)
-                saved.emplace();
-        }
-        if (!saved || isTakenFromOthers(place.row().id))
-            return;
-
-        RFRow& row = place.row();
-        if (row.isNew() || !saved->exists())
-            noteNumber(own, record.isDeleted(), saved->exists() ? number : ours);
-        const bool isUnwanted = place.buffer == &m_table.deleted;
-        if (isUnwanted && !saved->exists() && account.requested <= std::max(own.version, account.answered))
-            return leave(place, own);
-        noteAnswer(own);
-        takeFilledIn(place, items, *saved);
-        place.buffer->setOriginals(place.index, *saved);
-        if (row.changes == own.version && saved->exists())
-            row.flags.set(RFRowFlag::modified, false);
-    }
-
-    // Of a report that was closed meanwhile, say. What was changed here stays changed, and the rest was as it is.
-    RFRowVersion forgottenVersion(const Place& place, const std::vector<RFItemRecord>& items) const {
-        RFRowVersion version{.values = std::vector<RFValue>(items.size())};
-        for (size_t column = 1; column < items.size(); column++) {
-            const RFValueView now = place.buffer->item(place.index, int(column));
-            const bool isChanged = place.row().hasOriginal(int(column)) || (place.row().isNew() && !now.isNull());
-            version.values[column] = isChanged ? items[column].value : RFValue(now);
-        }
-        return version;
-    }
-
-    // Nobody else saves those, whatever is said.
-    bool isTakenFromOthers(int32_t id) const { return m_ledger.account(id).isForOthers(); }
-
-    // Late answers may still speak of it.
-    void leave(const Place& place, const Label& own) {
-        noteAnswer(own);
-        m_ledger.openAccount(own.number).isGone = true;
-        m_moves.push_back({place, nullptr});
-        m_places[own.number] = {};
-    }
-
-    // A new row went in full states, and was inserted although it was deleted here meanwhile; or several states were
-    // saved, each by a copy that knew nothing of the others. What nobody wants is to be deleted in the database.
-    void hearOfUnwanted(const Label& own, const std::vector<RFItemRecord>& items, bool isDeleted, size_t number,
-                        std::optional<RFRowVersion> saved) {
-        const RFRowAccount& account = m_ledger.account(own.number);
-        if (!(saved && saved->exists()) && !account.hasTwin(number, own.version))
-            return;
-        if (!saved) {
-            saved.emplace();
-            for (const RFItemRecord& item : items)
-                saved->values.push_back(item.value);
-        }
-        // Who takes the deletion back finds the row as it was then.
-        const auto later = account.unanswered.upper_bound(own.version);
-        const RFRowVersion last = later != account.unanswered.end() && account.unanswered.rbegin()->second.exists()
-                                      ? account.unanswered.rbegin()->second
-                                      : *saved;
-        RFRow& row = m_table.deleted.NewRow();
-        const Place place = {&m_table.deleted, m_table.deleted.rowCount() - 1};
-        for (int column = 1; column < m_table.count(); column++)
-            if (!rfIsBlob(m_rows.columns()[size_t(column)]))
-                place.buffer->SetItem(place.index, column, last.values[size_t(column)]);
-        takeFilledIn(place, items, *saved);
-        m_rows.beginChange(row);
-        row.flags = RFRowFlag::excluded;
-        place.buffer->setOriginals(place.index, *saved);
-        m_places[row.id] = place;
-        if (!m_places.find(own.number))
-            noteAnswer(own);
-        noteNumber(own, isDeleted, number);
-    }
-    void noteNumber(const Label& own, bool isDeleted, size_t number) {
-        if (number != 0)
-            m_ledger.openAccount(own.number).numbers.emplace(number, own.version - isDeleted);
-    }
-    void noteAnswer(const Label& own) {
-        if (!m_ledger.hasAccount(own.number))
-            return;
-        RFRowAccount& account = m_ledger.openAccount(own.number);
-        account.answered = std::max(account.answered, own.version);
-        account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(own.version));
-        account.earlier = {};
-    }
-
-    // An answer may bring what the database made of the row. What was changed since stays.
-    void takeFilledIn(const Place& place, const std::vector<RFItemRecord>& items, RFRowVersion& saved) const {
-        for (size_t column = 1; saved.exists() && column < items.size(); column++) {
-            if (!rfTravels(m_rows.columns()[column]))
-                continue;
-            RFValue& known = saved.values[column];
-            const RFValueView now = place.buffer->item(place.index, int(column));
-            const bool isNumber = isNumbered(int(column)) && now.isNull(); // it was to get another one
-            if (isNumber || rfIsSameValue(now, known))
-                place.buffer->SetItem(place.index, int(column), items[column].value);
-            known = items[column].value;
-        }
-    }
-
-    // It could not save the row, and changed it. That replaces what was done here meanwhile, but only once.
-    void takeEdited(const Label& own, const RFRowRecord& record) {
-        const Place place = m_places.find(own.number);
-        RFRowAccount& account = m_ledger.openAccount(own.number);
-        if (!place || own.version <= std::max(account.answered, account.replaced))
-            return;
-        account.replaced = own.version;
-        m_rows.beginChange(place.row());
-        const bool isNew = place.row().isNew();
-        for (int column = 1; column < int(record.items.size()); column++) {
-            const RFItemRecord& item = record.items[size_t(column)];
-            if (!rfTravels(m_rows.columns()[size_t(column)]))
-                continue;
-            if (isNew)
-                putNewItem(place, column, item);
-            else
-                putItem(place, column, item.value, place.buffer->item(place.index, column, true));
-        }
-        finishRow(place, record, isNew);
+            m_answers.hear(own, record);
+        else if (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record)))
+            m_answers.takeEdited(own, record, *m_target);
     }
 
     // Rows that are saved are the sender's affair. But what is deleted in the database need not be deleted here.
@@ -316,17 +130,9 @@ private:
             return;
         for (int index = 0; index < m_table.deleted.rowCount(); index++) {
             const Place place = {&m_table.deleted, index};
-            if (m_ledger.account(place.row().id).origin || rfKeyDigest(keyOf(place)) != record.notes.key)
-                continue;
-            m_moves.push_back({place, nullptr});
-            m_places[place.row().id] = {};
+            if (!m_ledger.account(place.row().id).origin && rfKeyDigest(m_merged.keyOf(place)) == record.notes.key)
+                m_merged.remove(place);
         }
-    }
-    std::vector<RFValue> keyOf(const Place& place) const {
-        std::vector<RFValue> key;
-        for (const int column : m_identity.keys)
-            key.emplace_back(place.buffer->item(place.index, column, true));
-        return key;
     }
 
     // What the sender wants the row to be in the database.
@@ -336,33 +142,33 @@ private:
         if (place && isTaken(place, label))
             return;
         const std::optional<Receipt> receipt = findReceipt(label);
-        const bool isStored = receipt && !receipt->isDeletion;
-        if (receipt && (isSaved(label, record, *receipt) || (receipt->isDeletion && record.isDeleted())))
+        const bool isGone = receipt && receipt->isDeletion, isStored = receipt && !isGone;
+        if (receipt && (isSaved(label, record, *receipt) || (isGone && record.isDeleted())))
             return tellAgain(label, record, *receipt, place);
+
         if (place && !place.row().isNew() && !record.isNew() && !knowsKeyOf(place, record))
             place = {};
+        const bool isUnheardOf = !place && !receipt;
         if (!place && isStored)
             place = findStored(keyIn(*receipt));
-        if (!place && !record.isNew() && !receipt)
-            place = findStored(record);
-        if (!place && record.isNew() && !receipt) {
-            place = findDouble(record);
-            if (place && hasNumbers()) // which nobody else would have given
-                return refuse(record, u"A new row may be saved already, for the table has one like it");
-        }
-        const bool isNew = !isStored && !place && (record.isNew() || receipt);
+        else if (isUnheardOf)
+            place = record.isNew() ? findDouble(record) : findStored(record);
+        if (place && isUnheardOf && record.isNew() && hasNumbers()) // or the key would tell
+            return refuse(record, u"A new row may be saved already, for the table has one like it");
+
+        const bool isNew = place ? place.row().isNew() : !isStored && (isGone || record.isNew());
         if (!place && !isNew && m_knownRows.areRetrieved()) {
             if (record.isDeleted() && (isStored || record.notes.wasSent)) // it was done before, or by somebody else
-                return m_receipts.keep(m_database, label, {label.version, true, keyOf(record)});
+                return m_receipts.keep(m_database, label, {label.version, true, keyIn(record)});
             return refuse(record);
         }
-        const bool isMade = !place;
-        if (isMade)
-            place = makeRow();
-        if (isMade && isStored)
+        if (place)
+            return write(place, label, record, isNew, false);
+        place = m_merged.add(*m_target);
+        if (isStored)
             putKey(place, *receipt);
-        write(place, label, record, isMade ? isNew : place.row().isNew(), isMade && !isStored);
-        if (isMade && receipt && receipt->isDeletion) // it is back, and will be another row of the database
+        write(place, label, record, isNew, !isStored);
+        if (isGone) // it is back, and will be another row of the database
             place.buffer->setOriginals(place.index, {});
     }
 
@@ -370,12 +176,13 @@ private:
     Place findTaken(const Label& label) {
         for (const Label& name : namesOf(label)) {
             if (const auto taken = m_taken.find({name.copy, name.number}); taken != m_taken.end())
-                return m_places.find(taken->second);
+                return m_merged.find(taken->second);
             if (const std::optional<int32_t> number = m_ledger.ownNumber(name); number && !m_isUnnamed)
-                return m_places.find(*number); // this copy began with a state of the sender
+                return m_merged.find(*number); // this copy began with a state of the sender
         }
         return {};
     }
+    // As it is now, or as it was later.
     bool isTaken(const Place& place, const Label& label) {
         const std::optional<RFRowOrigin>& origin = m_ledger.account(place.row().id).origin;
         if (!origin || origin->label.copy != label.copy || origin->label.number != label.number)
@@ -407,7 +214,7 @@ private:
         if (!place && m_knownRows.areRetrieved())
             return refuse(record);
         if (!place) {
-            place = makeRow();
+            place = m_merged.add(*m_target);
             write(place, label, record, false, true);
             putKey(place, receipt);
             place.buffer->settleRow(place.index);
@@ -421,23 +228,34 @@ private:
         m_named.insert(row.id);
     }
 
-    RFKnownRows::StoredValues keyIn(const Receipt& receipt) const {
+    Values keyIn(const Receipt& receipt) const {
         return [&](int column) {
-            const auto at = std::ranges::find(m_identity.keys, column) - m_identity.keys.begin();
+            const auto at = std::ranges::find(m_merged.identity.keys, column) - m_merged.identity.keys.begin();
             return size_t(at) < receipt.key.size() ? receipt.key[size_t(at)].view() : RFValueView();
         };
     }
+    std::vector<RFValue> keyIn(const RFRowRecord& record) const {
+        std::vector<RFValue> key;
+        for (const int column : m_merged.identity.keys)
+            key.push_back(record.items[size_t(column)].stored());
+        return key;
+    }
     void putKey(const Place& place, const Receipt& receipt) const {
         for (size_t index = 0; index < receipt.key.size(); index++)
-            place.buffer->SetItem(place.index, m_identity.keys[index], receipt.key[index]);
+            place.buffer->SetItem(place.index, m_merged.identity.keys[index], receipt.key[index]);
     }
 
-    static RFKnownRows::StoredValues storedIn(const RFRowRecord& record) {
+    static Values storedIn(const Place& place) {
+        return [place](int column) { return place.stored(column); };
+    }
+    static Values storedIn(const RFRowRecord& record) {
         return [&](int column) { return record.items[size_t(column)].stored().view(); };
     }
     // The row that was retrieved here under the key that the sender knows, or had given it before.
     Place findStored(const RFRowRecord& record) {
-        if (const Place near = m_places.find(record.id); near && isRetrieved(near) && hasKey(near, storedIn(record)))
+        const size_t wanted = RFKnownRows::keyOf(m_table, storedIn(record));
+        if (const Place near = m_merged.find(record.id);
+            near && isRetrieved(near) && RFKnownRows::keyOf(m_table, storedIn(near)) == wanted)
             return near;
         if (const Place place = findStored(storedIn(record)))
             return place;
@@ -450,12 +268,10 @@ private:
         }
         return {};
     }
-    Place findStored(const RFKnownRows::StoredValues& valueOf) {
+    Place findStored(const Values& valueOf) {
         if (m_byKey.empty())
-            for (RFDataBuffer* buffer : m_table.buffers())
-                for (int index = 0; index < buffer->rowCount(); index++)
-                    if (const Place place = {buffer, index}; isRetrieved(place))
-                        m_byKey[RFKnownRows::keyOf(m_table, place.stored())] = place;
+            for (const Place& place : retrievedRows())
+                m_byKey[RFKnownRows::keyOf(m_table, storedIn(place))] = place;
         const auto found = m_byKey.find(RFKnownRows::keyOf(m_table, valueOf));
         return found == m_byKey.end() ? Place() : found->second;
     }
@@ -463,40 +279,34 @@ private:
     Place findDouble(const RFRowRecord& record) {
         if (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process() || !m_knownRows.areRetrieved())
             return {};
-        for (RFDataBuffer* buffer : m_table.buffers())
-            for (int index = 0; index < buffer->rowCount(); index++)
-                if (const Place place = {buffer, index}; isRetrieved(place) && looksLike(place, record))
-                    return place;
+        for (const Place& place : retrievedRows())
+            if (looksLike(place, record))
+                return place;
         return {};
     }
     bool looksLike(const Place& place, const RFRowRecord& record) const {
-        for (int column = 1; column < int(record.items.size()); column++) {
-            const RFItemRecord& item = record.items[size_t(column)];
-            const bool isFilledIn = isNumbered(column) || (item.value.isNull() && !item.original);
-            if (rfTravels(m_rows.columns()[size_t(column)]) && !isFilledIn &&
-                !isKnownToSender(record, column, place.buffer->item(place.index, column, true)))
+        for (int column = 1; column < int(record.items.size()); column++)
+            if (m_merged.travels(column) && !isFilledIn(record, column) &&
+                !isKnownToSender(record, column, place.stored(column)))
                 return false;
-        }
         return true;
     }
     bool hasNumbers() const {
-        return std::ranges::any_of(m_identity.keys, [&](int column) { return isNumbered(column); });
+        return std::ranges::any_of(m_merged.identity.keys, [&](int column) { return m_merged.isNumbered(column); });
     }
-    std::vector<RFValue> keyOf(const RFRowRecord& record) const {
-        std::vector<RFValue> key;
-        for (const int column : m_identity.keys)
-            key.push_back(record.items[size_t(column)].stored());
-        return key;
+    std::vector<Place> retrievedRows() const {
+        std::vector<Place> places;
+        for (RFDataBuffer* buffer : m_table.buffers())
+            for (int index = 0; index < buffer->rowCount(); index++)
+                if (const Place place = {buffer, index}; isRetrieved(place))
+                    places.push_back(place);
+        return places;
     }
     bool isRetrieved(const Place& place) const { return !place.row().isNew() && !m_knownRows.isClaimed(place.row()); }
-    bool hasKey(const Place& place, const RFKnownRows::StoredValues& valueOf) const {
-        return RFKnownRows::keyOf(m_table, place.stored()) == RFKnownRows::keyOf(m_table, valueOf);
-    }
-    // Nobody may give a row the key of another one by saying that it has that already.
+
     bool knowsKeyOf(const Place& place, const RFRowRecord& record) const {
-        return std::ranges::all_of(m_identity.keys, [&](int column) {
-            return isKnownToSender(record, column, place.buffer->item(place.index, column, true));
-        });
+        return std::ranges::all_of(m_merged.identity.keys,
+                                   [&](int column) { return isKnownToSender(record, column, place.stored(column)); });
     }
     // The value may be what the sender retrieved, or sent since then.
     static bool isKnownToSender(const RFRowRecord& record, int column, const RFValueView& value) {
@@ -505,7 +315,11 @@ private:
                    return earlier.first == column && rfIsSameValue(earlier.second, value);
                });
     }
-
+    // By the database: the sender does not know the value, and has not touched it.
+    bool isFilledIn(const RFRowRecord& record, int column) const {
+        const RFItemRecord& item = record.items[size_t(column)];
+        return item.value.isNull() && (m_merged.isNumbered(column) || (record.isNew() && !item.original));
+    }
     // What a new row was inserted with, when there is no original value yet.
     static const RFValue& lastSent(const RFRowRecord& record, int column) {
         if (record.isNew())
@@ -513,11 +327,6 @@ private:
                 if (earlier == column)
                     return value;
         return record.items[size_t(column)].stored();
-    }
-
-    Place makeRow() {
-        const RFRow& row = m_target->NewRow();
-        return m_places[row.id] = {m_target, m_target->rowCount() - 1};
     }
 
     // The row becomes what the sender has. Where the sender has not heard yet what was saved, it counts as stored all
@@ -533,55 +342,27 @@ private:
             const RFItemRecord& item = record.items[size_t(column)];
             if (item.blob)
                 mergeBlob(row.item(column), column, record, isNew);
-            if (!rfTravels(m_rows.columns()[size_t(column)]))
+            if (!m_merged.travels(column))
                 continue;
-            const RFValue ours = place.buffer->item(place.index, column, true);
             if (isNew || isMade) {
-                putNewItem(place, column, item);
+                m_merged.putNewItem(place, column, item);
                 continue;
             }
-            // What nobody touched in a new row the database has filled in.
-            const bool isFilledIn = item.value.isNull() && (isNumbered(column) || (record.isNew() && !item.original));
-            const bool isStored =
-                isSavedHere || isFilledIn || isKnownToSender(record, column, ours) || rfIsSameValue(item.value, ours);
+            const RFValue ours = place.stored(column);
+            // The key led here, and nobody may give the row another one by saying that it has that already.
+            const bool isStored = rfIsKey(m_table.columns[size_t(column)]) || isSavedHere ||
+                                  isFilledIn(record, column) || isKnownToSender(record, column, ours) ||
+                                  rfIsSameValue(item.value, ours);
             const RFValue stored = isStored ? ours : lastSent(record, column);
-            putItem(place, column, isFilledIn ? stored : item.value, stored);
+            m_merged.putItem(place, column, isFilledIn(record, column) ? stored : item.value, stored);
         }
-        finishRow(place, record, isNew);
+        m_merged.putStatus(place, record, *m_target, isNew);
         if (isNew)
             place.buffer->leaveNullsToDatabase(place.index);
         m_ledger.note(row, RFRowStanding::taken);
         m_ledger.noteOrigin(row, label, Way::taken);
         m_taken[{label.copy, label.number}] = row.id;
         m_named.insert(row.id);
-    }
-    void putNewItem(const Place& place, int column, const RFItemRecord& item) const {
-        if (isNumbered(column) && item.value.isNull()) // a transaction that is not over may have given it one
-            return;
-        place.buffer->SetItem(place.index, column, item.value);
-        if (item.original)
-            m_rows.setOriginal(place.row(), column, *item.original);
-        else
-            place.buffer->dropOriginal(place.index, column);
-    }
-    void putItem(const Place& place, int column, const RFValue& value, const RFValue& stored) const {
-        place.buffer->SetItem(place.index, column, value);
-        if (rfIsSameValue(value, stored))
-            place.buffer->dropOriginal(place.index, column);
-        else
-            m_rows.setOriginal(place.row(), column, stored);
-    }
-    void finishRow(const Place& place, const RFRowRecord& record, bool isNew) {
-        RFRow& row = place.row();
-        row.flags = record.flags;
-        row.flags.set(RFRowFlag::isNew, isNew);
-        if (record.isNew() && !isNew)
-            row.flags.set(RFRowFlag::modified);
-        row.flags.set(RFRowFlag::keyChanged, !isNew && std::ranges::any_of(m_identity.keys, [&](int column) {
-                          return row.hasOriginal(column);
-                      }));
-        if (place.buffer != m_target)
-            m_moves.push_back({place, m_target});
     }
 
     void mergeBlob(RFItem& item, int column, const RFRowRecord& record, bool isNew) const {
@@ -605,10 +386,6 @@ private:
         if (record.isNew())
             cell.expected.push_back(rfBlobDigest("")); // where the row was inserted without it
     }
-    bool isNumbered(int column) const { return m_table.columns[size_t(column)].flags.has(RFColumnFlag::identity); }
-    size_t numbersOf(const RFKnownRows::StoredValues& valueOf) const {
-        return rfRowDigest(m_table, RFDigestOf::numbers, valueOf);
-    }
 
     void refuse(const RFRowRecord& record,
                 const std::u16string& why = u"The changes name a row that this report has not retrieved") {
@@ -627,39 +404,21 @@ private:
         for (const RFFormerCopy& former : m_sender.formerCopies)
             names.insert(former.copy);
         for (const auto& [name, id] : m_taken) {
-            const Place place = m_places.find(id);
-            if (!names.contains(name.first) || m_named.contains(id) || !place || !isTakenFromOthers(id) ||
+            const Place place = m_merged.find(id);
+            if (!names.contains(name.first) || m_named.contains(id) || !place || !m_ledger.account(id).isForOthers() ||
                 m_rows.written.has(id))
                 continue;
             RFRow& row = place.row();
             m_ledger.openAccount(id).origin.reset();
             if (row.isNew()) {
-                m_moves.push_back({place, nullptr});
+                m_merged.remove(place);
                 continue;
             }
             if (row.isUnsaved())
                 place.buffer->restoreRow(place.index);
             row.flags = {};
             if (place.buffer == &m_table.deleted)
-                m_moves.push_back({place, &m_table.primary});
-        }
-    }
-
-    void finish() {
-        for (RFDataBuffer* buffer : m_table.buffers()) {
-            std::vector<RFRow*> leaving;
-            std::vector<bool> isTaken(size_t(buffer->rowCount()));
-            for (const auto& [place, target] : m_moves) {
-                if (place.buffer != buffer || isTaken[size_t(place.index)])
-                    continue;
-                isTaken[size_t(place.index)] = true;
-                if (target)
-                    target->AppendRow(&place.row());
-                else
-                    leaving.push_back(&place.row());
-            }
-            buffer->forgetRows(isTaken);
-            std::ranges::for_each(leaving, [&](RFRow* row) { m_rows.destroyRow(row); });
+                m_merged.moveTo(place, m_table.primary);
         }
     }
 
@@ -672,13 +431,12 @@ private:
     RFReceipts& m_receipts = RFReceipts::ofProcess();
     const std::u16string m_database;
     RFKnownRows& m_knownRows = m_table.instance.states.of<RFKnownRows>();
-    const RFRowIdentity m_identity{m_table};
-    RFDataBuffer* m_target = nullptr;
-    Places m_places;
+    RFMergedRows m_merged;
+    RFAnswers m_answers;
+    RFDataBuffer* m_target = nullptr;                        // where the sender has the row
     std::map<std::pair<uint64_t, int32_t>, int32_t> m_taken; // ids of rows that came from others, by their names there
     std::unordered_map<size_t, Place> m_byKey;
     std::unordered_set<int32_t> m_named; // taken rows that the message still names
-    std::vector<Move> m_moves;
     bool m_isAnyRefused = false;
 };
 

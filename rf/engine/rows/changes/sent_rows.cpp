@@ -37,7 +37,7 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
         record.changes = account.origin->label.version + (isSaved ? 0 : row.changes - account.origin->changes);
     }
     if (isSaved && (!hasNumbers || record.isDeleted() || record.changes == RFRow::kNever)) {
-        if (!record.isDeleted())
+        if (!record.isDeleted() && account.origin) // others know what they have saved themselves
             record.notes.saved = valuesOf(rows, row);
         return record;
     }

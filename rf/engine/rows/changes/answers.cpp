@@ -1,0 +1,139 @@
+#include "rf/engine/rows/changes/answers.h"
+
+#include <algorithm>
+
+void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
+    const Items& items = record.items.empty() ? record.notes.saved : record.items;
+    const RFRowPlace place = m_merged.find(own.number);
+    const RFRowAccount& account = m_ledger.account(own.number);
+    if (account.isForOthers()) // nobody else saves it, whatever is said
+        return;
+    std::optional<RFRowVersion> saved = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
+    const size_t number = items.empty() ? 0 : numbersOf([&](int column) { return items[size_t(column)].value.view(); });
+    const size_t ours = place && !place.row().isNew() ? numbersOf([&](int column) { return place.stored(column); }) : 0;
+    // With another number than ours it is a second row of the database: the same new row was inserted twice.
+    const bool isSecond = number != 0 && (ours != 0 ? number != ours : !saved) && !account.numbers.empty();
+    if (!place || isSecond)
+        return hearOfUnwanted(own, items, record.isDeleted(), number, place ? std::nullopt : saved);
+    if (!saved && own.version > account.answered && (account.awaitsAnswer() || account.origin)) {
+        if (!items.empty())
+            saved = forgottenVersion(place, items);
+        else if (record.isDeleted() && std::ranges::count(account.deletions, own.version) > 0)
+            saved.emplace();
+    }
+    if (!saved)
+        return;
+
+    RFRow& row = place.row();
+    if (row.isNew() || !saved->exists())
+        noteNumber(own, record.isDeleted(), saved->exists() ? number : ours);
+    const bool isUnwanted = place.buffer == &m_merged.table.deleted;
+    const bool isLast = account.requested <= std::max(own.version, account.answered);
+    noteAnswer(own);
+    if (isUnwanted && !saved->exists() && isLast) {
+        m_ledger.openAccount(own.number).isGone = true; // late answers may still speak of it
+        return m_merged.remove(place);
+    }
+    takeFilledIn(place, items, *saved);
+    place.buffer->setOriginals(place.index, *saved);
+    if (row.changes == own.version && saved->exists())
+        row.flags.set(RFRowFlag::modified, false);
+}
+
+// The report was closed meanwhile, say. What was changed here stays changed, and the rest was as it is.
+RFRowVersion RFAnswers::forgottenVersion(const RFRowPlace& place, const Items& items) const {
+    RFRowVersion version{.values = std::vector<RFValue>(items.size())};
+    for (size_t column = 1; column < items.size(); column++) {
+        const RFValueView now = place.now(int(column));
+        const bool isChanged = place.row().hasOriginal(int(column)) || (place.row().isNew() && !now.isNull());
+        version.values[column] = isChanged ? items[column].value : RFValue(now);
+    }
+    return version;
+}
+
+// A new row went in full states, and was inserted although it was deleted here meanwhile; or several states were saved,
+// each by a copy that knew nothing of the others. What nobody wants is to be deleted in the database.
+void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, bool isDeleted, size_t number,
+                               std::optional<RFRowVersion> saved) {
+    const RFRowAccount& account = m_ledger.account(own.number);
+    if (!(saved && saved->exists()) && !account.hasTwin(number, own.version))
+        return;
+    if (!saved) {
+        saved.emplace();
+        for (const RFItemRecord& item : items)
+            saved->values.push_back(item.value);
+    }
+    // Who takes the deletion back finds the row as it was then.
+    const auto later = account.unanswered.upper_bound(own.version);
+    const RFRowVersion last = later != account.unanswered.end() && account.unanswered.rbegin()->second.exists()
+                                  ? account.unanswered.rbegin()->second
+                                  : *saved;
+    const RFRowPlace place = m_merged.add(m_merged.table.deleted);
+    for (int column = 1; column < m_merged.table.count(); column++)
+        if (!rfIsBlob(m_merged.rows.columns()[size_t(column)]))
+            place.buffer->SetItem(place.index, column, last.values[size_t(column)]);
+    takeFilledIn(place, items, *saved);
+    m_merged.rows.beginChange(place.row());
+    place.row().flags = RFRowFlag::excluded;
+    place.buffer->setOriginals(place.index, *saved);
+    if (!m_merged.find(own.number))
+        noteAnswer(own);
+    noteNumber(own, isDeleted, number);
+}
+
+// An answer may bring what the database made of the row. What was changed since stays.
+void RFAnswers::takeFilledIn(const RFRowPlace& place, const Items& items, RFRowVersion& saved) const {
+    for (int column = 1; saved.exists() && column < int(items.size()); column++) {
+        if (!m_merged.travels(column))
+            continue;
+        RFValue& known = saved.values[size_t(column)];
+        const bool isNumber = m_merged.isNumbered(column) && place.now(column).isNull(); // it was to get another one
+        if (isNumber || rfIsSameValue(place.now(column), known))
+            place.buffer->SetItem(place.index, column, items[size_t(column)].value);
+        known = items[size_t(column)].value;
+    }
+}
+
+void RFAnswers::noteAnswer(const RFRowLabel& own) {
+    if (!m_ledger.hasAccount(own.number))
+        return;
+    RFRowAccount& account = m_ledger.openAccount(own.number);
+    account.answered = std::max(account.answered, own.version);
+    account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(own.version));
+    account.earlier = {};
+}
+
+void RFAnswers::noteNumber(const RFRowLabel& own, bool isDeleted, size_t number) {
+    if (number != 0)
+        m_ledger.openAccount(own.number).numbers.emplace(number, own.version - isDeleted);
+}
+
+void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target) {
+    const RFRowPlace place = m_merged.find(own.number);
+    const RFRowAccount& account = m_ledger.account(own.number);
+    if (!place || own.version <= std::max(account.answered, account.replaced))
+        return;
+    m_ledger.openAccount(own.number).replaced = own.version;
+    m_merged.rows.beginChange(place.row());
+    const bool isNew = place.row().isNew();
+    for (int column = 1; column < int(record.items.size()); column++) {
+        const RFItemRecord& item = record.items[size_t(column)];
+        if (m_merged.travels(column) && isNew)
+            m_merged.putNewItem(place, column, item);
+        else if (m_merged.travels(column))
+            m_merged.putItem(place, column, item.value, place.stored(column));
+    }
+    m_merged.putStatus(place, record, target, isNew);
+}
+
+bool RFAnswers::isAsItWasSent(const RFRowLabel& own, const RFRowRecord& record) const {
+    const RFRowPlace place = m_merged.find(own.number);
+    const auto version = m_ledger.version(own.number, place ? &place.row() : nullptr, own.version);
+    if (!version || !version->exists())
+        return version && record.isDeleted();
+    for (int column = 1; column < int(record.items.size()); column++)
+        if (m_merged.travels(column) &&
+            !rfIsSameValue(version->values[size_t(column)], record.items[size_t(column)].value))
+            return false;
+    return true;
+}

@@ -1,0 +1,32 @@
+// What the copy that saves our rows tells of them: that they are saved, or what it made of them when it could not.
+#pragma once
+
+#include "rf/engine/rows/changes/merged_rows.h"
+
+class RFAnswers {
+public:
+    explicit RFAnswers(RFMergedRows& merged) : m_merged(merged), m_ledger(merged.rows.ledger) {}
+
+    // The database has the row as it was in this version.
+    void hear(const RFRowLabel& own, const RFRowRecord& record);
+    // The row could not be saved, and was changed. That replaces what was done here meanwhile, but only once.
+    void takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target);
+    // Older releases do not tell whether they have changed it.
+    bool isAsItWasSent(const RFRowLabel& own, const RFRowRecord& record) const;
+
+private:
+    using Items = std::vector<RFItemRecord>;
+
+    RFRowVersion forgottenVersion(const RFRowPlace& place, const Items& items) const;
+    void hearOfUnwanted(const RFRowLabel& own, const Items& items, bool isDeleted, size_t number,
+                        std::optional<RFRowVersion> saved);
+    void takeFilledIn(const RFRowPlace& place, const Items& items, RFRowVersion& saved) const;
+    void noteAnswer(const RFRowLabel& own);
+    void noteNumber(const RFRowLabel& own, bool isDeleted, size_t number);
+    size_t numbersOf(const std::function<RFValueView(int column)>& valueOf) const {
+        return rfNumbersDigest(m_merged.table, valueOf);
+    }
+
+    RFMergedRows& m_merged;
+    RFRowLedger& m_ledger;
+};
