@@ -9,7 +9,12 @@ var RF_PAGING_POSTBACK = 0, RF_PAGING_CALLBACK = 1, RF_PAGING_XMLCLIENTSIDE = 2;
 var RF_formatColor = null; // that the last format named
 
 function RF_Finite(x) { return isFinite(x) ? x : null; }
-function RF_Decimal(x) { return Number(x.toPrecision(15)); }
+function RF_Decimal(x) { return Number.isInteger(x) ? x : Number(x.toPrecision(15)); }
+// What a calculation leaves behind the last digit makes no difference, but keys have none to spare.
+function RF_Order(a, b) {
+    var areKeys = Number.isInteger(a) && Number.isInteger(b);
+    return !areKeys && Math.abs(a - b) <= 1e-15 * Math.max(1, Math.abs(a), Math.abs(b)) ? 0 : Math.sign(a - b);
+}
 function RF_DecimalSum(a, b) {
     var larger = Math.max(Math.abs(a), Math.abs(b), 1e-80);
     return larger >= 1e15 ? a + b : Number((a + b).toFixed(14 - Math.floor(Math.log10(larger))));

@@ -120,9 +120,16 @@ function RF_NumberSections(format) {
     var sections = format && items && items.map(RF_NumberSection), first = sections && sections[0];
     return first && sections.every(Boolean) && (first.hasDigits || first.isGeneral || !first.hasWords) ? sections : RF_NumberSections("[general]");
 }
+function RF_ShowsZero(section, value) {
+    var digits = new RF_Digits(+value);
+    digits.whole += section.isPercent ? 2 : 0;
+    digits.roundTo(section.most);
+    return section.hasDigits && !section.exponentDigits && !digits.digits;
+}
 function RF_FormatNumber(format, value) {
     var sections = RF_NumberSections(format);
-    var section = value == null ? sections[3] : (value == 0 && sections[2]) || (value < 0 && sections[1]) || sections[0];
+    var isDebt = value < 0 && sections[1] && !RF_ShowsZero(sections[1], value);
+    var section = value == null ? sections[3] : (value == 0 && sections[2]) || (isDebt && sections[1]) || sections[0];
     RF_formatColor = sections.some(each => each.color) ? (section ? section.color : 0) : null;
     if (!section || value == null || !isFinite(value) || !(section.hasDigits || section.isGeneral))
         return section ? section.before + section.after : "";
@@ -130,8 +137,11 @@ function RF_FormatNumber(format, value) {
     digits.whole += section.isPercent && value ? 2 : 0;
     if (section.exponentDigits && value)
         digits.whole -= exponent = Math.floor((digits.whole - 1) / places) * places;
-    if (!section.isGeneral)
+    if (!section.isGeneral) {
+        if (15 - digits.whole > section.most) // what a calculation leaves behind the last digit rounds nothing
+            digits.roundTo(15 - digits.whole);
         digits.roundTo(section.most);
+    }
     if (section.exponentDigits) {
         if (digits.whole > places)
             digits.whole -= places, exponent += places;

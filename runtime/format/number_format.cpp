@@ -11,8 +11,8 @@ namespace {
 
 enum SectionNumber { kPositive, kNegative, kZero, kNull, kSectionCount };
 
-// More digits than these are never exact in a double.
-constexpr int kGeneralDigits = 15;
+// More digits than these are never exact in a double: 3 * 0.155 is 0.46499999999999997, and rounds as 0.465 does.
+constexpr int kExactDigits = 15;
 constexpr int kLongestWholeNumber = 21;
 constexpr int kMostLeadingZeros = 6;
 
@@ -139,6 +139,17 @@ std::optional<ShrNumberFormat::Section> ShrNumberFormat::prepareSection(std::u16
     return section;
 }
 
+// Nobody owes 0.00: a little less than nothing is no debt.
+bool ShrNumberFormat::Section::showsZero(const RFValueView& number) const {
+    if (!hasDigits || exponentDigits > 0 || std::fabs(number.asNumber()) >= 1)
+        return false;
+    ShrDigits digits(number);
+    if (isPercent && !digits.isZero())
+        digits.shift(2);
+    digits.roundTo(maxFraction);
+    return digits.isZero();
+}
+
 const ShrNumberFormat::Section* ShrNumberFormat::sectionOf(const RFValueView& number, bool& needsMinus) const {
     auto at = [&](size_t section) { return section < m_sections.size() ? &m_sections[section] : nullptr; };
     if (number.isNull())
@@ -149,7 +160,7 @@ const ShrNumberFormat::Section* ShrNumberFormat::sectionOf(const RFValueView& nu
                                                        : number.asNumber();
     if (value == 0 && at(kZero))
         return at(kZero);
-    if (value < 0 && at(kNegative))
+    if (value < 0 && at(kNegative) && !at(kNegative)->showsZero(number))
         return at(kNegative);
     needsMinus = value < 0;
     return at(kPositive);
@@ -227,6 +238,8 @@ void ShrNumberFormat::write(const Section& section, ShrDigits digits, bool needs
             exponent += places;
         }
     } else if (!section.isGeneral) {
+        if (const int places = kExactDigits - digits.whole(); places > section.maxFraction && !digits.isExact())
+            digits.roundTo(places);
         digits.roundTo(section.maxFraction);
     }
 
@@ -252,8 +265,8 @@ void ShrNumberFormat::write(const Section& section, ShrDigits digits, bool needs
 // All digits that people want to see: whole numbers in full, fractions as far as they are exact.
 void ShrNumberFormat::writeGeneral(ShrDigits digits, std::u16string& text) const {
     bool hasFraction = digits.count() > digits.whole();
-    if (hasFraction && digits.count() > kGeneralDigits && !digits.isExact())
-        digits.roundTo(kGeneralDigits - digits.whole());
+    if (hasFraction && digits.count() > kExactDigits && !digits.isExact())
+        digits.roundTo(kExactDigits - digits.whole());
     bool isWrittenOut = digits.whole() <= kLongestWholeNumber && digits.whole() >= -kMostLeadingZeros;
     if (isWrittenOut || digits.isExact()) {
         Section plain;

@@ -34,6 +34,8 @@ public:
         bool showsPlus = false;
         std::u16string before, after;
         std::vector<Inset> insets;
+
+        bool showsZero(const RFValueView& number) const; // when it is rounded to the digits that are shown
     };
     const Section& positiveSection() const { return m_sections[0]; }
 

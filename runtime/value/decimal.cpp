@@ -98,7 +98,8 @@ void align(Parts& a, Parts& b) {
     int gap = fine.scale - coarse.scale;
     if (gap == 0)
         return;
-    int widened = coarse.magnitude == 0 ? gap : std::min(gap, freeDigits(coarse.magnitude));
+    const bool fits = coarse.magnitude < kPowers[kMaxDigits - gap];
+    int widened = fits ? gap : std::min(gap, freeDigits(coarse.magnitude));
     coarse.magnitude *= kPowers[widened];
     fine.magnitude = withoutDigits(fine.magnitude, gap - widened);
     coarse.scale = fine.scale = coarse.scale + widened;
@@ -412,6 +413,11 @@ int RFDecimal::compare(const RFDecimal& a, const RFDecimal& b) {
     if (x.isNegative != y.isNegative)
         return x.isNegative ? -1 : 1;
     int sign = x.isNegative ? -1 : 1;
+    Parts& coarse = x.scale < y.scale ? x : y;
+    if (const int gap = std::abs(x.scale - y.scale); coarse.magnitude < kPowers[kMaxDigits - gap]) {
+        coarse.magnitude *= kPowers[gap];
+        return x.magnitude == y.magnitude ? 0 : x.magnitude < y.magnitude ? -sign : sign;
+    }
     // Whole parts first: then the fractions have room to be compared digit by digit.
     Magnitude wholeX = x.magnitude / kPowers[x.scale], wholeY = y.magnitude / kPowers[y.scale];
     if (wholeX != wholeY)

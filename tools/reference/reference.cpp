@@ -45,7 +45,7 @@ parentheses behind its meaning name the places that it has:
 |---|---|
 | `^`; `*` `/`; `+` `-` | `+` also joins texts |
 | `between 1 and 9`, `in (1, 2)`, `like 'A%'` | also with `not` before them. In a pattern `%` is any text, `_` one character; `like` takes everything behind it |
-| `=` `<>` `<` `<=` `>` `>=` | |
+| `=` `<>` `<` `<=` `>` `>=` | a date without a time is the beginning of its day |
 | `and` `or` | equally strong, from left to right |
 | `not` | everything behind it |
 

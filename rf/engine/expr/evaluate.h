@@ -4,6 +4,7 @@
 
 #include "rf/engine/expr/node.h"
 #include "rf/engine/rows/store/data_buffer.h"
+#include "runtime/value/numeric.h"
 
 #include <initializer_list>
 #include <memory>
@@ -66,6 +67,7 @@ public:
 
     RFValueView value(const RFExprNode& tree);
     double number(const RFExprNode& tree); // kNullNumber for null
+    RFNumeric numeric(const RFExprNode& tree);
     // 1 true, 0 false, -1 unknown. Callers that keep or find rows take exactly 1 as true.
     int boolean(const RFExprNode& tree);
 
@@ -82,7 +84,7 @@ public:
     // Computed fields that were evaluated for this value: however often they are named, once will do.
     struct KnownField {
         const RFPropertyExpr* field;
-        std::variant<double, std::u16string_view, RFDateTime, RFDecimal> value;
+        std::variant<RFNumeric, std::u16string_view, RFDateTime> value;
     };
     std::vector<KnownField> knownFields;
 

@@ -67,6 +67,11 @@ double RFExprEvaluator::number(const RFExprNode& tree) {
     return rfExprEvalNumber(tree, *this);
 }
 
+RFNumeric RFExprEvaluator::numeric(const RFExprNode& tree) {
+    begin(tree);
+    return rfExprEvalNumeric(tree, *this);
+}
+
 int RFExprEvaluator::boolean(const RFExprNode& tree) {
     begin(tree);
     return rfExprEvalBoolean(tree, *this);
@@ -97,8 +102,11 @@ RFValueView rfExprEvalValue(const RFExprNode& node, RFExprEvaluator& e) {
         return RFValueView::ofDateTime(value,
                                        value.hasTime() && !rfIsToday(node) ? RFValueType::datetime : RFValueType::date);
     }
-    case RFExprCode::Form::decimal:
-        return RFValueView::ofDecimal(code.decimal(node, e));
+    case RFExprCode::Form::numeric: {
+        const RFNumeric value = code.numeric(node, e);
+        return node.type == RFExprType::decimal ? RFValueView::ofDecimal(value.toDecimal())
+                                                : RFValueView::ofNumber(value.toDouble());
+    }
     case RFExprCode::Form::none:
         break;
     }
@@ -107,18 +115,14 @@ RFValueView rfExprEvalValue(const RFExprNode& node, RFExprEvaluator& e) {
 
 double rfExprConvertToNumber(const RFExprNode& node, RFExprEvaluator& e) {
     const RFExprCode& code = node.operation->code;
-    if (code.form == RFExprCode::Form::decimal)
-        return code.decimal(node, e).toDouble();
+    if (code.form == RFExprCode::Form::numeric)
+        return code.numeric(node, e).toDouble();
     if (code.form != RFExprCode::Form::boolean)
         return kNullNumber;
     int value = code.boolean(node, e);
     return value < 0 ? kNullNumber : value;
 }
 
-RFDecimal rfExprConvertToDecimal(const RFExprNode& node, RFExprEvaluator& e) {
-    const RFExprCode& code = node.operation->code;
-    if (code.form != RFExprCode::Form::number)
-        return RFDecimal::null();
-    double value = code.number(node, e);
-    return rfIsNull(value) ? RFDecimal::null() : RFDecimal::fromDouble(value);
+RFNumeric rfExprConvertToNumeric(const RFExprNode& node, RFExprEvaluator& e) {
+    return RFNumeric::of(rfExprEvalNumber(node, e));
 }

@@ -18,7 +18,7 @@ public:
     // To be called after anything that another value may depend on changed, such as by code of the host.
     static void forget();
 
-    using Value = std::variant<std::monostate, double, std::u16string, RFDateTime, RFDecimal>; // none: a null text
+    using Value = std::variant<std::monostate, RFNumeric, std::u16string, RFDateTime>; // none: a null text
     const Value* find(const RFPropertyExpr& field) const;
     void keep(const RFPropertyExpr& field, Value value);
     // A value came out null because fields name each other in a ring: what is made of it holds only there.

@@ -126,8 +126,7 @@ std::u16string_view RFXMLValueTexts::expressionText(const RFXMLValue& source, in
         if (type == RFValueType::decimal && isTyped)
             return m_text = value.view().asText();
         m_instance.formats.format({}, value, m_text);
-        if (isField || isTyped)
-            std::ranges::replace(m_text, m_instance.formats.region().decimalPoint, u'.');
+        std::ranges::replace(m_text, m_instance.formats.region().decimalPoint, u'.');
         return m_text;
     }
     if (isField && (rfIsText(type) || (type == RFValueType::time && !isTyped))) {

@@ -49,6 +49,10 @@ void writeColumn(Target stored, Source node) {
     stored.word(8, node.rowOffset);
 }
 
+void writeNumberLiteral(Target stored, Source node) {
+    stored.value(4, RFValueView::ofNumber(node.literal.asNumber()));
+}
+
 void writeLiteral(Target stored, Source node) {
     stored.value(4, node.literal);
 }
@@ -138,7 +142,7 @@ constexpr Family kFamilies[] = {
     {"130 134 147 168 169 190 208 243 244 270 276 341-347 351-355", 4, writeOperands<0>},
     {"52 60-70 79-82 175 219-227 304 305 322 339", 44, writeOperands<0>},
     {"24-28 167 285", 18, writeColumn},
-    {"29", 12, writeLiteral},
+    {"29", 12, writeNumberLiteral},
     {"30", 8, writeTextLiteral},
     {"31-33", 16, writeLiteral},
     {"335", 20, writeLiteral},

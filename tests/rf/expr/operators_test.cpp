@@ -52,10 +52,6 @@ TEST_F(ExprTest, WholeNumbersOf64BitsHaveNoTwins) {
 
 TEST_F(ExprTest, Comparisons) {
     check({
-        {u"0.1 + 0.2 = 0.3", "1"},
-        {u"0.1 + 0.2 <> 0.3", "1"},
-        {u"0.1 + 0.2 in (0.3)", "0"},
-        {u"0.1 + 0.2 between 0 and 0.3", "0"},
         {u"amount <> 1", "0", 2},
         {u"name = 'Anna'", "1"},
         {u"'Anna' = name", "1"},
@@ -81,6 +77,55 @@ TEST_F(ExprTest, Comparisons) {
     });
     table->comparesTextBinary = true;
     check({{u"'a' < 'B'", "0"}, {u"'B' < 'a'", "1"}});
+}
+
+// One order answers all relations.
+TEST_F(ExprTest, RelationsAgree) {
+    table->primary.SetItem(0, 8, RFValueView::ofReal(0.1F));
+    const struct {
+        const char16_t *left, *right;
+        int order;
+    } pairs[] = {
+        {u"0.1 + 0.2", u"0.3", 0},
+        {u"3 * 1.10", u"3.30", 0},
+        {u"id * 3 * price / 3", u"price", 0},
+        {u"price / 7 * 7", u"price", 0}, // nobody sees where 1.427142857... was cut off
+        {u"1 / 3 + 1 / 3", u"2 / 3", 0},
+        {u"amount * 1.1", u"13.75", 0}, // amount is a double
+        {u"sqrt(2) ^ 2", u"2", 0},
+        {u"ratio", u"0.1", 0},
+        {u"number('0.1') * 3", u"0.3", 0},
+        {u"if(isnull(price), 0, price) * 100", u"999", 0},
+        {u"price * 1.19", u"11.8881", 0},
+        {u"price * 1.19", u"11.88", 1},
+        {u"1.1 ^ 2", u"1.21", 0},
+        {u"0.10 + 0.20 - 0.30", u"0", 0},
+        {u"1000000.10 + 0.20 - 1000000.30", u"0", 0},
+        {u"9007199254740991", u"9007199254740990", 1},
+        {u"big * big * big * big", u"1", 1}, // more than a decimal holds
+        {u"amount", u"12.500000001", -1},
+        {u"ordered", u"2024-01-31 00:00:00", 0},
+        {u"stamp[1]", u"2024-02-29", 0},
+        {u"stamp", u"2024-01-31", 1},
+        {u"at", u"10:20:30", 0},
+    };
+    for (const auto& [left, right, order] : pairs) {
+        const std::u16string a = u"(" + std::u16string(left) + u")", b = std::u16string(right);
+        const std::pair<std::u16string, bool> relations[] = {
+            {a + u" < " + b, order < 0},
+            {a + u" <= " + b, order <= 0},
+            {a + u" = " + b, order == 0},
+            {a + u" <> " + b, order != 0},
+            {a + u" >= " + b, order >= 0},
+            {a + u" > " + b, order > 0},
+            {a + u" in (" + b + u")", order == 0},
+            {a + u" between " + b + u" and " + b, order == 0},
+            {u"case(" + a + u" when " + b + u" then 1 else 0) = 1", order == 0},
+            {u"case(" + a + u" when is >= " + b + u" then 1 else 0) = 1", order >= 0},
+        };
+        for (const auto& [relation, holds] : relations)
+            EXPECT_EQ(evaluate(relation), holds ? "1" : "0") << ShrToUtf8(relation);
+    }
 }
 
 TEST_F(ExprTest, Logic) {

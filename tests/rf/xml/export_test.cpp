@@ -106,7 +106,7 @@ TEST_F(Xml, TextsStandForObjectsAndExpressions) {
         const char *plain, *typed;
     } cases[] = {
         {u"half ", "1.5", "1.5"},
-        {u"id / 2", "1,5", "1.5"},
+        {u"id / 2", "1.5", "1.5"},
         {u"next", "2024-03-01", "2024-03-01T00:00:00"},
         {u"day", "2024-02-29", "2024-02-29"},
         {u"time('8:05')", "08:05:00", "08:05:00"},

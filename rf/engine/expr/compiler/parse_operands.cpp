@@ -97,8 +97,12 @@ RFExprParser::Node RFExprParser::parseLiteral() {
             node->literal = value;
         return node;
     };
-    auto dateTime = [&](int token, std::u16string_view text, RFValueType type) {
-        return literal(token, RFValueView::ofDateTime(rfReadDateTime(text).value_or(RFDateTime()), type));
+    auto dateTime = [&](int token, std::u16string_view text, RFValueType type) -> Node {
+        if (const std::optional<RFDateTime> value = rfReadDateTime(text))
+            return literal(token, RFValueView::ofDateTime(*value, type));
+        fail(RFMessage::expressionNotValid);
+        remark = u"There is no " + std::u16string(text) + u".";
+        return nullptr;
     };
 
     if (auto text = scanner.next(ShrTokenClass::quoted)) {
@@ -111,12 +115,10 @@ RFExprParser::Node RFExprParser::parseLiteral() {
         if (auto text = scanner.next(tokenClass)) {
             // Whole numbers from here on have neighbours that are the same as numbers: a key must not find theirs.
             constexpr double kFirstWithTwin = 0x1p53;
-            const double number = rfReadNumber(*text).value_or(kNullNumber);
-            const RFDecimal decimal = tokenClass == ShrTokenClass::integer && number >= kFirstWithTwin
-                                          ? RFDecimal::fromText(*text)
-                                          : RFDecimal::null();
-            return decimal.isNull() ? literal(kNumberLiteral, RFValueView::ofNumber(number))
-                                    : literal(kDecimalLiteral, RFValueView::ofDecimal(decimal));
+            const RFNumeric number = RFNumeric::ofText(*text);
+            const bool mayBeKey = tokenClass == ShrTokenClass::integer && number.isExact();
+            return literal(mayBeKey && number.toDouble() >= kFirstWithTwin ? kDecimalLiteral : kNumberLiteral,
+                           number.view());
         }
     if (auto text = scanner.next(ShrTokenClass::decimal))
         return literal(kDecimalLiteral, RFValueView::ofDecimal(RFDecimal::fromText(text->substr(0, text->size() - 1))));

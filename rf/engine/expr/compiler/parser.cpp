@@ -230,7 +230,7 @@ RFExprParser::Node RFExprParser::parseOperand() {
         return nullptr;
     }
     if (node->operation->token == kNumberLiteral) {
-        node->literal.number = -node->literal.number;
+        node->literal = RFNumeric::of(node->literal).negated().view();
         return node;
     }
     bool isDecimal = node->type == RFExprType::decimal;

@@ -32,7 +32,7 @@ bool matches(const Value& tested, const RFExprNode& element, RFExprEvaluator& e)
     if (rfIsNull(value))
         return false;
     if (isComparison)
-        return kRelations[token - kIsEqual](order(tested, value));
+        return kRelations[token - kIsEqual](order(tested, value) <=> 0);
     if (!isRange)
         return order(tested, value) == 0;
     if (order(tested, value) < 0)
@@ -60,12 +60,10 @@ const RFExprNode* selectBranch(const RFExprNode& node, RFExprEvaluator& e) {
     switch (node.operands[0]->operation->code.form) {
     case RFExprCode::Form::text:
         return branchFor<std::u16string_view>(node, e);
-    case RFExprCode::Form::decimal:
-        return branchFor<RFDecimal>(node, e);
     case RFExprCode::Form::dateTime:
         return node.operands[0]->type == kTime ? branchFor<RFWithTime>(node, e) : branchFor<RFWithDate>(node, e);
     default:
-        return branchFor<double>(node, e);
+        return branchFor<RFNumeric>(node, e);
     }
 }
 
@@ -110,12 +108,8 @@ VmValue callHost(const RFExprNode& node, RFExprEvaluator& e) {
     return std::move(*result);
 }
 
-double numberOfHost(const RFExprNode& node, RFExprEvaluator& e) {
-    return callHost(node, e).value.view().asNumber();
-}
-
-RFDecimal decimalOfHost(const RFExprNode& node, RFExprEvaluator& e) {
-    return callHost(node, e).value.view().asDecimal();
+RFNumeric numberOfHost(const RFExprNode& node, RFExprEvaluator& e) {
+    return RFNumeric::of(callHost(node, e).value.view());
 }
 
 std::u16string_view textOfHost(const RFExprNode& node, RFExprEvaluator& e) {
@@ -143,14 +137,14 @@ constexpr auto kCase = RFExprSyntax::caseOf;
 constexpr auto kInternal = RFExprSyntax::internal;
 
 constexpr RFExprOperation kChoices[] = {
-    {u"IF", 318, "bmm", kDecimal, choose<RFDecimal>, kChoice},
+    {u"IF", 318, "bmm", kDecimal, choose<RFNumeric>, kChoice},
     {u"IF", 144, "bss", kText, choose<std::u16string_view>, kChoice},
     {u"IF", 145, "bpp", RFExprType::bitmap, choose<std::u16string_view>, kChoice},
     {u"IF", 202, "bdd", kDate, choose<RFDateTime>, kChoice},
     {u"IF", 203, "btt", kTime, choose<RFDateTime>, kChoice},
-    {u"IF", 143, "bxx", kNumber, choose<double>, kChoice},
-    {u"CASE", 317, "m", kDecimal, caseOf<RFDecimal>, kCase},
-    {u"CASE", 258, "N", kNumber, caseOf<double>, kCase},
+    {u"IF", 143, "bxx", kNumber, choose<RFNumeric>, kChoice},
+    {u"CASE", 317, "m", kDecimal, caseOf<RFNumeric>, kCase},
+    {u"CASE", 258, "N", kNumber, caseOf<RFNumeric>, kCase},
     {u"CASE", 259, "s", kText, caseOf<std::u16string_view>, kCase},
     {u"CASE", 260, "d", kDate, caseOf<RFDateTime>, kCase},
     {u"CASE", 261, "t", kTime, caseOf<RFDateTime>, kCase},
@@ -167,7 +161,7 @@ constexpr RFExprOperation kChoices[] = {
     {{}, 185, "", kNumber, numberOfHost, kInternal},
     {{}, 186, "", RFExprType::boolean, booleanOfHost, kInternal},
     {{}, 187, "", kTime, dateOfHost, kInternal},
-    {{}, 337, "", kDecimal, decimalOfHost, kInternal},
+    {{}, 337, "", kDecimal, numberOfHost, kInternal},
 };
 
 } // namespace

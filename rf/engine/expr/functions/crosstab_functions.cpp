@@ -9,48 +9,32 @@ using namespace rfexpr;
 
 namespace {
 
-bool isLess(double a, double b) {
-    return a < b;
-}
-bool isLess(const RFDecimal& a, const RFDecimal& b) {
-    return RFDecimal::compare(a, b) < 0;
-}
-
-template <typename Value>
 struct Totals {
-    Value sum = {};
+    RFNumeric sum = RFNumeric::of(0), lowest, highest;
     int count = 0;
-    Value lowest = nullOf<Value>();
-    Value highest = nullOf<Value>();
 
-    void add(const Value& value) {
+    void add(const RFNumeric& value) {
         sum = sum + value;
-        lowest = count == 0 || isLess(value, lowest) ? value : lowest;
-        highest = count == 0 || isLess(highest, value) ? value : highest;
+        lowest = count == 0 || RFNumeric::compare(value, lowest) < 0 ? value : lowest;
+        highest = count == 0 || RFNumeric::compare(highest, value) < 0 ? value : highest;
         ++count;
     }
 };
 
-template <typename Value>
-Value sum(const Totals<Value>& totals) {
+RFNumeric sum(const Totals& totals) {
     return totals.sum;
 }
-template <typename Value>
-Value lowest(const Totals<Value>& totals) {
+RFNumeric lowest(const Totals& totals) {
     return totals.lowest;
 }
-template <typename Value>
-Value highest(const Totals<Value>& totals) {
+RFNumeric highest(const Totals& totals) {
     return totals.highest;
 }
-double count(const Totals<double>& totals) {
-    return totals.count;
+RFNumeric count(const Totals& totals) {
+    return RFNumeric::of(totals.count);
 }
-double average(const Totals<double>& totals) {
-    return totals.count == 0 ? kNullNumber : totals.sum / totals.count;
-}
-RFDecimal averageDecimal(const Totals<RFDecimal>& totals) {
-    return totals.count == 0 ? RFDecimal::null() : totals.sum / RFDecimal::fromInteger(totals.count);
+RFNumeric average(const Totals& totals) {
+    return totals.sum / count(totals); // of none is null
 }
 
 // The long form names a value of the crosstab's dimension at a level, and only columns of that value count.
@@ -60,24 +44,20 @@ bool belongs(const RFExprNode& node, const RFExprContext& names, int column) {
                       : names.isGeneratedColumn(column, node.number);
 }
 
-template <typename Value, Value (*Answer)(const Totals<Value>&)>
-Value across(const RFExprNode& node, RFExprEvaluator& e) {
+template <RFNumeric (*Answer)(const Totals&)>
+RFNumeric across(const RFExprNode& node, RFExprEvaluator& e) {
     const RFRow* row = e.rowAt(0);
     const RFExprContext* names = e.context.instance.names.get();
     if (!row || !names)
-        return nullOf<Value>();
-    Totals<Value> totals;
+        return {};
+    Totals totals;
     const std::vector<RFValueType>& types = e.context.table.rows().columns();
     for (int column = 1; column < int(types.size()); ++column) {
         RFValueType type = types[size_t(column)];
-        bool isAccepted = std::is_same_v<Value, double> ? rfIsNumeric(type) : type == RFValueType::decimal;
+        bool isAccepted = node.type == kNumber ? rfIsNumeric(type) : type == RFValueType::decimal;
         if (!isAccepted || row->item(column).isNull() || !belongs(node, *names, column))
             continue;
-        RFValueView item = row->item(column).view(type);
-        if constexpr (std::is_same_v<Value, double>)
-            totals.add(item.asNumber());
-        else
-            totals.add(item.decimal);
+        totals.add(RFNumeric::of(row->item(column).view(type)));
     }
     return Answer(totals);
 }
@@ -85,24 +65,24 @@ Value across(const RFExprNode& node, RFExprEvaluator& e) {
 constexpr auto kCrosstab = RFExprSyntax::crosstab;
 
 constexpr RFExprOperation kCrosstabFunctions[] = {
-    {u"CROSSTABSUM", 191, "", kNumber, across<double, sum>, kCrosstab},
-    {u"CROSSTABSUM", 228, "NNs", kNumber, across<double, sum>, kCrosstab},
-    {u"CROSSTABAVG", 192, "", kNumber, across<double, average>, kCrosstab},
-    {u"CROSSTABAVG", 229, "NNs", kNumber, across<double, average>, kCrosstab},
-    {u"CROSSTABCOUNT", 193, "", kNumber, across<double, count>, kCrosstab},
-    {u"CROSSTABCOUNT", 230, "NNs", kNumber, across<double, count>, kCrosstab},
-    {u"CROSSTABMIN", 194, "", kNumber, across<double, lowest>, kCrosstab},
-    {u"CROSSTABMIN", 231, "NNs", kNumber, across<double, lowest>, kCrosstab},
-    {u"CROSSTABMAX", 198, "", kNumber, across<double, highest>, kCrosstab},
-    {u"CROSSTABMAX", 235, "NNs", kNumber, across<double, highest>, kCrosstab},
-    {u"CROSSTABSUMDEC", 313, "", kDecimal, across<RFDecimal, sum>, kCrosstab},
-    {u"CROSSTABSUMDEC", 327, "NNs", kDecimal, across<RFDecimal, sum>, kCrosstab},
-    {u"CROSSTABAVGDEC", 314, "", kDecimal, across<RFDecimal, averageDecimal>, kCrosstab},
-    {u"CROSSTABAVGDEC", 328, "NNs", kDecimal, across<RFDecimal, averageDecimal>, kCrosstab},
-    {u"CROSSTABMINDEC", 312, "", kDecimal, across<RFDecimal, lowest>, kCrosstab},
-    {u"CROSSTABMINDEC", 329, "NNs", kDecimal, across<RFDecimal, lowest>, kCrosstab},
-    {u"CROSSTABMAXDEC", 311, "", kDecimal, across<RFDecimal, highest>, kCrosstab},
-    {u"CROSSTABMAXDEC", 330, "NNs", kDecimal, across<RFDecimal, highest>, kCrosstab},
+    {u"CROSSTABSUM", 191, "", kNumber, across<sum>, kCrosstab},
+    {u"CROSSTABSUM", 228, "NNs", kNumber, across<sum>, kCrosstab},
+    {u"CROSSTABAVG", 192, "", kNumber, across<average>, kCrosstab},
+    {u"CROSSTABAVG", 229, "NNs", kNumber, across<average>, kCrosstab},
+    {u"CROSSTABCOUNT", 193, "", kNumber, across<count>, kCrosstab},
+    {u"CROSSTABCOUNT", 230, "NNs", kNumber, across<count>, kCrosstab},
+    {u"CROSSTABMIN", 194, "", kNumber, across<lowest>, kCrosstab},
+    {u"CROSSTABMIN", 231, "NNs", kNumber, across<lowest>, kCrosstab},
+    {u"CROSSTABMAX", 198, "", kNumber, across<highest>, kCrosstab},
+    {u"CROSSTABMAX", 235, "NNs", kNumber, across<highest>, kCrosstab},
+    {u"CROSSTABSUMDEC", 313, "", kDecimal, across<sum>, kCrosstab},
+    {u"CROSSTABSUMDEC", 327, "NNs", kDecimal, across<sum>, kCrosstab},
+    {u"CROSSTABAVGDEC", 314, "", kDecimal, across<average>, kCrosstab},
+    {u"CROSSTABAVGDEC", 328, "NNs", kDecimal, across<average>, kCrosstab},
+    {u"CROSSTABMINDEC", 312, "", kDecimal, across<lowest>, kCrosstab},
+    {u"CROSSTABMINDEC", 329, "NNs", kDecimal, across<lowest>, kCrosstab},
+    {u"CROSSTABMAXDEC", 311, "", kDecimal, across<highest>, kCrosstab},
+    {u"CROSSTABMAXDEC", 330, "NNs", kDecimal, across<highest>, kCrosstab},
 };
 
 } // namespace

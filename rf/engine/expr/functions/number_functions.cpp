@@ -10,20 +10,26 @@ using namespace rfexpr;
 
 namespace {
 
-double absolute(double x) {
-    return std::fabs(x);
+RFNumeric absolute(RFNumeric x) {
+    return x.isNegative() ? x.negated() : x;
 }
-double ceiling(double x) {
-    return std::ceil(x);
+
+// Towards smaller numbers: INT(-1.5) is -2.
+RFNumeric floored(RFNumeric x) {
+    x = x.settled();
+    if (!x.isExact())
+        return RFNumeric::of(std::floor(x.toDouble()));
+    const RFNumeric whole = x.toDecimal().truncated(0);
+    return RFNumeric::compare(x, whole) < 0 ? whole - RFNumeric::of(1) : whole;
 }
-double floored(double x) {
-    return std::floor(x);
+RFNumeric ceiling(RFNumeric x) {
+    return floored(x.negated()).negated();
 }
-double modulo(double x, double y) {
-    return std::fmod(x, y);
+RFNumeric modulo(RFNumeric x, RFNumeric y) {
+    return RFNumeric::remainder(x, y);
 }
-double sign(double x) {
-    return x < 0 ? -1 : x > 0;
+double sign(RFNumeric x) {
+    return RFNumeric::compare(x, RFNumeric::of(0));
 }
 double squareRoot(double x) {
     return x < 0 ? kNullNumber : std::sqrt(x);
@@ -59,15 +65,8 @@ double arcCosine(double x) {
     return std::acos(x);
 }
 
-RFDecimal absoluteDecimal(RFDecimal x) {
-    return x.isNegative() ? x.negated() : x;
-}
-RFDecimal moduloDecimal(RFDecimal x, RFDecimal y) {
-    return RFDecimal::remainder(x, y);
-}
-
 // The product would be 1.005 * 100 = 100.49999999999999: the last bit is pushed outwards before the cut.
-double roundTo(double x, double digits) {
+double roundDouble(double x, double digits) {
     double power = std::pow(10, digits);
     if (power == 0)
         return 0;
@@ -82,7 +81,7 @@ double roundTo(double x, double digits) {
 }
 
 // 4.35 * 100 is 434.99999999999994, and the cut must not take the last cent.
-double truncateTo(double x, double digits) {
+double truncateDouble(double x, double digits) {
     const double power = std::pow(10, digits), scaled = std::fabs(x * power);
     if (power == 0)
         return 0;
@@ -90,6 +89,15 @@ double truncateTo(double x, double digits) {
         return x;
     const double cut = std::floor(scaled + 5e-15) / power;
     return x < 0 ? -cut : cut;
+}
+
+RFNumeric roundTo(RFNumeric x, double digits) {
+    return x.isExact() ? x.settled().toDecimal().rounded(rfToInteger(digits))
+                       : RFNumeric::of(roundDouble(x.toDouble(), digits));
+}
+RFNumeric truncateTo(RFNumeric x, double digits) {
+    return x.isExact() ? x.settled().toDecimal().truncated(rfToInteger(digits))
+                       : RFNumeric::of(truncateDouble(x.toDouble(), digits));
 }
 
 double factorial(double n) {
@@ -116,7 +124,7 @@ double rgb(double red, double green, double blue) {
 }
 
 constexpr RFExprOperation kNumberFunctions[] = {
-    {u"ABS", 310, "m", RFExprType::decimal, call<absoluteDecimal>},
+    {u"ABS", 310, "m", RFExprType::decimal, call<absolute>},
     {u"ABS", 138, "N", kNumber, call<absolute>},
     {u"ACOS", 275, "N", kNumber, call<arcCosine>},
     {u"ASIN", 274, "N", kNumber, call<arcSine>},
@@ -128,7 +136,7 @@ constexpr RFExprOperation kNumberFunctions[] = {
     {u"INT", 112, "N", kNumber, call<floored>},
     {u"LOG", 113, "N", kNumber, call<naturalLog>},
     {u"LOGTEN", 114, "N", kNumber, call<decimalLog>},
-    {u"MOD", 324, "mm", RFExprType::decimal, call<moduloDecimal>},
+    {u"MOD", 324, "mm", RFExprType::decimal, call<modulo>},
     {u"MOD", 115, "NN", kNumber, call<modulo>},
     {u"PI", 116, "N", kNumber, call<timesPi>},
     {u"RAND", 117, "N", kNumber, call<randomUpTo>},

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "rf/engine/expr/evaluate.h"
+#include "runtime/value/numeric.h"
 
 #include <algorithm>
 #include <optional>
@@ -36,19 +37,20 @@ enum class RFExprSyntax : uint8_t {
 };
 
 // The function that evaluates a node, in one of five forms. Null is kNullNumber, a text without data, a date-time or
-// decimal that is null, and -1 for a boolean.
+// numeric that is null, and -1 for a boolean. Where money may come by, it is a numeric, whatever type the node has;
+// functions that count or measure give doubles.
 class RFExprCode {
 public:
     template <typename Value>
     using Function = Value (*)(const RFExprNode&, RFExprEvaluator&);
-    enum class Form : uint8_t { none, number, text, boolean, dateTime, decimal };
+    enum class Form : uint8_t { none, number, text, boolean, dateTime, numeric };
 
     constexpr RFExprCode() : form(Form::none), number(nullptr) {}
     constexpr RFExprCode(Function<double> f) : form(Form::number), number(f) {}
     constexpr RFExprCode(Function<std::u16string_view> f) : form(Form::text), text(f) {}
     constexpr RFExprCode(Function<int> f) : form(Form::boolean), boolean(f) {}
     constexpr RFExprCode(Function<RFDateTime> f) : form(Form::dateTime), dateTime(f) {}
-    constexpr RFExprCode(Function<RFDecimal> f) : form(Form::decimal), decimal(f) {}
+    constexpr RFExprCode(Function<RFNumeric> f) : form(Form::numeric), numeric(f) {}
 
     Form form;
     union {
@@ -56,7 +58,7 @@ public:
         Function<std::u16string_view> text;
         Function<int> boolean;
         Function<RFDateTime> dateTime;
-        Function<RFDecimal> decimal;
+        Function<RFNumeric> numeric;
     };
 };
 
@@ -64,7 +66,7 @@ struct RFExprOperation {
     std::u16string_view name; // of functions in upper case, of operators in lower case
     int16_t token;            // the number in stored definitions
     // One letter for each operand; those behind "|" may be left out.
-    //   s text   n number   N number or decimal, read as a number   m decimal   b boolean
+    //   s text   n number   N number or decimal   m decimal   b boolean
     //   d date   t time     T time or date                          x anything
     std::string_view operands;
     RFExprType type; // of the result
@@ -114,10 +116,10 @@ inline constexpr std::u16string_view kNullText{};
 // The value in its own type. Booleans are the numbers 0 and 1.
 RFValueView rfExprEvalValue(const RFExprNode& node, RFExprEvaluator& evaluator);
 
-// Values of operands, for the functions in the table. Numbers and decimals are converted into each other; a node that
-// has no value of the form gives null.
+// Values of operands, for the functions in the table. Booleans are numbers, too; a node that has no value of the form
+// gives null.
 double rfExprConvertToNumber(const RFExprNode& node, RFExprEvaluator& evaluator);
-RFDecimal rfExprConvertToDecimal(const RFExprNode& node, RFExprEvaluator& evaluator);
+RFNumeric rfExprConvertToNumeric(const RFExprNode& node, RFExprEvaluator& evaluator);
 
 inline double rfExprEvalNumber(const RFExprNode& node, RFExprEvaluator& evaluator) {
     const RFExprCode& code = node.operation->code;
@@ -125,10 +127,10 @@ inline double rfExprEvalNumber(const RFExprNode& node, RFExprEvaluator& evaluato
                                                  : rfExprConvertToNumber(node, evaluator);
 }
 
-inline RFDecimal rfExprEvalDecimal(const RFExprNode& node, RFExprEvaluator& evaluator) {
+inline RFNumeric rfExprEvalNumeric(const RFExprNode& node, RFExprEvaluator& evaluator) {
     const RFExprCode& code = node.operation->code;
-    return code.form == RFExprCode::Form::decimal ? code.decimal(node, evaluator)
-                                                  : rfExprConvertToDecimal(node, evaluator);
+    return code.form == RFExprCode::Form::numeric ? code.numeric(node, evaluator)
+                                                  : rfExprConvertToNumeric(node, evaluator);
 }
 
 inline std::u16string_view rfExprEvalString(const RFExprNode& node, RFExprEvaluator& evaluator) {
@@ -158,7 +160,7 @@ constexpr bool rfIsNull(int value) {
 inline bool rfIsNull(const RFDateTime& value) {
     return value.isNull();
 }
-inline bool rfIsNull(const RFDecimal& value) {
+inline bool rfIsNull(const RFNumeric& value) {
     return value.isNull();
 }
 
@@ -216,8 +218,8 @@ struct Read<RFWithTime> {
     static RFWithTime from(const RFExprNode& node, RFExprEvaluator& e) { return {rfExprEvalDateTime(node, e)}; }
 };
 template <>
-struct Read<RFDecimal> {
-    static RFDecimal from(const RFExprNode& node, RFExprEvaluator& e) { return rfExprEvalDecimal(node, e); }
+struct Read<RFNumeric> {
+    static RFNumeric from(const RFExprNode& node, RFExprEvaluator& e) { return rfExprEvalNumeric(node, e); }
 };
 
 template <typename Value>
@@ -237,8 +239,6 @@ Result nullOf() {
         return kNullNumber;
     else if constexpr (std::is_same_v<Result, bool>)
         return false;
-    else if constexpr (std::is_same_v<Result, RFDecimal>)
-        return RFDecimal::null();
     else
         return {};
 }

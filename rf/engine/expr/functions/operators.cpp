@@ -12,23 +12,9 @@ using namespace rfexpr;
 
 namespace {
 
-// Numbers that differ by less count as equal where the operator allows equality, so 0.1 + 0.2 = 0.3 holds.
-constexpr double kTolerance = 1e-15;
-
-template <typename Relation>
-bool compareNumbers(double a, double b) {
-    if (Relation()(0, 0) && std::fabs(a - b) < kTolerance)
-        return true;
-    if (a < b)
-        return Relation()(-1, 0);
-    if (a > b)
-        return Relation()(1, 0);
-    return a == b && Relation()(0, 0);
-}
-
-template <typename Relation>
-bool compareDecimals(RFDecimal a, RFDecimal b) {
-    return Relation()(RFDecimal::compare(a, b), 0);
+template <typename Relation, typename Value>
+bool compare(Value a, Value b) {
+    return Relation()(order(a, b), 0);
 }
 
 template <typename Relation>
@@ -38,20 +24,6 @@ bool compareTexts(RFExprEvaluator& e, std::u16string_view a, std::u16string_view
     if (a == b)
         return Relation()(0, 0);
     int order = e.context.table.comparesTextBinary ? a.compare(b) : ShrCompareLocale(a, b);
-    return Relation()(order, 0);
-}
-
-template <typename Relation>
-bool compareTimes(RFWithTime a, RFWithTime b) {
-    return Relation()(RFDateTime::compareTimes(a.value, b.value), 0);
-}
-
-// A date without a time is the beginning of its day.
-template <typename Relation>
-bool compareDates(RFWithDate a, RFWithDate b) {
-    int order = RFDateTime::compareDates(a.value, b.value);
-    if (order == 0 && !areDays(a, b))
-        order = RFDateTime::compareTimes(a.value.withMidnight(), b.value.withMidnight());
     return Relation()(order, 0);
 }
 
@@ -87,32 +59,28 @@ int logicalNot(const RFExprNode& node, RFExprEvaluator& e) {
     return value < 0 ? value : !value;
 }
 
-double add(const RFExprNode& node, RFExprEvaluator& e) {
-    double sum = 0;
-    for (const auto& operand : node.operands) {
-        double value = rfExprEvalNumber(*operand, e);
-        if (rfIsNull(value))
-            return kNullNumber;
-        sum += value;
-    }
+RFNumeric add(const RFExprNode& node, RFExprEvaluator& e) {
+    RFNumeric sum = rfExprEvalNumeric(*node.operands[0], e);
+    for (size_t next = 1; next < node.operands.size() && !sum.isNull(); ++next)
+        sum = sum + rfExprEvalNumeric(*node.operands[next], e);
     return sum;
 }
 
-double subtract(double a, double b) {
+RFNumeric subtract(RFNumeric a, RFNumeric b) {
     return a - b;
 }
-double multiply(double a, double b) {
+RFNumeric multiply(RFNumeric a, RFNumeric b) {
     return a * b;
 }
-double divide(double a, double b) {
-    return b == 0 ? kNullNumber : a / b;
+RFNumeric divide(RFNumeric a, RFNumeric b) {
+    return a / b;
 }
-double negate(double a) {
-    return -a;
+RFNumeric negate(RFNumeric a) {
+    return a.negated();
 }
 
 // An odd root of a negative number exists, an even one does not.
-double power(double base, double exponent) {
+double root(double base, double exponent) {
     if (base >= 0 || exponent <= 0 || exponent >= 1)
         return std::pow(base, exponent);
     double root = 1 / exponent;
@@ -120,20 +88,16 @@ double power(double base, double exponent) {
     return isOdd ? -std::pow(-base, exponent) : kNullNumber;
 }
 
-RFDecimal addDecimals(RFDecimal a, RFDecimal b) {
-    return a + b;
-}
-RFDecimal subtractDecimals(RFDecimal a, RFDecimal b) {
-    return a - b;
-}
-RFDecimal multiplyDecimals(RFDecimal a, RFDecimal b) {
-    return a * b;
-}
-RFDecimal divideDecimals(RFDecimal a, RFDecimal b) {
-    return a / b;
-}
-RFDecimal negateDecimal(RFDecimal a) {
-    return a.negated();
+// Interest of some years is a product: 1.1 ^ 2 is 1.21.
+RFNumeric power(RFNumeric base, RFNumeric exponent) {
+    constexpr double kMostFactors = 60;
+    const double factors = exponent.toDouble();
+    if (!base.isExact() || factors != std::trunc(factors) || factors < 1 || factors > kMostFactors)
+        return RFNumeric::of(root(base.toDouble(), factors));
+    RFNumeric product = base;
+    for (int done = 1; done < int(factors); ++done)
+        product = product * base;
+    return product;
 }
 
 // The first operand is tested against the others.
@@ -230,60 +194,60 @@ using Greater = std::greater<>;
 using GreaterOrEqual = std::greater_equal<>;
 
 constexpr RFExprOperation kOperators[] = {
-    {u"<", 286, "mm", kBoolean, call<compareDecimals<Less>>},
-    {u"<", 0, "NN", kBoolean, call<compareNumbers<Less>>},
+    {u"<", 286, "mm", kBoolean, call<compare<Less, RFNumeric>>},
+    {u"<", 0, "NN", kBoolean, call<compare<Less, RFNumeric>>},
     {u"<", 6, "ss", kBoolean, call<compareTexts<Less>>},
-    {u"<", 12, "tt", kBoolean, call<compareTimes<Less>>},
-    {u"<", 18, "dd", kBoolean, call<compareDates<Less>>},
-    {u"<=", 287, "mm", kBoolean, call<compareDecimals<LessOrEqual>>},
-    {u"<=", 1, "NN", kBoolean, call<compareNumbers<LessOrEqual>>},
+    {u"<", 12, "tt", kBoolean, call<compare<Less, RFWithTime>>},
+    {u"<", 18, "dd", kBoolean, call<compare<Less, RFWithDate>>},
+    {u"<=", 287, "mm", kBoolean, call<compare<LessOrEqual, RFNumeric>>},
+    {u"<=", 1, "NN", kBoolean, call<compare<LessOrEqual, RFNumeric>>},
     {u"<=", 7, "ss", kBoolean, call<compareTexts<LessOrEqual>>},
-    {u"<=", 13, "tt", kBoolean, call<compareTimes<LessOrEqual>>},
-    {u"<=", 19, "dd", kBoolean, call<compareDates<LessOrEqual>>},
-    {u"<>", 288, "mm", kBoolean, call<compareDecimals<NotEqual>>},
-    {u"<>", 2, "NN", kBoolean, call<compareNumbers<NotEqual>>},
+    {u"<=", 13, "tt", kBoolean, call<compare<LessOrEqual, RFWithTime>>},
+    {u"<=", 19, "dd", kBoolean, call<compare<LessOrEqual, RFWithDate>>},
+    {u"<>", 288, "mm", kBoolean, call<compare<NotEqual, RFNumeric>>},
+    {u"<>", 2, "NN", kBoolean, call<compare<NotEqual, RFNumeric>>},
     {u"<>", 8, "ss", kBoolean, call<compareTexts<NotEqual>>},
-    {u"<>", 14, "tt", kBoolean, call<compareTimes<NotEqual>>},
-    {u"<>", 20, "dd", kBoolean, call<compareDates<NotEqual>>},
-    {u"=", 289, "mm", kBoolean, call<compareDecimals<Equal>>},
-    {u"=", 3, "NN", kBoolean, call<compareNumbers<Equal>>},
+    {u"<>", 14, "tt", kBoolean, call<compare<NotEqual, RFWithTime>>},
+    {u"<>", 20, "dd", kBoolean, call<compare<NotEqual, RFWithDate>>},
+    {u"=", 289, "mm", kBoolean, call<compare<Equal, RFNumeric>>},
+    {u"=", 3, "NN", kBoolean, call<compare<Equal, RFNumeric>>},
     {u"=", 9, "ss", kBoolean, call<compareTexts<Equal>>},
-    {u"=", 15, "tt", kBoolean, call<compareTimes<Equal>>},
-    {u"=", 21, "dd", kBoolean, call<compareDates<Equal>>},
-    {u">", 290, "mm", kBoolean, call<compareDecimals<Greater>>},
-    {u">", 4, "NN", kBoolean, call<compareNumbers<Greater>>},
+    {u"=", 15, "tt", kBoolean, call<compare<Equal, RFWithTime>>},
+    {u"=", 21, "dd", kBoolean, call<compare<Equal, RFWithDate>>},
+    {u">", 290, "mm", kBoolean, call<compare<Greater, RFNumeric>>},
+    {u">", 4, "NN", kBoolean, call<compare<Greater, RFNumeric>>},
     {u">", 10, "ss", kBoolean, call<compareTexts<Greater>>},
-    {u">", 16, "tt", kBoolean, call<compareTimes<Greater>>},
-    {u">", 22, "dd", kBoolean, call<compareDates<Greater>>},
-    {u">=", 291, "mm", kBoolean, call<compareDecimals<GreaterOrEqual>>},
-    {u">=", 5, "NN", kBoolean, call<compareNumbers<GreaterOrEqual>>},
+    {u">", 16, "tt", kBoolean, call<compare<Greater, RFWithTime>>},
+    {u">", 22, "dd", kBoolean, call<compare<Greater, RFWithDate>>},
+    {u">=", 291, "mm", kBoolean, call<compare<GreaterOrEqual, RFNumeric>>},
+    {u">=", 5, "NN", kBoolean, call<compare<GreaterOrEqual, RFNumeric>>},
     {u">=", 11, "ss", kBoolean, call<compareTexts<GreaterOrEqual>>},
-    {u">=", 17, "tt", kBoolean, call<compareTimes<GreaterOrEqual>>},
-    {u">=", 23, "dd", kBoolean, call<compareDates<GreaterOrEqual>>},
+    {u">=", 17, "tt", kBoolean, call<compare<GreaterOrEqual, RFWithTime>>},
+    {u">=", 23, "dd", kBoolean, call<compare<GreaterOrEqual, RFWithDate>>},
     {u"and", kAnd, "bb", kBoolean, logicalAnd},
     {u"or", kOr, "bb", kBoolean, logicalOr},
     {u"not", kNot, "b", kBoolean, logicalNot},
-    {u"+", 294, "mm", RFExprType::decimal, call<addDecimals>},
+    {u"+", 294, "mm", RFExprType::decimal, add},
     {u"+", kAdd, "NN", RFExprType::number, add},
-    {u"-", 295, "mm", RFExprType::decimal, call<subtractDecimals>},
+    {u"-", 295, "mm", RFExprType::decimal, call<subtract>},
     {u"-", 50, "NN", RFExprType::number, call<subtract>},
-    {u"*", 293, "mm", RFExprType::decimal, call<multiplyDecimals>},
+    {u"*", 293, "mm", RFExprType::decimal, call<multiply>},
     {u"*", 48, "NN", RFExprType::number, call<multiply>},
-    {u"/", 296, "mm", RFExprType::decimal, call<divideDecimals>},
+    {u"/", 296, "mm", RFExprType::decimal, call<divide>},
     {u"/", kDivide, "NN", RFExprType::number, call<divide>},
     {u"^", 159, "NN", RFExprType::number, call<power>},
     // Signs before an operand
-    {{}, kNegateDecimal, "m", RFExprType::decimal, call<negateDecimal>},
+    {{}, kNegateDecimal, "m", RFExprType::decimal, call<negate>},
     {{}, kNegate, "n", RFExprType::number, call<negate>},
     {{}, kTextColumnEqualsLiteral, "ss", kBoolean, call<equalsLiteral>},
 
-    {u"in", 333, "mm", kBoolean, isIn<RFDecimal>},
-    {u"in", 249, "NN", kBoolean, isIn<double>},
+    {u"in", 333, "mm", kBoolean, isIn<RFNumeric>},
+    {u"in", 249, "NN", kBoolean, isIn<RFNumeric>},
     {u"in", 251, "ss", kBoolean, isIn<std::u16string_view>},
     {u"in", 252, "dd", kBoolean, isIn<RFWithDate>},
     {u"in", 253, "tt", kBoolean, isIn<RFWithTime>},
-    {u"between", 334, "mmm", kBoolean, call<isBetween<RFDecimal>>},
-    {u"between", 254, "NNN", kBoolean, call<isBetween<double>>},
+    {u"between", 334, "mmm", kBoolean, call<isBetween<RFNumeric>>},
+    {u"between", 254, "NNN", kBoolean, call<isBetween<RFNumeric>>},
     {u"between", 255, "sss", kBoolean, call<isBetween<std::u16string_view>>},
     {u"between", 256, "ddd", kBoolean, call<isBetween<RFWithDate>>},
     {u"between", 257, "ttt", kBoolean, call<isBetween<RFWithTime>>},

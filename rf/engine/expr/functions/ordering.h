@@ -1,31 +1,29 @@
-// How IN, BETWEEN and CASE order two values: exactly. Texts go by code unit, capitals and trailing blanks count.
+// How conditions order two values: relations, IN, BETWEEN and CASE alike. Only texts have an order of their own in
+// relations.
 #pragma once
 
 #include "rf/engine/expr/functions/operations.h"
 
-#include <compare>
-
 namespace rfexpr {
 
-inline std::partial_ordering order(double a, double b) {
-    return a <=> b;
+inline int order(const RFNumeric& a, const RFNumeric& b) {
+    return RFNumeric::compare(a, b);
 }
-inline std::partial_ordering order(std::u16string_view a, std::u16string_view b) {
-    return a <=> b;
+// By code unit: capitals and trailing blanks count.
+inline int order(std::u16string_view a, std::u16string_view b) {
+    return a.compare(b);
 }
-inline std::partial_ordering order(const RFDecimal& a, const RFDecimal& b) {
-    return RFDecimal::compare(a, b) <=> 0;
-}
-inline std::partial_ordering order(RFWithTime a, RFWithTime b) {
-    return RFDateTime::compareTimes(a.value, b.value) <=> 0;
+inline int order(RFWithTime a, RFWithTime b) {
+    return RFDateTime::compareTimes(a.value, b.value);
 }
 inline bool areDays(const RFWithDate& a, const RFWithDate& b) {
     return (a.isToday && !b.value.hasTime()) || (b.isToday && !a.value.hasTime());
 }
-// A date without a time comes before the same date with one.
-inline std::partial_ordering order(RFWithDate a, RFWithDate b) {
+// A date without a time is the beginning of its day.
+inline int order(RFWithDate a, RFWithDate b) {
     const int dates = RFDateTime::compareDates(a.value, b.value);
-    return (dates != 0 || areDays(a, b) ? dates : RFDateTime::compareTimes(a.value, b.value)) <=> 0;
+    return dates != 0 || areDays(a, b) ? dates
+                                       : RFDateTime::compareTimes(a.value.withMidnight(), b.value.withMidnight());
 }
 
 } // namespace rfexpr

@@ -15,17 +15,14 @@ namespace {
 
 // Literals
 
-double numberLiteral(const RFExprNode& node, RFExprEvaluator&) {
-    return node.literal.number;
+RFNumeric numberLiteral(const RFExprNode& node, RFExprEvaluator&) {
+    return RFNumeric::of(node.literal);
 }
 std::u16string_view textLiteral(const RFExprNode& node, RFExprEvaluator&) {
     return node.text;
 }
 RFDateTime dateLiteral(const RFExprNode& node, RFExprEvaluator&) {
     return node.literal.dateTime;
-}
-RFDecimal decimalLiteral(const RFExprNode& node, RFExprEvaluator&) {
-    return node.literal.decimal;
 }
 
 // Items. A column may have got another type since the expression was compiled, and while criteria are entered every
@@ -45,22 +42,9 @@ Item itemOf(const RFExprNode& node, const RFExprEvaluator& e) {
     return item.isNull() ? Item() : Item{&item, types[size_t(node.number)]};
 }
 
-double numberColumn(const RFExprNode& node, RFExprEvaluator& e) {
-    Item item = itemOf(node, e);
-    switch (item.type) {
-    case RFValueType::number:
-        return item.item->view(RFValueType::number).number;
-    case RFValueType::longInteger:
-        return item.item->view(RFValueType::longInteger).longInteger;
-    case RFValueType::unsignedLong:
-        return item.item->view(RFValueType::unsignedLong).unsignedLong;
-    case RFValueType::real:
-        return item.item->view(RFValueType::real).real;
-    case RFValueType::decimal:
-        return item.item->view(RFValueType::decimal).decimal.toDouble();
-    default:
-        return kNullNumber;
-    }
+RFNumeric numberColumn(const RFExprNode& node, RFExprEvaluator& e) {
+    const Item item = itemOf(node, e);
+    return item.item ? RFNumeric::of(item.item->view(item.type)) : RFNumeric();
 }
 
 std::u16string_view textColumn(const RFExprNode& node, RFExprEvaluator& e) {
@@ -87,23 +71,16 @@ RFDateTime dateColumn(const RFExprNode& node, RFExprEvaluator& e) {
     return shrReadDay(criteria, kind, e.context.instance.formats.region()).value_or(RFDateTime());
 }
 
-RFDecimal decimalColumn(const RFExprNode& node, RFExprEvaluator& e) {
-    Item item = itemOf(node, e);
-    return item.item ? item.item->view(item.type).asDecimal() : RFDecimal::null();
-}
-
 // Computed fields
 
 // Dates have no default, and decimals only when there is nothing to evaluate.
 template <typename Value>
 Value defaultOf(const RFPropertyExpr& field) {
     RFValueView value = field.fallback.view();
-    if constexpr (std::is_same_v<Value, double>)
-        return value.asNumber();
+    if constexpr (std::is_same_v<Value, RFNumeric>)
+        return field.tree && field.tree->type == RFExprType::decimal ? RFNumeric() : RFNumeric::of(value);
     else if constexpr (std::is_same_v<Value, std::u16string_view>)
         return !value.isNull() && rfIsText(value.type) ? value.text : kNullText;
-    else if constexpr (std::is_same_v<Value, RFDecimal>)
-        return field.tree ? RFDecimal::null() : value.asDecimal();
     else
         return {};
 }
@@ -188,11 +165,8 @@ RFValueView argumentValue(const RFExprNode& node, const RFExprEvaluator& e) {
     return argument && !argument->isArray && argument->values.size() == 1 ? argument->values[0].view() : RFValueView();
 }
 
-double numberArgument(const RFExprNode& node, RFExprEvaluator& e) {
-    return argumentValue(node, e).asNumber();
-}
-RFDecimal decimalArgument(const RFExprNode& node, RFExprEvaluator& e) {
-    return argumentValue(node, e).asDecimal();
+RFNumeric numberArgument(const RFExprNode& node, RFExprEvaluator& e) {
+    return RFNumeric::of(argumentValue(node, e));
 }
 
 RFDateTime dateArgument(const RFExprNode& node, RFExprEvaluator& e) {
@@ -229,23 +203,23 @@ constexpr RFExprOperation kReferences[] = {
     {{}, kDateLiteral, "", kDate, dateLiteral, kInternal},
     {{}, kTimeLiteral, "", kTime, dateLiteral, kInternal},
     {{}, kDateTimeLiteral, "", kDate, dateLiteral, kInternal},
-    {{}, kDecimalLiteral, "", kDecimal, decimalLiteral, kInternal},
+    {{}, kDecimalLiteral, "", kDecimal, numberLiteral, kInternal},
     {{}, kNumberColumn, "", kNumber, numberColumn, kInternal},
     {{}, kTextColumn, "", kText, textColumn, kInternal},
     {{}, kDateColumn, "", kDate, dateColumn, kInternal},
     {{}, kTimeColumn, "", kTime, dateColumn, kInternal},
     {{}, kDateTimeColumn, "", kDate, dateColumn, kInternal},
-    {{}, kDecimalColumn, "", kDecimal, decimalColumn, kInternal},
-    {{}, kNumberField, "", kNumber, computedField<double>, kInternal},
+    {{}, kDecimalColumn, "", kDecimal, numberColumn, kInternal},
+    {{}, kNumberField, "", kNumber, computedField<RFNumeric>, kInternal},
     {{}, kTextField, "", kText, computedField<std::u16string_view>, kInternal},
     {{}, kDateField, "", kDate, computedField<RFDateTime>, kInternal},
     {{}, kTimeField, "", kTime, computedField<RFDateTime>, kInternal},
-    {{}, kDecimalField, "", kDecimal, computedField<RFDecimal>, kInternal},
+    {{}, kDecimalField, "", kDecimal, computedField<RFNumeric>, kInternal},
     {{}, kNumberArgument, "", kNumber, numberArgument, kInternal},
     {{}, kTextArgument, "", kText, textArgument, kInternal},
     {{}, kDateArgument, "", kDate, dateArgument, kInternal},
     {{}, kTimeArgument, "", kTime, dateArgument, kInternal},
-    {{}, kDecimalArgument, "", kDecimal, decimalArgument, kInternal},
+    {{}, kDecimalArgument, "", kDecimal, numberArgument, kInternal},
 };
 
 } // namespace

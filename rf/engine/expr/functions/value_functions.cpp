@@ -33,15 +33,17 @@ bool isNumber(RFExprEvaluator& e, std::u16string_view text) {
 }
 
 // A text that only begins with a number counts as that number, any other as 0.
-double numberOfText(RFExprEvaluator& e, std::u16string_view text) {
+RFNumeric numberOfText(RFExprEvaluator& e, std::u16string_view text) {
     const auto number = numberIn(e, text);
-    const auto value = number ? rfReadNumber(*number) : std::nullopt;
-    return value ? *value : rfReadNumberAtStart(text, e.context.instance.formats.region().decimalPoint);
+    const RFNumeric value = number ? RFNumeric::ofText(*number) : RFNumeric();
+    return value.isNull() ? RFNumeric::of(rfReadNumberAtStart(text, e.context.instance.formats.region().decimalPoint))
+                          : value;
 }
 
-double realOfText(RFExprEvaluator& e, std::u16string_view text) {
+RFNumeric realOfText(RFExprEvaluator& e, std::u16string_view text) {
     const auto number = numberIn(e, text);
-    return number ? rfReadNumber(*number).value_or(0) : 0;
+    const RFNumeric value = number ? RFNumeric::ofText(*number) : RFNumeric();
+    return value.isNull() ? RFNumeric::of(0) : value;
 }
 
 // A fraction is not cut off but makes the result null.
@@ -58,7 +60,7 @@ double integerOfText(RFExprEvaluator& e, std::u16string_view text) {
     return rfIsNull(value) || (value >= INT16_MIN && value <= INT16_MAX) ? value : 0;
 }
 
-RFDecimal decimalOfText(RFExprEvaluator& e, std::u16string_view text) {
+RFNumeric decimalOfText(RFExprEvaluator& e, std::u16string_view text) {
     const auto number = numberIn(e, text);
     return number ? RFDecimal::fromText(*number) : RFDecimal();
 }

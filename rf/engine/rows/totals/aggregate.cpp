@@ -46,7 +46,7 @@ bool RFTotalsPass::runStretches(int first, int count, std::span<const int> list,
             return false;
         for (size_t i = 0; i < m_totals.size(); i++) {
             const int places = isLast ? m_range.end - m_range.first - begin : length;
-            const std::vector<RFItem> sums = m_totals[i]->rowValues(size_t(std::max(places, 0)));
+            const std::vector<RFValueView> sums = m_totals[i]->rowValues(size_t(std::max(places, 0)));
             m_rowValues[i].insert(m_rowValues[i].end(), sums.begin(), sums.end());
             if (std::optional<RFTotalPart> part = m_totals[i]->distinct ? std::nullopt : m_totals[i]->part())
                 m_parts[i].push_back(std::move(*part));
@@ -89,16 +89,9 @@ RFValue RFTotalsPass::addUp(size_t index, RFTotalParts& parts) {
             part.before = total.result(m_evaluator);
         total.addPart(part);
     }
-    return finish(total);
+    return total.result(m_evaluator);
 }
 
 RFValue RFTotalsPass::result(size_t index) {
-    return m_parts[index].size() > 1 ? addUp(index, m_parts[index]) : finish(*m_totals[index]);
-}
-
-RFValue RFTotalsPass::finish(RFTotal& total) {
-    RFValue value = total.result(m_evaluator);
-    // Integers come out of plain columns as they stand.
-    bool isNumber = total.total.type == RFExprType::number && !value.isNull();
-    return isNumber ? RFNumberArithmetic::result(value.view().asNumber()) : value;
+    return m_parts[index].size() > 1 ? addUp(index, m_parts[index]) : m_totals[index]->result(m_evaluator);
 }

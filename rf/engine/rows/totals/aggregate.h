@@ -43,18 +43,17 @@ public:
     RFValue addUp(size_t total, RFTotalParts& parts);
     // Of a running sum: the sums up to each row of the last run, from the beginning of the row's stretch. A row about
     // to be deleted takes no place, so that they stand right once it is gone.
-    std::vector<RFItem>& rowValues(size_t total) { return m_rowValues[total]; }
+    std::vector<RFValueView>& rowValues(size_t total) { return m_rowValues[total]; }
 
 private:
     bool runStretches(int first, int count, std::span<const int> list, int length);
     bool addRows(int first, int begin, int end, std::span<const int> list);
-    RFValue finish(RFTotal& total);
 
     RFExprEvaluator m_evaluator;
     RFReadAhead m_readAhead;
     RFRowRange m_range;
     std::vector<std::unique_ptr<RFTotal>> m_totals;
     std::vector<RFTotalParts> m_parts;
-    std::vector<std::vector<RFItem>> m_rowValues;
+    std::vector<std::vector<RFValueView>> m_rowValues;
     bool m_hasRunningSum = false, m_hasRowsWithoutPlace = false;
 };

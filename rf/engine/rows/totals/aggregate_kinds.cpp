@@ -12,68 +12,66 @@ using namespace rfexpr;
 
 namespace {
 
-using Numbers = RFNumberArithmetic;
-using Decimals = RFDecimalArithmetic;
+RFNumeric numberOf(const RFTotal& total, RFExprEvaluator& evaluator) {
+    return RFNumeric::of(total.value(evaluator));
+}
 
-template <typename Arithmetic>
+// Calculated numbers are decimals in one row and doubles in another.
+int compareValues(const RFValueView& a, const RFValueView& b) {
+    return a.type == b.type ? rfCompareValues(a, b)
+                            : RFNumeric::compareAllDigits(RFNumeric::of(a), RFNumeric::of(b));
+}
+
 class Sum : public RFTotal {
 public:
     using RFTotal::RFTotal;
     void start() override {
-        m_sum = Arithmetic::of(0);
+        m_sum = RFNumeric::of(0);
         m_count = 0;
     }
     bool add(RFExprEvaluator& evaluator) override {
-        auto value = Arithmetic::read(*this, evaluator);
-        if (!Arithmetic::isNull(value)) {
+        const RFNumeric value = numberOf(*this, evaluator);
+        if (!value.isNull()) {
             m_sum = m_sum + value;
             m_count++;
         }
         return true;
     }
-    RFValue result(RFExprEvaluator&) override { return Arithmetic::result(m_sum); }
-    std::optional<RFTotalPart> part() const override { return RFTotalPart{Arithmetic::result(m_sum), m_count}; }
+    RFValue result(RFExprEvaluator&) override { return m_sum.view(); }
+    std::optional<RFTotalPart> part() const override { return RFTotalPart{m_sum.view(), m_count}; }
     void addPart(const RFTotalPart& part) override {
-        m_sum = m_sum + Arithmetic::of(part.value);
+        m_sum = m_sum + RFNumeric::of(part.value);
         m_count += part.count;
     }
 
 protected:
-    typename Arithmetic::Value m_sum = Arithmetic::of(0);
+    RFNumeric m_sum = RFNumeric::of(0);
     int m_count = 0;
 };
 
-template <typename Arithmetic>
-class RunningSum : public Sum<Arithmetic> {
+class RunningSum : public Sum {
 public:
-    using Sum<Arithmetic>::Sum;
+    using Sum::Sum;
     void start() override {
-        Sum<Arithmetic>::start();
+        Sum::start();
         m_sums.clear();
     }
-    void endRow() override { m_sums.push_back(current()); }
-    std::vector<RFItem> rowValues(size_t rows) override {
-        m_sums.resize(rows, current());
+    void endRow() override { m_sums.push_back(m_sum.view()); }
+    std::vector<RFValueView> rowValues(size_t rows) override {
+        m_sums.resize(rows, m_sum.view());
         return std::exchange(m_sums, {});
     }
 
 private:
-    RFItem current() { return rfMakeItem(m_noTexts, Arithmetic::result(this->m_sum)); }
-
-    std::vector<RFItem> m_sums;
-    RFRowMemory m_noTexts;
+    std::vector<RFValueView> m_sums;
 };
 
-template <typename Arithmetic>
-class Average : public Sum<Arithmetic> {
+class Average : public Sum {
 public:
-    using Sum<Arithmetic>::Sum;
-    RFValue result(RFExprEvaluator&) override {
-        return this->m_count ? Arithmetic::result(this->m_sum / Arithmetic::of(this->m_count)) : RFValue();
-    }
+    using Sum::Sum;
+    RFValue result(RFExprEvaluator&) override { return (m_sum / RFNumeric::of(m_count)).view(); } // of none is null
 };
 
-template <typename Arithmetic>
 class Count : public RFTotal {
 public:
     using RFTotal::RFTotal;
@@ -82,7 +80,7 @@ public:
         m_count += !value(evaluator).isNull();
         return true;
     }
-    RFValue result(RFExprEvaluator&) override { return Arithmetic::result(Arithmetic::of(m_count)); }
+    RFValue result(RFExprEvaluator&) override { return RFValueView::ofLong(m_count); }
     std::optional<RFTotalPart> part() const override { return RFTotalPart{{}, m_count}; }
     void addPart(const RFTotalPart& part) override { m_count += part.count; }
 
@@ -100,8 +98,8 @@ public:
     using RFTotal::RFTotal;
     void start() override { m_count = 0, m_mean = 0, m_squares = 0; }
     bool add(RFExprEvaluator& evaluator) override {
-        double value = Numbers::read(*this, evaluator);
-        if (Numbers::isNull(value))
+        const double value = numberOf(*this, evaluator).toDouble();
+        if (value == kNullNumber)
             return true;
         double distance = value - m_mean;
         m_mean += distance / ++m_count;
@@ -112,7 +110,7 @@ public:
         if (m_count == 0)
             return {};
         double variance = m_count == 1 ? 0 : m_squares / (of == Of::all ? m_count : m_count - 1);
-        return Numbers::result(spread == Spread::deviation ? std::sqrt(variance) : variance);
+        return RFValueView::ofNumber(spread == Spread::deviation ? std::sqrt(variance) : variance);
     }
 
 private:
@@ -126,7 +124,7 @@ public:
     using RFTotal::RFTotal;
     void start() override { m_count = 0, m_sum = m_squares = RFDecimal(); }
     bool add(RFExprEvaluator& evaluator) override {
-        RFDecimal value = Decimals::read(*this, evaluator);
+        const RFDecimal value = numberOf(*this, evaluator).toDecimal();
         if (value.isNull())
             return true;
         m_sum = m_sum + value;
@@ -136,10 +134,10 @@ public:
     }
     RFValue result(RFExprEvaluator&) override {
         if (m_count < 2)
-            return m_count ? Decimals::result(RFDecimal()) : RFValue();
-        RFDecimal n = Decimals::of(m_count);
-        RFDecimal divisor = n * Decimals::of(of == Of::all ? m_count : m_count - 1);
-        return Decimals::result((n * m_squares - m_sum * m_sum) / divisor);
+            return m_count ? RFValueView::ofDecimal(RFDecimal()) : RFValueView();
+        const RFDecimal n = RFDecimal::fromInteger(m_count);
+        const RFDecimal divisor = n * RFDecimal::fromInteger(of == Of::all ? m_count : m_count - 1);
+        return RFValueView::ofDecimal((n * m_squares - m_sum * m_sum) / divisor);
     }
 
 private:
@@ -188,38 +186,35 @@ private:
     }
     // Texts count by their code units here, not in the user's order.
     static int compare(const RFValueView& a, const RFValueView& b) {
-        return rfIsText(a.type) ? a.text.compare(b.text) : rfCompareValues(a, b);
+        return rfIsText(a.type) ? a.text.compare(b.text) : compareValues(a, b);
     }
     RFValue m_best;
 };
 
-template <typename Arithmetic>
 class Median : public RFTotal {
 public:
     using RFTotal::RFTotal;
     void start() override { m_values.clear(); }
     bool add(RFExprEvaluator& evaluator) override {
-        auto value = Arithmetic::read(*this, evaluator);
-        if (!Arithmetic::isNull(value))
+        const RFNumeric value = numberOf(*this, evaluator);
+        if (!value.isNull())
             m_values.push_back(value);
         return true;
     }
     RFValue result(RFExprEvaluator&) override {
         if (m_values.empty())
             return {};
-        auto isBefore = [](const auto& a, const auto& b) {
-            return rfCompareValues(Arithmetic::result(a), Arithmetic::result(b)) < 0;
-        };
+        const auto isBefore = [](const RFNumeric& a, const RFNumeric& b) { return RFNumeric::compareAllDigits(a, b) < 0; };
         auto middle = m_values.begin() + m_values.size() / 2;
         std::nth_element(m_values.begin(), middle, m_values.end(), isBefore);
         if (m_values.size() % 2 == 1)
-            return Arithmetic::result(*middle);
-        auto below = *std::max_element(m_values.begin(), middle, isBefore);
-        return Arithmetic::result((below + *middle) / Arithmetic::of(2));
+            return middle->view();
+        const RFNumeric below = *std::max_element(m_values.begin(), middle, isBefore);
+        return ((below + *middle) / RFNumeric::of(2)).view();
     }
 
 private:
-    std::vector<typename Arithmetic::Value> m_values;
+    std::vector<RFNumeric> m_values;
 };
 
 // Kinds that need all values in order.
@@ -248,7 +243,7 @@ protected:
     };
     const std::vector<Entry>& sorted() {
         ShrSortArray(std::span(m_entries),
-                     [](const Entry& a, const Entry& b) { return rfCompareValues(a.value, b.value); });
+                     [](const Entry& a, const Entry& b) { return compareValues(a.value, b.value); });
         return m_entries;
     }
 
@@ -272,7 +267,7 @@ public:
         size_t n = size_t(position);
         const std::vector<Entry>& entries = sorted();
         evaluator.moveTo(entries[from == End::last ? entries.size() - n : n - 1].row);
-        return evaluator.value(*total.argument);
+        return value(evaluator);
     }
 };
 
@@ -285,7 +280,7 @@ public:
         size_t longest = 1, start = 0;
         RFValue best;
         for (size_t i = 1; i <= entries.size(); i++) {
-            if (i < entries.size() && rfCompareValues(entries[i].value, entries[start].value) == 0)
+            if (i < entries.size() && compareValues(entries[i].value, entries[start].value) == 0)
                 continue;
             if (i - start > longest) {
                 longest = i - start;
@@ -303,16 +298,16 @@ std::unique_ptr<RFTotal> make(const RFAggregate& total) {
 }
 
 // What each kind needs of its rows
-constexpr RFTotalKind kSum = {make<Sum<Numbers>>, make<Sum<Decimals>>};
-constexpr RFTotalKind kAverage = {make<Average<Numbers>>, make<Average<Decimals>>};
-constexpr RFTotalKind kCount = {make<Count<Numbers>>, make<Count<Decimals>>};
+constexpr RFTotalKind kSum = {make<Sum>, make<Sum>};
+constexpr RFTotalKind kAverage = {make<Average>, make<Average>};
+constexpr RFTotalKind kCount = {make<Count>, make<Count>};
 constexpr RFTotalKind kFirst = {make<EndValue<End::first>>, make<EndValue<End::first>>};
 constexpr RFTotalKind kLast = {make<EndValue<End::last>>, make<EndValue<End::last>>};
 constexpr RFTotalKind kMaximum = {make<Extreme<1>>, make<Extreme<1>>};
 constexpr RFTotalKind kMinimum = {make<Extreme<-1>>, make<Extreme<-1>>};
 constexpr RFTotalKind kLarge = {make<Ranked<End::last>>, make<Ranked<End::last>>, true};
 constexpr RFTotalKind kSmall = {make<Ranked<End::first>>, make<Ranked<End::first>>, true};
-constexpr RFTotalKind kMedian = {make<Median<Numbers>>, make<Median<Decimals>>};
+constexpr RFTotalKind kMedian = {make<Median>, make<Median>};
 constexpr RFTotalKind kMode = {make<Mode>, make<Mode>};
 constexpr RFTotalKind kDeviation = {make<NumberSpread<Spread::deviation, Of::sample>>,
                                     make<NumberSpread<Spread::deviation, Of::sample>>};
@@ -320,11 +315,11 @@ constexpr RFTotalKind kDeviationOfAll = {make<NumberSpread<Spread::deviation, Of
                                          make<NumberSpread<Spread::deviation, Of::all>>};
 constexpr RFTotalKind kVariance = {make<NumberSpread<Spread::variance, Of::sample>>, make<DecimalVariance<Of::sample>>};
 constexpr RFTotalKind kVarianceOfAll = {make<NumberSpread<Spread::variance, Of::all>>, make<DecimalVariance<Of::all>>};
-constexpr RFTotalKind kRunningSum = {make<RunningSum<Numbers>>, make<RunningSum<Decimals>>, false, true};
+constexpr RFTotalKind kRunningSum = {make<RunningSum>, make<RunningSum>, false, true};
 
 // Its functions read their value from the lists in which totals are entered when an expression is bound.
-double numberTotal(const RFExprNode& node, RFExprEvaluator& e) {
-    return rfAggregateValue(e.context, *node.aggregate).asNumber();
+RFNumeric numberTotal(const RFExprNode& node, RFExprEvaluator& e) {
+    return RFNumeric::of(rfAggregateValue(e.context, *node.aggregate));
 }
 
 std::u16string_view textTotal(const RFExprNode& node, RFExprEvaluator& e) {
@@ -340,9 +335,9 @@ RFDateTime dateTotal(const RFExprNode& node, RFExprEvaluator& e) {
 }
 
 // A decimal total that was never computed is zero.
-RFDecimal decimalTotal(const RFExprNode& node, RFExprEvaluator& e) {
-    RFValueView value = rfAggregateValue(e.context, *node.aggregate);
-    return value.type == RFValueType::none ? RFDecimal() : value.asDecimal();
+RFNumeric decimalTotal(const RFExprNode& node, RFExprEvaluator& e) {
+    const RFValueView value = rfAggregateValue(e.context, *node.aggregate);
+    return value.type == RFValueType::none ? RFNumeric::of(0) : RFNumeric::of(value);
 }
 
 consteval RFExprOperation total(std::u16string_view name, const RFTotalKind& kind, int16_t token,

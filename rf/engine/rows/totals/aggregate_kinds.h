@@ -24,12 +24,15 @@ public:
     virtual void addPart(const RFTotalPart&) {}
     // Of a running sum: called after every row, also after those that were left out for a repeated value.
     virtual void endRow() {}
-    virtual std::vector<RFItem> rowValues(size_t) { return {}; }
+    virtual std::vector<RFValueView> rowValues(size_t) { return {}; }
 
-    // The value of the argument. Plain columns are read as they stand.
+    // The value of the argument. Plain columns are read as they stand, and numbers that were calculated are decimals as
+    // long as they are exact.
     RFValueView value(RFExprEvaluator& evaluator) const {
-        return m_column ? evaluator.context.table.primary.item(evaluator.context.row, m_column)
-                        : evaluator.value(*total.argument);
+        if (m_column)
+            return evaluator.context.table.primary.item(evaluator.context.row, m_column);
+        return rfIsNumeric(total.argument->type) ? evaluator.numeric(*total.argument).view()
+                                                 : evaluator.value(*total.argument);
     }
 
     const RFAggregate& total;
@@ -41,28 +44,9 @@ private:
 
 struct RFTotalKind {
     using Maker = std::unique_ptr<RFTotal>(const RFAggregate&);
-    Maker &ofNumbers, &ofDecimals; // each kind has both
+    Maker &ofNumbers, &ofDecimals; // by the type of the total
     bool isRanked = false;         // it has an order and a position
     bool isRunning = false;        // it has another value in each row
 };
 
 std::unique_ptr<RFTotal> rfMakeTotal(const RFAggregate& total);
-
-// How numbers and decimals add up. Everything else about totals is the same for both.
-struct RFNumberArithmetic {
-    using Value = double;
-    static Value read(const RFTotal& total, RFExprEvaluator& evaluator) { return total.value(evaluator).asNumber(); }
-    static bool isNull(Value value) { return value == kNullNumber || value != value; }
-    static Value of(int count) { return count; }
-    static Value of(const RFValue& sum) { return sum.view().asNumber(); }
-    static RFValue result(Value value) { return RFValueView::ofNumber(value); }
-};
-
-struct RFDecimalArithmetic {
-    using Value = RFDecimal;
-    static Value read(const RFTotal& total, RFExprEvaluator& evaluator) { return total.value(evaluator).asDecimal(); }
-    static bool isNull(const Value& value) { return value.isNull(); }
-    static Value of(int count) { return RFDecimal::fromInteger(count); }
-    static Value of(const RFValue& sum) { return sum.view().asDecimal(); }
-    static RFValue result(const Value& value) { return RFValueView::ofDecimal(value); }
-};

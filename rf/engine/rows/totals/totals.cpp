@@ -9,6 +9,9 @@
 #include <set>
 #include <utility>
 
+// Of a total that was computed, unlike one that was not.
+static const RFValueView kNoValue(RFValueType::number);
+
 RFTotals::RFTotals(RFInstance& instance) : m_instance(instance) {}
 
 RFTotals::~RFTotals() = default;
@@ -31,13 +34,11 @@ void RFTotals::Results::itemChanged(int row, int column) {
 void RFTotals::Slot::setValue(size_t index, const RFValue& value) {
     if (index == values.size())
         values.emplace_back();
-    RFItem& item = values[index];
-    if (rfIsText(type) && !item.isNull() && item.size > 0)
-        texts.release(static_cast<std::byte*>(static_cast<void*>(const_cast<char16_t*>(item.textAddress()))),
-                      item.size * sizeof(char16_t));
-    if (!value.isNull())
-        type = value.type();
-    item = rfMakeItem(texts, value);
+    RFValueView& kept = values[index];
+    if (rfIsText(kept.type) && !kept.text.empty())
+        texts.release(static_cast<std::byte*>(static_cast<void*>(const_cast<char16_t*>(kept.text.data()))),
+                      kept.text.size() * sizeof(char16_t));
+    kept = value.isNull() ? kNoValue : rfMakeItem(texts, value).view(value.type());
 }
 
 void RFTotals::markStale() {
@@ -160,7 +161,7 @@ RFValueView RFTotals::value(const RFAggregate& total, int row) {
     if (total.kind->isRunning)
         return runningSum(total, slot, row);
     const size_t index = size_t(rangeOfRow(total.range, row));
-    return index < slot.values.size() ? slot.values[index].view(slot.type) : RFValueView();
+    return index < slot.values.size() ? slot.values[index] : RFValueView();
 }
 
 RFValueView RFTotals::runningSum(const RFAggregate& total, const Slot& slot, int row) const {
@@ -168,16 +169,15 @@ RFValueView RFTotals::runningSum(const RFAggregate& total, const Slot& slot, int
     const size_t index =
         hasList ? size_t(std::ranges::find(m_objectRows, row) - m_objectRows.begin()) : size_t(row - slot.firstRow);
     if (index >= slot.values.size())
-        return RFValueView(slot.type);
-    const RFValueView sum = slot.values[index].view(slot.type);
+        return kNoValue;
+    const RFValueView& sum = slot.values[index];
     const int range = slot.parts.empty() ? 0 : rangeOfRow(total.range, row);
     const auto parts = slot.parts.find(range);
     if (parts == slot.parts.end())
         return sum;
     const int first = total.range >= 0 ? group(total.range, range).first : slot.firstRow;
     const RFValueView before = parts->second[size_t((row - first) / RFTotalsPass::kStretch)].before;
-    return slot.type == RFValueType::decimal ? RFValueView::ofDecimal(before.asDecimal() + sum.asDecimal())
-                                             : RFValueView::ofNumber(before.asNumber() + sum.asNumber());
+    return (RFNumeric::of(before) + RFNumeric::of(sum)).view();
 }
 
 namespace {
@@ -207,7 +207,6 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
         slot.state = State::computing;
         slot.total = total;
         slot.firstRow = ranges.empty() ? 0 : ranges[0].first;
-        slot.type = total->type == RFExprType::decimal ? RFValueType::decimal : RFValueType::none;
         slot.values.clear();
         slot.texts.reset();
         slot.parts.clear();
@@ -224,9 +223,8 @@ void RFTotals::compute(const RFAggregateLists::List& known, const RFAggregate& w
             Slot& slot = results.slots[computed[i]->slot];
             const RFValue value = work.result(i);
             if (computed[i]->kind->isRunning) {
-                const std::vector<RFItem>& sums = work.rowValues(i);
+                const std::vector<RFValueView>& sums = work.rowValues(i);
                 slot.values.insert(slot.values.end(), sums.begin(), sums.end());
-                slot.type = computed[i]->type == RFExprType::decimal ? RFValueType::decimal : RFValueType::number;
             } else {
                 slot.setValue(index, value);
             }

@@ -158,7 +158,7 @@ RFExprScriptWriter::Value RFExprScriptWriter::ofLeaf(const RFExprNode& node) {
     if (isOneOf(node, {kTextLiteral}))
         return {rfScriptString(node.text)};
     if (isOneOf(node, {kNumberLiteral, kDecimalLiteral})) {
-        const double number = node.type == RFExprType::decimal ? node.literal.decimal.toDouble() : node.literal.number;
+        const double number = node.literal.asNumber();
         const std::u16string text = rfJoined(RFScriptValue{RFValueView::ofNumber(number)});
         return {number < 0 ? u'(' + text + u')' : text};
     }
