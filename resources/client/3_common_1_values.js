@@ -10,10 +10,10 @@ var RF_formatColor = null; // that the last format named
 
 function RF_Finite(x) { return isFinite(x) ? x : null; }
 function RF_Decimal(x) { return Number.isInteger(x) ? x : Number(x.toPrecision(15)); }
-// What a calculation leaves behind the last digit makes no difference, but keys have none to spare.
-function RF_Order(a, b) {
-    var areKeys = Number.isInteger(a) && Number.isInteger(b);
-    return !areKeys && Math.abs(a - b) <= 1e-15 * Math.max(1, Math.abs(a), Math.abs(b)) ? 0 : Math.sign(a - b);
+// 3.3 / 3 is 1.1, and 1 / 3 keeps all its digits.
+function RF_Quotient(a, b) {
+    var rounded = RF_Decimal(a / b);
+    return RF_Finite(RF_Decimal(rounded * b) == a ? rounded : a / b);
 }
 function RF_DecimalSum(a, b) {
     var larger = Math.max(Math.abs(a), Math.abs(b), 1e-80);

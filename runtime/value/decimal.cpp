@@ -83,12 +83,7 @@ RFDecimal pack(Parts parts) {
 
 // How many digits can be put behind the magnitude before it stops to fit.
 int freeDigits(Magnitude magnitude) {
-    int digits = 0;
-    while (digits < kMaxDigits && magnitude * 10 < kLimit) {
-        magnitude *= 10;
-        ++digits;
-    }
-    return digits;
+    return kMaxDigits - int(std::ranges::upper_bound(kPowers, magnitude) - kPowers.begin());
 }
 
 // Gives both the same scale. When no room is left for more digits, the finer one is rounded.
@@ -161,8 +156,8 @@ RFDecimal RFDecimal::null() {
     return decimal;
 }
 
-RFDecimal RFDecimal::fromInteger(int64_t value) {
-    return pack({value < 0 ? uint64_t(0) - uint64_t(value) : uint64_t(value), 0, value < 0});
+RFDecimal RFDecimal::fromInteger(int64_t value, int scale) {
+    return pack({value < 0 ? uint64_t(0) - uint64_t(value) : uint64_t(value), scale, value < 0});
 }
 
 RFDecimal RFDecimal::fromUnsigned(uint64_t value) {
@@ -261,6 +256,13 @@ bool RFDecimal::isNegative() const {
 
 int RFDecimal::scale() const {
     return std::min(bytes[kFlagByte] >> kScaleShift, kMaxScale);
+}
+
+std::optional<int64_t> RFDecimal::units() const {
+    const Parts parts = unpack(*this);
+    if (isNull() || parts.magnitude > Magnitude(std::numeric_limits<int64_t>::max()))
+        return std::nullopt;
+    return parts.isNegative ? -int64_t(parts.magnitude) : int64_t(parts.magnitude);
 }
 
 double RFDecimal::toDouble() const {
@@ -375,15 +377,22 @@ RFDecimal operator/(const RFDecimal& a, const RFDecimal& b) {
     Parts x = unpack(a), y = unpack(b);
     Magnitude quotient = x.magnitude / y.magnitude, rest = x.magnitude % y.magnitude;
     int scale = x.scale - y.scale;
-    // One digit more at a time, until nothing is left or no more digits fit.
+    // Until nothing is left or no more digits fit. Money is shared out in a few digits, or goes on for ever.
+    constexpr int kFewDigits = 4, kMoreThanFit = 5; // 128 bits hold five digits more than a decimal
+    int done = 0;
     while ((rest != 0 && scale < kMaxScale) || scale < 0) {
-        if (quotient * 10 + 9 >= kLimit)
+        const int most = std::min({freeDigits(quotient), freeDigits(y.magnitude) + kMoreThanFit, kMaxScale - scale});
+        const int digits = std::min(most, done < kFewDigits ? 1 : kMaxScale);
+        if (digits == 0)
             break;
-        rest *= 10;
-        quotient = quotient * 10 + rest / y.magnitude;
+        rest *= kPowers[digits];
+        quotient = quotient * kPowers[digits] + rest / y.magnitude;
         rest %= y.magnitude;
-        ++scale;
+        scale += digits;
+        done += digits;
     }
+    for (; rest == 0 && done > kFewDigits && scale > 0 && quotient % 10 == 0; --done, --scale)
+        quotient /= 10;
     if (scale < 0)
         return RFDecimal::null();
     if (rest >= y.magnitude - rest)

@@ -15,7 +15,7 @@ class RFDecimal {
 public:
     RFDecimal() = default; // zero
     static RFDecimal null();
-    static RFDecimal fromInteger(int64_t value);
+    static RFDecimal fromInteger(int64_t value, int scale = 0); // so many digits of it stand behind the point
     static RFDecimal fromUnsigned(uint64_t value);
     // Null for a number that is no number or does not fit.
     static RFDecimal fromDouble(double value);
@@ -27,7 +27,8 @@ public:
     bool isWellFormed() const; // for bytes from outside: digits and scale are within the limits
     bool isZero() const;
     bool isNegative() const;
-    int scale() const; // digits behind the point
+    int scale() const;                    // digits behind the point
+    std::optional<int64_t> units() const; // all digits without the point; nothing when they are too many
 
     // Null counts as the evaluators' null number.
     double toDouble() const;

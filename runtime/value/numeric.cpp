@@ -3,22 +3,36 @@
 #include "runtime/value/number_text.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 #include <functional>
 
 namespace {
 
-// Digits of a decimal behind the point that count. Those behind them are where divisions were cut off.
-constexpr int kPlaces = 18;
 // How far apart two doubles may be and still be the same, for a number up to 1.
 constexpr double kTolerance = 1e-15;
 constexpr double kFirstWithTwin = 0x1p53; // whole numbers from here on are the same as their neighbours
 
+constexpr auto kPowers = [] {
+    std::array<int64_t, 19> powers{1};
+    for (size_t i = 1; i < powers.size(); ++i)
+        powers[i] = powers[i - 1] * 10;
+    return powers;
+}();
+
+// Gives the units of two small numbers the same places. False when there is no room for them.
+bool align(int64_t& units, int places, int64_t& others, int otherPlaces) {
+    int64_t& coarse = places < otherPlaces ? units : others;
+    return !__builtin_mul_overflow(coarse, kPowers[size_t(std::abs(places - otherPlaces))], &coarse);
+}
+
 // A decimal has no room for the digits of numbers that are smaller: as doubles they keep theirs.
 bool isTooSmall(const RFDecimal& decimal) {
-    constexpr double kLeast = 1e-12;
-    return decimal.isZero() || (decimal.scale() > kPlaces && std::fabs(decimal.toDouble()) < kLeast);
+    constexpr int64_t kEnoughDigits = 1'000'000'000'000'000;
+    constexpr int kFewPlaces = 18;
+    const std::optional<int64_t> units = decimal.units();
+    return decimal.isZero() || (decimal.scale() > kFewPlaces && units && std::abs(*units) < kEnoughDigits);
 }
 
 template <typename Exact, typename Double>
@@ -46,9 +60,17 @@ bool areClose(double a, double b) {
 
 } // namespace
 
+RFNumeric::RFNumeric(const RFDecimal& decimal) : m_kind(Kind::decimal), m_decimal(decimal) {
+    if (decimal.isNull()) {
+        *this = RFNumeric();
+    } else if (const std::optional<int64_t> units = decimal.units(); units && decimal.scale() <= kPlaces) {
+        *this = RFNumeric(*units, uint8_t(decimal.scale()));
+    }
+}
+
 RFNumeric RFNumeric::of(double number) {
     if (std::fabs(number) < kFirstWithTwin && number == double(int64_t(number)))
-        return RFDecimal::fromInteger(int64_t(number));
+        return ofInteger(int64_t(number));
     RFNumeric numeric;
     if (number == kNullNumber || !std::isfinite(number))
         return numeric;
@@ -60,10 +82,20 @@ RFNumeric RFNumeric::of(double number) {
 RFNumeric RFNumeric::of(const RFValueView& value) {
     if (value.isNull())
         return {};
-    if (value.type == RFValueType::number)
+    switch (value.type) {
+    case RFValueType::number:
         return of(value.number);
-    if (value.type != RFValueType::real)
-        return value.asDecimal();
+    case RFValueType::longInteger:
+        return ofInteger(value.longInteger);
+    case RFValueType::unsignedLong:
+        return ofInteger(value.unsignedLong);
+    case RFValueType::decimal:
+        return value.decimal;
+    case RFValueType::real:
+        break;
+    default:
+        return {};
+    }
     // The digits that it shows, not those of the nearest double.
     char text[kNumberTextSize];
     const char* end = std::to_chars(text, std::end(text), value.real).ptr;
@@ -78,22 +110,49 @@ RFNumeric RFNumeric::ofText(std::u16string_view text) {
     return decimal;
 }
 
+bool RFNumeric::isNegative() const {
+    return m_kind == Kind::small ? m_units < 0 : m_kind == Kind::decimal ? m_decimal.isNegative() : m_number < 0;
+}
+
+double RFNumeric::toDouble() const {
+    if (m_kind == Kind::small && std::abs(m_units) < int64_t(kFirstWithTwin))
+        return double(m_units) / double(kPowers[m_places]); // both are exact, so one division rounds correctly
+    return isExact() ? toDecimal().toDouble() : m_number;
+}
+
+RFDecimal RFNumeric::toDecimal() const {
+    return m_kind == Kind::small     ? RFDecimal::fromInteger(m_units, m_places)
+           : m_kind == Kind::decimal ? m_decimal
+                                     : RFDecimal::fromDouble(m_number);
+}
+
 RFValueView RFNumeric::view() const {
-    return isExact() ? RFValueView::ofDecimal(m_decimal) : RFValueView::ofNumber(m_number);
+    return isExact() ? RFValueView::ofDecimal(toDecimal()) : RFValueView::ofNumber(m_number);
 }
 
 RFNumeric RFNumeric::settled() const {
-    if (isExact())
+    if (m_kind == Kind::decimal)
         return m_decimal.rounded(kPlaces);
-    const double whole = std::round(m_number);
-    return !isNull() && areClose(whole, m_number) ? of(whole) : *this;
+    const bool isWhole = m_kind == Kind::approximate && areClose(std::round(m_number), m_number);
+    return isWhole ? of(std::round(m_number)) : *this;
 }
 
-RFNumeric operator+(const RFNumeric& a, const RFNumeric& b) {
+RFNumeric RFNumeric::negated() const {
+    if (m_kind == Kind::small && m_units != INT64_MIN)
+        return {-m_units, m_places};
+    return isExact() ? RFNumeric(toDecimal().negated()) : of(-m_number);
+}
+
+RFNumeric RFNumeric::add(const RFNumeric& a, const RFNumeric& b) {
+    if (a.m_kind == Kind::small && b.m_kind == Kind::small) {
+        int64_t x = a.m_units, y = b.m_units, sum = 0;
+        if (align(x, a.m_places, y, b.m_places) && !__builtin_add_overflow(x, y, &sum))
+            return {sum, std::max(a.m_places, b.m_places)};
+    }
     return calculate(a, b, std::plus<RFDecimal>(), std::plus<double>());
 }
 
-RFNumeric operator*(const RFNumeric& a, const RFNumeric& b) {
+RFNumeric RFNumeric::multiply(const RFNumeric& a, const RFNumeric& b) {
     return calculateSmall(a, b, std::multiplies<RFDecimal>(), std::multiplies<double>());
 }
 
@@ -106,19 +165,26 @@ RFNumeric RFNumeric::remainder(const RFNumeric& a, const RFNumeric& b) {
 }
 
 int RFNumeric::compareAllDigits(const RFNumeric& a, const RFNumeric& b) {
-    if (a.isExact() && b.isExact())
-        return RFDecimal::compare(a.m_decimal, b.m_decimal);
     if (a.isNull() || b.isNull())
         return int(b.isNull()) - int(a.isNull());
+    if (a.isLike(b))
+        return compare(a, b);
+    if (a.isExact() && b.isExact())
+        return RFDecimal::compare(a.toDecimal(), b.toDecimal());
     const double x = a.toDouble(), y = b.toDouble();
     return x == y ? int(a.isExact()) - int(b.isExact()) : x < y ? -1 : 1;
 }
 
-int RFNumeric::compare(const RFNumeric& a, const RFNumeric& b) {
+int RFNumeric::compareAny(const RFNumeric& a, const RFNumeric& b) {
     if (a.isNull() || b.isNull())
         return int(b.isNull()) - int(a.isNull());
+    if (a.m_kind == Kind::small && b.m_kind == Kind::small) {
+        int64_t x = a.m_units, y = b.m_units;
+        if (align(x, a.m_places, y, b.m_places))
+            return (x > y) - (x < y);
+    }
     if (a.isExact() && b.isExact())
-        return RFDecimal::compare(a.m_decimal.rounded(kPlaces), b.m_decimal.rounded(kPlaces));
+        return RFDecimal::compare(a.settled().toDecimal(), b.settled().toDecimal());
     const double x = a.toDouble(), y = b.toDouble();
     return x == y || areClose(x, y) ? 0 : x < y ? -1 : 1;
 }

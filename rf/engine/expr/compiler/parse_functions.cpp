@@ -55,7 +55,8 @@ void tellIfUnclear(RFInstance& instance, const RFExprOperation& row, const RFExp
     ShrPassedValue passed = shrReadPassed(operand.text, *type, region);
     const std::optional<RFValue> here = ShrParseValue(operand.text, *type, region);
     const std::u16string call = ShrLower(row.name) + u"('" + operand.text + u"')";
-    if (rfIsDateTime(*type) && !passed.value && !here && instance.states.of<ToldDoubts>().texts.insert(operand.text).second)
+    if (rfIsDateTime(*type) && !passed.value && !here &&
+        instance.states.of<ToldDoubts>().texts.insert(operand.text).second)
         ShrLog(ShrLogSeverity::warning, call + u" is null: there is no such day");
     if (passed.value && here && rfCompareValues(*passed.value, *here) != 0)
         passed.doubt = passed.value->view().asText() + u" or " + here->view().asText();

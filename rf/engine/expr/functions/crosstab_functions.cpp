@@ -10,7 +10,7 @@ using namespace rfexpr;
 namespace {
 
 struct Totals {
-    RFNumeric sum = RFNumeric::of(0), lowest, highest;
+    RFNumeric sum = RFNumeric::ofInteger(0), lowest, highest;
     int count = 0;
 
     void add(const RFNumeric& value) {
@@ -31,7 +31,7 @@ RFNumeric highest(const Totals& totals) {
     return totals.highest;
 }
 RFNumeric count(const Totals& totals) {
-    return RFNumeric::of(totals.count);
+    return RFNumeric::ofInteger(totals.count);
 }
 RFNumeric average(const Totals& totals) {
     return totals.sum / count(totals); // of none is null

@@ -20,7 +20,7 @@ RFNumeric floored(RFNumeric x) {
     if (!x.isExact())
         return RFNumeric::of(std::floor(x.toDouble()));
     const RFNumeric whole = x.toDecimal().truncated(0);
-    return RFNumeric::compare(x, whole) < 0 ? whole - RFNumeric::of(1) : whole;
+    return RFNumeric::compare(x, whole) < 0 ? whole - RFNumeric::ofInteger(1) : whole;
 }
 RFNumeric ceiling(RFNumeric x) {
     return floored(x.negated()).negated();
@@ -29,7 +29,7 @@ RFNumeric modulo(RFNumeric x, RFNumeric y) {
     return RFNumeric::remainder(x, y);
 }
 double sign(RFNumeric x) {
-    return RFNumeric::compare(x, RFNumeric::of(0));
+    return RFNumeric::compare(x, RFNumeric::ofInteger(0));
 }
 double squareRoot(double x) {
     return x < 0 ? kNullNumber : std::sqrt(x);

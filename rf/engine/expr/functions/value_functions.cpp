@@ -43,7 +43,7 @@ RFNumeric numberOfText(RFExprEvaluator& e, std::u16string_view text) {
 RFNumeric realOfText(RFExprEvaluator& e, std::u16string_view text) {
     const auto number = numberIn(e, text);
     const RFNumeric value = number ? RFNumeric::ofText(*number) : RFNumeric();
-    return value.isNull() ? RFNumeric::of(0) : value;
+    return value.isNull() ? RFNumeric::ofInteger(0) : value;
 }
 
 // A fraction is not cut off but makes the result null.

@@ -18,15 +18,14 @@ RFNumeric numberOf(const RFTotal& total, RFExprEvaluator& evaluator) {
 
 // Calculated numbers are decimals in one row and doubles in another.
 int compareValues(const RFValueView& a, const RFValueView& b) {
-    return a.type == b.type ? rfCompareValues(a, b)
-                            : RFNumeric::compareAllDigits(RFNumeric::of(a), RFNumeric::of(b));
+    return a.type == b.type ? rfCompareValues(a, b) : RFNumeric::compareAllDigits(RFNumeric::of(a), RFNumeric::of(b));
 }
 
 class Sum : public RFTotal {
 public:
     using RFTotal::RFTotal;
     void start() override {
-        m_sum = RFNumeric::of(0);
+        m_sum = RFNumeric::ofInteger(0);
         m_count = 0;
     }
     bool add(RFExprEvaluator& evaluator) override {
@@ -45,7 +44,7 @@ public:
     }
 
 protected:
-    RFNumeric m_sum = RFNumeric::of(0);
+    RFNumeric m_sum = RFNumeric::ofInteger(0);
     int m_count = 0;
 };
 
@@ -69,7 +68,9 @@ private:
 class Average : public Sum {
 public:
     using Sum::Sum;
-    RFValue result(RFExprEvaluator&) override { return (m_sum / RFNumeric::of(m_count)).view(); } // of none is null
+    RFValue result(RFExprEvaluator&) override {
+        return (m_sum / RFNumeric::ofInteger(m_count)).view();
+    } // of none is null
 };
 
 class Count : public RFTotal {
@@ -204,13 +205,15 @@ public:
     RFValue result(RFExprEvaluator&) override {
         if (m_values.empty())
             return {};
-        const auto isBefore = [](const RFNumeric& a, const RFNumeric& b) { return RFNumeric::compareAllDigits(a, b) < 0; };
+        const auto isBefore = [](const RFNumeric& a, const RFNumeric& b) {
+            return RFNumeric::compareAllDigits(a, b) < 0;
+        };
         auto middle = m_values.begin() + m_values.size() / 2;
         std::nth_element(m_values.begin(), middle, m_values.end(), isBefore);
         if (m_values.size() % 2 == 1)
             return middle->view();
         const RFNumeric below = *std::max_element(m_values.begin(), middle, isBefore);
-        return ((below + *middle) / RFNumeric::of(2)).view();
+        return ((below + *middle) / RFNumeric::ofInteger(2)).view();
     }
 
 private:
@@ -337,7 +340,7 @@ RFDateTime dateTotal(const RFExprNode& node, RFExprEvaluator& e) {
 // A decimal total that was never computed is zero.
 RFNumeric decimalTotal(const RFExprNode& node, RFExprEvaluator& e) {
     const RFValueView value = rfAggregateValue(e.context, *node.aggregate);
-    return value.type == RFValueType::none ? RFNumeric::of(0) : RFNumeric::of(value);
+    return value.type == RFValueType::none ? RFNumeric::ofInteger(0) : RFNumeric::of(value);
 }
 
 consteval RFExprOperation total(std::u16string_view name, const RFTotalKind& kind, int16_t token,

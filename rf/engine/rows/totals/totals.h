@@ -50,7 +50,7 @@ private:
     struct Slot {
         State state = State::stale;
         std::weak_ptr<const RFAggregate> total; // another one may have taken the place since
-        std::vector<RFValueView> values; // one for each range of rows; of a running sum one for each row
+        std::vector<RFValueView> values;        // one for each range of rows; of a running sum one for each row
         int firstRow = 0;
         RFRowMemory texts;
         std::unordered_map<int, RFTotalParts> parts; // of each range that is long enough to have several

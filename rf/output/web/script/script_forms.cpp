@@ -15,12 +15,12 @@ constexpr std::u16string_view kDates = u"DatetimeManagement", kNumbers = u"Numbe
 
 constexpr RFScriptForm kForms[] = {
     // Comparisons of numbers, texts, times and dates
-    {0, u"(RF_Order(%1,%2) < 0)"},
-    {1, u"(RF_Order(%1,%2) <= 0)"},
-    {2, u"(RF_Order(%1,%2) != 0)"},
-    {3, u"(RF_Order(%1,%2) == 0)"},
-    {4, u"(RF_Order(%1,%2) > 0)"},
-    {5, u"(RF_Order(%1,%2) >= 0)"},
+    {0, u"(%1 < %2)"},
+    {1, u"(%1 <= %2)"},
+    {2, u"(%1 != %2)"},
+    {3, u"(%1 == %2)"},
+    {4, u"(%1 > %2)"},
+    {5, u"(%1 >= %2)"},
     {6, u"(RF_TextCompare(%1,%2) < 0)", kTexts},
     {7, u"(RF_TextCompare(%1,%2) <= 0)", kTexts},
     {8, u"(RF_TextCompare(%1,%2) != 0)", kTexts},
@@ -45,12 +45,10 @@ constexpr RFScriptForm kForms[] = {
     {44, u"(%1 && %2)", {}, isChain},
     {45, u"(%1 || %2)", {}, isChain},
     {46, u"(!%1)"},
-    {254, u"RF_BetweenByFunc(%1,%2,%3, RF_Order)", u"RF_BetweenByFunc"},
-    {255, u"RF_Between(%1,%2,%3)", u"RF_Between"},
+    {254, u"RF_Between(%1,%2,%3)", u"RF_Between"},
     {256, u"RF_BetweenByFunc(%1,%2,%3, RF_DatetimeCompare)", u"DatetimeManagement RF_BetweenByFunc RF_DatetimeCompare"},
     {257, u"RF_BetweenByFunc(%1,%2,%3, RF_TimeCompare)", u"DatetimeManagement RF_BetweenByFunc RF_TimeCompare"},
-    {249, u"RF_InByFunc(%1, RF_Order%*)", u"RF_InByFunc"},
-    {251, u"RF_In(%1%*)", u"RF_In"},
+    {249, u"RF_In(%1%*)", u"RF_In"},
     {252, u"RF_InByFunc(%1, RF_DatetimeCompare%*)", u"DatetimeManagement RF_InByFunc RF_DatetimeCompare"},
     {253, u"RF_InByFunc(%1, RF_TimeCompare%*)", u"DatetimeManagement RF_InByFunc RF_TimeCompare"},
     {248, u"RF_ConvertLike(%2[,%3]).test(%1)", u"RF_ConvertLike", needsLevel4},
@@ -66,7 +64,7 @@ constexpr RFScriptForm kForms[] = {
     {48, u"RF_Decimal(%1 * %2)"},
     {49, u"RF_DecimalSum(%1, %2)", {}, isChain},
     {50, u"RF_DecimalSum(%1, -(%2))"},
-    {51, u"RF_Finite(RF_Decimal(%1 / %2))", {}, mayGiveNull},
+    {51, u"RF_Quotient(%1, %2)", {}, mayGiveNull},
     {159, u"RF_Power(%1, %2)", kNumbers, mayGiveNull},
     {115, u"RF_DecimalMod(%1, %2)", kNumbers, mayGiveNull},
     {138, u"Math.abs(%1)"},
@@ -150,9 +148,9 @@ struct Alias {
     int token, sameAs;
 };
 constexpr Alias kAliases[] = {
-    {286, 0},   {287, 1},   {288, 2},   {289, 3},   {290, 4},   {291, 5},   {292, 47}, {310, 138},
-    {333, 249}, {334, 254}, {293, 48},  {294, 49},  {295, 50},  {296, 51},  {324, 115}, {284, 164}, {298, 92},  {297, 93}, {278, 95},
-    {279, 96},  {277, 97},  {281, 100}, {282, 101}, {283, 102}, {280, 103},
+    {286, 0},   {287, 1},   {288, 2},   {289, 3},  {290, 4},  {291, 5},   {292, 47},  {310, 138}, {333, 249},
+    {251, 249}, {334, 254}, {255, 254}, {293, 48}, {294, 49}, {295, 50},  {296, 51},  {324, 115}, {284, 164},
+    {298, 92},  {297, 93},  {278, 95},  {279, 96}, {277, 97}, {281, 100}, {282, 101}, {283, 102}, {280, 103},
 };
 
 } // namespace
