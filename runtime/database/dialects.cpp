@@ -161,10 +161,10 @@ constexpr Dialect kDialects[] = {
          u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where type like 'json%'",
      .heldQuery =
          u"select name, case when type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
-         u"type like '%floa%' or type like '%doub%' then 'numbers' when type like 'date%' or type like 'timestamp%' "
-         u"then "
-         u"'dates' when type like '%char%' or type like '%text%' then 'texts' when type like 'time%' then 'times' end "
-         u"from pragma_table_xinfo({'table'}, nullif({'schema'}, '')) where hidden <> 1 order by cid",
+         u"type like '%floa%' or type like '%doub%' then 'numbers' when type like 'datetime%' or type like "
+         u"'timestamp%' then 'moments' when type like 'date%' then 'dates' when type like '%char%' or type like "
+         u"'%text%' then 'texts' when type like 'time%' then 'times' end from pragma_table_xinfo({'table'}, "
+         u"nullif({'schema'}, '')) where hidden <> 1 order by cid",
      .viewQuery =
          u"select case when schema in ('main', 'temp') then (select sql from (select type, name, sql from "
          u"sqlite_temp_master union all select type, name, sql from main.sqlite_master) m where type = 'view' and "

@@ -39,10 +39,8 @@ constexpr std::pair<std::u16string_view, ShrDbFilling> kFillings[] = {
     {u"respelled", ShrDbFilling::respelled},
 };
 constexpr std::pair<std::u16string_view, ShrDbHeld> kHeld[] = {
-    {u"numbers", ShrDbHeld::numbers},
-    {u"dates", ShrDbHeld::dates},
-    {u"texts", ShrDbHeld::texts},
-    {u"times", ShrDbHeld::times},
+    {u"numbers", ShrDbHeld::numbers}, {u"dates", ShrDbHeld::dates}, {u"moments", ShrDbHeld::moments},
+    {u"texts", ShrDbHeld::texts},     {u"times", ShrDbHeld::times},
 };
 
 template <typename Meaning, size_t Count>

@@ -41,8 +41,11 @@ struct ShrDbFilledColumn {
 // A column may be told twice, when it is respelled as well. Nothing when the database does not tell.
 std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction&, std::u16string_view table);
 
-// What the values of a column are.
-enum class ShrDbHeld : uint8_t { unknown, numbers, dates, texts, times };
+// What the values of a column are. Moments are dates that are kept as texts with a time behind them.
+enum class ShrDbHeld : uint8_t { unknown, numbers, dates, texts, times, moments };
+constexpr bool ShrDbAreDays(ShrDbHeld held) {
+    return held == ShrDbHeld::dates || held == ShrDbHeld::moments;
+}
 struct ShrDbHeldColumn {
     std::u16string name; // as the database stores it
     ShrDbHeld held;

@@ -58,6 +58,11 @@ bool areClose(double a, double b) {
     return size < kFirstWithTwin && std::fabs(a - b) <= size * kTolerance;
 }
 
+// Where two numbers are the same, nothing is left between them.
+double sum(double a, double b) {
+    return std::fabs(a + b) <= std::max(std::fabs(a), std::fabs(b)) * kTolerance ? 0 : a + b;
+}
+
 } // namespace
 
 RFNumeric::RFNumeric(const RFDecimal& decimal) : m_kind(Kind::decimal), m_decimal(decimal) {
@@ -149,7 +154,7 @@ RFNumeric RFNumeric::add(const RFNumeric& a, const RFNumeric& b) {
         if (align(x, a.m_places, y, b.m_places) && !__builtin_add_overflow(x, y, &sum))
             return {sum, std::max(a.m_places, b.m_places)};
     }
-    return calculate(a, b, std::plus<RFDecimal>(), std::plus<double>());
+    return calculate(a, b, std::plus<RFDecimal>(), sum);
 }
 
 RFNumeric RFNumeric::multiply(const RFNumeric& a, const RFNumeric& b) {

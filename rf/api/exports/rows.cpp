@@ -174,7 +174,11 @@ int32_t rfTableAggrSortCmp(const RFValueOrder* order, const RFRankedValue* value
     if (!order || !value || !other)
         return 0;
     const RFValueView first = rankedValue(order->kind, value->value), second = rankedValue(order->kind, other->value);
-    const int result = std::clamp(rfCompareValues(first, second), -1, 1);
+    // Moments without a date go by their times.
+    const bool areTimes = first.isNull() && second.isNull() && rfIsDateTime(first.type) && rfIsDateTime(second.type);
+    const int byValue =
+        areTimes ? RFDateTime::compareTimes(first.dateTime, second.dateTime) : rfCompareValues(first, second);
+    const int result = std::clamp(byValue, -1, 1);
     return order->is_descending && !first.isNull() && !second.isNull() ? -result : result;
 }
 

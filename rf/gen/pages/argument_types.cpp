@@ -102,15 +102,15 @@ bool readAs(RFRetrievalArgument& argument, Held held) {
         readTimes(argument);
     if (held == Held::unknown || held == Held::texts || held == Held::times || !rfIsText(argument.type))
         return true;
-    const bool areDates = held == Held::dates;
+    const bool areDates = ShrDbAreDays(held);
     if (areDates && std::ranges::all_of(argument.values, isPartOfDate))
         return true;
     const auto values = readAll(argument.values, areDates ? RFValueType::datetime : RFValueType::decimal);
     if (!values)
         return false;
-    argument.type = !areDates                             ? RFValueType::decimal
-                    : std::ranges::all_of(*values, isDay) ? RFValueType::date
-                                                          : RFValueType::datetime;
+    // As texts, 2025-12-31 comes before the midnight of that day.
+    const bool areTold = held == Held::dates && std::ranges::all_of(*values, isDay);
+    argument.type = !areDates ? RFValueType::decimal : areTold ? RFValueType::date : RFValueType::datetime;
     std::ranges::transform(*values, argument.values.begin(), [&](const RFValue& value) {
         return value.convertedTo(argument.type).value_or(RFValue(RFValueView(argument.type)));
     });

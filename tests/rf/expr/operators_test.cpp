@@ -92,6 +92,7 @@ TEST_F(ExprTest, RelationsAgree) {
         {u"price / 7 * 7", u"price", 0}, // nobody sees where 1.427142857... was cut off
         {u"1 / 3 + 1 / 3", u"2 / 3", 0},
         {u"amount * 1.1", u"13.75", 0}, // amount is a double
+        {u"amount * 1.1 - 13.75", u"0", 0},
         {u"sqrt(2) ^ 2", u"2", 0},
         {u"ratio", u"0.1", 0},
         {u"number('0.1') * 3", u"0.3", 0},

@@ -2,11 +2,13 @@
 #include "include/rowframe/call.h"
 #include "include/rowframe/transaction.h"
 #include "tests/rf/host/hosted_report.h"
+#include "runtime/value/datetime.h"
 #include "tests/support/scripted_user.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <bit>
 #include <string>
 #include <tuple>
 
@@ -99,6 +101,11 @@ TEST(Exports, HostsCompareAsTheReportDoes) {
         EXPECT_EQ(rfTableAggrSortCmp(&order, &small, &large), isDescending ? 1 : -1);
         EXPECT_EQ(rfTableAggrSortCmp(&order, &null, &large), -1) << "in both directions";
     }
+    const auto morning = std::bit_cast<RFDateTimeValue>(RFDateTime::time(8, 0, 0)),
+               evening = std::bit_cast<RFDateTimeValue>(RFDateTime::time(20, 0, 0));
+    const RFRankedValue early = {0, &morning}, late = {0, &evening};
+    const RFValueOrder moments = {0, RF_ORDER_DATETIME};
+    EXPECT_EQ(rfTableAggrSortCmp(&moments, &early, &late), -1);
 }
 
 TEST(Exports, RowsAndItems) {

@@ -102,6 +102,23 @@ TEST(Totals, OfNothing) {
         EXPECT_EQ(report.value(c.total), c.expected) << ShrToUtf8(c.total);
 }
 
+TEST(Totals, OfMoneyAreExact) {
+    Sales report;
+    for (int row = 0; row < 3000; row++) // more than one stretch
+        report.add({u"", u"", u"3", row % 3 == 0 ? u"0.10" : row % 3 == 1 ? u"0.20" : u"-0.30"});
+    report.add({u"", u"", u"3", u""});
+    const Case cases[] = {
+        {u"sum(if(isnull(price), 0, price) for all)", "0"},
+        {u"sum(if(isnull(price), 0, price) for all) > 0", "0"},
+        {u"sum(price * n for all) = 0", "1"},
+        {u"cumulativesum(price * n for all) * 10 = 9", "1"},
+        {u"max(if(isnull(price), 0, price) for all) * 3 = 0.60", "1"},
+        {u"avg(price + 1 for all) * count(price for all) = sum(price + 1 for all)", "1"},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(report.value(c.total, 1), c.expected) << ShrToUtf8(c.total);
+}
+
 TEST(Totals, ExactForLargeCloseValues) {
     Sales report;
     for (std::u16string_view n : {u"1000000001", u"1000000002", u"1000000003"})

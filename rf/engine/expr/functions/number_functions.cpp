@@ -26,7 +26,7 @@ RFNumeric ceiling(RFNumeric x) {
     return floored(x.negated()).negated();
 }
 RFNumeric modulo(RFNumeric x, RFNumeric y) {
-    return RFNumeric::remainder(x, y);
+    return RFNumeric::remainder(x.settled(), y.settled());
 }
 double sign(RFNumeric x) {
     return RFNumeric::compare(x, RFNumeric::ofInteger(0));

@@ -59,9 +59,9 @@ private:
     void passToSummands(const ShrSqlNode& node, Held wanted) {
         const Held first = heldIn(node.operands[0]), last = heldIn(node.operands[1]);
         m_wanted[size_t(node.operands[0])] = wanted == Held::unknown ? last : wanted;
-        m_wanted[size_t(node.operands[1])] = first == Held::dates || wanted == Held::dates ? Held::numbers
-                                             : wanted == Held::unknown                     ? first
-                                                                                           : wanted;
+        m_wanted[size_t(node.operands[1])] = ShrDbAreDays(first) || ShrDbAreDays(wanted) ? Held::numbers
+                                             : wanted == Held::unknown                   ? first
+                                                                                         : wanted;
     }
 
     // A text that is written there tells nothing: '' may stand for no value, and '2026-01-31' for a day.

@@ -464,7 +464,7 @@ RFSelectValue RFSelectValues::ofOperation(const ShrSqlNode& node) const {
         value.doubt.clear();
     if (node.name == u"||" || node.name == u"->>")
         value.held = ShrDbHeld::texts;
-    else if (node.isIn(u" interval ") || (isSum && (a.held == ShrDbHeld::dates) != (b.held == ShrDbHeld::dates)))
+    else if (node.isIn(u" interval ") || (isSum && ShrDbAreDays(a.held) != ShrDbAreDays(b.held)))
         value.held = ShrDbHeld::dates;
     return value;
 }
