@@ -12,7 +12,7 @@
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/database/painted_select.h"
-#include "runtime/database/sql_text.h"
+#include "runtime/database/select/select.h"
 #include "runtime/text/text.h"
 
 // All that goes with the rows that are not shown, so that a million of them come back without being laid out again.
@@ -43,12 +43,8 @@ bool RFQueryMode::takesCriteria(const RFInstance& instance) {
         return false;
     if (ShrIsPaintedSelect(table.source))
         return ShrLower(table.source).find(u" union ") == table.source.npos;
-    const size_t first = ShrSqlFindClause(table.source, u"select", ShrSqlDepth::anywhere);
-    if (first == table.source.npos)
-        return false;
-    const std::u16string_view rest = std::u16string_view(table.source).substr(first + 1);
-    return ShrSqlFindClause(rest, u"select", ShrSqlDepth::anywhere) == rest.npos &&
-           ShrSqlFindClause(rest, u"union", ShrSqlDepth::anywhere) == rest.npos;
+    const ShrSqlTree read = ShrSqlRead(table.source);
+    return read.selects.size() == 1 && !read.selects[0].columns.empty();
 }
 
 // The host may be asking from the middle of work on the rows.

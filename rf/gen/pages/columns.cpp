@@ -226,6 +226,10 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
         column.doubt = value.doubt;
         column.role =
             !described.isNumeric() || described.isFlag ? RFColumnRole::label : roleOf(value.addend, described.name);
+        if (column.role == RFColumnRole::amount && value.isPlain && rfMayBeShare(described.name)) {
+            column.role = RFColumnRole::measure;
+            column.doubt = u"nobody can tell whether it holds amounts or shares";
+        }
         if (const CVEditStyle* const style = ShrDbGetEditStyle(*run.transaction, described.editStyleName))
             column.words = style->text(u"values");
         if (described.displayWidth > 0)

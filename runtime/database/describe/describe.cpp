@@ -1,7 +1,7 @@
 #include "runtime/database/describe/describe.h"
 
 #include "runtime/database/driver_module.h"
-#include "runtime/database/sql_text.h"
+#include "runtime/database/select/select.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/table_columns.h"
 #include "runtime/format/display_format.h"
@@ -99,15 +99,14 @@ Sample lookAtRows(ShrDbStatement& statement, size_t columnCount) {
     return sample;
 }
 
-// The items between SELECT and FROM, or the next clause. Empty when they are not one for each column.
+// What the select has for each column, with the name that it gives. Empty when it has not one for each.
 std::vector<std::u16string_view> selectItems(std::u16string_view sql, size_t columnCount) {
-    const size_t select = ShrSqlFindClause(sql, u"select");
-    if (select == sql.npos)
-        return {};
-    sql.remove_prefix(select + std::u16string_view(u"select").size());
-    const size_t end = std::min({ShrSqlFindClause(sql, u"from"), ShrSqlFindClause(sql, u"where"),
-                                 ShrSqlFindWhereInsertPoint(sql), sql.find_last_not_of(u"; \t\r\n") + 1});
-    std::vector<std::u16string_view> items = ShrSqlSplitList(sql.substr(0, end));
+    const ShrSqlTree tree = ShrSqlRead(sql);
+    std::vector<std::u16string_view> items;
+    for (const ShrSqlColumn& column : tree.selects[size_t(tree.top)].columns) {
+        const std::u16string_view last = column.name.empty() ? column.text : column.name;
+        items.emplace_back(column.text.data(), last.data() + last.size());
+    }
     return items.size() == columnCount ? items : std::vector<std::u16string_view>();
 }
 

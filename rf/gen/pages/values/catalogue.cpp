@@ -40,7 +40,9 @@ RFRelation RFCatalogue::read(std::u16string_view name) {
     relation.isWhole = !columns.empty();
     for (const ShrDbHeldColumn& column : columns) {
         const bool isKey = std::ranges::count(naming, column.name) > 0;
-        relation.add(column.name, {.addend = isKey ? RFAddend::key : rfAddendCalled(column.name), .held = column.held});
+        relation.add(
+            column.name,
+            {.addend = isKey ? RFAddend::key : rfAddendCalled(column.name), .held = column.held, .isPlain = true});
     }
     RFRelation::Key key;
     for (const std::u16string& column : ShrDbGetKeyColumns(m_transaction, name))

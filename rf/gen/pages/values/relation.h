@@ -22,6 +22,7 @@ struct RFSelectValue {
     RFAddend addend = RFAddend::figure;
     ShrDbHeld held = ShrDbHeld::unknown;
     bool isAggregate = false;
+    bool isPlain = false; // a column, as some table has it
     std::u16string doubt; // why it is not added up, where people might expect it
 };
 

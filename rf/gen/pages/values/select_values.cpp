@@ -392,6 +392,7 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
     case Kind::choice:
     case Kind::list: {
         RFSelectValue all = first();
+        all.isPlain = false;
         for (const int operand : node.operands) {
             const RFSelectValue& value = m_values[size_t(operand)];
             all.addend = either(all.addend, value.addend);
@@ -422,7 +423,7 @@ RFSelectValue RFSelectValues::ofTable(int select, const RFColumnPlace& place, st
     if (place.column)
         value = table.columns()[*place.column].value;
     else if (table.doubt.empty())
-        value.addend = rfAddendCalled(stored(name));
+        value = {.addend = rfAddendCalled(stored(name)), .isPlain = true};
     else
         value.doubt = table.doubt;
     value.isAggregate = false;
@@ -437,7 +438,7 @@ RFSelectValue RFSelectValues::ofTable(int select, const RFColumnPlace& place, st
         value.addend = repeated;
         value.doubt = read.isDistinct && scopeOf(select).tables.size() == 1
                           ? u"of lines that are alike only one is left"
-                          : u"one row of " + std::u16string(written.name.empty() ? written.alias : written.name) +
+                          : u"one row of " + stored(written.name.empty() ? written.alias : written.name) +
                                 u" may stand in several lines";
     }
     return value;

@@ -20,6 +20,8 @@ constexpr std::u16string_view kMeasures[] = {
     u"steuersatz", u"zinssatz", u"stundensatz", u"alter",       u"saldo",    u"kontostand", u"*temperatur", u"*anteil",
     u"*schnitt",   u"*quote",   u"*kurs",       u"*faktor",     u"*marge",   u"note",       u"rang"};
 
+constexpr std::u16string_view kSharesOrAmounts[] = {u"discount", u"rebate", u"*rabatt", u"*skonto", u"*nachlass"};
+
 std::u16string wordsOf(std::u16string_view name) {
     std::u16string words = ShrLower(ShrNameNormalize(name)); // "orderNumber" has two
     std::ranges::replace_if(
@@ -45,4 +47,8 @@ bool rfIsCalledMeasure(std::u16string_view name) {
     const bool isOfOne =
         words.starts_with(u"unit ") || words.find(u" per ") != words.npos || words.find(u" pro ") != words.npos;
     return isOfOne || endsWithAny(words, kMeasures);
+}
+
+bool rfMayBeShare(std::u16string_view name) {
+    return endsWithAny(wordsOf(name), kSharesOrAmounts);
 }

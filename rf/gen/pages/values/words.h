@@ -8,3 +8,5 @@
 bool rfIsCalledKey(std::u16string_view name);
 // A price or a ratio, such as "unit_cost" or "percentage": the sum of several says nothing.
 bool rfIsCalledMeasure(std::u16string_view name);
+// An amount, or a share of one: "discount" may hold 12.50 as well as 0.05.
+bool rfMayBeShare(std::u16string_view name);
