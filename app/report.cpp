@@ -8,6 +8,7 @@
 #include "progress.h"
 #include "text.h"
 
+#include <rowframe/dialogs.h>
 #include <rowframe/editing.h>
 #include <rowframe/files.h>
 #include <rowframe/interfaces.h>
@@ -225,7 +226,7 @@ void Report::filter(const std::string& condition) {
 
 void Report::sort(const std::string& keys) {
     const Progress progress("Sorting");
-    if (rfSetSort(m_window, toUtf16(keys).c_str()) < 0)
+    if (rfSortForUser(m_window, toUtf16(keys).c_str()) < 0)
         throw std::runtime_error("cannot sort by " + keys);
 }
 

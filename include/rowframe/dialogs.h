@@ -19,6 +19,9 @@ RF_API int32_t rfAskUser(RFWindow window, const char16_t* text, const char16_t* 
 /* Goes to the next item that shows the text, in any case of its letters: behind the current one, and on from the first
  * row. Null asks the user for one. 1, or 0 when no item shows it, which is told, and after Cancel. */
 RF_API int32_t rfFindText(RFWindow window, const char16_t* text);
+/* Sorts by what a user has named, such as "amount d, customer", where rfSetSort takes a host's order as it is: groups
+ * stay whole, and a column goes by the words that it shows. Answers as rfSetSort does. */
+RF_API int32_t rfSortForUser(RFWindow window, const char16_t* keys);
 /* 1 when rowframe.querymode can be switched, else 0. The window counts when no report is given. */
 RF_API int32_t rfCanChangeQryMode(RFWindow window, RFInstance* report);
 

@@ -74,8 +74,6 @@ bool rfIsSortedBy(const RFRowframe& report, const RFGob& heading) {
 
 std::u16string rfOrderForPeople(RFRowframe& report, std::u16string_view text) {
     RFInstance& owner = report.rowOwner().instance;
-    if (!rfFormHabits(report.instance).groupsStayWhole())
-        return std::u16string(text);
     std::u16string message;
     std::vector<RFSortKey> wanted = rfReadSortKeys(owner, text, false, message);
     if (wanted.empty() && !ShrTrim(text).empty())

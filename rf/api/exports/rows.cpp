@@ -1,6 +1,8 @@
 // Exported functions: rows, and which of them are shown in which order.
+#include "include/rowframe/dialogs.h"
 #include "rf/api/entry.h"
 #include "rf/control/dialogs/dialogs.h"
+#include "rf/control/heading_sort.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
 #include "rf/engine/rows/operations/required_item.h"
@@ -154,6 +156,14 @@ int32_t rfSetSort(RFWindow window, const char16_t* keys) {
         const int result = rfSetSortOrAsk(rowframe, keys);
         if (result < 0 && !keys)
             ShrNoteReason(u"Nobody gave an order.");
+        return result < 0 ? result : orAsBefore(before, [&] { return rfSort(rowframe); });
+    });
+}
+
+int32_t rfSortForUser(RFWindow window, const char16_t* keys) {
+    return rfWithWindow<int32_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) -> int {
+        RFArrangement before(rowframe);
+        const int result = rowframe.SetSort(rfOrderForPeople(rowframe, rfHostText(keys)));
         return result < 0 ? result : orAsBefore(before, [&] { return rfSort(rowframe); });
     });
 }

@@ -6,6 +6,7 @@
 #include "rf/control/heading_sort.h"
 #include "rf/engine/objects/kinds/compute.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -109,6 +110,9 @@ std::optional<std::u16string> rfSortDialog(RFInstance& instance) {
 }
 
 int rfSetSortOrAsk(RFRowframe& report, const char16_t* text) {
-    const std::optional<std::u16string> order = text ? text : rfSortDialog(report.instance);
-    return order ? report.SetSort(rfOrderForPeople(report, *order)) : RF_FAILED;
+    if (text)
+        return report.SetSort(text); // a host's order is the host's
+    const std::optional<std::u16string> order = rfSortDialog(report.instance);
+    const bool isOfPeople = rfFormHabits(report.instance).groupsStayWhole();
+    return order ? report.SetSort(isOfPeople ? rfOrderForPeople(report, *order) : *order) : RF_FAILED;
 }
