@@ -48,7 +48,8 @@ unsigned long methodOf(const std::string& name) {
 // One request on its way. It leaves its connection to the client.
 class Transfer {
 public:
-    Transfer(CURLM* client, const ShrHttpSettings& settings, const ShrHttpRequest& request) : m_client(client) {
+    Transfer(CURLM* client, const ShrHttpSettings& settings, const ShrHttpRequest& request)
+        : m_client(client), m_isChange(request.isChange) {
         if (!m_handle || !client)
             throw std::bad_alloc();
         setRequest(request);
@@ -76,11 +77,13 @@ public:
         if (code == CURLE_WRITE_ERROR)
             throw ShrSoapError("The answer of " + ShrWithoutLogin(asked) + " is too long.");
         if (code == CURLE_ABORTED_BY_CALLBACK)
-            throw ShrSoapError(ShrWithoutLogin(asked) + " hung up without an answer. It may have made the change.");
+            throw ShrSoapError(ShrWithoutLogin(asked) + " hung up without an answer. It may have made the change.",
+                               ShrFailureKind::uncertain);
         // The longer text may quote the address of a proxy, login and all.
         const bool mayBeShown = m_error[0] && !std::strchr(m_error, '@');
         if (code != CURLE_OK)
-            throw ShrSoapError(ShrWithoutLogin(asked) + ": " + (mayBeShown ? m_error : curl_easy_strerror(code)));
+            throw ShrSoapError(ShrWithoutLogin(asked) + ": " + (mayBeShown ? m_error : curl_easy_strerror(code)),
+                               kindOfBreak(code));
         const char* address = nullptr;
         curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &m_answer.status);
         curl_easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &address);
@@ -89,6 +92,15 @@ public:
     }
 
 private:
+    // Whoever was to change something may have done so once it was asked.
+    ShrFailureKind kindOfBreak(CURLcode code) const {
+        if (code == CURLE_UNSUPPORTED_PROTOCOL || code == CURLE_URL_MALFORMAT || code == CURLE_TOO_MANY_REDIRECTS)
+            return ShrFailureKind::other;
+        double untilAsked = 0;
+        curl_easy_getinfo(m_handle.get(), CURLINFO_PRETRANSFER_TIME, &untilAsked);
+        return m_isChange && untilAsked > 0 ? ShrFailureKind::uncertain : ShrFailureKind::disconnected;
+    }
+
     void set(CURLoption option, auto value) { curl_easy_setopt(m_handle.get(), option, value); }
     void setIfAny(CURLoption option, const std::string& text) {
         if (!text.empty())
@@ -160,6 +172,7 @@ private:
 
     CURLM* const m_client;
     ShrHttpAnswer m_answer;
+    const bool m_isChange;
     bool m_isUnanswered = false;
     char m_error[CURL_ERROR_SIZE] = {};
     std::unique_ptr<curl_slist, Freeing<curl_slist_free_all>> m_headers;

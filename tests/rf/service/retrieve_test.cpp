@@ -255,6 +255,9 @@ TEST(ServiceRetrieve, SaysWhatWasWrongWithTheAnswer) {
         report.connect({.endpoint = ShrFromUtf8(endpoint).c_str(), .seconds = text == "timed out" ? 3 : 0});
         EXPECT_EQ(report.retrieve(), RF_FAILED);
         EXPECT_THAT(report.error, HasSubstr(text));
+        EXPECT_THAT(ShrToUtf8(rfGetFailure()), HasSubstr(text)) << "though the host shows no message box";
+        const bool isCut = text == "connect" || text == "timed out" || text == "remaining to read";
+        EXPECT_EQ(rfGetFailureKind() == RF_FAILURE_DISCONNECTED, isCut) << text;
         EXPECT_EQ(report.failed, "Retrieve 0 Primary items");
         EXPECT_EQ(report.table(), "");
         EXPECT_THAT(report.heard, Not(Contains(RF_RETRIEVE_END)));

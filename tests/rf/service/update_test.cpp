@@ -87,6 +87,7 @@ TEST(ServiceUpdate, AChangeIsSentAgainOnlyWhenTheServerAsks) {
     shop.rename(3, u"hang up");
     EXPECT_EQ(rfUpdate(shop.window), RF_SERVICE_FAILED);
     EXPECT_THAT(shop.error, HasSubstr("may have made the change"));
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_UNCERTAIN);
     EXPECT_EQ(server.calls(), "unanswered");
 
     shop.connect({.endpoint = ShrFromUtf8(server.address("redirect?" + server.address("digest"))).c_str(),
