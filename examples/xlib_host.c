@@ -20,7 +20,6 @@ static const char16_t kDefinition[] =
 
 static Display* display;
 static Window own;
-static Window keeper; /* holds the host's focus: on `own` itself, keys would go to the report under the pointer */
 
 static void printText(const char16_t* text) {
     for (; *text; ++text)
@@ -34,9 +33,6 @@ static int64_t hear(RFWindow parent, uint32_t message, int64_t first, int64_t se
     if (event == RF_ITEM_CHANGING) {
         printf("report: ");
         printText((const char16_t*)rfGetNotifyArgs((RFWindow)second, NULL)[2]);
-    } else if (event == RF_TABBED_OUT || event == RF_TABBED_BACK_OUT) {
-        XSetInputFocus(display, keeper, RevertToParent, CurrentTime);
-        XSync(display, False);
     } else if (event == RF_FOCUS_GOT || event == RF_FOCUS_LOST) {
         puts(event == RF_FOCUS_GOT ? "report has the keys" : "host has the keys");
     }
@@ -51,9 +47,6 @@ int main(void) {
     own = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 440, 120, 0, 0, 0xE4EBF5);
     XStoreName(display, own, "Xlib host");
     XSelectInput(display, own, KeyPressMask);
-    keeper = XCreateSimpleWindow(display, own, -1, -1, 1, 1, 0, 0, 0);
-    XSelectInput(display, keeper, KeyPressMask);
-    XMapWindow(display, keeper);
     XMapWindow(display, own);
     XSync(display, False);
 

@@ -62,6 +62,7 @@ private:
     void enter(const CVWindowPlace& place);
     static const CVParent& lastFocus(); // while the focus arrives, still the widget that it comes from
     void watchTopWindow();
+    void askForKeys();
     void makeImage();
     bool takeKey(QKeyEvent& event);
 
@@ -83,7 +84,8 @@ private:
     bool m_staysWhenClosed = false;
     QPointer<QWidget> m_topWindow;
     QWindow* m_foreignParent = nullptr;
-    bool m_wantsFocusBack = false; // from a dialog
+    std::uintptr_t m_focusBefore = 0; // the window of the host that the keys came from
+    bool m_wantsFocusBack = false;    // from a dialog
     bool m_isPainting = false;
     bool m_isDrawing = false; // a painter holds the picture
     bool m_isArrangeDue = false;

@@ -18,12 +18,28 @@ bool CVFrame::holdsFocus() const {
 void CVFrame::takeFocus() {
     if (!holdsFocus())
         setFocus();
-    // Qt may believe itself active while the keys only come because the pointer is over it.
-    if (m_foreignParent && isVisible())
-        cvX11GiveFocus(winId());
+    if (!m_foreignParent || !isVisible())
+        return;
+    if (const std::uintptr_t focus = cvX11Focus(); focus != winId())
+        m_focusBefore = focus;
+    cvX11GiveFocus(winId());
+    askForKeys();
+}
+
+// They belong to whoever has the focus, wherever the pointer rests.
+void CVFrame::askForKeys() {
+    if (m_foreignParent)
+        cvX11AskForKeys(winId(), cvX11Focus() == winId());
 }
 
 void CVFrame::passFocus(bool isForward) {
+    if (m_foreignParent) {
+        if (m_focusBefore != 0 && cvX11Focus() == winId()) // unless the host has taken it already
+            cvX11GiveFocus(m_focusBefore);
+        return askForKeys();
+    }
+    if (isWindow())
+        return;
     QWidget* const before = window()->focusWidget();
     for (int step = 0; step < 2 && holdsFocus(); ++step) // the way back from an editor leads to this frame first
         focusNextPrevChild(isForward);
@@ -113,6 +129,7 @@ bool CVFrame::event(QEvent* event) {
         break;
     case QEvent::Show:
         watchTopWindow();
+        askForKeys();
         break;
     case QEvent::Hide:
         tell([](CVWindowOwner& owner) { owner.displaced(); });
@@ -120,6 +137,10 @@ bool CVFrame::event(QEvent* event) {
     case QEvent::WindowActivate: // Qt looks for a widget inside, and gives up when another window had the focus
         if (isWindow() && !focusWidget() && focusPolicy() != Qt::NoFocus)
             setFocus(Qt::ActiveWindowFocusReason);
+        askForKeys();
+        break;
+    case QEvent::WindowDeactivate:
+        askForKeys();
         break;
     case QEvent::PaletteChange: // the desktop has other colours now
         invalidate(QRect({}, m_picture.size()));

@@ -172,8 +172,7 @@ void CVWindow::takeFocus() {
 
 void CVWindow::passFocus(bool isForward) {
     const CVOwnerCall calling;
-    if (!m_frame->isWindow())
-        m_frame->passFocus(isForward);
+    m_frame->passFocus(isForward);
 }
 
 void CVWindow::setEnabled(bool isEnabled) {

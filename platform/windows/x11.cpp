@@ -47,6 +47,31 @@ void cvX11GiveFocus(std::uintptr_t window) {
                                                                         uint32_t(window), XCB_CURRENT_TIME)));
 }
 
+std::uintptr_t cvX11Focus() {
+    if (!server())
+        return 0;
+    xcb_connection_t* connection = server()->connection();
+    auto* reply = xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr);
+    const std::uintptr_t window = reply ? reply->focus : 0;
+    std::free(reply);
+    return window;
+}
+
+void cvX11AskForKeys(std::uintptr_t window, bool isAsking) {
+    if (!server())
+        return;
+    xcb_connection_t* connection = server()->connection();
+    auto* reply =
+        xcb_get_window_attributes_reply(connection, xcb_get_window_attributes(connection, uint32_t(window)), nullptr);
+    if (!reply)
+        return;
+    constexpr uint32_t kKeys = XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE;
+    const uint32_t events = isAsking ? reply->your_event_mask | kKeys : reply->your_event_mask & ~kKeys;
+    std::free(reply);
+    std::free(xcb_request_check(
+        connection, xcb_change_window_attributes_checked(connection, uint32_t(window), XCB_CW_EVENT_MASK, &events)));
+}
+
 char16_t cvX11LatinLetter(std::uint32_t keycode) {
     for (int layout = 0, count = cvKeyboardLayoutCount(); layout < count && display(); ++layout)
         for (const int shift : {0, 1})
