@@ -37,6 +37,10 @@ void onLog(int32_t severity, const char16_t* words) {
     constexpr int32_t kWarning = 3;
     constexpr std::string_view kUsualTitle = "Rowframe Error: ";
     std::string text = toUtf8(words);
+    // In front of the title the log names the report and the database, which are known here.
+    const size_t title = severity < kWarning ? text.find("Error: ") : text.npos;
+    if (const size_t names = text.rfind(": ", title); title != text.npos && names != text.npos)
+        text.erase(0, names + 2);
     if (text.starts_with(kUsualTitle))
         text.erase(0, kUsualTitle.size());
     if (severity == kWarning)

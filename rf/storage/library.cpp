@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "rf/engine/definition/compiler.h"
+#include "rf/engine/report/report_name.h"
 #include "rf/storage/image/image.h"
 #include "rf/storage/report_file.h"
 #include "runtime/log.h"
@@ -167,6 +168,7 @@ std::unique_ptr<RFInstance> rfLibraryLoadReport(const RFExtensions& extensions,
         if (RFInstance* instance = report->get()) {
             instance->libraries.assign(libraries.begin(), libraries.end());
             instance->states.of<RFReportFileRecord>() = {.name = std::u16string(entry), .library = library};
+            instance->states.of<RFReportName>().text = entry;
         }
         return std::move(*report);
     }

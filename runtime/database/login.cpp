@@ -4,6 +4,15 @@
 
 #include <charconv>
 
+std::u16string ShrDbLogin::place() const {
+    const ShrDbParameters settings(parameters.value_or(u""));
+    const auto told = [&](const std::optional<std::u16string>& own, std::u16string_view name) {
+        return own && !own->empty() ? *own : std::u16string(settings.text(name).value_or(u""));
+    };
+    const std::u16string name = told(database, u"Database"), host = told(server, u"Server");
+    return name.empty() ? host.empty() ? told({}, u"DSN") : host : host.empty() ? name : name + u" at " + host;
+}
+
 bool ShrDbLogin::isComplete() const {
     const bool isWhole = dbms && logId && logPassword && server && database && userId && databasePassword;
     // Without a name SQLite would make a new, empty database.

@@ -6,6 +6,7 @@
 #include "rf/api/entry.h"
 #include "rf/api/storage_objects.h"
 #include "rf/engine/report/data_work.h"
+#include "rf/engine/report/report_name.h"
 #include "rf/output/saveas/facade.h"
 #include "rf/storage/data_stream.h"
 #include "rf/storage/image/image.h"
@@ -130,7 +131,10 @@ RFInstance* rfLoadFile(Text file, void* host) {
     return loaded(
         [&] {
             const auto storage = rfKVROpenToLoad(rfHostText(file));
-            return storage ? rfKVRLoadReport(rfExtensions(), *storage, contextOf(host)) : nullptr;
+            auto report = storage ? rfKVRLoadReport(rfExtensions(), *storage, contextOf(host)) : nullptr;
+            if (report)
+                report->states.of<RFReportName>().text = rfHostText(file);
+            return report;
         },
         cvFileExists(rfHostText(file)) ? u"The file holds no report." : u"There is no such file.");
 }

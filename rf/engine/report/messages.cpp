@@ -1,7 +1,11 @@
 #include "rf/engine/report/messages.h"
 
 #include "platform/dialogs/user.h"
+#include "rf/engine/definition/rowframe.h"
+#include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/report/report_name.h"
+#include "runtime/database/transaction.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
@@ -59,6 +63,19 @@ std::u16string rfFormatMessage(std::u16string_view pattern, std::initializer_lis
     return text;
 }
 
+// "orders, shop at db.example: ". A log has the words of many reports and databases.
+static std::u16string originOf(const RFInstance& instance) {
+    const auto* const named = instance.states.find<RFReportName>();
+    const RFTable* const table = instance.rowframe ? instance.rowframe->table.get() : nullptr;
+    const std::u16string name = named ? named->text : table ? table->updateTable : u"";
+    const RFTableConnection* const connection = table ? &table->connection : nullptr;
+    const std::u16string place = !connection               ? u""
+                                 : connection->transaction ? connection->transaction->login.place()
+                                                           : connection->login.place();
+    const std::u16string origin = name + (name.empty() || place.empty() ? u"" : u", ") + place;
+    return origin.empty() ? origin : origin + u": ";
+}
+
 static void show(const RFInstance& instance, std::u16string_view text, std::u16string_view otherTitle) {
     std::u16string title = instance.messageTitle.empty() ? rfLoadMessage(RFMessage::errorTitle) : instance.messageTitle;
     if (!otherTitle.empty())
@@ -66,7 +83,8 @@ static void show(const RFInstance& instance, std::u16string_view text, std::u16s
     if (RFMessageHandler handler = currentHandler(); handler && !instance.isDataStore)
         handler(instance, title, text);
     else if (instance.isDataStore || !cvShowMessageBox(title, text))
-        ShrLog(ShrLogSeverity::error, title + (title.ends_with(u':') ? u" " : u": ") + std::u16string(text));
+        ShrLog(ShrLogSeverity::error,
+               originOf(instance) + title + (title.ends_with(u':') ? u" " : u": ") + std::u16string(text));
 }
 
 std::u16string rfLoadMessageWith(RFMessage message, std::initializer_list<RFMessageArgument> arguments) {

@@ -7,7 +7,7 @@
 #include "runtime/settings.h"
 #include "tests/rf/host/hosted_report.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <bit>
 #include <string>
@@ -481,6 +481,38 @@ TEST(Log, ReachesTheHost) {
     ShrLog(ShrLogSeverity::error, u"The disk is full.");
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_EQ(lines[0], std::pair(2, std::u16string(u"The disk is full.")));
+
+    // Among the lines of many reports and databases
+    const RFLogin login = {u"SQLite", u"/proc/no/a.db"};
+    RFTransaction* const transaction = rfCreateTransaction(&login);
+    EXPECT_EQ(rfTransactionConnect(transaction), RF_FAILED);
+    EXPECT_EQ(ShrToUtf8(lines.back().second),
+              "/proc/no/a.db: The login failed: /proc/no/a.db: unable to open database file");
+    EXPECT_EQ(ShrToUtf8(rfGetFailure()), "/proc/no/a.db: unable to open database file");
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_DISCONNECTED);
+    const Report report(u"release 25; table(column=(type=long name=a dbname=\"a\") retrieve=\"select a from t\" "
+                        u"update=\"orders\")");
+    rfSetTrans(report.window, transaction);
+    EXPECT_EQ(rfRetrieve(report.window, nullptr, 0), RF_FAILED);
+    EXPECT_THAT(ShrToUtf8(lines.back().second), testing::StartsWith("orders, /proc/no/a.db: "));
+    rfFreeTransaction(transaction);
+}
+
+// Such a number would be another one in the database.
+TEST(Operations, NumbersThatDoNotFitAreRefused) {
+    const Report report(u"release 25; table(column=(type=long name=a dbname=\"a\") column=(type=ulong name=b "
+                        u"dbname=\"b\")) data(1, 2)");
+    const int32_t minus = -1;
+    const uint32_t large = 3000000000;
+    const double negative = -1;
+    EXPECT_EQ(rfSetItemLong(report.window, 1, 2, &minus), RF_WRONG_TYPE);
+    EXPECT_EQ(rfSetItemDouble(report.window, 1, 2, &negative), RF_WRONG_TYPE);
+    EXPECT_EQ(rfSetItemText(report.window, 1, 2, u"-1"), RF_WRONG_TYPE);
+    EXPECT_EQ(rfSetItemULong(report.window, 1, 1, &large), RF_WRONG_TYPE);
+    EXPECT_EQ(report.item(1, 1) + report.item(1, 2), "12");
+    EXPECT_EQ(rfSetItemULong(report.window, 1, 2, &large), 0);
+    EXPECT_EQ(rfSetItemLong(report.window, 1, 1, &minus), 0);
+    EXPECT_EQ(report.item(1, 1), "-1");
 }
 
 TEST(Operations, HandlesThatNameNoReportChangeNothing) {
