@@ -137,7 +137,8 @@ enum {
     RF_FAILURE_LOCKED = 5,       /* somebody else works there, or a deadlock was ended */
     RF_FAILURE_CANCELLED = 6,    /* by rfDBCancel, a user, or the answer to an event */
     RF_FAILURE_DISCONNECTED = 7, /* there is no connection, or it broke: nothing was saved */
-    RF_FAILURE_UNCERTAIN = 8     /* it broke during the commit: nobody knows whether the changes are saved */
+    RF_FAILURE_UNCERTAIN = 8,    /* it broke during the commit: nobody knows whether the changes are saved */
+    RF_FAILURE_LOST = 9          /* an earlier failure took all back since the last commit: roll back first */
 };
 RF_API int32_t rfGetFailureKind(void);
 /* Logs how many rows the report holds and in how much memory, marked with a number of the host's choice. */

@@ -22,6 +22,7 @@ enum class ShrFailureKind : int32_t {
     cancelled,
     disconnected,
     uncertain,
+    lost,
 };
 
 // Whatever is logged as a warning or an error, or shown to a user, is a reason; all others are noted here.

@@ -33,18 +33,20 @@ RF_API RFTransaction* rfCreateTransaction(const RFLogin* login);
 /* Rolls back what was not committed. Reports that used it log in by themselves again. 1, or 0 when there is none. */
 RF_API int32_t rfFreeTransaction(RFTransaction* transaction);
 
-/* These give 0, RF_FAILED when the database refuses, or RF_UNKNOWN. Work begins with the first change.
+/* These give 0, RF_FAILED when the database refuses, or RF_UNKNOWN. Work begins with the first change. A commit answers
+ * 0 only when all work since the last one is in the database; what it refuses is gone. After a failure that has cost
+ * more than its own call, all others fail with RF_FAILURE_LOST until you have rolled back; rows that kept their status
+ * (RFM_UPDATE) can be saved again after that.
  *
  * Connect does nothing while there is a connection, and makes a new one when the old one is dead. What was not
- * committed is lost then, and each commit fails until you have rolled back; rows that kept their status (RFM_UPDATE)
- * can be saved again after that. */
+ * committed is lost then. */
 RF_API int32_t rfTransactionConnect(RFTransaction* transaction);
 RF_API int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* statement);
 RF_API int32_t rfTransactionCommit(RFTransaction* transaction);
 RF_API int32_t rfTransactionRollback(RFTransaction* transaction);
 /* From another thread: ends those four, as rfDBCancel ends what a report does. 1, or -3 when none of them runs; a
  * commit or rollback that has begun is not ended. A statement that was done by then is taken back with all that was not
- * committed; each commit fails then until you have rolled back. */
+ * committed. */
 RF_API int32_t rfTransactionCancel(RFTransaction* transaction);
 /* Why the database refused last. The text stays the transaction's, until its next use by any thread: where several
  * share it, ask rfGetFailure. */

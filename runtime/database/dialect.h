@@ -2,9 +2,9 @@
 // column_types.h.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string_view>
+#include <utility>
 
 struct ShrSqlDialect {
     // What a backslash means inside a text literal.
@@ -51,6 +51,7 @@ struct ShrSqlDialect {
     bool readersBlockWriters = false; // an open cursor keeps other connections from writing
     bool callsBlockOthers = false;    // nothing else runs on the connection before a call's cursor is closed
     bool locksRows = false;           // knows "select ... for update"
+    bool keepsView = false;           // once work has begun, selects show what was there then, unless they lock it
     bool countsChangesOnly = false;   // a row that holds the new values already is not counted as updated
     Flags flags = Flags::numbers;
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
@@ -61,12 +62,20 @@ struct ShrSqlDialect {
     bool keepsWholeResults = false;          // the driver does, unless a cursor gives it a portion at a time
     bool endsWithCount = false;              // nothing comes behind the number of changed rows
     bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning
-    std::array<int32_t, 3> deadlocks = {};   // the errors after which the whole transaction has been taken back
     std::u16string_view firstStatement = {}; // of every connection
+    // While no work is open, statements run read-only, each for itself: the server refuses what is more than reading,
+    // and that begins the work. These commands lead from the one to the other and back. Empty: a statement's own words
+    // must tell.
+    std::u16string_view beginsWork = {}, endsWork = {};
+    bool beginsByCommand = false; // the first one lets a transaction begin, and not the driver
+    // 1 while a transaction is open. Where a failure may take back all of it, or a statement commit it, unasked.
+    std::u16string_view workQuery = {};
     // Does nothing, also in a transaction that has failed. For drivers that do not notice when the server has gone.
     std::u16string_view emptyStatement = {};
     // What it had to say of the last statement: level, code and text. For one that reads "7x" as the number 7.
     std::u16string_view warningsQuery = {};
+    std::u16string_view misreadWarning = {}; // how its text begins then, with what was misread at its end
+    std::u16string_view detailsMark = {};    // in an error: behind it stands the whole row, also what no report shows
     // With a statement as text behind it: the server says what is wrong with that, and runs nothing. For a driver that
     // asks it about selects alone.
     std::u16string_view checkingStatement = {};
@@ -84,6 +93,11 @@ struct ShrSqlDialect {
     std::u16string_view reservedWords = {};             // besides those of all databases, between blanks
     std::u16string_view defaultRow = u"DEFAULT VALUES"; // in an INSERT without columns
     std::u16string_view asReal = u" as real)";          // the end of a cast
+    // Behind a text that is compared with a column whose collation takes others for the same. The second one is for
+    // columns of a fixed width, where blanks at the end mean nothing.
+    std::u16string_view exactly = {}, exactlyPadded = {};
+    // What stands around values: of money, and of moments that may be spelled in several ways.
+    std::pair<std::u16string_view, std::u16string_view> asMoney = {}, asMoment = {};
     // Queries with places for names, see ShrSqlWriter::fill. Empty when the database has no such thing.
     std::u16string_view identityQuery = {}; // what the last INSERT put into the identity column. With {column}:
                                             // into any column
@@ -96,7 +110,8 @@ struct ShrSqlDialect {
     // column.
     std::u16string_view filledColumnsQuery = {};
     // By column: its name, its type, the length of its texts and its digits behind the point (null: without a limit),
-    // 1 where nobody but the database can write, and 1 where any text but no null can stand, 2 where no empty text can.
+    // 1 where nobody but the database can write, 1 where any text but no null can stand, 2 where no empty text can, and
+    // 1 where the collation takes texts for the same that are not.
     std::u16string_view columnsQuery = {};
     // The columns of its primary, unique and foreign keys. Empty: the driver knows the primary one.
     std::u16string_view keysQuery = {};

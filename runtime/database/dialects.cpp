@@ -43,18 +43,25 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .jsonIsText = product == u"MariaDB",
         .callsBlockOthers = true,
         .locksRows = true,
+        .keepsView = true,
         .countsChangesOnly = true,
         .flags = Dialect::Flags::bytes,
         .speaksUtf8 = true,
         .hasLimit = true,
         .endsWithCount = true,
         .warnsOfErrors = true,
-        .deadlocks = {1213, 1020, 1467}, // over rows, a snapshot, and the counter of a table
         // A server that is not strict cuts texts and numbers to fit.
         .firstStatement =
             u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "
             u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES')",
+        .beginsWork = product == u"MariaDB" ? u"set autocommit = 0, tx_read_only = 0"
+                                            : u"set autocommit = 0, transaction_read_only = 0",
+        .endsWork = product == u"MariaDB" ? u"set autocommit = 1, tx_read_only = 1"
+                                          : u"set autocommit = 1, transaction_read_only = 1",
+        .beginsByCommand = true,
+        .workQuery = product == u"MariaDB" ? u"select @@in_transaction" : u"",
         .warningsQuery = u"show warnings",
+        .misreadWarning = u"Truncated incorrect",
         .checkingStatement = u"prepare checked from ",
         .cancelQuery = u"select concat('kill query ', connection_id())",
         .lockTimeout = u"set innodb_lock_wait_timeout = {}, lock_wait_timeout = {}",
@@ -68,6 +75,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .reservedWords = kReservedByMariaDb,
         .defaultRow = u"( ) VALUES ( )",
         .asReal = u" as float)",
+        .exactly = product == u"MariaDB" ? u" collate utf8mb4_nopad_bin" : u" collate utf8mb4_0900_bin",
+        .exactlyPadded = u" collate utf8mb4_bin",
         .identityQuery = u"select last_insert_id() from information_schema.columns where extra = 'auto_increment' and "
                          u"column_name = {'column'} and table_name = {'table'} and table_schema = "
                          u"coalesce(nullif({'schema'}, ''), database())",
@@ -100,8 +109,8 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
             u"if(data_type like '%text', null, character_maximum_length), coalesce(numeric_scale, datetime_precision, "
             u"if(data_type = 'date', 0, null)), if(is_generated = 'ALWAYS', 1, 0), "
             u"case when data_type like '%char' or data_type like '%text' then is_nullable = 'NO' when data_type in "
-            u"('set', 'binary') or data_type like '%blob' or column_type like 'enum%''''%' then 0 else 2 end from "
-            u"information_schema.columns "
+            u"('set', 'binary') or data_type like '%blob' or column_type like 'enum%''''%' then 0 else 2 end, "
+            u"if(collation_name like '%nopad_bin' or collation_name is null, 0, 1) from information_schema.columns "
             u"where table_name = {'table'} and table_schema = coalesce(nullif({'schema'}, ''), database())",
         .keysQuery = u"select column_name from information_schema.key_column_usage where table_name = {'table'} and "
                      u"table_schema = coalesce(nullif({'schema'}, ''), database())",
@@ -136,6 +145,9 @@ constexpr Dialect kDialects[] = {
      .columnsTakeAll = true,
      .readersBlockWriters = true,
      .reservedWords = kReservedBySqlite,
+     .exactly = u" collate binary",
+     .exactlyPadded = u" collate binary",
+     .asMoment = {u"julianday(", u")"},
      .identityQuery = u"select {column} from {table} where rowid = last_insert_rowid()",
      // Nobody looks into attached files: there may be triggers.
      .dependantsQuery = u"select 1 from pragma_foreign_keys on_, sqlite_master m, pragma_foreign_key_list(m.name) f "
@@ -150,7 +162,7 @@ constexpr Dialect kDialects[] = {
          u"= 'trigger' and tbl_name = {'table'} collate nocase",
      .columnsQuery = u"select name, case when type like 'bool%' then 'bool' else '' end, nullif(cast(substr(type, "
                      u"instr(type, '(') + 1) as integer), 0), null, hidden "
-                     u"in (2, 3), \"notnull\" from pragma_table_xinfo({'table'}, "
+                     u"in (2, 3), \"notnull\", 0 from pragma_table_xinfo({'table'}, "
                      u"nullif({'schema'}, ''))",
      .keysQuery =
          u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where pk union select "
@@ -184,7 +196,10 @@ constexpr Dialect kDialects[] = {
      .refusesStrangeTexts = true,
      .sendsSingleRows = true,
      .keepsWholeResults = true,
+     .beginsWork = u"reset default_transaction_read_only", // to what the server wants
+     .endsWork = u"set default_transaction_read_only = on",
      .emptyStatement = u";",
+     .detailsMark = u"DETAIL:",
      .lockTimeout = u"set lock_timeout = '{}s'",
      .timeZone = u"select set_config('timezone', '{}', false) from pg_settings where name = 'TimeZone' and "
                  u"source in ('default', 'configuration file', 'command line')",
@@ -194,6 +209,9 @@ constexpr Dialect kDialects[] = {
          u"atttypid = 'timestamptz'::regtype and (cast(to_timestamp(1767225600) as timestamp) <> cast(? as timestamp) "
          u"or cast(to_timestamp(1782864000) as timestamp) <> cast(? as timestamp))",
      .reservedWords = kReservedByPostgres,
+     .exactly = u" collate \"C\"",
+     .exactlyPadded = u" collate \"C\"",
+     .asMoney = {u"cast(cast(", u" as numeric) as money)"},
      // A sequence that no column owns stands in the default alone.
      .identityQuery =
          u"select currval(coalesce(pg_get_serial_sequence({'table name'}, {'column'}), (select "
@@ -227,7 +245,9 @@ constexpr Dialect kDialects[] = {
          u"case when to_jsonb(a)->>'attgenerated' <> '' then 1 else 0 end, "
          u"case when b.typcategory = 'S' then cast(attnotnull or t.typnotnull as integer) when b.typcategory in ('A', "
          u"'B', 'C', 'D', 'E', 'G', 'I', 'N', 'R', 'T') or b.typname in ('bit', 'uuid', 'json', 'jsonb', 'jsonpath', "
-         u"'macaddr', 'macaddr8', 'pg_lsn') then 2 else 0 end "
+         u"'macaddr', 'macaddr8', 'pg_lsn') then 2 else 0 end, "
+         u"case when (select to_jsonb(c)->>'collisdeterministic' from pg_collation c where c.oid = attcollation) = "
+         u"'false' then 1 else 0 end "
          u"from pg_attribute a join pg_type t on t.oid = atttypid, information_schema._pg_truetypid(a, t) base, "
          u"information_schema._pg_truetypmod(a, t) modifier, pg_type b where attrelid = to_regclass({'table name'}) "
          u"and attnum > 0 and not attisdropped and b.oid = base",

@@ -18,6 +18,7 @@ namespace {
 
 constexpr int kDefaultTimeout = 15;   // seconds that a server may take to let us in
 constexpr int kCancelTimeout = 5;     // the same for a cancel, for which others wait
+constexpr int kMostTries = 5;         // of a command that a cancel may end in the place of another one
 constexpr size_t kShortestSecret = 4; // a shorter password would blank out half of a message
 // An option of the drivers for MariaDB and MySQL: a row counts as changed when it holds the new values already. Without
 // it nobody notices, where a key means several rows, that another one was changed.
@@ -205,6 +206,7 @@ constexpr Meaning kMeanings[] = {
     {u"", 1364, ShrFailureKind::rule},
     {u"", 1366, ShrFailureKind::rule},
     {u"", 4025, ShrFailureKind::rule},
+    {u"25P02", 0, ShrFailureKind::lost}, // the transaction has failed before
     {u"40", 0, ShrFailureKind::locked},
     {u"55P03", 0, ShrFailureKind::locked},
     {u"HYT00", 0, ShrFailureKind::locked},
@@ -238,7 +240,7 @@ void hideSecret(std::u16string& text, std::u16string_view secret) {
 
 } // namespace
 
-bool odbcFail(ShrDbOutcome& outcome, SQLHANDLE connection, SQLHANDLE statement) {
+bool odbcFail(ShrDbOutcome& outcome, SQLHANDLE connection, SQLHANDLE statement, ShrFailureKind otherwise) {
     if (ShrDbWaiting::isGivenUp())
         return outcome.fail(ShrDbOutcome::kGivenUp, std::u16string(ShrDbOutcome::kGivenUpText));
     std::u16string message;
@@ -260,15 +262,18 @@ bool odbcFail(ShrDbOutcome& outcome, SQLHANDLE connection, SQLHANDLE statement) 
         SQLGetConnectAttrW(connection, SQL_ATTR_CONNECTION_DEAD, &isDead, 0, nullptr);
     if (isDead == SQL_CD_TRUE)
         meaning = ShrFailureKind::disconnected;
+    else if (meaning == ShrFailureKind::other)
+        meaning = otherwise;
     return outcome.fail(firstCode, message.empty() ? u"The database driver failed without a reason." : message,
                         meaning);
 }
 
-bool odbcHasServerError(SQLHANDLE statement) {
-    bool hasCode = false;
-    forEachRemark(SQL_HANDLE_STMT, statement,
-                  [&](std::u16string_view, SQLINTEGER code, std::u16string_view) { hasCode |= code != 0; });
-    return hasCode;
+bool odbcHasServerError(SQLHANDLE statement, std::u16string_view wanted) {
+    bool isFound = false;
+    forEachRemark(SQL_HANDLE_STMT, statement, [&](std::u16string_view state, SQLINTEGER code, std::u16string_view) {
+        isFound |= code != 0 && state.starts_with(wanted);
+    });
+    return isFound;
 }
 
 std::u16string odbcWarning(SQLHANDLE statement) {
@@ -298,8 +303,7 @@ bool OdbcConnection::open(CVTransaction& transaction) {
     if (isOpen && !isMariaDb && ShrSqlDialectOf(info(SQL_DBMS_NAME)).countsChangesOnly)
         isOpen = connect(text + options);
     if (!isOpen) {
-        odbcFail(transaction, m_handle);
-        transaction.kind = ShrFailureKind::disconnected;
+        odbcFail(transaction, m_handle, SQL_NULL_HANDLE, ShrFailureKind::disconnected);
         hideSecret(transaction.errorText, transaction.login.logPassword.value_or(u""));
         hideSecret(transaction.errorText, transaction.login.databasePassword.value_or(u""));
         hideSecret(transaction.errorText, parameters.text(u"PWD").value_or(u""));
@@ -333,6 +337,8 @@ bool OdbcConnection::open(CVTransaction& transaction) {
 bool OdbcConnection::setUpSession(int lockTimeout) {
     if (!m_dialect.firstStatement.empty() && !command(m_dialect.firstStatement))
         return false;
+    m_refusesWork = !m_dialect.endsWork.empty();
+    m_refusesWork = m_refusesWork && (isPooled() || command(m_dialect.endsWork));
     // A moment is read and shown by the user's own clocks, also where the server is in another zone. One that does not
     // know the zone keeps its own.
     if (const std::u16string zone = timeZone(); !zone.empty() && !m_dialect.timeZone.empty()) {
@@ -399,20 +405,52 @@ std::u16string OdbcConnection::answer(std::u16string_view query) {
     return answer.c_str();
 }
 
-bool OdbcConnection::commitEachStatement(bool isOn) {
-    const SQLULEN mode = isOn ? SQL_AUTOCOMMIT_ON : SQL_AUTOCOMMIT_OFF;
-    return SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(mode), 0));
-}
-
-// What is only read stands alone. A transaction that it left open would show the same rows for ever after, or keep
-// others from changing the tables.
-bool OdbcConnection::begin() {
+bool OdbcConnection::allowWork(bool isAllowed) {
     const OdbcLanguage language;
     clear();
-    if (!m_isWorking && !commitEachStatement(false))
+    if (isToldOfWork() && isAllowed && !tell(m_dialect.beginsWork))
+        return false;
+    const SQLULEN mode = isAllowed ? SQL_AUTOCOMMIT_OFF : SQL_AUTOCOMMIT_ON;
+    if (!(isToldOfWork() && m_dialect.beginsByCommand) &&
+        !SQL_SUCCEEDED(SQLSetConnectAttrW(m_handle, SQL_ATTR_AUTOCOMMIT, SQLPOINTER(mode), 0)))
         return odbcFail(*this, m_handle);
-    m_isWorking = true;
-    return true;
+    return !isToldOfWork() || isAllowed || tell(m_dialect.endsWork);
+}
+
+// Whoever gives some work up ends what follows, too, and more than once.
+bool OdbcConnection::tell(std::u16string_view sql) {
+    for (int tries = 0; tries < kMostTries; ++tries) {
+        if (command(sql))
+            return true;
+        const ShrDbOutcome why = *this;
+        if (!isAlive())
+            return fail(why);
+    }
+    return false;
+}
+
+bool OdbcConnection::begin() {
+    clear();
+    return m_isWorking || (m_isWorking = allowWork(true));
+}
+
+bool OdbcConnection::isWorkOpen() {
+    std::u16string told;
+    for (int tries = 0; tries < kMostTries && told.empty() && isAlive(); ++tries)
+        told = answer(m_dialect.workQuery);
+    return told == u"1";
+}
+
+void OdbcConnection::lookForLoss(bool isOver) {
+    if (m_isWorking && !m_hasLostWork)
+        m_hasLostWork = isOver || (m_hasWork && !(m_dialect.workQuery.empty() ? isAlive() : isWorkOpen()));
+}
+
+void OdbcConnection::lookForCommit() {
+    if (!m_isWorking || m_dialect.workQuery.empty() || isWorkOpen())
+        return;
+    allowWork(false);
+    m_isWorking = m_hasWork = false;
 }
 
 int OdbcConnection::version() {
@@ -429,17 +467,20 @@ bool OdbcConnection::end(SQLSMALLINT how) {
         return fail(-1, u"The connection to the database was lost.", ShrFailureKind::disconnected);
     if (!m_isWorking)
         return true;
-    const bool isDone = SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, m_handle, how));
-    if (!isDone)
+    if (!SQL_SUCCEEDED(SQLEndTran(SQL_HANDLE_DBC, m_handle, how)))
         odbcFail(*this, m_handle);
-    if (how == SQL_COMMIT && !isAlive())
+    const ShrDbOutcome ended = *this;
+    const bool isBack = succeeded() && allowWork(false);
+    if (how == SQL_COMMIT && !(isBack && isToldOfWork()) && !isAlive()) {
+        m_isWorking = m_hasWork = false;
         return fail(kUncertain, u"The connection to the database was lost during the commit. Nobody knows whether the "
                                 u"changes are saved: retrieve again before you save them once more.");
-    if (isDone) {
-        m_isWorking = false;
-        commitEachStatement(true);
     }
-    return isDone;
+    if (!ended.succeeded())
+        return fail(ended);
+    clear();
+    m_isWorking = m_hasWork = m_hasLostWork = false;
+    return true;
 }
 
 void OdbcConnection::useCursors(bool isOn) {
@@ -460,10 +501,6 @@ bool OdbcConnection::answers() {
     const OdbcHandle<SQL_HANDLE_STMT> statement(m_handle);
     std::u16string text(m_dialect.emptyStatement);
     return SQL_SUCCEEDED(SQLExecDirectW(statement, odbcText(text), SQL_NTS));
-}
-
-bool OdbcConnection::keepsWork(int32_t failure) const {
-    return std::ranges::find(m_dialect.deadlocks, failure) == m_dialect.deadlocks.end();
 }
 
 std::unique_ptr<ShrDbStatement> OdbcConnection::prepare(std::u16string_view sql) {

@@ -3,6 +3,7 @@
 
 #include "runtime/database/column_types.h"
 #include "runtime/database/drivers.h"
+#include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/database/waiting.h"
 
@@ -56,9 +57,10 @@ inline SQLWCHAR* odbcText(std::u16string& text) {
 }
 
 // Takes over what the driver says about the last failure of a statement, or of the connection itself.
-bool odbcFail(ShrDbOutcome& outcome, SQLHANDLE connection, SQLHANDLE statement = SQL_NULL_HANDLE);
-// Whether the server gave an error of its own.
-bool odbcHasServerError(SQLHANDLE statement);
+bool odbcFail(ShrDbOutcome& outcome, SQLHANDLE connection, SQLHANDLE statement = SQL_NULL_HANDLE,
+              ShrFailureKind otherwise = ShrFailureKind::other);
+// Whether the server gave an error of its own, or one with that state.
+bool odbcHasServerError(SQLHANDLE statement, std::u16string_view state = {});
 // What the server itself remarked on a statement that succeeded.
 std::u16string odbcWarning(SQLHANDLE statement);
 
@@ -72,7 +74,17 @@ public:
     bool commit() override { return end(SQL_COMMIT); }
     bool rollback() override { return end(SQL_ROLLBACK); }
     bool isAlive() override;
-    bool keepsWork(int32_t failure) const override;
+    bool hasLostWork() const override { return m_hasLostWork; }
+    void noteWork() { m_hasWork |= m_isWorking; } // something was changed or locked
+    // A failure may have taken back all of the work. The next statement would begin anew, as if nothing was missing.
+    void lookForLoss(bool isOver);
+    // Some statements commit what was done before.
+    void lookForCommit();
+    // While no work is open, the server refuses statements that are more than reading.
+    bool refusesWork() const { return m_refusesWork; }
+    bool allowWork(bool isAllowed);
+    // So the manual says it of poolers that may give each transaction another connection.
+    bool isPooled() const { return m_refusesWork && m_dialect.keepsWholeResults && !m_mayUseCursors; }
     bool command(std::u16string_view sql) override;
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
@@ -87,6 +99,7 @@ public:
     void useCursors(bool isOn);               // of statements that are planned or run meanwhile
     static constexpr int64_t kPortion = 5000; // rows, which are quickly sent, also over a slow line
     std::u16string selectOfFewRows;           // of the last results, one that needed no cursor; it may come again
+    std::u16string refusedWork;               // a procedure that turned out to be work: it comes again
     // A call that may wait for the server. Whoever waits at a window can cancel it.
     template <typename Call>
     SQLRETURN wait(SQLHANDLE statement, Call call) {
@@ -109,7 +122,9 @@ private:
     bool answers();
     bool setUpSession(int lockTimeout); // in seconds; 0 leaves that to the server
     bool end(SQLSMALLINT how);
-    bool commitEachStatement(bool isOn);
+    bool isWorkOpen();
+    bool isToldOfWork() const { return m_refusesWork && !isPooled(); } // the session, when it begins and ends
+    bool tell(std::u16string_view sql);
     std::u16string info(SQLUSMALLINT what);
     std::u16string answer(std::u16string_view query); // empty when there is none
     int version();                                    // of the server: 1005 is 10.5
@@ -119,7 +134,8 @@ private:
     std::u16string m_cancel; // a statement for another connection
     ShrSqlDialect m_dialect;
     std::u16string m_quotes; // of a product that is not known
-    bool m_isWorking = false, m_mayUseCursors = false;
+    bool m_isWorking = false, m_hasWork = false, m_hasLostWork = false, m_refusesWork = false;
+    bool m_mayUseCursors = false;
     std::optional<ShrSqlWriter> m_writer;
 };
 
@@ -156,11 +172,15 @@ private:
     };
 
     class Cursors;
-    bool plan(std::u16string_view sql);
+    class OwnTransaction;
+    bool plan();
+    bool planOnce();
+    bool isWork() const;
     SQLRETURN execute();
     SQLRETURN moreResults();
     bool keepCursor();
-    bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || odbcFail(*this, m_connection->handle(), m_handle); }
+    bool check(SQLRETURN result) { return SQL_SUCCEEDED(result) || failAs(m_handle); }
+    bool failAs(SQLHANDLE statement);
     bool checkWork(SQLRETURN result); // of the server
     bool hasColumns();
     bool finish() override;
@@ -168,6 +188,7 @@ private:
     std::optional<std::u16string> moneyText(const RFValueView& number);
     bool bindParameter(SQLUSMALLINT number, Parameter& parameter, size_t first, size_t count);
     bool run(size_t first, size_t count); // some of the waiting rows
+    bool runOnce(size_t first, size_t count);
     bool runBatch();
     bool runPart(size_t first, size_t count);
     size_t partFrom(size_t first, size_t end) const;
@@ -191,7 +212,9 @@ private:
     std::shared_ptr<OdbcConnection> m_connection;
     OdbcHandle<SQL_HANDLE_STMT> m_handle; // goes before the connection does
     const bool m_speaksUtf8;
-    std::u16string m_select; // empty when it may do more than read
+    std::u16string m_sql;
+    ShrSqlWork m_work = ShrSqlWork::unknown; // as its own words tell
+    bool m_endsTransaction = false;          // its failure: nothing else succeeds in that
     bool m_hasCursor = false, m_hasRun = false;
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0, m_waitingBytes = 0;

@@ -112,15 +112,34 @@ bool OdbcStatement::prepare(std::u16string_view sql) {
     if (ShrTrim(sql).empty())
         return fail(-1, u"There is no statement to run.");
     SQLSMALLINT count = 0;
-    if (!plan(sql) || !check(SQLNumParams(m_handle, &count)))
+    m_sql = sql;
+    m_work = std::exchange(m_connection->refusedWork, {}) == sql ? ShrSqlWork::some : ShrSqlWorkOf(sql);
+    if (!plan() || !check(SQLNumParams(m_handle, &count)))
         return false;
     m_parameters.resize(size_t(count));
-    m_select = ShrSqlOnlyReads(sql) ? sql : u"";
     return true;
 }
 
-bool OdbcStatement::plan(std::u16string_view sql) {
-    std::u16string text(sql);
+// So far as one can tell before the server has seen it. A host calls procedures for what they do, a report for what
+// they give.
+bool OdbcStatement::isWork() const {
+    return m_work == ShrSqlWork::some ||
+           (m_work == ShrSqlWork::unknown && (m_connection->isOfHost || !m_connection->refusesWork()));
+}
+
+// Some servers refuse work already here. It begins when the statement runs.
+bool OdbcStatement::plan() {
+    if (planOnce())
+        return true;
+    if (status != kIsWork || !m_connection->allowWork(true))
+        return false;
+    clear();
+    const bool isPlanned = planOnce();
+    return m_connection->allowWork(false) && isPlanned;
+}
+
+bool OdbcStatement::planOnce() {
+    std::u16string text = m_sql;
     // A driver that miscounts steps over this, not over the end; one that makes a cursor goes on behind a last comment.
     if (m_speaksUtf8 || m_connection->mayUseCursors())
         text += u'\n';
@@ -145,13 +164,26 @@ const ShrDbColumnType& OdbcStatement::typeOf(SQLUSMALLINT column) const {
     return standard == std::end(kStandardNames) ? kNoColumnType : *ShrDbFindColumnType(u"", standard->second);
 }
 
+// What is refused because no work is open yet is no failure: it runs again.
+bool OdbcStatement::failAs(SQLHANDLE statement) {
+    m_endsTransaction = odbcHasServerError(statement, u"40001");
+    const bool isWork = !m_connection->isWorking() && m_connection->refusesWork() &&
+                        odbcHasServerError(statement, u"25006") && !ShrDbWaiting::isGivenUp();
+    if (!isWork)
+        return odbcFail(*this, m_connection->handle(), statement);
+    status = kIsWork;
+    m_work = ShrSqlWork::some;
+    m_connection->refusedWork = m_sql;
+    return false;
+}
+
 // Who asks for the columns of a select before it runs will keep its rows, and there may be many. Nested reports send
 // the same select for each row, and a cursor would take longer than the few rows that it gives.
 std::vector<ShrDbColumn> OdbcStatement::describe() {
     const OdbcLanguage language;
     clear();
-    m_hasCursor = m_hasCursor || (!m_hasRun && !m_select.empty() && m_connection->mayUseCursors() &&
-                                  m_select != m_connection->selectOfFewRows);
+    m_hasCursor = m_hasCursor || (!m_hasRun && m_work == ShrSqlWork::none && m_connection->mayUseCursors() &&
+                                  m_sql != m_connection->selectOfFewRows);
     const Cursors cursors(*m_connection, m_hasCursor);
     SQLSMALLINT count = 0;
     if (!check(m_connection->wait(m_handle, [&] { return SQLNumResultCols(m_handle, &count); })))
@@ -323,7 +355,7 @@ bool OdbcStatement::runPart(size_t first, size_t count) {
     if (hasRun)
         requireRow();
     const ShrDbOutcome failure = *this;
-    for (size_t row = 0; count > 1 && row < count && m_connection->isAlive(); ++row) {
+    for (size_t row = 0; count > 1 && row < count && !m_connection->hasLostWork(); ++row) {
         closeCursor();
         if (!run(first + row, 1) || !requireRow()) {
             setsBehindFailure = count - 1 - row;
@@ -355,16 +387,39 @@ bool OdbcStatement::checkBatchCounts(const std::vector<SQLLEN>& counts, size_t c
 }
 
 bool OdbcStatement::run(size_t first, size_t count) {
+    const bool wasWorking = m_connection->isWorking();
+    if (m_connection->hasLostWork())
+        return failForLostWork();
+    if (isWork() && !m_connection->begin())
+        return fail(*m_connection);
+    if (!runOnce(first, count) && status == kIsWork) {
+        m_connection->refusedWork.clear();
+        closeCursor();
+        if (!m_connection->begin())
+            return fail(*m_connection);
+        runOnce(first, count);
+    }
+    if (!succeeded() && !wasWorking)
+        m_connection->rollback(); // nothing was open before
+    else if (!succeeded())
+        m_connection->lookForLoss(m_endsTransaction);
+    else if (m_work != ShrSqlWork::none)
+        m_connection->noteWork();
+    if (succeeded() && m_connection->isOfHost && affectedRows == 0 && !hasColumns())
+        m_connection->lookForCommit();
+    return succeeded();
+}
+
+bool OdbcStatement::runOnce(size_t first, size_t count) {
     const OdbcLanguage language;
     clear();
-    if (m_select.empty() && !m_connection->begin())
-        return fail(*m_connection);
+    m_endsTransaction = false;
     m_hasRun = true;
     // With a cursor the driver writes the values into the statement, and those of money as other numbers.
     const bool hasMoney = std::ranges::any_of(m_parameters, &Parameter::isMoney);
     if (m_hasCursor && (hasMoney || !m_connection->mayUseCursors())) {
         m_hasCursor = false;
-        if (!plan(m_select))
+        if (!plan())
             return false;
     }
     std::vector<SQLUSMALLINT> states(count, SQL_PARAM_SUCCESS);
@@ -379,7 +434,7 @@ bool OdbcStatement::run(size_t first, size_t count) {
     const SQLRETURN result = isBound ? execute() : SQLRETURN(SQL_ERROR);
     const bool isDone = isBound && (result == SQL_NO_DATA || checkWork(result)) && (!m_hasCursor || keepCursor());
     if (isDone && std::count(states.begin(), states.end(), SQL_PARAM_ERROR) > 0)
-        odbcFail(*this, m_connection->handle(), m_handle);
+        failAs(m_handle);
     else if (isDone && result == SQL_SUCCESS_WITH_INFO)
         errorText = odbcWarning(m_handle);
     SQLSetStmtAttrW(m_handle, SQL_ATTR_PARAM_STATUS_PTR, nullptr, 0);
@@ -393,7 +448,26 @@ bool OdbcStatement::run(size_t first, size_t count) {
     return succeeded();
 }
 
+// A pooler may give each transaction another connection, and this one to somebody else: what is set for a session would
+// hold for strangers. So each select gets a transaction of its own there.
+class OdbcStatement::OwnTransaction {
+public:
+    explicit OwnTransaction(OdbcConnection& connection)
+        : m_connection(connection.isPooled() && !connection.isWorking() && connection.command(u"begin read only")
+                           ? &connection
+                           : nullptr) {}
+    ~OwnTransaction() {
+        if (m_connection)
+            m_connection->command(u"commit"); // of a failure the server makes a rollback
+    }
+    OwnTransaction(const OwnTransaction&) = delete;
+
+private:
+    OdbcConnection* const m_connection;
+};
+
 SQLRETURN OdbcStatement::execute() {
+    const OwnTransaction own(*m_connection);
     const Cursors cursors(*m_connection, m_hasCursor);
     SQLRETURN told = SQL_ERROR;
     const SQLRETURN result = m_connection->wait(m_handle, [&] { return told = SQLExecute(m_handle); });
@@ -408,7 +482,7 @@ bool OdbcStatement::keepCursor() {
     std::u16string text = u"commit";
     const SQLRETURN result =
         m_connection->wait(commit, [&] { return SQLExecDirectW(commit, odbcText(text), SQL_NTS); });
-    return SQL_SUCCEEDED(result) || odbcFail(*this, m_connection->handle(), commit);
+    return SQL_SUCCEEDED(result) || failAs(commit);
 }
 
 // A driver may call it a success with a warning when the server refuses a statement, if only the state of the error is
@@ -416,7 +490,7 @@ bool OdbcStatement::keepCursor() {
 bool OdbcStatement::checkWork(SQLRETURN result) {
     const bool isRefused = result == SQL_SUCCESS_WITH_INFO && m_connection->writer().dialect().warnsOfErrors &&
                            odbcHasServerError(m_handle);
-    return isRefused ? odbcFail(*this, m_connection->handle(), m_handle) : check(result);
+    return isRefused ? failAs(m_handle) : check(result);
 }
 
 // A procedure may think long before the next one.
@@ -438,6 +512,7 @@ bool OdbcStatement::finish() {
     for (SQLRETURN result = moreResults(); result != SQL_NO_DATA; result = moreResults()) {
         if (!checkWork(result)) {
             ranInVain = ShrDbWaiting::isGivenUp();
+            m_connection->lookForLoss(m_endsTransaction);
             return false;
         }
         SQLLEN rows = -1;
@@ -495,8 +570,8 @@ bool OdbcStatement::fetch() {
     const OdbcLanguage language;
     const SQLRETURN result = SQLFetch(m_handle);
     if (result == SQL_NO_DATA) {
-        if (!m_select.empty())
-            m_connection->selectOfFewRows = m_rowsFetched < OdbcConnection::kPortion ? m_select : u"";
+        if (m_work == ShrSqlWork::none)
+            m_connection->selectOfFewRows = m_rowsFetched < OdbcConnection::kPortion ? m_sql : u"";
         if (finish())
             status = kNoRow;
         return false;

@@ -186,9 +186,13 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepareProcedure(CVTransaction& transaction
 std::unique_ptr<ShrDbStatement> ShrDbDeclareProcedure(CVTransaction& transaction, std::u16string_view text) {
     const Call call = parseCall(text);
     auto statement = prepareCall(transaction, call);
-    bool isThere = statement && statement->execute({});
-    for (int result = 1; result < call.result && isThere; ++result)
-        isThere = statement->nextResult();
+    const auto run = [&] {
+        bool isThere = statement->execute({});
+        for (int result = 1; result < call.result && isThere; ++result)
+            isThere = statement->nextResult();
+        return isThere;
+    };
+    const bool isThere = statement && (run() || (statement->status == ShrDbOutcome::kIsWork && run()));
     if (isThere || !statement)
         return statement;
     transaction.fail(*statement);

@@ -74,49 +74,33 @@ bool ShrSqlSelectLists::has(size_t position) const {
 ShrDbPieceOfWork::End ShrSqlEndOfWork(std::u16string_view sql) {
     ShrSqlScanner scanner(sql);
     scanner.nextToken();
-    if (isAnyWord(scanner.text(), {u"commit", u"end"}))
-        return ShrDbPieceOfWork::End::committed;
-    if (!isAnyWord(scanner.text(), {u"rollback", u"abort"}))
+    const bool isCommit = isAnyWord(scanner.text(), {u"commit", u"end"});
+    if (!isCommit && !isAnyWord(scanner.text(), {u"rollback", u"abort"}))
         return ShrDbPieceOfWork::End::none;
     while (scanner.nextToken() != ShrSqlPiece::end)
-        if (isAnyWord(scanner.text(), {u"to"})) // a savepoint
+        if (isAnyWord(scanner.text(), {u"to", u"prepared"})) // a savepoint, or somebody else's work
             return ShrDbPieceOfWork::End::none;
-    return ShrDbPieceOfWork::End::takenBack;
+    return isCommit ? ShrDbPieceOfWork::End::committed : ShrDbPieceOfWork::End::takenBack;
 }
 
-bool ShrSqlOnlyReads(std::u16string_view sql) {
-    constexpr std::u16string_view kChanges = u" delete insert into merge share update ";
-    // What stands before a parenthesis in a select: words of the language, types, and functions that only look.
-    constexpr std::u16string_view kBeforeParenthesis =
-        u" all and any as between by case distinct else except exists filter from having in intersect join lateral "
-        u"like limit not offset on or over partition select some then union using values when where within binary "
-        u"char character decimal float int integer interval numeric time timestamp varchar varying "
-        u"abs array_agg array_to_string avg cast ceil ceiling char_length coalesce concat concat_ws convert count "
-        u"curdate current_timestamp date date_add date_format date_part date_sub date_trunc datediff day "
-        u"dense_rank extract first_value floor format from_unixtime generate_series greatest group_concat hour if "
-        u"ifnull initcap instr json_agg json_extract json_value jsonb_exists jsonb_exists_all jsonb_exists_any lag "
-        u"last_value lead least left length locate lower lpad ltrim make_date max min minute mod month now ntile "
-        u"nullif position power quarter rank regexp_replace repeat replace reverse right round row_number rpad "
-        u"rtrim second sign split_part sqrt str_to_date string_agg strpos substr substring substring_index sum "
-        u"timestampdiff to_char to_date to_number to_timestamp trim trunc truncate unnest upper week weekday year ";
-    const auto isAmong = [](std::u16string_view word, std::u16string_view words) {
-        return words.find(u" " + ShrLower(word) + u" ") != words.npos;
-    };
+ShrSqlWork ShrSqlWorkOf(std::u16string_view sql) {
     ShrSqlScanner scanner(sql);
     ShrSqlPiece piece = scanner.nextToken();
     while (piece == ShrSqlPiece::open)
         piece = scanner.nextToken();
-    if (!isAnyWord(scanner.text(), {u"select", u"with"}))
-        return false;
-    for (bool mayBeFunction = false; piece != ShrSqlPiece::end; piece = scanner.nextToken()) {
-        if (scanner.text() == u";")
-            return scanner.nextToken() == ShrSqlPiece::end;
-        const bool isWord = piece == ShrSqlPiece::word;
-        if ((piece == ShrSqlPiece::open && mayBeFunction) || (isWord && isAmong(scanner.text(), kChanges)))
-            return false;
-        mayBeFunction = piece == ShrSqlPiece::quotedName || (isWord && !isAmong(scanner.text(), kBeforeParenthesis));
+    bool isKnown = isAnyWord(scanner.text(), {u"select", u"with", u"values", u"show", u"explain"});
+    if (isAnyWord(scanner.text(), {u"set"})) {
+        scanner.nextToken(); // what holds for one transaction belongs to it
+        isKnown = !isAnyWord(scanner.text(), {u"transaction", u"local", u"constraints"});
     }
-    return true;
+    for (; piece != ShrSqlPiece::end; piece = scanner.nextToken()) {
+        if (piece == ShrSqlPiece::word &&
+            isAnyWord(scanner.text(), {u"delete", u"insert", u"into", u"merge", u"share", u"update"}))
+            return ShrSqlWork::some;
+        if (scanner.text() == u";")
+            isKnown &= ShrSqlScanner(scanner).nextToken() == ShrSqlPiece::end;
+    }
+    return isKnown ? ShrSqlWork::none : ShrSqlWork::unknown;
 }
 
 std::vector<std::u16string_view> ShrSqlSplitList(std::u16string_view list) {

@@ -35,8 +35,10 @@ private:
 // leaves that open.
 std::optional<std::u16string> ShrSqlSelectColumnExpr(std::u16string_view sql, int column);
 
-// Whether it is a select that changes nothing and locks nothing. A function that is not known might do so.
-bool ShrSqlOnlyReads(std::u16string_view sql);
+// Whether a statement is work that can be committed: it changes or locks something. So far as its own words tell, for a
+// function may do anything, and only the database knows.
+enum class ShrSqlWork { none, some, unknown };
+ShrSqlWork ShrSqlWorkOf(std::u16string_view sql);
 // What the statement makes of all the work before it.
 ShrDbPieceOfWork::End ShrSqlEndOfWork(std::u16string_view sql);
 

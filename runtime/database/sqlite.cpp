@@ -103,12 +103,12 @@ public:
     }
 
     // Writers take their lock at once: two that read first and write later would wait for each other.
-    bool begin() override { return isWorking() || run("begin immediate"); }
+    bool begin() override { return m_hasBegun = isWorking() || run("begin immediate"); }
     bool isWorking() const override { return !sqlite3_get_autocommit(handle()); }
-    bool commit() override { return !isWorking() || run("commit"); }
-    bool rollback() override { return !isWorking() || run("rollback"); }
+    bool commit() override { return end("commit"); }
+    bool rollback() override { return end("rollback"); }
     bool isAlive() override { return true; }
-    bool keepsWork(int32_t) const override { return isWorking(); }
+    bool hasLostWork() const override { return m_hasBegun && !isWorking(); } // after a full disk, for one
     bool command(std::u16string_view sql) override { return run(ShrToUtf8(sql).c_str()); }
 
     std::unique_ptr<ShrDbStatement> prepare(std::u16string_view sql) override;
@@ -124,6 +124,13 @@ public:
     sqlite3* handle() const { return m_database.get(); }
 
 private:
+    bool end(const char* how) {
+        if (isWorking() && !run(how))
+            return false;
+        m_hasBegun = false;
+        return true;
+    }
+
     bool run(const char* sql) {
         clear();
         cvTrace(CVTraced::statements, [&] { return ShrFromUtf8(sql); });
@@ -146,6 +153,7 @@ private:
     ShrSqlWriter m_writer;
     const std::chrono::seconds m_patience;
     std::chrono::steady_clock::time_point m_lockedSince;
+    bool m_hasBegun = false;
 };
 
 class SqliteStatement : public ShrDbStatement {
@@ -213,6 +221,12 @@ std::vector<ShrDbColumn> SqliteStatement::describe() {
         column.length = type.length;
         if (type.type == ShrDbType::number && type.digits == ShrDbDigits::twofoldOrWhole)
             column.scale = scaleOfDeclaration(declaration);
+        const char* collation = nullptr;
+        if (const char* const origin = sqlite3_column_origin_name(m_handle.get(), i))
+            sqlite3_table_column_metadata(m_connection->handle(), sqlite3_column_database_name(m_handle.get(), i),
+                                          sqlite3_column_table_name(m_handle.get(), i), origin, nullptr, &collation,
+                                          nullptr, nullptr, nullptr);
+        column.isLoose = collation && sqlite3_stricmp(collation, "binary") != 0;
     }
     return columns;
 }
@@ -280,14 +294,18 @@ bool SqliteStatement::execute(std::span<const ShrDbBind> values) {
         if (const int error = bind(i + 1, values[i]))
             return fail(error, textOf(sqlite3_errstr(error)));
     }
-    if (m_needsTransaction && !m_connection->begin())
+    const bool begins = m_needsTransaction && !m_connection->isWorking();
+    if (begins && !m_connection->begin())
         return fail(*m_connection);
 
     const int64_t changesBefore = sqlite3_total_changes64(m_connection->handle());
-    if (step())
+    if (step()) {
         m_cursor = Cursor::onFirstRow;
-    else if (status != kNoRow)
+    } else if (status != kNoRow) {
+        if (begins) // or the file stays locked for nothing
+            m_connection->rollback();
         return false;
+    }
     m_rowsFetched = 0;
     affectedRows = sqlite3_changes64(m_connection->handle());
     // The triggers of a view write its rows, and nobody counts these.

@@ -24,7 +24,11 @@ struct ShrDbOutcome {
     static constexpr int32_t kUncertain = -6;
     // Whoever waited for the statement gave up.
     static constexpr int32_t kGivenUp = -7;
+    // A procedure was only to read, and does more behind its first rows: to be run again, once the work has begun.
+    static constexpr int32_t kIsWork = -8;
     static constexpr std::u16string_view kGivenUpText = u"The work was cancelled.";
+    static constexpr std::u16string_view kLostText =
+        u"What was saved since the last commit is lost. Roll back, and save it again.";
 
     int32_t status = 0;
     std::u16string errorText;
@@ -34,6 +38,7 @@ struct ShrDbOutcome {
     void clear();
     bool fail(int32_t code, std::u16string text, ShrFailureKind kind = ShrFailureKind::other); // always false
     bool fail(const ShrDbOutcome& why) { return fail(why.status, why.errorText, why.kind); }
+    bool failForLostWork() { return fail(-1, std::u16string(kLostText), ShrFailureKind::lost); }
 };
 
 // What the database says about a column of a result.
@@ -97,6 +102,7 @@ struct ShrDbColumn {
     uint32_t length = 0;      // characters of a text, 0 when unlimited
     int scale = 0;            // digits behind the point, also of seconds
     bool isUnlimited = false; // declares no size: a number may have any digits
+    bool isLoose = false;     // its collation takes texts for the same that differ in capitals, accents or blanks
     ShrDbOddity oddity = ShrDbOddity::none;
 
     // Only when described fully
@@ -183,14 +189,15 @@ public:
     virtual ~ShrDbConnection() = default;
 
     // Work that nobody committed is undone when the connection closes. It begins by itself with the first statement
-    // that may change something.
+    // that changes or locks something. What is only read leaves nothing open: a transaction would show the same rows
+    // for ever after, or keep others from changing the tables.
     virtual bool begin() = 0;
     virtual bool isWorking() const = 0;
     virtual bool commit() = 0;
     virtual bool rollback() = 0;
     virtual bool isAlive() = 0;
-    // After a failure: whether the work from before it is still there. Databases may take back all of it.
-    virtual bool keepsWork(int32_t failure) const = 0;
+    // Whether a failure has taken back all of the work, until that is rolled back.
+    virtual bool hasLostWork() const = 0;
     virtual bool command(std::u16string_view sql) = 0; // of our own, without values or rows
 
     // Nothing when the database refuses the statement. The statement keeps the connection open.

@@ -63,14 +63,14 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std:
         return columns;
     constexpr int kNeverNull = 1, kNoEmptyText = 2; // in the last field
     constexpr ShrDbWanted kText = {RFValueType::string}, kNumber = {RFValueType::longInteger};
-    const ShrDbWanted wanted[] = {kText, kText, kNumber, kNumber, kNumber, kNumber};
+    const ShrDbWanted wanted[] = {kText, kText, kNumber, kNumber, kNumber, kNumber, kNumber};
     statement->fetchAs(wanted);
     while (statement->fetch()) {
         const std::span<const RFValueView> row = statement->row();
         columns.push_back({std::u16string(row[0].text), ShrDbFindColumnType(product, row[1].text), numberOf(row[2]),
                            numberOf(row[3]), row[4].longInteger == 1, oddityOf(product, row[1].text),
-                           row[1].text == u"bool", row[5].longInteger == kNeverNull,
-                           row[5].longInteger != kNoEmptyText});
+                           row[1].text == u"bool", row[5].longInteger == kNeverNull, row[5].longInteger != kNoEmptyText,
+                           row[6].longInteger == 1});
     }
     return columns;
 }

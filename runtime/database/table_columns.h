@@ -15,6 +15,7 @@ struct ShrDbTableColumn {
     bool isFlag = false;                    // declared as true or false
     bool isNeverNull = false;               // has an empty text where there is nothing to say
     bool hasEmptyText = true;               // unlike a uuid, or a list
+    bool isLoose = false;                   // as in ShrDbColumn
 };
 
 // The table's name is one of a statement. Empty when the database says nothing.

@@ -21,24 +21,31 @@ constexpr Driver kDrivers[] = {{u"SQLite", ShrDbOpenSqlite}, {u"ODBC", ShrDbOpen
 
 constexpr std::u16string_view kBrokenText = u"A text holds half of a character (a lone surrogate).";
 
-// Runs a step of the connection and takes over how it went.
-bool withConnection(CVTransaction& transaction, bool (ShrDbConnection::*step)()) {
-    const ShrDbTurn turn(transaction.turns);
-    if (!ShrDbCheckState(transaction))
-        return false;
-    ShrDbConnection& connection = *transaction.connection;
-    return (connection.*step)() || transaction.fail(connection);
+// Another statement would hide that, for the database begins anew with it.
+bool hasLostWork(CVTransaction& transaction) {
+    if (!transaction.hasLostWork && transaction.connection && transaction.connection->hasLostWork()) {
+        transaction.hasLostWork = true;
+        transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
+    }
+    return transaction.hasLostWork;
+}
+
+bool isFree(CVTransaction& transaction) {
+    transaction.clear();
+    if (!transaction.connection)
+        return transaction.fail(-1, u"There is no connection to the database.", ShrFailureKind::disconnected);
+    return (!transaction.hasRowsPending && !transaction.connection->isBusy) ||
+           transaction.fail(CVTransaction::kRefusedByDriver,
+                            u"Only the cancel command is allowed when the rows are pending.");
 }
 
 bool command(CVTransaction& transaction, std::u16string_view sql) {
-    if (!ShrDbCheckState(transaction))
-        return false;
-    ShrDbConnection& connection = *transaction.connection;
-    return connection.command(sql) || transaction.fail(connection);
+    return ShrDbCheckState(transaction) &&
+           (transaction.connection->command(sql) || transaction.fail(*transaction.connection));
 }
 
 bool undo(CVTransaction& transaction) {
-    if (withConnection(transaction, &ShrDbConnection::rollback)) {
+    if (isFree(transaction) && (transaction.connection->rollback() || transaction.fail(*transaction.connection))) {
         transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
         return true;
     }
@@ -88,6 +95,7 @@ bool connectByDriver(CVTransaction& transaction) {
 
 void CVTransaction::endPiece(ShrDbPieceOfWork::End end) {
     std::exchange(m_piece, std::make_shared<ShrDbPieceOfWork>())->end = end;
+    hasOldView = false;
 }
 
 void ShrDbOutcome::clear() {
@@ -138,33 +146,37 @@ bool ShrDbConnect(CVTransaction& transaction) {
 }
 
 bool ShrDbCheckState(CVTransaction& transaction) {
-    transaction.clear();
-    if (!transaction.connection)
-        return transaction.fail(-1, u"There is no connection to the database.", ShrFailureKind::disconnected);
-    return (!transaction.hasRowsPending && !transaction.connection->isBusy) ||
-           transaction.fail(CVTransaction::kRefusedByDriver,
-                            u"Only the cancel command is allowed when the rows are pending.");
+    return hasLostWork(transaction) ? transaction.failForLostWork() : isFree(transaction);
 }
 
 bool ShrDbBegin(CVTransaction& transaction) {
-    return withConnection(transaction, &ShrDbConnection::begin);
+    const ShrDbTurn turn(transaction.turns);
+    return ShrDbCheckState(transaction) &&
+           (transaction.connection->begin() || transaction.fail(*transaction.connection));
 }
 
 bool ShrDbCommit(CVTransaction& transaction) {
     const ShrDbTurn turn(transaction.turns);
-    if (transaction.hasLostWork)
-        return transaction.fail(-1, u"What was saved since the last commit is lost. Roll back, and save it again.",
-                                ShrFailureKind::disconnected);
-    const bool isDone = withConnection(transaction, &ShrDbConnection::commit);
-    if (isDone)
+    if (!ShrDbCheckState(transaction))
+        return false;
+    const bool hadWork = transaction.connection->isWorking();
+    if (transaction.connection->commit()) {
         transaction.endPiece(ShrDbPieceOfWork::End::committed);
-    return isDone;
+        return true;
+    }
+    const ShrDbOutcome why = *transaction.connection;
+    if (why.status != ShrDbOutcome::kUncertain) {
+        transaction.connection->rollback();
+        transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
+        transaction.hasLostWork = hadWork;
+    }
+    return transaction.fail(why);
 }
 
 bool ShrDbRollback(CVTransaction& transaction) {
     const ShrDbTurn turn(transaction.turns);
     const bool isDone = undo(transaction);
-    transaction.hasLostWork = transaction.connection && transaction.connection->isWorking();
+    transaction.hasLostWork &= !isDone;
     return isDone;
 }
 
@@ -206,23 +218,24 @@ std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction& transaction, std::u1
 }
 
 bool ShrDbExecuteImmediate(CVTransaction& transaction, std::u16string_view sql) {
+    using End = ShrDbPieceOfWork::End;
     const ShrDbTurn turn(transaction.turns);
+    if (const End end = ShrSqlEndOfWork(sql); end != End::none)
+        return end == End::committed ? ShrDbCommit(transaction) : ShrDbRollback(transaction);
     const std::shared_ptr<ShrDbConnection> connection = transaction.connection;
     const ShrDbHostStatement own(connection.get());
     const bool wasWorking = connection && connection->isWorking();
     const auto statement = ShrDbPrepare(transaction, sql);
     if (!statement)
         return false;
-    if (statement->executeFully({}) || statement->ranInVain) {
-        if (const auto end = ShrSqlEndOfWork(sql); end != ShrDbPieceOfWork::End::none)
-            transaction.endPiece(end);
-        return true;
+    if (!statement->executeFully({}) && !statement->ranInVain) {
+        if (!wasWorking) // what saved nothing leaves nothing open
+            connection->rollback();
+        return transaction.fail(*statement);
     }
-    if (wasWorking && !transaction.connection->keepsWork(statement->status)) {
-        transaction.hasLostWork = true;
-        transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
-    }
-    return transaction.fail(*statement);
+    if (wasWorking && !connection->isWorking()) // some commit what was done before, like "alter table" in MariaDB
+        transaction.endPiece(End::committed);
+    return true;
 }
 
 bool ShrDbSetSavepoint(CVTransaction& transaction) {
@@ -240,14 +253,15 @@ bool ShrDbReleaseSavepoint(CVTransaction& transaction) {
 }
 
 bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
-    if (!ShrDbCheckState(transaction) || !transaction.connection->writer().dialect().hasSavepoints)
-        return true;
     if (transaction.beganWithSavepoint) // nothing but our part can be lost
         return ShrDbTakeBack(transaction, false);
-    if (command(transaction, u"rollback to savepoint rf_update"))
-        return ShrDbReleaseSavepoint(transaction);
-    // A driver may take the whole transaction back when its very first statement fails. What is left takes no more
-    // work.
-    undo(transaction);
+    if (!hasLostWork(transaction) && transaction.connection) {
+        if (!isFree(transaction)) // it did not even begin
+            return true;
+        if (transaction.connection->writer().dialect().hasSavepoints &&
+            command(transaction, u"rollback to savepoint rf_update"))
+            return ShrDbReleaseSavepoint(transaction);
+    }
+    ShrDbTakeBack(transaction, true);
     return false;
 }

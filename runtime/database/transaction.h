@@ -48,7 +48,9 @@ public:
     ShrDbRules rules;
     bool hasRowsPending = false; // see ShrDbRules::isBusyWhileFetching
     bool beganWithSavepoint = false;
-    bool hasLostWork = false; // without a word from the host: it must not believe that the rest is all
+    // Somebody has changed a row since the work began, which goes on showing it as it was: to read it anew is in vain.
+    bool hasOldView = false;
+    bool hasLostWork = false; // that is not committed. The host must hear of it: the rest would pass for all
     CVDescription description;
     const std::shared_ptr<ShrDbTurns> turns = std::make_shared<ShrDbTurns>();
     ShrDbKeptPiece piece() const { return m_piece; }
@@ -62,7 +64,7 @@ private:
 // These wait for their turn. Whoever does more with a transaction that others share takes one for all of it.
 bool ShrDbConnect(CVTransaction&);
 // Everything up to the next commit or rollback is one piece of work. When some of it is gone, with its connection or
-// because the database took it back, each commit fails until the rollback.
+// because the database took it back, everything fails until the rollback. What a commit refuses is gone.
 bool ShrDbBegin(CVTransaction&);
 bool ShrDbCommit(CVTransaction&);
 bool ShrDbRollback(CVTransaction&);
@@ -80,8 +82,8 @@ bool ShrDbCheckState(CVTransaction&);
 std::unique_ptr<ShrDbStatement> ShrDbPrepare(CVTransaction&, std::u16string_view sql);
 
 // A place in the work of a transaction to which a failure goes back, leaving alone what the host did before. Where it
-// did nothing, the transaction ends. Without such places in the database nothing happens, successfully.
+// did nothing, the transaction ends.
 bool ShrDbSetSavepoint(CVTransaction&);
 bool ShrDbReleaseSavepoint(CVTransaction&);
-// False when the host's work is gone as well.
+// False when the host's work is gone as well, as in a database without such places.
 bool ShrDbRollbackToSavepoint(CVTransaction&);

@@ -252,6 +252,55 @@ TEST_P(Database, WorkIsKeptOrUndoneAsAWhole) {
 }
 
 // A statement that fails says why, and the connection can be used again.
+// What a select calls does not matter: the server knows whether it is work.
+TEST_P(Database, WhatIsOnlyReadLeavesNothingOpen) {
+    database.run(u"create table t (a integer)");
+    if (!isSqlite()) {
+        ASSERT_TRUE(ShrDbExecuteImmediate(
+            *transaction, isMariaDb() ? u"create function add_row() returns integer modifies sql data begin insert "
+                                        u"into t values (1); return 1; end"
+                                      : u"create function add_row() returns integer language sql as 'insert into t "
+                                        u"values (1) returning 1'"))
+            << error();
+        ASSERT_TRUE(ShrDbCommit(*transaction));
+    }
+    const auto count = [&] { return ask(u"select count(*) from t", RFValueType::longInteger).view().longInteger; };
+    const std::u16string_view selects[] = {
+        isMariaDb()    ? u"select dayname(now()) from t"
+        : isPostgres() ? u"select md5(pg_typeof(a)::text) from t"
+                       : u"select hex(a) from t",
+        isMariaDb() ? u"show warnings" : u"values (1)",
+        isMariaDb()    ? u"set lock_wait_timeout = 5"
+        : isPostgres() ? u"set search_path to public"
+                       : u"pragma cache_size",
+        u"select * from t where a in (select max(a) from t)",
+    };
+    int32_t rows = 0;
+    for (const std::u16string_view settings : {u"", u"UseDeclareFetch=0"}) { // as it must be behind a pooler
+        transaction = database.connect(settings);
+        for (const std::u16string_view select : selects) {
+            ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, select)) << ShrToUtf8(select) << ": " << error();
+            EXPECT_FALSE(transaction->connection->isWorking()) << ShrToUtf8(select);
+            EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"insert into nowhere values (1)"));
+            EXPECT_FALSE(transaction->connection->isWorking()) << "a failure is no work";
+            database.run(u"insert into t values (0)");
+            EXPECT_EQ(count(), ++rows) << "others are seen after " << ShrToUtf8(select);
+        }
+        for (const bool isKept : {false, true}) {
+            if (isSqlite())
+                continue;
+            EXPECT_EQ(ask(u"select add_row()", RFValueType::longInteger).view().longInteger, 1);
+            EXPECT_TRUE(transaction->connection->isWorking());
+            EXPECT_TRUE(isKept ? ShrDbCommit(*transaction) : ShrDbRollback(*transaction)) << error();
+            EXPECT_EQ(count(), rows += isKept);
+        }
+        EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"begin")) << error();
+        EXPECT_TRUE(transaction->connection->isWorking()) << "whoever wants to can begin it";
+        EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"rollback")) << error();
+        EXPECT_FALSE(transaction->connection->isWorking());
+    }
+}
+
 TEST_P(Database, FailuresAreTold) {
     database.run(u"create table t (a integer not null); insert into t values (1)");
     for (const std::u16string_view sql : {u"select nonsense from t", u"", u"insert into t values (null)"}) {
@@ -507,16 +556,26 @@ TEST(SqlText, SelectListsEndAtFrom) {
         EXPECT_EQ(ShrSqlSelectLists(sql).has(sql.find(digit)), digit != u'3' && digit != u'5') << int(digit - u'0');
 }
 
-TEST(SqlText, OnlyPlainSelectsOnlyRead) {
-    for (const std::u16string_view sql :
-         {u"select a, count(*) from t where b in (1, 2) and c like 'f(x) for update' group by a;", u" (Select 1)",
-          u"with x as (select Max(a) from t) select a from x -- update"})
-        EXPECT_TRUE(ShrSqlOnlyReads(sql)) << ShrToUtf8(sql);
-    for (const std::u16string_view sql :
-         {u"update t set a = 1", u"select add_row(1)", u"select * from t for update", u"select a into u from t",
-          u"with x as (delete from t returning a) select a from x", u"select 1; drop table t", u"select my.\"f\"(1)",
-          u"call p()", u""})
-        EXPECT_FALSE(ShrSqlOnlyReads(sql)) << ShrToUtf8(sql);
+TEST(SqlText, StatementsTellWhetherTheyAreWork) {
+    using Work = ShrSqlWork;
+    constexpr std::pair<std::u16string_view, Work> kCases[] = {
+        {u"select a, f(1) from t where b in (1, 2) and c like 'for update' group by a;", Work::none},
+        {u" (Select 1)", Work::none},
+        {u"with x as (select Max(a) from t) select a from x -- update", Work::none},
+        {u"set search_path to a", Work::none},
+        {u"update t set a = 1", Work::some},
+        {u"select * from t for update", Work::some},
+        {u"select * from t lock in share mode", Work::some},
+        {u"select a into u from t", Work::some},
+        {u"with x as (delete from t returning a) select a from x", Work::some},
+        {u"select 1; drop table t", Work::unknown},
+        {u"set transaction isolation level serializable", Work::unknown},
+        {u"call p()", Work::unknown},
+        {u"create table t (a integer)", Work::unknown},
+        {u"", Work::unknown},
+    };
+    for (const auto& [sql, work] : kCases)
+        EXPECT_EQ(ShrSqlWorkOf(sql), work) << ShrToUtf8(sql);
 }
 
 TEST(SqlText, LinesAreJoinedOutsideOfTextsAndComments) {
@@ -584,6 +643,22 @@ TEST(DatabaseSavepoint, KeepsWhatWasBefore) {
     EXPECT_EQ(database.query(u"select * from t order by a"), "1\n3\n");
 }
 
+// Whatever comes next would pass for all that was done.
+void expectLoss(CVTransaction& transaction) {
+    const std::function<bool()> calls[] = {
+        [&] { return ShrDbExecuteImmediate(transaction, u"select 1"); },
+        [&] { return ShrDbExecuteImmediate(transaction, u"insert into t values (3)"); },
+        [&] { return ShrDbExecuteImmediate(transaction, u"commit"); },
+        [&] { return ShrDbPrepare(transaction, u"select 1") != nullptr; },
+        [&] { return ShrDbSetSavepoint(transaction); },
+        [&] { return ShrDbCommit(transaction); },
+    };
+    for (const auto& call : calls) {
+        EXPECT_FALSE(call()) << &call - calls;
+        EXPECT_EQ(transaction.kind, ShrFailureKind::lost) << &call - calls << ShrToUtf8(transaction.errorText);
+    }
+}
+
 // A database may take back more than the statement that fails. The next commit must not say that all is saved.
 TEST(DatabaseSavepoint, WorkThatTheDatabaseTookBackIsMissed) {
     for (const auto kind : {TestDatabaseKind::sqlite, TestDatabaseKind::mariaDb}) {
@@ -611,11 +686,27 @@ TEST(DatabaseSavepoint, WorkThatTheDatabaseTookBackIsMissed) {
         if (isServer)
             inTheWay.join();
         ASSERT_TRUE(ShrDbRollback(*other));
-        EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (3, 3)"));
-        EXPECT_FALSE(ShrDbCommit(*transaction)) << "the first row is gone";
+        expectLoss(*transaction);
         EXPECT_TRUE(ShrDbRollback(*transaction));
         EXPECT_EQ(database.query(u"select a from t"), "");
     }
+}
+
+TEST(DatabaseSavepoint, WorkThatACommitRefusesIsMissed) {
+    TestDatabase database(TestDatabaseKind::postgres);
+    database.run(u"create table t (a integer unique deferrable initially deferred); insert into t values (1)");
+    const auto transaction = database.connect();
+    for (const std::u16string_view commit : {u"", u"commit"}) {
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (2)"));
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (1)"));
+        EXPECT_FALSE(commit.empty() ? ShrDbCommit(*transaction) : ShrDbExecuteImmediate(*transaction, commit));
+        EXPECT_EQ(transaction->kind, ShrFailureKind::duplicate) << ShrToUtf8(transaction->errorText);
+        expectLoss(*transaction);
+        EXPECT_TRUE(ShrDbExecuteImmediate(*transaction, u"rollback"));
+        ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t select 10 + count(*) from t"));
+        EXPECT_TRUE(ShrDbCommit(*transaction)) << ShrToUtf8(transaction->errorText);
+    }
+    EXPECT_EQ(database.query(u"select a from t order by a"), "1\n11\n12\n");
 }
 
 struct BadLogin {
@@ -731,9 +822,7 @@ TEST(DatabaseLogin, WorkThatWasLostIsMissedUntilItIsGivenUp) {
     ASSERT_FALSE(ShrDbExecuteImmediate(*transaction, u"select 1"));
     EXPECT_EQ(transaction->kind, ShrFailureKind::disconnected) << ShrToUtf8(transaction->errorText);
     ASSERT_TRUE(ShrDbConnect(*transaction));
-    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t values (2)"));
-    EXPECT_FALSE(ShrDbCommit(*transaction));
-    EXPECT_FALSE(ShrDbCommit(*transaction));
+    expectLoss(*transaction);
     EXPECT_TRUE(ShrDbRollback(*transaction));
     ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"insert into t select count(*) from t"));
     EXPECT_TRUE(ShrDbCommit(*transaction)) << ShrToUtf8(transaction->errorText);
@@ -751,7 +840,7 @@ TEST(DatabaseLogin, WorkThatEndedWithItsSnapshotIsMissed) {
     mariaDb.run(u"update t set a = 4 where id = 2");
     EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"update t set a = 5 where id = 2"));
     EXPECT_EQ(transaction->kind, ShrFailureKind::locked) << ShrToUtf8(transaction->errorText);
-    EXPECT_FALSE(ShrDbCommit(*transaction)) << "the first change is lost";
+    expectLoss(*transaction);
 }
 
 } // namespace

@@ -146,7 +146,7 @@ const char16_t* rfGetFailure() {
 }
 
 int32_t rfGetFailureKind() {
-    static_assert(int32_t(ShrFailureKind::uncertain) == RF_FAILURE_UNCERTAIN);
+    static_assert(int32_t(ShrFailureKind::lost) == RF_FAILURE_LOST);
     const std::optional<ShrFailureKind> kind = ShrKindOfFailure();
     return kind ? int32_t(*kind) : 0;
 }

@@ -187,7 +187,7 @@ bool RFBlobStatements::update(const RFBlobSource& source, const RFBlobCell& cell
     if (!statement->executeFully(condition->values))
         return fail(*statement);
     if (statement->affectedRows > 1)
-        return fail(-1, rfLoadMessage(RFMessage::keyNotUnique));
+        return fail(-1, rfLoadMessage(RFMessage::keyNotUnique), ShrFailureKind::duplicate);
     if (statement->affectedRows != 0)
         return true;
     // Some databases do not count a row that held the same bytes already.

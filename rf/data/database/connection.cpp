@@ -59,7 +59,10 @@ RFDbContext RFDbContext::open(RFRowframe& rowframe) {
                           context.m_turn.kindOfRefusal());
         if (hosts->connection || ShrDbCheckState(*hosts))
             return context;
-        return refuse(hosts->status, rfLoadMessage(RFMessage::cannotConnect, hosts->errorText), hosts->kind);
+        const bool isLost = hosts->kind == ShrFailureKind::lost;
+        return refuse(hosts->status,
+                      isLost ? hosts->errorText : rfLoadMessage(RFMessage::cannotConnect, hosts->errorText),
+                      hosts->kind);
     }
     if (!connection.login.isComplete())
         return refuse(-1, rfLoadMessage(RFMessage::noTransaction), ShrFailureKind::disconnected);

@@ -50,6 +50,9 @@ std::optional<std::u16string> buildSelect(const RFRowframe& rowframe, CVTransact
         return runner.findOtherHour(stored, key, valueOf(key)).status != ShrDbOutcome::kNoRow;
     };
     const bool isWritten = std::ranges::none_of(keys, isUnsure) && stored.appendKey(sql, keys, valueOf, match, nullptr);
+    // As others have saved it, and not as it was when our own work began.
+    if (stored.writer.dialect().keepsView && transaction.connection->isWorking())
+        sql += u" FOR UPDATE";
     return isWritten ? std::optional(sql) : std::nullopt;
 }
 

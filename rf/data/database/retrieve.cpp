@@ -127,6 +127,13 @@ int RFRetrieveDbi::Run(int rows) {
         return 0;
     m_turns = m_context->turns;
     const ShrDbTurn turn = m_context.takeTurn(); // more rows may come later, on demand
+    if (m_context->hasOldView) {
+        m_context->fail(-1,
+                        u"The transaction goes on showing what was there when it began. Commit it or roll it back, and "
+                        u"read again.",
+                        ShrFailureKind::lost);
+        return fail(RFMessage::selectError, *m_context);
+    }
     const RFOpenColumns* const undeclared = m_rowframe.instance.states.find<RFOpenColumns>();
     if (undeclared && !undeclared->readArguments(*m_context))
         return fail(RFMessage::selectError, *m_context);
@@ -265,8 +272,18 @@ bool RFRetrieveDbi::bindColumns(const std::vector<ShrDbColumn>& result) {
     return true;
 }
 
+// Behind its rows the procedure has more to do than to read. The server has refused that, and nothing of it counts.
+bool RFRetrieveDbi::runAgain() {
+    RFDataBuffer& rows = m_columns->primary;
+    rows.destroyRows(rows.rowCount() - std::exchange(m_stored, 0), rows.rowCount());
+    m_statement = nullptr;
+    RFRetrieveSql sql = {m_sql};
+    return open(sql) && FetchRows(kAllRows);
+}
+
 void RFRetrieveDbi::storeRow() {
     RFRow& row = m_columns->primary.NewRow();
+    ++m_stored;
     RFRowStore& rows = m_columns->rows();
     const std::span<const RFValueView> values = m_statement->row();
     for (size_t i = 0; i < values.size(); ++i) {
@@ -336,7 +353,7 @@ std::u16string RFRetrieveDbi::misreadArgument() const {
         for (const RFRetrievalArgument& argument : arguments)
             for (const RFValue& value : argument.values)
                 if (isText(argument) && !value.isNull() &&
-                    warnings->row()[2].text.starts_with(u"Truncated incorrect") &&
+                    warnings->row()[2].text.starts_with(m_context->connection->writer().dialect().misreadWarning) &&
                     warnings->row()[2].text.ends_with(u"'" + std::u16string(value.view().text) + u"'"))
                     return u"\"" + std::u16string(value.view().text) + u"\" is no number";
     return {};
@@ -348,6 +365,8 @@ bool RFRetrieveDbi::FetchRows(int rows) {
         return ShrNoteReason(turn.refusal()), false;
     for (int fetched = 0; fetched < rows && m_statement; ++fetched) {
         if (!m_statement->fetch()) {
+            if (m_statement->status == ShrDbOutcome::kIsWork)
+                return runAgain();
             // What came before the user had enough of it stays.
             const bool hasEnough = m_statement->status == ShrDbOutcome::kGivenUp && !discardOldRows;
             if (m_statement->status != ShrDbOutcome::kNoRow && !hasEnough)

@@ -36,6 +36,7 @@ private:
     std::u16string misreadArgument() const;
     void leave();
     void storeRow();
+    bool runAgain();
     bool fetchBlobs(); // of the row just stored
     // The host hears of the row, and users may press a key meanwhile. False when no more rows are wanted.
     bool tellRow();
@@ -57,6 +58,7 @@ private:
     std::shared_ptr<ShrDbTurns> m_turns;         // of the transaction, which the host may end before the last row
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
     bool m_isRunning = false;                    // before its columns were bound
+    int m_stored = 0;                            // rows
     std::optional<RFBlobStatements> m_blobs;
     std::u16string m_sql;
     std::vector<int> m_targets; // see RFColumnMatch

@@ -6,7 +6,8 @@
 #include <algorithm>
 
 RFUpdateError RFUpdateError::conflict(RFMessage message) {
-    return {.code = CVTransaction::kRowConflict, .text = rfLoadMessage(message), .kind = ShrFailureKind::conflict};
+    const auto kind = message == RFMessage::keyNotUnique ? ShrFailureKind::duplicate : ShrFailureKind::conflict;
+    return {.code = CVTransaction::kRowConflict, .text = rfLoadMessage(message), .kind = kind};
 }
 
 RFUpdateFailure RFStatementRunner::checkConnection() {
@@ -92,6 +93,11 @@ RFUpdateFailure RFStatementRunner::insertTogether() {
         together->affectedRows = 0;
         together->requireRow();
         return failFor(rows.back(), *together);
+    }
+    if (together && m_transaction.connection->hasLostWork()) { // nothing else would run
+        RFUpdateError error = RFUpdateError::of(*together);
+        error.sql = m_batchSql;
+        return error;
     }
     const size_t width = values.size() / rows.size();
     for (size_t row = 0; row < rows.size(); ++row) {

@@ -131,7 +131,11 @@ RFUpdateFailure RFUpdateDbi::commit() {
         return RFUpdateError{.code = ShrDbOutcome::kGivenUp,
                              .text = std::u16string(ShrDbOutcome::kGivenUpText),
                              .kind = ShrFailureKind::cancelled};
-    if (m_context.isOwn() ? ShrDbCommit(*m_context) : ShrDbReleaseSavepoint(*m_context))
+    // What saved nothing leaves nothing open.
+    const bool isEmpty = m_context->beganWithSavepoint && m_counts.inserted + m_counts.updated + m_counts.deleted == 0;
+    if (m_context.isOwn() ? ShrDbCommit(*m_context)
+        : isEmpty         ? ShrDbRollbackToSavepoint(*m_context)
+                          : ShrDbReleaseSavepoint(*m_context))
         return std::nullopt;
     RFUpdateError error = RFUpdateError::of(*m_context);
     error.tellsEverything = error.code == ShrDbOutcome::kUncertain;
@@ -146,9 +150,12 @@ std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
     m_work->journal.undo();
     m_work.reset();
     std::optional<RFRefusedRow> refused = refusedRow(error);
-    if (m_context.isOwn())
+    if (m_context.isOwn()) {
         ShrDbRollback(*m_context);
-    else if (!ShrDbRollbackToSavepoint(*m_context)) {
+    } else if (ShrDbRollbackToSavepoint(*m_context)) {
+        m_context->hasOldView = error.kind == ShrFailureKind::conflict && !m_context->beganWithSavepoint &&
+                                m_context->connection && m_context->connection->writer().dialect().keepsView;
+    } else if (error.kind != ShrFailureKind::lost) {
         constexpr std::u16string_view kGone =
             u"\r\nThe whole transaction was taken back, with all that was done in it before.";
         error.text += kGone;
@@ -217,23 +224,25 @@ void RFUpdateDbi::tell(const RFUpdateError& error, const std::optional<RFRefused
     std::u16string row = refused ? shownRecord(instance, *refused) : u"";
     if (!row.empty())
         row += u": ";
-    // PostgreSQL quotes the whole row behind its message, also what the report does not show.
     const std::u16string& whole = refused ? refused->reason : error.text;
-    const std::u16string reason(ShrTrim(std::u16string_view(whole).substr(0, whole.find(u"DETAIL:"))));
+    const std::u16string_view mark =
+        m_context->connection ? m_context->connection->writer().dialect().detailsMark : std::u16string_view();
+    const std::u16string reason(
+        ShrTrim(std::u16string_view(whole).substr(0, mark.empty() ? mark.npos : whole.find(mark))));
     const std::u16string_view end = reason.ends_with(u'.') ? u" " : u". "; // databases write no full stops
     ShrNoteReason(row + reason + std::u16string(end) + u"Nothing was saved.", error.kind);
 }
 
 std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) const {
     const RFDataBuffer* const rows = m_rowframe.instance.columns->buffer(error.buffer);
-    if (!rows || !rows->isRowNumber(error.row) || m_rowframe.instance.isNestedChild || !ShrDbCheckState(*m_context) ||
+    if (!rows || !rows->isRowNumber(error.row) || m_rowframe.instance.isNestedChild || !m_context->connection ||
         error.code == ShrDbOutcome::kGivenUp)
         return std::nullopt;
-    const bool isChanged =
-        error.code == CVTransaction::kRowConflict && error.text == rfLoadMessage(RFMessage::rowChangedBeforeUpdate);
     const RFRow& row = rows->row(error.row - 1);
     return RFRefusedRow{rows->GetKind(), row.id,
-                        isChanged ? u"Somebody else changed or deleted it after it was read here." : error.text,
+                        error.kind == ShrFailureKind::conflict
+                            ? u"Somebody else changed or deleted it after it was read here."
+                            : error.text,
                         rfColumnToMend(*m_rowframe.instance.columns, row, error.text)};
 }
 

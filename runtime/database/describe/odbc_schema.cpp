@@ -69,32 +69,35 @@ std::vector<ShrDbColumn> OdbcStatement::describeFully() {
     return columns;
 }
 
-// Not for long: the select will run again, in full.
+// Not for long: the select will run again, in full. Only where the server lets it change nothing.
 int OdbcStatement::peek(int rows, const ShrDbValueVisitor& visit) {
     if (keepsFirstRows)
         return showRows(rows, visit);
     const ShrSqlDialect& dialect = m_connection->writer().dialect();
-    if (m_select.empty() || !m_parameters.empty() || !dialect.hasLimit)
+    if (m_work != ShrSqlWork::none || !m_parameters.empty() || !dialect.hasLimit || !m_connection->refusesWork())
         return 0;
-    if (dialect.beginsShortWork.empty())
-        return showFirst(rows, visit);
-    if (!m_connection->command(dialect.beginsShortWork))
+    const bool isWorking = m_connection->isWorking(); // then a function could change something
+    const auto command = [&](std::u16string_view sql) { return sql.empty() || m_connection->command(sql); };
+    if (isWorking && !command(u"savepoint rf_look"))
         return 0;
-    const int seen = showFirst(rows, visit);
-    m_connection->command(dialect.endsShortWork);
+    const int seen = command(dialect.beginsShortWork) ? showFirst(rows, visit) : 0;
+    command(dialect.endsShortWork);
+    if (isWorking)
+        command(u"rollback to savepoint rf_look");
     return seen;
 }
 
 int OdbcStatement::showFirst(int rows, const ShrDbValueVisitor& visit) {
     constexpr SQLULEN kMostSeconds = 1;
     OdbcStatement first(m_connection);
-    const std::u16string_view select =
-        std::u16string_view(m_select).substr(0, m_select.find_last_not_of(u"; \t\r\n") + 1);
+    const std::u16string_view select = std::u16string_view(m_sql).substr(0, m_sql.find_last_not_of(u"; \t\r\n") + 1);
     if (!first.prepare(u"select * from (" + std::u16string(select) + u"\n) as first_rows limit " +
                        ShrIntegerText(rows)))
         return 0;
     SQLSetStmtAttrW(first.m_handle, SQL_ATTR_QUERY_TIMEOUT, SQLPOINTER(kMostSeconds), 0);
-    return first.execute({}) ? first.showRows(rows, visit) : 0;
+    return (m_connection->isWorking() ? first.execute({}) : first.m_work == ShrSqlWork::none && first.runOnce(0, 1))
+               ? first.showRows(rows, visit)
+               : 0;
 }
 
 // Kept as texts, as most values travel anyway.

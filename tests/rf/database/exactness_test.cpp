@@ -299,8 +299,13 @@ TEST_P(Exactness, TheLossOfAHostsWorkIsTold) {
     EXPECT_EQ(rfUpdate(rfHandleOf(*instance)), -1);
     EXPECT_THAT(ShrToUtf8(rfGetFailure()), HasSubstr("whole transaction was taken back"));
     EXPECT_THAT(messages.back(), HasSubstr("whole transaction was taken back"));
+    EXPECT_FALSE(ShrDbCommit(*transaction));
+    EXPECT_EQ(rfUpdate(rfHandleOf(*instance)), -1);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_LOST);
+    EXPECT_TRUE(ShrDbRollback(*transaction));
+    EXPECT_EQ(rfUpdate(rfHandleOf(*instance)), 0) << messages.back();
     ASSERT_TRUE(ShrDbCommit(*transaction));
-    EXPECT_EQ(stored(), "");
+    EXPECT_EQ(stored(), "1|twice\n");
 }
 
 TEST_P(Exactness, AHostsTransactionGoesOnAfterItsFirstStatementFailed) {

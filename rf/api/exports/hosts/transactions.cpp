@@ -6,7 +6,7 @@
 #include "rf/api/entry.h"
 #include "rf/data/database/connection.h"
 #include "rf/engine/definition/table/table.h"
-#include "runtime/database/sql_text.h"
+#include "runtime/log.h"
 
 #include <mutex>
 
@@ -40,9 +40,18 @@ enum class Ends { always, before };
 
 void leaveAsItIs(CVTransaction&) {}
 
+void logFailure(const CVTransaction& transaction, std::u16string_view what) {
+    if (transaction.status == ShrDbOutcome::kGivenUp) // who did it knows
+        return;
+    const std::u16string reason = transaction.errorText;
+    ShrLog(ShrLogSeverity::error, transaction.login.place() + u": " + std::u16string(what) + u" failed: " + reason);
+    ShrNoteReason(reason, transaction.kind); // for the host, who knows what it called
+}
+
 // Whoever ended the work was told so. It says the same, and is undone, also when it was done by then.
 template <typename Operation, typename Undo = void (*)(CVTransaction&)>
-int32_t withTransaction(RFTransaction* handle, Ends ends, Operation operation, Undo undo = leaveAsItIs) {
+int32_t withTransaction(RFTransaction* handle, std::u16string_view what, Ends ends, Operation operation,
+                        Undo undo = leaveAsItIs) {
     CVTransaction* transaction = rfLiveTransaction(handle);
     const auto step = [&]() -> int32_t {
         ShrDbWork work(transaction->turns);
@@ -58,7 +67,10 @@ int32_t withTransaction(RFTransaction* handle, Ends ends, Operation operation, U
         const bool isDone = (ends == Ends::always || isWanted()) && operation(*transaction);
         if (isDone && !work.settle())
             undo(*transaction);
-        return isWanted() && isDone ? 0 : RF_FAILED;
+        if (isWanted() && isDone)
+            return 0;
+        logFailure(*transaction, what);
+        return RF_FAILED;
     };
     return transaction ? rfCaught<int32_t>(step) : refuseUnknown(RF_UNKNOWN);
 }
@@ -125,7 +137,7 @@ int32_t rfFreeTransaction(RFTransaction* handle) {
 }
 
 int32_t rfTransactionConnect(RFTransaction* transaction) {
-    return withTransaction(transaction, Ends::always, [](CVTransaction& alive) {
+    return withTransaction(transaction, u"The login", Ends::always, [](CVTransaction& alive) {
         return (alive.connection && alive.connection->isAlive()) || ShrDbConnect(alive);
     });
 }
@@ -139,19 +151,19 @@ int32_t rfTransactionExecute(RFTransaction* transaction, const char16_t* stateme
         return ShrDbExecuteImmediate(alive, statement);
     };
     const auto undo = [&](CVTransaction& alive) {
-        if (!ShrSqlOnlyReads(statement))
+        if (alive.connection && alive.connection->isWorking())
             ShrDbTakeBack(alive, hadWork);
     };
-    return withTransaction(transaction, Ends::always, execute, undo);
+    return withTransaction(transaction, u"A statement", Ends::always, execute, undo);
 }
 
 int32_t rfTransactionCommit(RFTransaction* transaction) {
-    return withTransaction(transaction, Ends::before, ShrDbCommit);
+    return withTransaction(transaction, u"The commit", Ends::before, ShrDbCommit);
 }
 
 int32_t rfTransactionRollback(RFTransaction* transaction) {
     const ShrCallReasons call(ShrCallReasons::Earlier::kept);
-    return withTransaction(transaction, Ends::before, ShrDbRollback);
+    return withTransaction(transaction, u"The rollback", Ends::before, ShrDbRollback);
 }
 
 int32_t rfTransactionCancel(RFTransaction* handle) {
