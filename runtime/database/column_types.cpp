@@ -75,6 +75,7 @@ constexpr Row kPostgres[] = {
     text(u"json", Oddity::withoutEquality),
     text(u"jsonpath", Oddity::withoutEquality),
     text(u"xml", Oddity::withoutEquality),
+    text(u"citext", Oddity::withoutEquality), // capitals are the same to it
     text(u"point", Oddity::withoutEquality),
     text(u"polygon", Oddity::withoutEquality),
     text(u"path", Oddity::withoutEquality), // this and the next two are equal when their sizes are

@@ -102,7 +102,7 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
         for (const ShrDbColumn& column : statement->describe())
             targets.push_back({column.type, column.digits,
                                column.digits == ShrDbDigits::upToScale ? std::optional(column.scale) : std::nullopt,
-                               column.oddity});
+                               column.oddity, false, true, column.isLoose});
     }
     targets.resize(columns.size());
     const auto isInDoubt = [](const ShrDbTarget& target) {
@@ -119,6 +119,7 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
             targets[i].oddity = stored.oddity;
             targets[i].isNeverNull = stored.isNeverNull;
             targets[i].hasEmptyText = stored.hasEmptyText;
+            targets[i].isLoose |= stored.isLoose;
             targets[i].scale = stored.digits ? stored.digits : targets[i].scale;
             if (stored.oddity == ShrDbOddity::money)
                 targets[i].digits = ShrDbDigits::upToScale;

@@ -11,6 +11,7 @@ struct ShrDbTarget {
     ShrDbOddity oddity = ShrDbOddity::none;
     bool isNeverNull = false; // has an empty text where there is nothing to say
     bool hasEmptyText = true; // unlike a uuid, or a list
+    bool isLoose = false;     // as in ShrDbColumn
 };
 
 // One for each of the columns. The names are those of a definition.

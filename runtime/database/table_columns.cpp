@@ -61,7 +61,7 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std:
     std::vector<ShrDbTableColumn> columns;
     if (!statement || !statement->execute({}))
         return columns;
-    constexpr int kNeverNull = 1, kNoEmptyText = 2; // in the last field
+    constexpr int kNeverNull = 1, kNoEmptyText = 2; // in the sixth field
     constexpr ShrDbWanted kText = {RFValueType::string}, kNumber = {RFValueType::longInteger};
     const ShrDbWanted wanted[] = {kText, kText, kNumber, kNumber, kNumber, kNumber, kNumber};
     statement->fetchAs(wanted);

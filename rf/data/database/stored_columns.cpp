@@ -3,6 +3,7 @@
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/row_identity.h"
 
 RFStoredColumns::RFStoredColumns(const RFRowframe& rowframe, CVTransaction& transaction)
     : RFStoredColumns(rowframe, transaction.connection->writer(), &transaction) {}
@@ -116,13 +117,14 @@ ShrDbBind RFStoredColumns::bindFor(int column, const RFValueView& value, bool is
 bool RFStoredColumns::append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values) {
     const bool isMoney = !m_known.targets.empty() && m_known.targets[size_t(column)].oddity == ShrDbOddity::money &&
                          ShrDbMayBeRounded(bind.value);
-    sql += isMoney ? u"cast(cast(" : u"";
+    const auto [open, close] = isMoney ? writer.dialect().asMoney : decltype(ShrSqlDialect::asMoney)();
+    sql += open;
     const bool isWritten = values || writer.appendLiteral(sql, bind);
     if (values) {
         sql += u'?';
         values->push_back(bind);
     }
-    sql += isMoney ? u" as numeric) as money)" : u"";
+    sql += close;
     return isWritten;
 }
 
@@ -142,12 +144,23 @@ std::pair<std::u16string_view, std::u16string_view> RFStoredColumns::castFor(int
         return {u"cast(", u" as text)"};
     if (match == Match::exact || !isApproximate(value.type))
         return {};
-    if (dialect.hasPlainDates && rfIsDateTime(value.type))
-        return {u"julianday(", u")"};
+    if (!dialect.asMoment.first.empty() && rfIsDateTime(value.type))
+        return dialect.asMoment;
     const ShrDbTarget& stored = (*this)[column];
     if (stored.type == ShrDbType::looseText || stored.digits == ShrDbDigits::single)
         return {u"cast(", dialect.asReal};
     return {};
+}
+
+// So that somebody else's "Zoë" is no "Zoe", and "MILLER " no "Miller". A key is found by its index, which goes by the
+// column's own collation.
+std::u16string_view RFStoredColumns::exactnessFor(int column, const RFValueView& value) {
+    const RFColumnDef& definition = m_columns.columns[column];
+    const ShrSqlDialect& dialect = writer.dialect();
+    if (value.type != RFValueType::string || rfIsKey(definition) || definition.flags.has(RFColumnFlag::binaryHex) ||
+        dialect.exactly.empty() || !(*this)[column].isLoose)
+        return {};
+    return (*this)[column].oddity == ShrDbOddity::padded ? dialect.exactlyPadded : dialect.exactly;
 }
 
 bool RFStoredColumns::appendCondition(std::u16string& sql, int column, const RFValueView& value, Match match,
@@ -159,6 +172,6 @@ bool RFStoredColumns::appendCondition(std::u16string& sql, int column, const RFV
     const auto [open, close] = castFor(column, value, match);
     sql.append(open).append(name(column)).append(close).append(u" = ").append(open);
     const bool isWritten = append(sql, column, bindFor(column, value, true, !values), values);
-    sql += close;
+    sql.append(close).append(exactnessFor(column, value));
     return isWritten;
 }

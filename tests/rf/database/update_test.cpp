@@ -98,11 +98,13 @@ struct WhereCase {
 TEST_P(Update, FindsItsRowInThreeWays) {
     const std::string moment = !isSqlite() ? "{ts '2024-01-31 10:20:30.123456'}" : "'2024-01-31 10:20:30.123456'";
     const std::string set = "UPDATE emp SET name = ";
+    const std::string exactly = isMariaDb() ? " collate utf8mb4_nopad_bin" : ""; // to which "ann" is "Ann" otherwise
     const WhereCase cases[] = {
         {u"updatewhere=0", u"", set + "? WHERE id = ?", set + "'A\\nn''' WHERE id = 1"},
-        {u"updatewhere=1", u"", set + "? WHERE id = ? AND name = ? AND pay = ? AND seen = ?",
-         set + "'A\\nn''' WHERE id = 1 AND name = 'Ann' AND pay = 1000.5 AND seen = " + moment},
-        {u"updatewhere=2", u"", set + "? WHERE id = ? AND name = ?", set + "'A\\nn''' WHERE id = 1 AND name = 'Ann'"},
+        {u"updatewhere=1", u"", set + "? WHERE id = ? AND name = ?" + exactly + " AND pay = ? AND seen = ?",
+         set + "'A\\nn''' WHERE id = 1 AND name = 'Ann'" + exactly + " AND pay = 1000.5 AND seen = " + moment},
+        {u"updatewhere=2", u"", set + "? WHERE id = ? AND name = ?" + exactly,
+         set + "'A\\nn''' WHERE id = 1 AND name = 'Ann'" + exactly},
     };
     for (const WhereCase& test : cases) {
         for (const bool binds : {true, false}) {
