@@ -192,7 +192,7 @@ void Copies::play(unsigned seed) {
     std::vector<Blob> answers;
     bool isAwaiting = false;
     for (int steps = 5 + pick(26); steps > 0; --steps) {
-        const char action = "eeeeiddbqbuSSUUAArkkoRcL"[pick(24)];
+        const char action = "eeeeiddbqbuSSUUAArkkoRcLx"[pick(25)];
         m_log += std::string(" ") + action;
         if (action == 'b') {
             ASSERT_TRUE(rfGetFullState(*m_client)); // a backup
@@ -216,6 +216,10 @@ void Copies::play(unsigned seed) {
             isAwaiting = false;
         } else if (action == 'o') {
             m_client = openedFrom(*m_client);
+        } else if (action == 'x' && GetParam().way == Way::changes) { // nobody hears those answers any more
+            servers.clear();
+            answers.clear();
+            isAwaiting = false;
         } else if (action == 'R' && m_server) {
             m_server->rowframe->Retrieve();
         } else if (action == 'c') {

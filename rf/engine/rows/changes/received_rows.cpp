@@ -229,9 +229,9 @@ private:
     }
 
     Values keyIn(const Receipt& receipt) const {
-        return [&](int column) {
-            const auto at = std::ranges::find(m_merged.identity.keys, column) - m_merged.identity.keys.begin();
-            return size_t(at) < receipt.key.size() ? receipt.key[size_t(at)].view() : RFValueView();
+        return [&keys = m_merged.identity.keys, &values = receipt.key](int column) {
+            const auto at = size_t(std::ranges::find(keys, column) - keys.begin());
+            return at < values.size() ? values[at].view() : RFValueView();
         };
     }
     std::vector<RFValue> keyIn(const RFRowRecord& record) const {
@@ -249,7 +249,7 @@ private:
         return [place](int column) { return place.stored(column); };
     }
     static Values storedIn(const RFRowRecord& record) {
-        return [&](int column) { return record.items[size_t(column)].stored().view(); };
+        return [&items = record.items](int column) { return items[size_t(column)].stored().view(); };
     }
     // The row that was retrieved here under the key that the sender knows, or had given it before.
     Place findStored(const RFRowRecord& record) {
