@@ -32,14 +32,32 @@ private:
         return value ? plainText(*value) : at(index).value;
     }
 
+    // The letters make a word, and the same one again goes on to the next entry with it.
     bool put(char16_t character) override {
-        const int from = shownIndex();
-        for (int index = from + 1; index <= from + count(); ++index) {
-            const std::u16string& shown = at(index).shown;
-            if (!shown.empty() && ShrLower(shown[0]) == ShrLower(character))
-                return m_now = {shown}, true;
-        }
-        return false;
+        const std::u16string typed = m_now.typed.value_or(u"") + character;
+        if (enterWhole(typed))
+            return true;
+        const auto isSame = [&](char16_t letter) { return ShrLower(letter) == ShrLower(character); };
+        const int next = std::ranges::all_of(typed, isSame) ? find(typed.substr(0, 1), shownIndex() + 1) : -1;
+        if (next >= 0)
+            m_now = {at(next).shown};
+        return next >= 0;
+    }
+    std::optional<std::u16string> typedSoFar() const override { return u""; }
+    bool counts(std::u16string_view, char16_t) const override { return true; }
+    bool isAsTyped(std::u16string_view, bool fits) const override { return fits; }
+    bool enterWhole(std::u16string_view typed) override {
+        const int found = typed.size() > 1 ? find(typed, std::max(shownIndex(), 0)) : -1;
+        if (found >= 0)
+            m_now = {at(found).shown};
+        return found >= 0 || typed.empty();
+    }
+    // Goes round.
+    int find(std::u16string_view word, int from) const {
+        for (int index = from; index < from + count(); ++index)
+            if (ShrEqualsIgnoringCase(std::u16string_view(at(index).shown).substr(0, word.size()), word))
+                return index;
+        return -1;
     }
 
     std::optional<RFValue> readWhole(std::u16string_view text) const override {

@@ -50,6 +50,7 @@ public:
     bool paste(std::u16string_view copied);
     bool takes(std::u16string_view text);    // whole, as a new value
     bool mustTake(char16_t character) const; // or the text would be another one: "+49 171" without its plus
+    void endWord() { forgetTyped(); }        // the next letter has nothing to do with those before
     bool eraseBack();
     bool eraseForward(); // the selection, if there is one
     bool spin(int steps);

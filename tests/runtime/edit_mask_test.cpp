@@ -117,6 +117,10 @@ const Case kCases[] = {
     {{u"hh:mm", RFValueType::time}, u"14:30:05", u"1830", "18:30", "18:30:00", true},
     {kSizes, u"S", u"s", "Slim", "X"},
     {kSizes, u"S", u"_^^", "Large", "L"},
+    {kSizes, u"S", u"sl", "Slim", "X"},
+    {kSizes, u"L", u"ss", "Small", "S"},
+    {kSizes, u"S", u"lox", "lox", "lox_"},
+    {kSizes, u"S", u"slx{", "Slim", "X"},
 };
 
 TEST(EditMask, GuidesTyping) {

@@ -53,6 +53,8 @@ void RFInPlaceEditor::changeMask(const std::function<bool(ShrEditMask&)>& change
 void RFInPlaceEditor::typeIntoMask(std::u16string_view text) {
     const Item item = m_item;
     bool isLost = false, skips = false;
+    if (!m_plan.mask->settings.choices.empty() && isNewWord())
+        m_mask->endWord();
     changeMask([&](ShrEditMask& mask) {
         const bool isChanged = mask.type(text);
         isLost = !isChanged && std::ranges::any_of(text, [&](char16_t c) { return mask.mustTake(c); });

@@ -116,6 +116,7 @@ private:
     void toggleList();
     void showEntryOfText();
     void stepList(int direction);
+    bool isNewWord(); // by the pause before the letter that is typed now
     void searchList(std::u16string_view typed);
     void lookFor(std::u16string word);
     void refuseWord();

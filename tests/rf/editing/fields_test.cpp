@@ -166,6 +166,20 @@ TEST(Fields, AWordThatAListDoesNotKnowChangesNothing) {
         }
 }
 
+TEST(Fields, NorDoesOneInAMaskWithACodeTable) {
+    Form form(
+        formOf({{"size", "char(9)", R"(editmask.mask="x" editmask.codetable=yes)", R"(values="Small~tS/Large~tL/")"},
+                {"z"}},
+               R"(data("S", "",))"),
+        0, RF_EX_FORM_HABITS);
+    form.type(u"Lots\t");
+    EXPECT_EQ(form.item(1, 1), "S");
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("Lots")));
+    form.press("Escape");
+    form.type(u"la\t");
+    EXPECT_EQ(form.item(1, 1), "L");
+}
+
 TEST(Fields, WhatWasOnlyMarkedInAListIsNotChosenByAClickElsewhere) {
     for (const auto& [act, stored] : std::initializer_list<std::pair<void (*)(Form&), const char*>>{
              {[](Form& form) { form.press("F4, Down"), form.click(cell(1, 2)); }, "L"},

@@ -242,8 +242,11 @@ private:
     // Typed where only the words of a list count. What the item had from the beginning may come back.
     bool isUnknownWord(const RFColumnGob& object) const {
         const RFEditControl& control = object.edit.control();
+        const bool isMask = control.hasMask && object.edit.has(RFEditOption::codeTable);
         const bool isClosed = (control.isList || control.listsReport) && !object.edit.has(RFEditOption::allowEdit);
-        if (!isClosed || !m_text || !m_typed || !m_typed->code || rfWordForCode(m_instance, object, m_row - 1, *m_text))
+        if ((!isClosed && !isMask) || !m_text || !m_typed || !m_typed->code ||
+            (isMask ? rfFindCode(m_instance, object, *m_text) >= 0
+                    : rfWordForCode(m_instance, object, m_row - 1, *m_text).has_value()))
             return false;
         const RFValueView before = m_table.primary.item(m_row - 1, m_column, true);
         return before.isNull() || rfInstanceValueDataText(m_instance, before) != *m_text;
