@@ -91,6 +91,8 @@ bool RFRowframeCtrl::isKeyTakenByHost(CVKey key, CVHeldKeys held) {
 // Wherever the wheel has gone, keys work where somebody is, and that is seen.
 bool RFRowframeCtrl::bringPlaceBack(const CVKeyStroke& stroke) {
     const bool isTyped = !stroke.text.empty() && !stroke.held.alt;
+    if (stroke.held.shift && isArrow(stroke.key) && !marks().cells.empty()) // their other end is looked at
+        return false;
     if ((!isTyped && !worksAtPlace(stroke)) || !m_scrolling.currentObject() || m_instance.units.isPreview ||
         m_scrolling.isReadyForChange())
         return false;

@@ -90,7 +90,7 @@ RFKeyMeaning RFTextVisit::meaningOf(const CVKeyStroke& stroke, const RFTextAtHan
     case CVKey::home:
     case CVKey::end:
         if (stroke.held.control)
-            return isWhole(text) ? leadsOn : ofText;
+            return isWhole(text) ? leadsOn : stroke.held.shift ? ofText : endOfText;
         return text.showsLines && isWhole(text) && text.isAllSelected() && !stroke.held.shift ? endOfText : ofText;
     case CVKey::enter:
         return meaningOfEnter(stroke.held, text);

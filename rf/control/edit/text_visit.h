@@ -31,7 +31,7 @@ struct RFTextAtHand {
 enum class RFKeyMeaning : uint8_t {
     ofText,     // the field does what it does everywhere
     lineBehind, // a line begins behind the text, for all of that was meant
-    endOfText,  // Home and End of all of it, not of one of its lines
+    endOfText,  // to the beginning or the end of all of it
     leadsOn,    // to another item, row or page
     nextItem,   // behind a new value, where no letter follows
     leftOut,    // meant for an item that was not there

@@ -8,6 +8,7 @@
 #include "rf/engine/render/grid/grid_columns.h"
 #include "rf/engine/render/layout/layout_service.h"
 #include "rf/engine/render/tree_geometry.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/current/current_item.h"
 
@@ -106,6 +107,8 @@ public:
         std::vector<RFCellRange> ranges = m_held.shift || m_held.control ? cells : std::vector<RFCellRange>();
         if (range.endRow >= 0 && !m_instance.selectsCurrentRow)
             ranges.push_back(range);
+        if ((m_held.shift || m_held.control) && rfFormHabits(m_instance).cellsArePasted()) // letters are meant for it
+            goToColumn(range);
         rfSetCellSelection(m_instance, std::move(ranges));
     }
 
@@ -128,6 +131,12 @@ public:
     }
 
 private:
+    void goToColumn(const RFCellRange& range) {
+        const RFGob* first = range.objects.empty() ? nullptr : range.objects.front().get();
+        if (first && first->kind == RFObjectKind::column)
+            m_control.scrolling().Navigate(RFNavigation::column, static_cast<const RFColumnGob*>(first)->column);
+    }
+
     RFRowframeCtrl& m_control;
     RFInstance& m_instance;
     const RFObjectRef m_column;

@@ -544,6 +544,22 @@ TEST(Typing, ANoteKeepsAllKeysOfWhoHasGoneIntoIt) {
     }
 }
 
+TEST(Typing, EveryTextThatSomebodyHasGoneIntoKeepsTheKeysToItsEnds) {
+    for (const char* look : {"", "richedit.autovscroll=yes"})
+        for (const int height : {20, 60})
+            for (const char* into : {"click", "F2"}) {
+                Form form(formOf({{"a", "char(99)", look}}, R"(data("Ann", "pays late",))", "", height), 0,
+                          RF_EX_FORM_HABITS);
+                form.click({70, 20 + height + 10});
+                if (height == 20)
+                    std::string_view(into) == "F2" ? form.press("F2") : form.click({70, 20 + height + 10});
+                form.press("Ctrl+Home");
+                form.type(u"URGENT: \t");
+                EXPECT_EQ(form.item(1, 1), "Ann") << look << height << into;
+                EXPECT_THAT(form.item(2, 1), testing::HasSubstr("URGENT: pays late")) << look << height << into;
+            }
+}
+
 // All of it can be seen by keys, by the wheel and by the bar, although it has the cursor.
 TEST(Typing, ANoteThatIsHigherThanTheWindowIsReadFromItsBeginningToItsEnd) {
     std::string note = "first";
