@@ -17,8 +17,7 @@ TEST(MarkedCells, TakeCopiesAndLetters) {
         {"Shift+Down, Ctrl+X, Escape, Down, Down, Ctrl+V", u"", "\t1\r\n\t2\r\na\t3\r\nb\t4"},
     };
     for (const auto& [keys, copied, rows] : cases) {
-        Form form(formOf({{"a"}, {"n", "long"}}, R"(data("a", 1, "b", 2, "c", 3, "d", 4,) )" + delete_,
-                         "processing=1"),
+        Form form(formOf({{"a"}, {"n", "long"}}, R"(data("a", 1, "b", 2, "c", 3, "d", 4,) )" + delete_, "processing=1"),
                   0, RF_EX_FORM_HABITS);
         cvSetClipboardText(copied);
         form.press(keys);

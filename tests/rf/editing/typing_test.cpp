@@ -949,15 +949,18 @@ TEST(Typing, AnEmptiedTextIsNullAndOneThatWasEmptyStaysAsItIs) {
         {"Ctrl+V", u"\n\n\n", "101"},
         {"Down, Ctrl+V", u"\t\n", "001"},
     };
-    for (const auto& [keys, copied, nulls] : cases) {
-        Form form(formOf({{"a"}, {"b"}}, R"(data("x", "", "", "", null, "",))", "processing=1"), 0, RF_EX_FORM_HABITS);
-        cvSetClipboardText(copied);
-        form.press(keys);
-        std::string found;
-        for (const char* row : {"1", "2", "3"})
-            found += form.describe(ShrFromUtf8(std::string("evaluate('if(isnull(a), 1, 0)', ") + row + ")").c_str());
-        EXPECT_EQ(found, nulls) << keys;
-    }
+    for (const auto& [keys, copied, nulls] : cases)
+        for (const char* look : {"", "editmask.mask=\"xxx\""}) {
+            Form form(formOf({{"a", "char(20)", look}, {"b"}}, R"(data("x", "", "", "", null, "",))", "processing=1"),
+                      0, RF_EX_FORM_HABITS);
+            cvSetClipboardText(copied);
+            form.press(keys);
+            std::string found;
+            for (const char* row : {"1", "2", "3"})
+                found +=
+                    form.describe(ShrFromUtf8(std::string("evaluate('if(isnull(a), 1, 0)', ") + row + ")").c_str());
+            EXPECT_EQ(found, nulls) << keys << look;
+        }
 }
 
 TEST(Typing, WhatWasTakenBackIsDoneAgainUntilSomethingElseIsChanged) {

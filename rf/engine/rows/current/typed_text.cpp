@@ -159,7 +159,8 @@ private:
     // An empty text and none look alike, and only none is no value to a unique index.
     bool isEmptiedToNull(const RFColumnGob& object) const {
         return rfFormHabits(m_instance).emptiedTextsAreNull() && definition().type == RFValueType::string &&
-               object.edit.control().isPlainText && rfFindCode(m_instance, object, u"") < 0;
+               (object.edit.control().isPlainText || object.edit.control().hasMask) &&
+               rfFindCode(m_instance, object, u"") < 0;
     }
 
     // Where only the texts of a list count, an emptied item has none of them.
