@@ -135,10 +135,11 @@ bool RFInPlaceEditor::leaveOut() {
 // Beside the item, until the next key.
 void RFInPlaceEditor::explain(std::u16string text) {
     const bool isSaid = m_hint && m_hint->look().text == text;
+    const int below = growsWithText() ? m_field.lineCount() * m_plan.look.font.metrics().height : 0;
     if (rfFormHabits(m_instance).refusalsExplain() && m_control.window() && !isSaid)
         m_hint = std::make_unique<RFTooltipWindow>(
             *m_control.window(), RFTooltipLook{.text = std::move(text), .duration = std::chrono::seconds(9)},
-            CVPoint{m_rect.left, m_rect.top});
+            CVPoint{m_rect.left, m_rect.top + below});
 }
 
 // Nothing is cut: who does not look finds the whole text refused, and mends it.

@@ -22,7 +22,8 @@ void RFTextVisit::arrive() {
 }
 
 void RFTextVisit::goIn() {
-    m_stage = m_stage == Stage::arrived || m_stage == Stage::entered ? Stage::entered : Stage::corrected;
+    const bool isAtWorkInside = m_stage == Stage::replaced || m_stage == Stage::corrected;
+    m_stage = isAtWorkInside ? Stage::corrected : Stage::entered;
     m_hasLeftOut = false;
 }
 

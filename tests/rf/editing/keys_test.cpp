@@ -184,6 +184,7 @@ TEST(Keys, FollowFromTheFieldAndWhatWasDoneInIt) {
         {Room::line, u"5", "nowhere '6' Enter", leftOut}, // it belongs to the letters
         {Room::line, u"5", "nowhere Backspace '6'", ofText},
         {Room::line, u"5", "nowhere F2 '6'", ofText},
+        {Room::growing, u"one", "'two' nowhere F2 Enter", ofText},
     };
     for (const auto& [room, text, keys, last] : cases)
         EXPECT_EQ(Field(room, text).press(keys), last) << int(room) << " " << ShrToUtf8(text) << ": " << keys;
