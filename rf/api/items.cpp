@@ -12,6 +12,7 @@
 #include "rf/engine/report/instance.h"
 #include "runtime/text/readings.h"
 #include "runtime/text/text.h"
+#include "runtime/value/decimal_places.h"
 
 #include <bit>
 
@@ -70,7 +71,7 @@ RFValueView rfWithColumnDecimals(const RFColumnTable& table, int column, const R
     if (value.type != RFValueType::decimal || value.isNull() || !table.isColumn(column))
         return value;
     const int decimals = table.columns[size_t(column)].scale;
-    if (value.decimal.scale() >= decimals)
+    if (value.decimal.scale() >= decimals || decimals == kMostDecimalPlaces) // such a column has them as they come
         return value;
     std::u16string text = value.decimal.toText();
     if (text.find(u'.') == text.npos)

@@ -4,6 +4,7 @@
 #include "runtime/database/sql_writer.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
+#include "runtime/value/decimal_places.h"
 #include "runtime/value/number_text.h"
 
 #include <charconv>
@@ -176,10 +177,11 @@ bool ShrDbFetchedRow::putNumber(size_t column, double value) {
 }
 
 bool ShrDbFetchedRow::putFraction(size_t column, double value) {
-    const RFDecimal decimal = RFDecimal::fromDouble(value);
-    m_values[column].null = decimal.isNull();
-    m_values[column].decimal = decimal;
-    return true;
+    if (!std::isfinite(value))
+        return putNumber(column, value);
+    m_values[column].null = false;
+    m_values[column].decimal = RFDecimal::fromDouble(value);
+    return !m_values[column].decimal.isNull();
 }
 
 bool ShrDbFetchedRow::putDecimal(size_t column, const RFDecimal& value) {
@@ -255,7 +257,9 @@ bool ShrDbFetchedRow::putReadable(size_t column, std::u16string_view text) {
         return putNumber(column, NAN);
     if (m_values[column].type == RFValueType::decimal) {
         const RFDecimal number = RFDecimal::fromText(trimmed);
-        const bool hasRoom = number.scale() >= m_wanted[column].scale || !ShrDbExactDecimal(trimmed).isNull();
+        const ShrDbWanted& wanted = m_wanted[column];
+        const bool mayLoseLast = !wanted.isKey && wanted.scale == kMostDecimalPlaces; // a division has endless digits
+        const bool hasRoom = number.scale() >= wanted.scale || mayLoseLast || !ShrDbExactDecimal(trimmed).isNull();
         return hasRoom && putDecimal(column, number);
     }
     if (rfIsDateTime(m_values[column].type)) {

@@ -219,6 +219,7 @@ private:
     std::vector<Parameter> m_parameters;
     size_t m_waitingRows = 0, m_waitingBytes = 0;
     std::vector<ShrDbColumnType> m_fetchedTypes;
+    std::vector<bool> m_areUnlimited;                                   // numbers, as it was before there were rows
     std::vector<std::u16string> m_names;                                // of the columns, for these:
     std::deque<std::vector<std::optional<std::u16string>>> m_firstRows; // that somebody has looked at
     bool m_isAtEnd = false;                                             // behind them there are no others

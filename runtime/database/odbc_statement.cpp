@@ -189,6 +189,8 @@ std::vector<ShrDbColumn> OdbcStatement::describe() {
     if (!check(m_connection->wait(m_handle, [&] { return SQLNumResultCols(m_handle, &count); })))
         return {};
     std::vector<ShrDbColumn> columns(count);
+    if (!m_hasRun)
+        m_areUnlimited.clear();
     std::u16string text(256, u'\0');
     for (SQLSMALLINT i = 0; i < count; ++i) {
         SQLSMALLINT length = 0, type = 0, scale = 0, nullable = 0;
@@ -207,9 +209,13 @@ std::vector<ShrDbColumn> OdbcStatement::describe() {
         column.oddity = known.oddity;
         column.length = known.length ? known.length : uint32_t(std::min<SQLULEN>(size, UINT32_MAX));
         column.scale = scale;
-        // So drivers describe a number that was declared without limits. Not every one tells of fractions of a second.
-        column.isUnlimited = known.declaredAs == CVColumnType::decimal && known.form == ShrDbForm::text &&
-                             (size == 0 || scale < 0 || (size == 28 && scale == 6));
+        // So drivers describe a number that was declared without limits. Once there are rows, they may take these for
+        // its limits.
+        const bool isDecimal = known.declaredAs == CVColumnType::decimal && known.form == ShrDbForm::text;
+        if (!m_hasRun)
+            m_areUnlimited.push_back(size == 0 || scale < 0 || (size == 28 && scale == 6));
+        column.isUnlimited = isDecimal && (size_t(i) >= m_areUnlimited.size() || m_areUnlimited[size_t(i)]);
+        // Not every driver tells of fractions of a second.
         const bool hasFractions = known.type == ShrDbType::time && scale > 0;
         column.digits = column.isUnlimited ? ShrDbDigits::all : hasFractions ? ShrDbDigits::upToScale : known.digits;
     }
@@ -542,6 +548,7 @@ std::optional<std::u16string> OdbcStatement::output(size_t number) {
 bool OdbcStatement::nextResult() {
     clear();
     m_fetchedTypes.clear();
+    m_areUnlimited.clear();
     const SQLRETURN result = moreResults();
     return result == SQL_NO_DATA ? fail(-1, u"The procedure does not give that many results.") : checkWork(result);
 }

@@ -7,6 +7,7 @@
 #include "runtime/database/transaction.h"
 #include "runtime/database/waiting.h"
 #include "runtime/text/text.h"
+#include "runtime/value/decimal_places.h"
 
 #include <sqlite3.h>
 
@@ -190,8 +191,8 @@ private:
     std::vector<std::string> m_texts; // bound texts, by parameter
 
     struct Origin {
-        bool isStored = false; // not worked out by the select
-        bool isDeclaredWhole = false;
+        bool isStored = false;    // not worked out by the select
+        std::optional<int> scale; // that it declares
     };
     std::vector<Origin> m_origins; // by column, from the first row on
 
@@ -200,12 +201,15 @@ private:
     std::deque<std::vector<SqliteValue>> m_firstRows; // that somebody has looked at, before the cursor
 };
 
-// Of "decimal(12, 2)" the 2.
-int scaleOfDeclaration(const char* declaration) {
-    constexpr int kMostDecimals = 30;
+// Of "decimal(12, 2)" the 2, and of an integer 0. Nothing when the declaration leaves it open.
+std::optional<int> scaleOfDeclaration(const char* declaration) {
+    const ShrDbColumnType& type = ShrSqliteColumnType(textOf(declaration));
+    if (type.type != ShrDbType::number || type.digits != ShrDbDigits::twofoldOrWhole)
+        return std::nullopt;
+    unsigned size = 0;
     int scale = 0;
-    std::sscanf(declaration ? declaration : "", "%*[^(](%*9u ,%9d", &scale);
-    return std::clamp(scale, 0, kMostDecimals);
+    const bool hasSize = std::sscanf(declaration, "%*[^(](%9u ,%9d", &size, &scale) > 0;
+    return hasSize || type.declaredAs ? std::optional(std::clamp(scale, 0, kMostDecimalPlaces)) : std::nullopt;
 }
 
 std::vector<ShrDbColumn> SqliteStatement::describe() {
@@ -219,8 +223,7 @@ std::vector<ShrDbColumn> SqliteStatement::describe() {
         column.type = type.type;
         column.digits = type.digits;
         column.length = type.length;
-        if (type.type == ShrDbType::number && type.digits == ShrDbDigits::twofoldOrWhole)
-            column.scale = scaleOfDeclaration(declaration);
+        column.scale = scaleOfDeclaration(declaration).value_or(0);
         const char* collation = nullptr;
         if (const char* const origin = sqlite3_column_origin_name(m_handle.get(), i))
             sqlite3_table_column_metadata(m_connection->handle(), sqlite3_column_database_name(m_handle.get(), i),
@@ -374,12 +377,9 @@ bool SqliteStatement::fetch() {
 
 void SqliteStatement::learnOrigins() {
     m_origins.resize(m_row.count());
-    for (int i = 0; i < int(m_origins.size()); ++i) {
-        const char* declaration = sqlite3_column_decltype(m_handle.get(), i);
+    for (int i = 0; i < int(m_origins.size()); ++i)
         m_origins[size_t(i)] = {.isStored = sqlite3_column_origin_name(m_handle.get(), i) != nullptr,
-                                .isDeclaredWhole =
-                                    ShrSqliteColumnType(textOf(declaration)).declaredAs == CVColumnType::decimal};
-    }
+                                .scale = scaleOfDeclaration(sqlite3_column_decltype(m_handle.get(), i))};
 }
 
 // What SQLite works out, such as a sum of 54201.600000000006, has fifteen digits that say something. It shows no others
@@ -399,10 +399,10 @@ bool SqliteStatement::read(int column, sqlite3_value* value) {
     case SQLITE_FLOAT: {
         const Origin& origin = m_origins[size_t(column)];
         const double number = origin.isStored ? sqlite3_value_double(value) : withoutNoise(sqlite3_value_double(value));
+        // What a column declares is no promise: one that has the same decimals in the report gets what is stored.
         const ShrDbWanted& wanted = m_row.wanted(column);
-        return wanted.type == RFValueType::decimal && wanted.scale == 0 && origin.isDeclaredWhole
-                   ? m_row.putFraction(column, number)
-                   : m_row.putNumber(column, number);
+        return wanted.type == RFValueType::decimal && wanted.scale == origin.scale ? m_row.putFraction(column, number)
+                                                                                   : m_row.putNumber(column, number);
     }
     case SQLITE_TEXT: {
         const void* text = sqlite3_value_text(value);

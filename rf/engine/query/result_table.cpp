@@ -1,8 +1,8 @@
 #include "rf/engine/query/result_table.h"
 
 #include "rf/engine/definition/generated_names.h"
-#include "runtime/database/exact_values.h"
 #include "runtime/text/text.h"
+#include "runtime/value/decimal_places.h"
 
 #include <algorithm>
 #include <limits>
@@ -20,7 +20,8 @@ bool isLongInteger(const ShrDbColumn& column) {
 RFValueType typeOf(const ShrDbColumn& column) {
     switch (column.type) {
     case ShrDbType::number:
-        return column.scale > 0 || isLongInteger(column) ? RFValueType::decimal : RFValueType::number;
+        return column.scale > 0 || column.isUnlimited || isLongInteger(column) ? RFValueType::decimal
+                                                                               : RFValueType::number;
     case ShrDbType::date:
         return RFValueType::date;
     case ShrDbType::time:
@@ -35,6 +36,11 @@ RFValueType typeOf(const ShrDbColumn& column) {
     }
 }
 
+int scaleOf(const ShrDbColumn& column) {
+    const bool isLoose = column.scale > 0 && column.digits == ShrDbDigits::twofoldOrWhole; // SQLite keeps more
+    return column.isUnlimited || isLoose ? kMostDecimalPlaces : column.scale;
+}
+
 } // namespace
 
 std::unique_ptr<RFColumnTable>
@@ -47,7 +53,7 @@ rfInstanceCreateTableFromResultSet(RFInstance& instance, std::span<const ShrDbCo
         column.databasePosition = table->count() - 1;
         column.databaseName = result.name;
         column.type = typeOf(result);
-        column.scale = result.scale;
+        column.scale = scaleOf(result);
         column.length = rfIsText(column.type) ? result.length + 1 : 0;
 
         const std::u16string name = rfGenTableName({.name = result.name,
@@ -63,15 +69,10 @@ rfInstanceCreateTableFromResultSet(RFInstance& instance, std::span<const ShrDbCo
 }
 
 std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span<const ShrDbBind> values) {
-    constexpr int kFirstRows = 1000;
+    constexpr int kFirstRows = 1000, kAllRows = std::numeric_limits<int>::max();
     std::vector<ShrDbColumn> columns = statement.describe();
     const auto isOpen = [](const ShrDbColumn& column) { return column.type == ShrDbType::anything; };
-    // SQLite keeps more decimals than a column declares.
-    const auto isLoose = [](const ShrDbColumn& column) {
-        return column.scale > 0 && column.digits == ShrDbDigits::twofoldOrWhole;
-    };
-    const auto isUnsure = [&](const ShrDbColumn& column) { return isOpen(column) || isLoose(column); };
-    if (!statement.succeeded() || std::ranges::none_of(columns, isUnsure))
+    if (!statement.succeeded() || std::ranges::none_of(columns, isOpen))
         return columns;
     const bool isRunning = statement.keepsFirstRows;
     if (!isRunning && statement.parameterCount() > 0) { // the values stay bound
@@ -83,16 +84,10 @@ std::vector<ShrDbColumn> rfDescribeByValues(ShrDbStatement& statement, std::span
     const auto see = [&](size_t column, const RFValueView& value, bool) {
         if (isOpen(declared[column]) && !value.isNull() && columns[column].type != ShrDbType::text)
             columns[column].type = rfIsNumeric(value.type) ? ShrDbType::number : ShrDbType::text;
-        else if (isLoose(columns[column]) && rfIsNumeric(value.type) &&
-                 !ShrDbHoldsExactly({.type = ShrDbType::number, .scale = columns[column].scale}, value))
-            columns[column].scale = 0;
     };
-    constexpr int kAllRows = std::numeric_limits<int>::max();
-    const bool hasMore = statement.peek(kFirstRows, see) == kFirstRows && std::ranges::any_of(columns, isUnsure) &&
-                         statement.peek(kAllRows, see) == kAllRows;
-    for (ShrDbColumn& column : columns) {
+    if (statement.peek(kFirstRows, see) == kFirstRows && std::ranges::any_of(columns, isOpen))
+        statement.peek(kAllRows, see);
+    for (ShrDbColumn& column : columns)
         column.type = isOpen(column) ? ShrDbType::number : column.type;
-        column.scale = hasMore && isLoose(column) ? 0 : column.scale; // a number holds whatever is still to come
-    }
     return columns;
 }

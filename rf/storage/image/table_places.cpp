@@ -10,11 +10,11 @@
 #include "rf/storage/image/places.h"
 #include "rf/storage/stored_value.h"
 #include "runtime/text/text.h"
+#include "runtime/value/decimal_places.h"
 
 namespace {
 
 constexpr size_t kTableSize = 132, kColumnSize = 60;
-constexpr int kMostDecimalPlaces = 30;
 constexpr std::u16string_view kUpdatedByMethods = u"Stored Procedure";
 
 template <typename Value>

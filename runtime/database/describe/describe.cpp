@@ -9,6 +9,7 @@
 #include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 #include "runtime/value/datetime_text.h"
+#include "runtime/value/decimal_places.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,7 +20,6 @@ namespace {
 constexpr int kRowsLookedAt = 1000;
 constexpr size_t kWidestDeclared = 30, kWidestSeen = 60; // characters that a column gets room for
 constexpr int kUsualDecimals = 2, kMostDecimals = 6;     // that are shown
-constexpr int kMostTyped = 12;
 
 // What the first rows hold in one column.
 struct Seen {
@@ -32,11 +32,6 @@ struct Seen {
             addNumber(value.asNumber(), isInteger);
         else if (!ShrTrim(value.text).empty()) // among numbers and dates it counts as null
             addText(value.text);
-    }
-
-    void addDigits(const RFValueView& value) {
-        if (value.type == RFValueType::decimal && !value.isNull())
-            digits = std::max(digits, value.decimal.scale());
     }
 
     void addMoment(std::u16string_view text) {
@@ -81,7 +76,6 @@ struct Seen {
     std::vector<std::u16string> longest;
     double total = 0, scale = 1;
     int decimals = 0; // that say something; the scale is 10 to their power
-    int digits = 0;   // behind the points, as the database writes them
 };
 
 struct Sample {
@@ -93,7 +87,6 @@ Sample lookAtRows(ShrDbStatement& statement, size_t columnCount) {
     Sample sample{std::vector<Seen>(columnCount)};
     const int rows = statement.peek(kRowsLookedAt, [&](size_t column, const RFValueView& value, bool isInteger) {
         sample.columns[column].add(value, isInteger);
-        sample.columns[column].addDigits(value);
     });
     sample.isAll = rows < kRowsLookedAt;
     return sample;
@@ -149,6 +142,13 @@ CVColumnType guessType(const ShrDbColumn& column, const Seen& seen, bool isAll, 
     return isNumber ? CVColumnType::number : CVColumnType::text;
 }
 
+// Each value has as many as it needs.
+bool hasOpenDecimals(const ShrDbColumn& column, CVColumnType type, std::u16string_view item) {
+    if (type != CVColumnType::decimal)
+        return type == CVColumnType::number || type == CVColumnType::real;
+    return column.isUnlimited || (!column.exactType && !callsAnyOf(item, {u"count"}));
+}
+
 // A database that keeps whatever comes may hold what its own declaration has no room for.
 CVColumnType typeThatHolds(const ShrDbColumn& column, const Seen& seen) {
     using enum CVColumnType;
@@ -158,21 +158,18 @@ CVColumnType typeThatHolds(const ShrDbColumn& column, const Seen& seen) {
     if (seen.hasBytes)
         return binary;
     if (declared <= real)
-        return seen.hasTexts ? text : declared == decimal && column.scale == 0 && seen.hasFractions ? number : declared;
+        return seen.hasTexts ? text : declared;
     if (seen.hasNumbers() || !(declared == time ? seen.haveTimes : seen.haveDates))
         return text;
     return declared == date && !seen.areMidnights ? datetime : declared;
 }
 
 // Decimals that are declared are all shown; of others as many as there are.
-std::u16string numberFormat(const CVColumnDesc& column, const Seen& seen, bool isUnlimited) {
-    const bool isFloating = isUnlimited || column.type == CVColumnType::number || column.type == CVColumnType::real;
-    if (isFloating && seen.hasIntegers && !seen.hasFractions)
+std::u16string numberFormat(const CVColumnDesc& column, const Seen& seen) {
+    if (column.hasOpenDecimals && seen.hasIntegers && !seen.hasFractions)
         return {};
-    const int most = !isFloating         ? column.decimals
-                     : seen.hasNumbers() ? std::max(seen.decimals, kUsualDecimals)
-                                         : kMostDecimals;
-    const int least = isFloating || column.isComputed ? std::min(most, kUsualDecimals) : most;
+    const int most = column.hasOpenDecimals ? kMostDecimals : column.decimals;
+    const int least = column.hasOpenDecimals || column.isComputed ? std::min(most, kUsualDecimals) : most;
     return most == 0 ? u""
                      : u"#,##0." + std::u16string(size_t(least), u'0') + std::u16string(size_t(most - least), u'#');
 }
@@ -185,8 +182,11 @@ std::u16string widestNumber(const CVColumnDesc& column, const Seen& seen, bool i
     const size_t point = column.format.find(u'.');
     if (point == column.format.npos)
         return u"-" + std::u16string(digits, u'0');
-    return u"-" + std::u16string(digits + column.format.size() - point - 1, u'0') +
-           std::u16string((digits + 2) / 3, u',');
+    const size_t most = column.format.size() - point - 1;
+    const size_t decimals = column.hasOpenDecimals && seen.hasNumbers()
+                                ? std::min(most, size_t(std::max(seen.decimals, kUsualDecimals)))
+                                : most;
+    return u"-" + std::u16string(digits + decimals, u'0') + std::u16string((digits + 2) / 3, u',');
 }
 
 std::u16string widestMoment(RFValueType type) {
@@ -221,13 +221,13 @@ std::vector<std::u16string> widestTexts(const CVColumnDesc& column, const Seen& 
     return texts;
 }
 
-void giveLook(CVColumnDesc& column, const Seen& seen, bool isAll, bool isUnlimited) {
+void giveLook(CVColumnDesc& column, const Seen& seen, bool isAll) {
     column.justification = column.isNumeric() ? CVJustification::right : CVJustification::left;
     column.headingJustification = column.justification;
     if (column.isNumeric())
-        column.format = numberFormat(column, seen, isUnlimited);
+        column.format = numberFormat(column, seen);
     else if (column.type == CVColumnType::datetime && isAll && seen.hasTexts && seen.areMidnights)
-        column.format = u"[shortdate]";
+        column.format = u"[general]"; // without a time at midnight
     column.widestTexts = widestTexts(column, seen, isAll);
 }
 
@@ -323,11 +323,6 @@ private:
     std::map<std::pair<std::u16string, std::u16string>, Table> m_tables;
 };
 
-// A number without limits may have more digits in the next row.
-int digitsOfAll(const Told& told, const Seen& seen, bool isAll) {
-    return told.isComputed && isAll && seen.hasNumbers() ? seen.digits : std::max(seen.digits, kMostTyped);
-}
-
 } // namespace
 
 bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u16string_view sql) {
@@ -353,8 +348,10 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         column.tableAlias = qualifierOf(item);
         column.baseName = told.baseName;
         column.type = told.exactType ? typeThatHolds(told, seen) : guessType(told, seen, sample.isAll, item);
+        column.isUnknown = !told.exactType && column.type == CVColumnType::text && !seen.hasTexts;
         column.length = !column.isText() ? 0 : told.exactType == column.type ? told.length + 1 : 1;
-        column.decimals = told.isUnlimited ? digitsOfAll(told, seen, sample.isAll) : told.scale;
+        column.hasOpenDecimals = hasOpenDecimals(told, column.type, item);
+        column.decimals = column.hasOpenDecimals ? kMostDecimalPlaces : told.scale;
         column.isIdentity = told.isIdentity;
         column.allowsNulls = told.allowsNulls;
         column.hasEmptyText = column.isText() && told.hasEmptyText;
@@ -365,7 +362,7 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         column.isLeftOutOfWhere = !told.isComparable || (!told.exactType && column.isText() && seen.hasNumbers());
         if (!told.table.empty())
             column.attributes = catalogue.attributesOf(told);
-        giveLook(column, seen, sample.isAll, told.isUnlimited);
+        giveLook(column, seen, sample.isAll);
     }
     transaction.description.columns = std::move(columns);
     transaction.clear();

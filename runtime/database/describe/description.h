@@ -27,7 +27,9 @@ struct CVColumnDesc {
     CVColumnType type = CVColumnType::text;
     uint32_t length = 0; // of a text with its terminator: 1 is unlimited
     int decimals = 0;
+    bool hasOpenDecimals = false; // the database does not say how many: each value has its own
 
+    bool isUnknown = false; // the database does not tell its type, and no value does
     bool isComputed = false;
     bool isNamed = false; // a computed column that the select gives a name
     bool isFlag = false;  // true or false, which come as 1 and 0

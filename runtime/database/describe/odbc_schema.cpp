@@ -103,7 +103,7 @@ int OdbcStatement::showFirst(int rows, const ShrDbValueVisitor& visit) {
 // Kept as texts, as most values travel anyway.
 int OdbcStatement::showRows(int rows, const ShrDbValueVisitor& visit) {
     constexpr size_t kMostCharacters = 8'000'000;
-    std::vector<bool> areNumbers, areShown;
+    std::vector<bool> areNumbers, areEndless, areShown;
     std::vector<ShrDbWanted> wanted;
     m_names.clear();
     for (const ShrDbColumn& column : describe()) {
@@ -111,6 +111,7 @@ int OdbcStatement::showRows(int rows, const ShrDbValueVisitor& visit) {
         const bool isMoney = column.oddity == ShrDbOddity::money; // as a text it has a currency sign
         areShown.push_back(column.type != ShrDbType::binary && column.type != ShrDbType::other);
         areNumbers.push_back(column.type == ShrDbType::number || column.type == ShrDbType::flag);
+        areEndless.push_back(column.isUnlimited);
         wanted.push_back({isMoney                             ? RFValueType::number
                           : areShown.back() || keepsFirstRows ? RFValueType::string
                                                               : RFValueType::none});
@@ -124,7 +125,9 @@ int OdbcStatement::showRows(int rows, const ShrDbValueVisitor& visit) {
         for (size_t i = 0; i < wanted.size(); ++i) {
             const RFValueView& stored = row()[i];
             const bool isRead = areNumbers[i] && rfIsText(stored.type) && !stored.isNull();
-            const RFDecimal number = isRead ? ShrDbExactDecimal(stored.text) : RFDecimal::null();
+            const RFDecimal number = !isRead         ? RFDecimal::null()
+                                     : areEndless[i] ? RFDecimal::fromText(stored.text)
+                                                     : ShrDbExactDecimal(stored.text);
             if (!number.isNull())
                 visit(i, RFValueView::ofDecimal(number), number.scale() == 0);
             else if (areShown[i])

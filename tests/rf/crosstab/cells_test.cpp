@@ -189,16 +189,15 @@ TEST_F(Crosstab, ComputedColumnsOfTheSelectTakeTheTypeOfTheirValues) {
     EXPECT_EQ(host.describe(u"rowframe.table.crosstabdata"), "false\ttrue");
 }
 
-TEST_F(Crosstab, DeclaredDecimalsAreSummedExactlyUnlessTheRowsHaveMore) {
-    constexpr int kNumber = 2, kDecimal = 10;
-    for (const auto& [price, type] : {std::pair(u"0.2", kDecimal), {u"0.125", kNumber}}) {
+TEST_F(Crosstab, DeclaredDecimalsAreSummedExactlyAlsoWhereTheRowsHaveMore) {
+    for (const auto& [price, sum] : {std::pair(u"0.2", "200.1"), {u"0.125", "200.025"}}) {
         database.run(
             u"delete from sales; with recursive n(i) as (select 1 union all select i + 1 from n where i < 2000) "
             u"insert into sales (region, yr, price) select 'a', 1, iif(i < 2000, 0.1, " +
             std::u16string(price) + u") from n");
         const HostedReport host(sales.crosstab({"region", "yr", "sum(price for crosstab)"}));
         ASSERT_EQ(sales.retrieve(host), 1);
-        EXPECT_EQ(rfGetItemType(host.window, 2), type);
+        EXPECT_EQ(cellsOf(host), std::string("a|") + sum + "\n");
     }
 }
 

@@ -3,12 +3,11 @@
 
 #include "rf/engine/rows/store/code_table.h"
 #include "runtime/text/text.h"
+#include "runtime/value/decimal_places.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr int kMostDecimalPlaces = 30;
 
 // A column while its entry is read or written.
 class RFColumnEntry : public RFObject {
