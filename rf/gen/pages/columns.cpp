@@ -7,6 +7,7 @@
 #include "rf/gen/pages/values/words.h"
 #include "rf/gen/select_source.h"
 #include "runtime/database/describe/describe.h"
+#include "runtime/format/common_format.h"
 #include "runtime/format/display_format.h"
 #include "runtime/text/rough_width.h"
 #include "runtime/text/text.h"
@@ -16,8 +17,6 @@
 #include <set>
 
 namespace {
-
-constexpr int kUsualDecimals = 2, kMostDecimals = 6;
 
 // What the select and the database's catalogue tell of its columns.
 class Meanings {
@@ -76,35 +75,42 @@ struct Contents {
     void addNumber(double number) {
         constexpr int kFirstYear = 1800, kLastYear = 2099;
         areYears = areYears && number >= kFirstYear && number <= kLastYear;
+        numbers.add(number);
         widest = std::max(widest, std::abs(number));
         least = std::min(least, number);
         most = std::max(most, number);
         total += number;
-        const auto isWhole = [](double scaled) { return std::abs(scaled - std::round(scaled)) < 1e-6; };
-        for (; decimals < kMostDecimals && !isWhole(number * scale); scale *= 10)
-            ++decimals;
     }
 
     bool isEmpty = true, areMidnights = true, areYears = true, areDates = true;
     std::set<std::pair<int, std::u16string>> widestTexts; // each once
-    double least = 0, most = 0, total = 0, scale = 1;
+    ShrCommonFormat numbers;
+    double least = 0, most = 0, total = 0;
     double widest = 0; // that is shown, whatever its sign
-    int decimals = 0;
 };
 
-// A column shows the same decimals in all its rows: those that there are, and of an endless fraction the first ones.
+// Where the database leaves the decimals open, rows that come later may have more.
 std::u16string numberFormat(const RFPageColumn& column, const Contents& seen) {
-    if (column.format.find(u'.') != column.format.npos && !column.format.ends_with(u'#'))
-        return column.format; // as declared
-    // Four digits need no comma; they may be a year.
     constexpr double kLong = 10'000;
-    const bool isPlain =
-        column.role == RFColumnRole::key || column.holdsYears || (seen.decimals == 0 && seen.widest < kLong);
-    const std::u16string whole = isPlain ? u"0" : u"#,##0";
-    int decimals = seen.decimals == 0 ? 0 : std::max(seen.decimals, kUsualDecimals);
-    if (column.isComputed && decimals == kMostDecimals)
-        decimals = seen.widest < 1 ? 4 : kUsualDecimals;
-    return decimals == 0 ? whole : whole + u"." + std::u16string(size_t(decimals), u'0');
+    constexpr int kUsualDecimals = 2, kMostDecimals = ShrCommonFormat::kMostDecimals;
+    if (!column.hasOpenDecimals && column.format.find(u'.') != column.format.npos)
+        return column.format; // as declared
+    if (column.hasOpenDecimals && (column.role == RFColumnRole::key || column.holdsYears))
+        return u"[general]";
+    if (column.hasOpenDecimals && column.isComputed) {
+        const std::u16string asked = column.isCalculated ? u"\troundedformat(" : u"\tnumberformat(";
+        return seen.numbers.text(column.isCalculated) + asked + column.name + u" for all)";
+    }
+    // Amounts have separators. Four digits of anything else need none; they may be a year.
+    int decimals = seen.numbers.decimals();
+    const bool isShort = column.role != RFColumnRole::amount && decimals == 0 && seen.widest < kLong;
+    const bool isPlain = column.role == RFColumnRole::key || column.holdsYears || isShort;
+    std::u16string format = isPlain ? u"0" : u"#,##0";
+    decimals = decimals == 0 ? 0 : std::max(decimals, kUsualDecimals);
+    const int further = column.hasOpenDecimals ? kMostDecimals - decimals : 0;
+    return decimals + further == 0
+               ? format
+               : format + u"." + std::u16string(size_t(decimals), u'0') + std::u16string(size_t(further), u'#');
 }
 
 // Of more bytes than a few their number: the digits would fill pages.
@@ -119,11 +125,12 @@ std::u16string formatOf(const RFPageColumn& column, const Contents& seen) {
     if (column.isBytes)
         return byteFormat(column.name);
     if (column.holdsDates)
-        return u"@\t'\"' + " + column.shown() + u" + '\"'";
+        return u"@\tif(len(" + column.name + u") = 10 and isdate(" + column.name + u"), '\"' + " + column.shown() +
+               u" + '\"', '@')"; // another day it may hold other texts
     if (column.isNumber())
         return numberFormat(column, seen);
-    if (column.type == RFValueType::datetime) // the general format leaves midnight out, the short one the time
-        return seen.areMidnights ? u"[shortdate]" : u"[general]";
+    if (column.type == RFValueType::datetime)
+        return u"[general]"; // it leaves midnight out
     return {};
 }
 
@@ -142,12 +149,13 @@ std::vector<std::u16string> widestTexts(const RFPageColumn& column, const Conten
         for (const auto& [width, text] : seen.widestTexts)
             texts.push_back(text);
     } else if (column.holdsDates || rfIsDateTime(column.type)) {
-        const RFValueType type = column.holdsDates ? RFValueType::date : column.type;
-        texts = {rfFormatted(column.holdsDates ? u"[shortdate]" : column.format,
+        const bool areDays = column.holdsDates || column.holdsDays;
+        const RFValueType type = areDays ? RFValueType::date : column.type;
+        texts = {rfFormatted(areDays ? u"[shortdate]" : column.format,
                              *RFValue::parse(u"2000-12-28 22:58:58", RFValueType::datetime)->convertedTo(type))};
     } else {
-        texts = {rfFormatted(column.format, RFValueView::ofNumber(seen.least)),
-                 rfFormatted(column.format, RFValueView::ofNumber(seen.most))};
+        texts = {rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.least)),
+                 rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.most))};
     }
     return texts;
 }
@@ -180,13 +188,17 @@ std::u16string RFPageColumn::shown() const {
     const std::u16string usual = type == RFValueType::time   ? u"[time]"
                                  : type == RFValueType::date ? u"[shortdate]"
                                                              : u"[general]";
-    return u"string(" + name + u", " + rfTextLiteral(format.empty() ? usual : format) + u")";
+    const size_t tab = format.find(u'\t');
+    const std::u16string shownAs =
+        tab < format.npos ? format.substr(tab + 1) : rfTextLiteral(format.empty() ? usual : format);
+    return u"string(" + name + u", " + shownAs + u")";
 }
 
 std::u16string RFPageColumn::formatWithNull() const {
-    if (!words.empty() || format.find_first_of(u";\t") != format.npos)
+    const bool asksRows = isNumber() && todaysFormat() != format;
+    if (!words.empty() || (format.find_first_of(u";\t") != format.npos && !asksRows))
         return format;
-    const std::u16string usual = format.empty() ? u"[general]" : format;
+    const std::u16string usual = format.empty() || asksRows ? u"[general]" : format;
     return isNumber() ? usual + u";-" + usual + u";" + usual + u";–" : usual + u";–";
 }
 
@@ -206,6 +218,21 @@ int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u
     return 0;
 }
 
+void rfFindUnknownTypes(RFSyntaxGenContext& run) {
+    if (std::ranges::none_of(run.columns, &CVColumnDesc::isUnknown))
+        return;
+    Meanings meanings(*run.transaction, run.request.sql.value_or(u""));
+    for (CVColumnDesc& column : run.columns) {
+        const size_t place = size_t(&column - run.columns.data());
+        if (!column.isUnknown || meanings.of(place, column, run.columns.size()).held != ShrDbHeld::numbers)
+            continue;
+        column.type = CVColumnType::number;
+        column.length = 0;
+        column.hasOpenDecimals = true;
+        column.justification = column.headingJustification = CVJustification::right;
+    }
+}
+
 std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
     Meanings meanings(*run.transaction, run.request.sql.value_or(u""));
     std::vector<RFPageColumn> columns;
@@ -218,12 +245,15 @@ std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext& run) {
         column.hasOwnFormat = described.hasOwnFormat;
         column.format = std::exchange(described.format, {});
         column.isComputed = described.isComputed;
+        column.hasOpenDecimals = described.hasOpenDecimals || column.format.ends_with(u'#');
         column.isBytes = described.type == CVColumnType::binary;
         column.isEdited = run.isUpdatable && !described.isIdentity && !described.isComputed &&
                           described.type != CVColumnType::rowVersion;
         column.alignment = described.isFlag ? 0 : rfAlignmentOf(described.justification, 0);
         const RFSelectValue& value = meanings.of(columns.size() - 1, described, run.columns.size());
         column.doubt = value.doubt;
+        column.isCalculated = value.isCalculated;
+        column.isChosen = value.addend == RFAddend::sum;
         column.role =
             !described.isNumeric() || described.isFlag ? RFColumnRole::label : roleOf(value.addend, described.name);
         if (column.role == RFColumnRole::amount && value.isPlain && rfMayBeShare(described.name)) {
@@ -250,8 +280,10 @@ void rfLookAtRows(std::vector<RFPageColumn>& columns, const RFColumnTable& rows,
         for (int row = 0; row < rows.primary.rowCount(); ++row)
             if (const RFValueView value = rows.primary.item(row, column.number); !value.isNull())
                 seen.add(value);
-        const bool isWhole = column.isNumber() && seen.decimals == 0 && column.format.find(u'.') == column.format.npos;
+        const bool isWhole =
+            column.isNumber() && seen.numbers.decimals() == 0 && column.format.find(u'.') == column.format.npos;
         column.holdsYears = isWhole && !column.isChosen && !seen.isEmpty && seen.areYears;
+        column.holdsDays = column.type == RFValueType::datetime && !seen.isEmpty && seen.areMidnights;
         column.holdsDates = rfIsText(column.type) && column.isComputed && !seen.isEmpty && seen.areDates;
         const bool showsTotal = showsTotals && column.hasTotal();
         if (showsTotal)
@@ -259,7 +291,7 @@ void rfLookAtRows(std::vector<RFPageColumn>& columns, const RFColumnTable& rows,
         column.format = formatOf(column, seen);
         column.widestTexts = widestTexts(column, seen);
         column.isFromRight = std::ranges::any_of(column.widestTexts, rfHasLettersFromRight);
-        column.total = showsTotal ? rfFormatted(column.format, RFValueView::ofNumber(seen.total)) : u"";
+        column.total = showsTotal ? rfFormatted(column.todaysFormat(), RFValueView::ofNumber(seen.total)) : u"";
     }
     // Beside an amount or a measure, years name something. Alone they have an average.
     const bool hasOthers = std::ranges::any_of(columns, [](const RFPageColumn& column) {

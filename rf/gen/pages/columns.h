@@ -22,9 +22,11 @@ struct RFPageColumn {
     std::u16string heading, label; // of tables, and of forms
     std::u16string editing;        // its edit style, as the definition has it
     std::u16string words;          // that it shows for its values
-    std::u16string format;
-    bool hasOwnFormat = false; // that the database keeps for it
+    std::u16string format;         // behind a tab the expression that asks the rows of a later day
+    bool hasOwnFormat = false;     // that the database keeps for it
     bool isComputed = false;
+    bool hasOpenDecimals = false; // the database does not say how many there will be
+    bool isCalculated = false;    // and most of them say little
     bool isBytes = false;
     bool isEdited = false;
     int alignment = 0;
@@ -36,6 +38,7 @@ struct RFPageColumn {
 
     // Once the rows are there
     bool holdsYears = false;                 // like "founded", whose name does not say so
+    bool holdsDays = false;                  // moments, all of them at midnight
     bool holdsDates = false;                 // in texts: nobody knew it before the last row was there
     std::vector<std::u16string> widestTexts; // that it shows
     std::u16string total;                    // of all rows; empty when none is shown
@@ -43,13 +46,16 @@ struct RFPageColumn {
 
     bool isNumber() const { return role != RFColumnRole::label; }
     bool hasTotal() const { return role == RFColumnRole::amount && groupLevel == 0 && !holdsYears; }
-    std::u16string shown() const;          // an expression for the text that it shows
+    std::u16string shown() const; // an expression for the text that it shows
+    std::u16string todaysFormat() const { return format.substr(0, format.find(u'\t')); }
     std::u16string formatWithNull() const; // for what heads a group, which would look like none without a name
 };
 
 std::u16string rfTextLiteral(std::u16string_view text);                     // for an expression
 std::u16string rfFormatted(std::u16string_view format, const RFValueView&); // empty: as the type has it
 
+// Where no row has shown what a column holds, what computes it may tell.
+void rfFindUnknownTypes(RFSyntaxGenContext&);
 // Of a run that has described its select, and whose table is written.
 std::vector<RFPageColumn> rfPageColumns(RFSyntaxGenContext&);
 // By its number, its name in the report, or the one that it has in the database. 0: the run has its error.

@@ -102,7 +102,7 @@ private:
 // What makes a key of its values: words in the place of codes, also in files.
 std::u16string keyOf(const RFPageColumn& column) {
     if (column.words.empty()) // days have no time
-        return column.format == u"[shortdate]" ? u"date(" + column.name + u")" : column.name;
+        return column.holdsDays ? u"date(" + column.name + u")" : column.name;
     const std::u16string code = u"string(" + column.name + u")";
     std::u16string key = u"case(" + code;
     for (const RFCodeTableEntry& word : rfReadCodeTable(column.words))
@@ -115,7 +115,7 @@ RFPageColumn asKey(RFPageColumn column) {
     if (!column.words.empty()) {
         column.type = RFValueType::string;
         column.words = column.editing = column.format = {};
-    } else if (column.format == u"[shortdate]") {
+    } else if (column.holdsDays) {
         column.type = RFValueType::date;
     }
     return column;
@@ -149,8 +149,13 @@ std::u16string CrosstabPage::newName(std::u16string name) const {
 std::u16string CrosstabPage::valueFormat() const {
     if (m_cells == Cells::counts)
         return u"#,##0";
-    const bool isWhole = value().format.find(u'.') == std::u16string::npos && !value().holdsYears;
-    return m_cells == Cells::averages && isWhole ? u"#,##0.00" : value().format;
+    const std::u16string format = value().todaysFormat();
+    const size_t point = format.find(u'.');
+    if (m_cells == Cells::averages && point == format.npos && !value().holdsYears)
+        return u"#,##0.00";
+    if (m_cells != Cells::sums || format == value().format)
+        return format;
+    return format + (point == format.npos ? u".######" : u"####"); // sums of a later day may need more
 }
 
 std::u16string CrosstabPage::what() const {
@@ -413,7 +418,7 @@ void CrosstabPage::rules(std::u16string_view band, double y, double thickness, b
 
 void CrosstabPage::writeTotals(std::u16string_view band, std::u16string_view label, const Column& first,
                                std::u16string_view range) {
-    const std::u16string more = rfQuotedAttribute(u"format", valueFormat()) + std::u16string(kGrows);
+    const std::u16string more = rfFormatAttribute(valueFormat()) + std::u16string(kGrows);
     const auto ofRows = [&](const std::u16string& total) {
         return u"sum(" + total + u" for " + std::u16string(range) + u")";
     };
@@ -462,7 +467,7 @@ void CrosstabPage::writeRows() {
                     u" crosstab.repeat=yes name=" + cell.name + std::u16string(kGrows));
     if (hasTotals())
         m_writer.compute(u"detail", shown(totalOfRow()), placeOf(m_total, kPadding), look(true, RFSide::right),
-                         u" name=" + newName(u"grand_total") + rfQuotedAttribute(u"format", valueFormat()) +
+                         u" name=" + newName(u"grand_total") + rfFormatAttribute(valueFormat()) +
                              std::u16string(kGrows));
     rules(u"detail", 0, 0.25, true, u" visible=\"1~tif(getrow() = 1, 0, 1)\"");
     m_writer.band(u"detail", line() + 2 * kPadding, kGrows);

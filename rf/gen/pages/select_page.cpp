@@ -164,6 +164,7 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
     }
     if (!facts.updateTable.empty())
         beginRowsWithArguments(run, sql, arguments);
+    rfFindUnknownTypes(run);
     if (!rfSyntaxGenWriteTable(run, facts))
         return false;
     m_table = std::exchange(run.text, {});

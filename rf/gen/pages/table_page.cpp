@@ -90,7 +90,9 @@ TablePage::TablePage(RFPageWriter& writer, const RFPageMaterial& request)
         m_hasTotals |= column.hasTotal();
         m_levels = std::max(m_levels, column.groupLevel);
         if (m_isGrid && column.alignment == 1 && column.format.find(u';') == column.format.npos) { // off the line
-            column.format += column.format.empty() ? u"[general] " : u" ";
+            column.format += column.format.empty()                    ? u"[general] "
+                             : column.todaysFormat() == column.format ? u" "
+                                                                      : u" + ' '";
             column.heading += u' ';
         }
     }
@@ -303,7 +305,7 @@ void TablePage::writeTotals(std::u16string_view band, std::u16string_view range,
             m_writer.compute(band, u"sum(" + column.name + u" for " + std::u16string(range) + u")",
                              {column.x + column.names, y, column.width - column.names, line()},
                              look(true, RFSide::right),
-                             rfQuotedAttribute(u"format", column.format) + std::u16string(kGrows) +
+                             rfFormatAttribute(column.format) + std::u16string(kGrows) +
                                  (y > kPadding ? u" slideup=allabove" : u""));
 }
 

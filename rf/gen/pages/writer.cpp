@@ -41,6 +41,13 @@ std::u16string rfQuotedAttribute(std::u16string_view name, std::u16string_view v
     return u" " + std::u16string(name) + u"=\"" + rfSyntaxGenEscaped(value) + u"\"";
 }
 
+std::u16string rfFormatAttribute(std::u16string_view format) {
+    std::u16string text = rfQuotedAttribute(u"format", format);
+    if (const size_t tab = text.find(u'\t'); tab != text.npos)
+        text.replace(tab, 1, u"~t");
+    return text;
+}
+
 // A thousandth of a centimetre.
 int64_t RFPageWriter::length(double points) {
     return std::lround(points * 2540 / 72);
@@ -93,7 +100,7 @@ void RFPageWriter::compute(std::u16string_view band, std::u16string_view express
 
 void RFPageWriter::column(std::u16string_view band, const RFPageColumn& column, const RFPlace& place,
                           const RFPageLook& look, std::u16string_view more) {
-    const std::u16string format = column.format.empty() ? u"" : rfQuotedAttribute(u"format", column.format);
+    const std::u16string format = column.format.empty() ? u"" : rfFormatAttribute(column.format);
     object(u"column", band, place, look,
            u" id=" + ShrIntegerText(column.number) + u" " + column.editing + format +
                (isFromRight && column.isFromRight ? u" righttoleft=1" : u"") + std::u16string(more));

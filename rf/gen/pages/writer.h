@@ -78,3 +78,4 @@ private:
 };
 
 std::u16string rfQuotedAttribute(std::u16string_view name, std::u16string_view value); // with a blank before it
+std::u16string rfFormatAttribute(std::u16string_view format); // behind a tab it has an expression

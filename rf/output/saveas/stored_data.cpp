@@ -3,6 +3,7 @@
 #include "include/rowframe.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/expr/common_format.h"
 #include "rf/engine/expr/shared_fields.h"
 #include "rf/engine/objects/captions.h"
 #include "rf/engine/objects/columns/column.h"
@@ -19,6 +20,7 @@
 #include "runtime/database/sql_writer.h"
 #include "runtime/region.h"
 #include "runtime/text/text.h"
+#include "runtime/value/decimal_places.h"
 #include "runtime/value/number_text.h"
 
 #include <algorithm>
@@ -31,20 +33,20 @@ bool isSaved(const RFColumnDef& column) {
 }
 
 // The column's own, where spreadsheets read it: names in brackets mean other things there. Else all its decimals.
-std::u16string numberFormatOf(RFValueType type, int scale, const RFDataGob* object) {
+std::u16string numberFormatOf(RFInstance& instance, RFValueType type, int scale, const RFDataGob* object) {
     constexpr std::u16string_view kPlainSigns = u"#0,.%;()+- ";
     if (!rfIsNumeric(type))
         return {};
     const std::u16string usual = scale > 0 ? u"0." + std::u16string(size_t(scale), u'0') : u"";
-    const RFProperty format = object ? object->format : nullptr;
-    if (!format || !format->isConstant() || format->source.empty())
+    const std::u16string format = rfFormatOfAllRows(instance, object ? object->format : nullptr).value_or(u"");
+    if (format.empty() || format.find(u".#") != format.npos) // of a whole number they would show the point as well
         return usual;
-    for (size_t i = 0; i < format->source.size(); ++i)
-        if (format->source[i] == u'\\')
+    for (size_t i = 0; i < format.size(); ++i)
+        if (format[i] == u'\\')
             ++i; // the next one stands for itself
-        else if (kPlainSigns.find(format->source[i]) == kPlainSigns.npos)
+        else if (kPlainSigns.find(format[i]) == kPlainSigns.npos)
             return usual;
-    return format->source;
+    return format;
 }
 
 void forEachPiece(std::u16string_view text, const std::function<void(std::u16string_view)>& take) {
@@ -95,14 +97,15 @@ public:
                 continue;
             m_numbers.push_back(number);
             m_words.emplace_back();
+            const int scale = column.scale < kMostDecimalPlaces ? column.scale : 0; // else the values tell
             m_isRich.push_back(isWorkbook && column.object && rfShowsRichText(table.instance, *column.object));
             columns.push_back(
                 {.name = number < firstValue ? rfSavedName(column, number) : keys[size_t(number - firstValue)],
                  .type = column.type,
                  .length = std::max(int(column.length) - 1, 0),
-                 .scale = column.scale,
+                 .scale = scale,
                  .isKey = rfIsKey(column),
-                 .format = numberFormatOf(column.type, column.scale, column.object)});
+                 .format = numberFormatOf(table.instance, column.type, scale, column.object)});
         }
         if (isWorkbook && hasFields)
             addFields();
@@ -136,7 +139,7 @@ private:
             m_fields.push_back(field.expression);
             columns.push_back({.name = heading.empty() ? field.name : heading,
                                .type = type,
-                               .format = numberFormatOf(type, 0, &field)});
+                               .format = numberFormatOf(report, type, 0, &field)});
         }
         m_results.resize(m_fields.size());
         m_pass.emplace(*report.columns);

@@ -197,7 +197,7 @@ TEST_F(Crosstab, DeclaredDecimalsAreSummedExactlyAlsoWhereTheRowsHaveMore) {
             std::u16string(price) + u") from n");
         const HostedReport host(sales.crosstab({"region", "yr", "sum(price for crosstab)"}));
         ASSERT_EQ(sales.retrieve(host), 1);
-        EXPECT_EQ(cellsOf(host), std::string("a|") + sum + "\n");
+        EXPECT_EQ(cellsOf(host), std::string("a|") + sum + "|" + sum + "\n");
     }
 }
 

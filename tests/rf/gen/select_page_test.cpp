@@ -382,6 +382,44 @@ TEST_P(SelectPage, ShowsDatesAsDatesHoweverManyThereAre) {
     }
 }
 
+// What came first says nothing of what follows, in the same rows or on a later day: there all was whole, null or
+// missing.
+TEST_P(SelectPage, ShowsLaterDecimalsWhateverCameFirst) {
+    database.run(u"create table bill (id integer primary key, paid decimal(9,2), rate decimal(9,4));"
+                 u"create table digit (d integer)");
+    for (int digit = 0; digit < 12; ++digit)
+        database.run(u"insert into digit values (" + ShrIntegerText(digit) + u")");
+    const std::u16string before[] = {
+        u"", u"; insert into bill values (1, null, null)",
+        u"; insert into bill select a.d + 100 * b.d + 10000 * c.d, 0, null from digit a, digit b, digit c"};
+    const struct {
+        std::u16string column, value, first, last;
+    } cases[] = {{u"coalesce(paid, 0)", u"12.5", u"0.00", u"12.50"},
+                 {u"coalesce(rate, 0)", u"0.1234", u"0.0000", u"0.1234"},
+                 {u"coalesce(paid * rate, 0)", u"1.5425", u"0.00", u"1.54"}, // the value has all its digits
+                 {u"sum(paid) over ()", u"12.5", u"12.50", u"12.50"},
+                 {u"avg(rate) over ()", u"0.1234", u"0.1234", u"0.1234"}};
+    for (const auto& [column, value, first, last] : cases)
+        for (const std::u16string& rows : before) {
+            const std::u16string sql = u"select " + column + u" as value from bill order by id";
+            database.run(u"delete from bill" + rows);
+            Generated kept(RFGenerated{ShrFromUtf8(show(sql, {u"tabular"}).text), u""});
+            database.run(u"insert into bill values (999999, 12.5, 0.1234)");
+            Generated now = show(sql, {u"tabular"});
+            connected(kept.compiled()).Retrieve(false, nullptr);
+            for (Generated* const page : {&kept, &now}) {
+                SCOPED_TRACE(ShrToUtf8(column + (page == &kept ? u", kept after " : u", now after ") + rows));
+                RFInstance& report = page->compiled();
+                const int end = report.columns->primary.rowCount() - 1;
+                EXPECT_EQ(report.columns->primary.item(end, 1).asText(), value);
+                const auto& field = dynamic_cast<const RFDataGob&>(*report.rowframe->FindObjectByName(u"value"));
+                RFShownText shown;
+                EXPECT_EQ(ShrToUtf8(field.GetText(report, end, shown)), ShrToUtf8(last));
+                EXPECT_EQ(ShrToUtf8(field.GetText(report, 0, shown)), ShrToUtf8(end > 0 ? first : last));
+            }
+        }
+}
+
 // More columns than a sheet has room for: the others have the title and a page number, too, and no letters are small.
 TEST_P(SelectPage, UsesTheRoomOfAllSheets) {
     std::u16string sql = u"select id";

@@ -1,8 +1,8 @@
 // The exported functions, called rightly and with nonsense.
 #include "include/rowframe/call.h"
 #include "include/rowframe/transaction.h"
-#include "tests/rf/host/hosted_report.h"
 #include "runtime/value/datetime.h"
+#include "tests/rf/host/hosted_report.h"
 #include "tests/support/scripted_user.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,7 @@
 #include "rf/engine/rows/totals/aggregate_kinds.h"
 
 #include "rf/engine/expr/functions/operations.h"
+#include "runtime/format/common_format.h"
 #include "runtime/sort.h"
 
 #include <algorithm>
@@ -295,6 +296,25 @@ public:
     }
 };
 
+// The display format for the numbers.
+template <bool isRounded>
+class Format : public RFTotal {
+public:
+    using RFTotal::RFTotal;
+    void start() override { m_format = {}; }
+    bool add(RFExprEvaluator& evaluator) override {
+        if (const RFValueView number = value(evaluator); !number.isNull())
+            m_format.add(number.asNumber());
+        return true;
+    }
+    RFValue result(RFExprEvaluator&) override {
+        return m_format.isEmpty() ? RFValue() : RFValue(RFValueView::ofText(m_format.text(isRounded)));
+    }
+
+private:
+    ShrCommonFormat m_format;
+};
+
 template <typename Kind>
 std::unique_ptr<RFTotal> make(const RFAggregate& total) {
     return std::make_unique<Kind>(total);
@@ -318,6 +338,8 @@ constexpr RFTotalKind kDeviationOfAll = {make<NumberSpread<Spread::deviation, Of
                                          make<NumberSpread<Spread::deviation, Of::all>>};
 constexpr RFTotalKind kVariance = {make<NumberSpread<Spread::variance, Of::sample>>, make<DecimalVariance<Of::sample>>};
 constexpr RFTotalKind kVarianceOfAll = {make<NumberSpread<Spread::variance, Of::all>>, make<DecimalVariance<Of::all>>};
+constexpr RFTotalKind kFormat = {make<Format<false>>, make<Format<false>>};
+constexpr RFTotalKind kRoundedFormat = {make<Format<true>>, make<Format<true>>};
 constexpr RFTotalKind kRunningSum = {make<RunningSum>, make<RunningSum>, false, true};
 
 // Its functions read their value from the lists in which totals are entered when an expression is bound.
@@ -406,6 +428,8 @@ constexpr RFExprOperation kAggregates[] = {
     total(u"SMALL", kSmall, 215, "d", kDate),
     total(u"SMALL", kSmall, 216, "t", kTime),
     total(u"SMALL", kSmall, 213, "x", kNumber),
+    total(u"NUMBERFORMAT", kFormat, 360, "N", kText),
+    total(u"ROUNDEDFORMAT", kRoundedFormat, 361, "N", kText),
     {u"PERCENT", 52, "N", kNumber, {}, RFExprSyntax::share},
     {u"CUMPCT", 62, "N", kNumber, {}, RFExprSyntax::runningShare},
     {u"CUMULATIVEPERCENT", 62, "N", kNumber, {}, RFExprSyntax::runningShare},

@@ -22,8 +22,9 @@ struct RFSelectValue {
     RFAddend addend = RFAddend::figure;
     ShrDbHeld held = ShrDbHeld::unknown;
     bool isAggregate = false;
-    bool isPlain = false; // a column, as some table has it
-    std::u16string doubt; // why it is not added up, where people might expect it
+    bool isCalculated = false; // multiplied, divided or averaged: it has decimals that say little
+    bool isPlain = false;      // a column, as some table has it
+    std::u16string doubt;      // why it is not added up, where people might expect it
 };
 
 class RFRelation {

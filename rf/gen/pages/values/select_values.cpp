@@ -19,6 +19,7 @@ constexpr std::u16string_view kOfSeveral =
     u" avg median mode stddev stddev_pop stddev_samp std variance var_pop var_samp group_concat string_agg array_agg "
     u"json_agg json_group_array any_value first_value last_value nth_value lag lead rank dense_rank percent_rank "
     u"cume_dist ntile row_number percentile_cont percentile_disc bool_and bool_or every corr ";
+constexpr std::u16string_view kRounds = u" round trunc truncate ";
 constexpr std::u16string_view kSameAsFirst = u" coalesce ifnull nvl isnull round trunc truncate ";
 constexpr std::u16string_view kTexts =
     u" strftime substr substring mid left right upper ucase lower lcase trim ltrim rtrim btrim lpad rpad replace "
@@ -385,6 +386,7 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
     case Kind::cast: {
         RFSelectValue value = first();
         value.held = heldByType(node.name);
+        value.isCalculated = false;
         return value;
     }
     case Kind::call:
@@ -398,6 +400,7 @@ RFSelectValue RFSelectValues::evaluate(int select, int number) {
             all.addend = either(all.addend, value.addend);
             all.held = all.held == ShrDbHeld::unknown ? value.held : all.held;
             all.isAggregate |= value.isAggregate;
+            all.isCalculated |= value.isCalculated;
         }
         return all;
     }
@@ -448,7 +451,9 @@ RFSelectValue RFSelectValues::ofOperation(const ShrSqlNode& node) const {
     const RFSelectValue &a = m_values[size_t(node.operands[0])], &b = m_values[size_t(node.operands.back())];
     if (node.operands.size() == 1)
         return a;
-    RFSelectValue value{.held = ShrDbHeld::numbers, .isAggregate = a.isAggregate || b.isAggregate};
+    RFSelectValue value{.held = ShrDbHeld::numbers,
+                        .isAggregate = a.isAggregate || b.isAggregate,
+                        .isCalculated = node.isIn(u" * / ") || a.isCalculated || b.isCalculated};
     const bool isSum = node.name == u"+" || node.name == u"-";
     const bool isOfRows = isOfRow(a.addend) && isOfRow(b.addend);
     if (node.name == u"*")
@@ -480,10 +485,12 @@ RFSelectValue RFSelectValues::ofCall(const ShrSqlNode& node, bool hasSubtotals) 
         const RFSelectValue& other = m_values[size_t(operand)];
         highest = std::max(highest, other.addend);
         value.isAggregate |= other.isAggregate;
+        value.isCalculated |= other.isCalculated;
         if (value.held == ShrDbHeld::unknown && isCallOf(node, kSameTypes))
             value.held = other.held;
         value.doubt = value.doubt.empty() ? other.doubt : value.doubt;
     }
+    value.isCalculated = isCallOf(node, u" avg ") || (value.isCalculated && !isCallOf(node, kRounds));
     const bool isSum = isCallOf(node, kSums);
     const bool isExtreme = node.operands.size() == 1 && isCallOf(node, u" min max ");
     if (isSum || isExtreme || node.isWindow || isCallOf(node, kOfSeveral)) {
@@ -520,7 +527,7 @@ RFSelectValue RFSelectValues::ofQuery(int select, int query) {
             if (scope.standOnce[table] && value.addend == sum && std::ranges::all_of(key, [&](size_t column) {
                     return std::ranges::find(given, RFColumnPlace{table, column}) != given.end();
                 }))
-                return {.addend = amount, .held = value.held};
+                return {.addend = amount, .held = value.held, .isCalculated = value.isCalculated};
     value.addend = repeated;
     value.doubt = u"a select within it may give the same for several lines";
     return value;

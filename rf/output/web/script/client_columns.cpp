@@ -2,6 +2,7 @@
 #include "rf/output/web/script/client_script.h"
 
 #include "rf/engine/definition/rowframe.h"
+#include "rf/engine/expr/common_format.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
 #include "rf/engine/objects/columns/edit_rules.h"
@@ -107,8 +108,8 @@ std::u16string RFClientScript::WriteExprFunction(RFMarkup& out, std::u16string_v
 // A string of the script, the name of a function, or "null".
 std::u16string RFClientScript::formatOf(RFMarkup& out, const RFDataGob& object, const RFProperty& format,
                                         std::u16string_view purpose) {
-    if (format && format->isConstant())
-        return rfScriptString(rfInstanceEvalStringProperty(m_instance, kFirstRow, format));
+    if (const std::optional<std::u16string> common = rfFormatOfAllRows(m_instance, format))
+        return rfScriptString(*common);
     return WriteExprFunction(out, nameOf(object), purpose, format);
 }
 
