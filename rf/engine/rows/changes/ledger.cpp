@@ -152,8 +152,7 @@ RFEarlierItems RFRowLedger::earlierItems(const RFRow& row) const {
     };
     for (const auto& [number, version] : account(row.id).unanswered) {
         for (size_t column = 1; column < version.values.size(); column++)
-            if (rfTravels(m_store.columns()[column]) &&
-                !rfIsSameValue(version.values[column], row.item(int(column)).view(m_store.columns()[column])))
+            if (rfTravels(m_store.columns()[column]))
                 add(items.values, std::pair(int(column), version.values[column]), [](const auto& a, const auto& b) {
                     return a.first == b.first && rfIsSameValue(a.second, b.second);
                 });

@@ -320,13 +320,15 @@ private:
         const RFItemRecord& item = record.items[size_t(column)];
         return item.value.isNull() && (m_merged.isNumbered(column) || (record.isNew() && !item.original));
     }
-    // What a new row was inserted with, when there is no original value yet.
-    static const RFValue& lastSent(const RFRowRecord& record, int column) {
-        if (record.isNew())
-            for (const auto& [earlier, value] : std::views::reverse(record.notes.earlier.values))
-                if (earlier == column)
-                    return value;
-        return record.items[size_t(column)].stored();
+    // What a new row was inserted with, when there is no original value yet. Nothing, as far as nobody remembers.
+    static RFValue lastSent(const RFRowRecord& record, int column) {
+        const RFItemRecord& item = record.items[size_t(column)];
+        if (!record.isNew())
+            return item.stored();
+        for (const auto& [earlier, value] : std::views::reverse(record.notes.earlier.values))
+            if (earlier == column)
+                return value;
+        return RFValueView(item.value.type());
     }
 
     // The row becomes what the sender has. Where the sender has not heard yet what was saved, it counts as stored all
