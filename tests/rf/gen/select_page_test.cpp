@@ -242,7 +242,7 @@ TEST_P(SelectPage, AddsUpNoPricesAndKeysWhateverTheyAreCalled) {
 
 TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
     database.run(u"create table told (id integer, since timestamp);"
-                 u"insert into told values (1, '2025-12-31 00:00:00'), (2, '2025-12-31 00:00:01')");
+                 u"insert into told values (1, '2025-12-31 00:00:00'), (2, '2025-12-31 00:00:01'), (3, '2025-12-31')");
     const struct {
         std::u16string condition, value;
         std::string ids; // none: refused
@@ -263,9 +263,10 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"(unit_price < 0 or not (:x >= unit_price))", u"12,6", "2 3 "},
         {u"amount = (select max(s.amount) from sale s where s.unit_price < :x)", u"94,9", "2 "},
         {u"sold = :x", u"2024-02-30", ""},
-        {u"id in (select id from told where since <= :x)", u"31.12.2025", "1 "}, // midnight is of that day
-        {u"id in (select id from told where since = :x)", u"2025-12-31", "1 "},
+        {u"id in (select id from told where since <= :x)", u"31.12.2025", "1 3 "}, // midnight is of that day
+        {u"id in (select id from told where :x <= since)", u"2025-12-31", "1 2 3 "},
         {u"id in (select id from told where since > :x)", u"2025-12-31", "2 "},
+        {u"id in (select id from told where since between '2025-12-01' and :x)", u"2025-12-31", "1 3 "},
         {u"lower(kind) = lower(:x) /* :y */", u"LAMP", "1 "},
         {u"kind like :x", u"l%", "1 "},
     };

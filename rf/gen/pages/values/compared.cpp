@@ -31,7 +31,7 @@ private:
         if (isOperation && (node.name == u"and" || node.name == u"or" || node.name == u"not"))
             return;
         if (isOperation && std::ranges::count(kComparisons, node.name) > 0)
-            return passToAll(node, Held::unknown);
+            return passToCompared(node);
         if (isOperation && node.operands.size() > 1 && (node.name == u"+" || node.name == u"-"))
             return passToSummands(node, wanted);
         if (isOperation && node.operands.size() > 1)
@@ -54,6 +54,19 @@ private:
         for (const int operand : node.operands)
             wanted = wanted == Held::unknown ? heldIn(operand) : wanted;
         tellAll(node, wanted);
+    }
+    // Days are kept as texts with or without a midnight behind them, and without it a text comes first. So the end of a
+    // stretch is told with it, and all else without.
+    void passToCompared(const ShrSqlNode& node) {
+        passToAll(node, Held::unknown);
+        for (size_t place = 0; place < node.operands.size(); ++place)
+            if (Held& held = m_wanted[size_t(node.operands[place])]; held == Held::moments && !isEnd(node.name, place))
+                held = Held::dates;
+    }
+    static bool isEnd(std::u16string_view comparison, size_t place) {
+        return place == 0   ? comparison == u">=" || comparison == u"<"
+               : place == 1 ? comparison == u"<=" || comparison == u">"
+                            : comparison == u"between";
     }
     // Days are added to a date.
     void passToSummands(const ShrSqlNode& node, Held wanted) {
