@@ -8,6 +8,7 @@
 #include "rf/engine/definition/bands/group.h"
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/objects/columns/column.h"
+#include "rf/engine/objects/rich_content.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
@@ -40,9 +41,13 @@ private:
     }
 };
 
+// Of rich text the letters that are seen.
 bool shows(RFInstance& instance, int row, const RFGob& field, std::u16string_view lowered) {
     RFShownText buffer;
-    const std::u16string_view text = static_cast<const RFTextualGob&>(field).GetText(instance, row, buffer);
+    const std::u16string text =
+        rfShowsRichText(instance, field)
+            ? rfRichTextOf(instance, field, row).plainText()
+            : std::u16string(static_cast<const RFTextualGob&>(field).GetText(instance, row, buffer));
     return ShrLower(text).find(lowered) != std::u16string::npos;
 }
 

@@ -222,8 +222,11 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     press.isRefused = FireMouseEvent(RFEventCode::clicked, press.target) != 0 || isStale(press.target);
     if (isOverEditor)
         return 0;
-    if (!press.isRefused && press.target.isBesideGrid)
+    if (!press.isRefused && press.target.isBesideGrid) {
+        if (rfFormHabits(m_instance).emptyPlacesTakeClicks())
+            m_control.scrolling().leaveItem();
         return 1;
+    }
     if (!takeFocus(press))
         return 0;
     if (press.mayStartRange && event.held.shift && !event.held.control && press.target.row >= 0 && marksCells())

@@ -114,6 +114,15 @@ TEST(Finding, LooksIntoClosedBranchesAndAtTheHeadingsOfGroups) {
     }
 }
 
+TEST(Finding, ReadsRichTextAsPeopleDo) {
+    Form form(
+        formOf({{"a", "char(99)", "richedit.autoselect=no"}}, R"x(data("{\rtf1 one}", "{\rtf1 gr\'fc{\b n}er}",))x"), 0,
+        RF_EX_FORM_HABITS);
+    EXPECT_EQ(rfFindText(form.window, u"grüner"), 1);
+    EXPECT_EQ(form.currentRow(), 2);
+    EXPECT_EQ(rfFindText(form.window, u"rtf1"), 0);
+}
+
 TEST(Finding, MarksWhatCannotBeEdited) {
     const std::string closed = "tabsequence=0";
     Form form(formOf({{"a", "char(9)", closed}, {"b", "char(9)", closed}}, R"(data("x", "y", "y", "z",) )"), 0,

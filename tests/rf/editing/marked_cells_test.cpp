@@ -57,6 +57,16 @@ TEST(MarkedCells, AreDeletedByAClickOnTheButtonAsByItsKey) {
     EXPECT_EQ(form.rows(), "c");
 }
 
+TEST(MarkedCells, AClickBesideAGridIsMeantForNoCell) {
+    for (const CVPoint place : {CVPoint{300, 30}, {300, 150}, {30, 150}}) {
+        Form form(formOf({{"a"}, {"b"}}, R"(data("1", "2", "3", "4",))", "processing=1"), 0, RF_EX_FORM_HABITS);
+        form.type(u"x");
+        form.click(place);
+        form.type(u"lost");
+        EXPECT_EQ(form.describe(u"rowframe.data"), "x\t2\r\n3\t4") << place.x << " " << place.y;
+    }
+}
+
 TEST(MarkedCells, OfAColumnTakeLettersThere) {
     Form form(formOf({{"a"}, {"b"}}, R"(text(name=b_t band=header text="b" x="84" y="1" width="80" height="18")
                                         data("1", "2", "3", "4",))",
