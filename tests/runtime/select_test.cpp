@@ -113,7 +113,12 @@ TEST(ReadSelect, TablesAreJoinedWhereverItStands) {
         {u"(select a from o) union all select b from p order by 1 limit :n", "o: | -"},
         {u"create view if not exists v (x, y) as select a from o", "o: | -"},
         {u"select a from o where b = 1 group by rollup(a) having c > 2 window w as (order by a)", "o: | (= b 1)"},
-        {u"select a from o tablesample system (1)", "o: | - (not all)"},
+        {u"select a from o tablesample system (1) join p as x use index for join (i, j) on o.id = x.o lock in share "
+         u"mode",
+         "o: p:x 0-1-2/(= o.id x.o) | -"},
+        {u"select a from f(1) with ordinality as t (a, n), o x indexed by i, p not indexed for update",
+         ":t o:x p: | -"},
+        {u"select a from o cross apply f(o.id)", "o: | - (not all)"},
         {u"update o set a = 1", "| - (not all)"},
         {u"", "| - (not all)"},
     };

@@ -11,8 +11,9 @@ using Token = ShrSqlToken::Kind;
 
 constexpr int kDeepestQuery = 50;
 constexpr std::u16string_view kJoiners = u" union intersect except minus ";
-constexpr std::u16string_view kTail = u" order limit offset fetch for ";
-constexpr std::u16string_view kBehindSelect = u" union intersect except minus order limit offset fetch for ";
+constexpr std::u16string_view kTail = u" order limit offset fetch for lock option ";
+constexpr std::u16string_view kBehindSelect =
+    u" union intersect except minus order limit offset fetch for lock option ";
 constexpr std::u16string_view kClauses =
     u" from where group having window order limit offset fetch for union intersect "
     u"except minus into qualify ";
@@ -371,6 +372,7 @@ private:
         } else {
             misunderstand(select);
         }
+        skipHints();
         if (now().isWord(u"as"))
             skip();
         if (now().isName() && !now().isAnyWord(kBehindTables)) {
@@ -378,7 +380,25 @@ private:
             skip();
             table.columns = readNames();
         }
+        skipHints();
         selectOf(select).tables.push_back(std::move(table));
+    }
+
+    // How the database shall read the table: "use index (a)", "indexed by a", "tablesample system (1)", "with
+    // ordinality"
+    void skipHints() {
+        for (;;) {
+            const bool isPair = (now().isWord(u"not") && ahead().isWord(u"indexed")) || ahead().isWord(u"ordinality");
+            if (now().isWord(u"indexed") || isPair) {
+                at = std::min(at + (isPair ? 2 : 3), tokens.size() - 1);
+            } else if (now().isAnyWord(u" use force ignore partition tablesample repeatable with ")) {
+                while (now().isName())
+                    skip();
+                skipParentheses();
+            } else {
+                return;
+            }
+        }
     }
 
     // By a name that a "with" gives; the nearest one counts.

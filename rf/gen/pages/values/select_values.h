@@ -6,8 +6,12 @@
 #include "rf/gen/pages/values/lines.h"
 #include "runtime/database/select/select.h"
 
+// The last part of a name as tables have it.
+std::u16string rfStoredName(std::u16string_view written);
 // What a plain column of that name is, as far as names tell.
 RFAddend rfAddendCalled(std::u16string_view name);
+// Of values that stand one below the other, or one for another.
+RFAddend rfEither(RFAddend, RFAddend);
 
 class RFSelectValues {
 public:
@@ -51,11 +55,12 @@ private:
     std::optional<RFColumnPlace> ownPlace(int select, int node) const;
     int meant(int select, int node) const; // by a number or a name in "group by"
 
+    // evaluate.cpp
     RFSelectValue evaluate(int select, int node);
     RFSelectValue ofColumn(int select, int node);
     RFSelectValue ofTable(int select, const RFColumnPlace&, std::u16string_view name);
     RFSelectValue ofOperation(const ShrSqlNode&) const;
-    RFSelectValue ofCall(const ShrSqlNode&, bool hasSubtotals) const;
+    RFSelectValue ofCall(int select, const ShrSqlNode&) const;
     RFSelectValue ofQuery(int select, int query);
 
     RFCatalogue& m_catalogue;
