@@ -1,4 +1,5 @@
 // What is chosen without typing: check boxes, radio buttons, and anything by the underlined letter of its label.
+#include "platform/dialogs/user.h"
 #include "rf/control/accessible/element.h"
 #include "rf/control/edit/editor_plan.h"
 #include "rf/control/hosted/hosted_items.h"
@@ -105,6 +106,23 @@ int RFRowframeCtrl::chosenRadioButton() const {
 bool RFRowframeCtrl::stepRadioButtons(int direction) {
     const int chosen = chosenRadioButton();
     return choose(chosen < 0 ? 0 : chosen + direction);
+}
+
+// As in a list, the same letter again goes on to the next word with it.
+bool RFRowframeCtrl::chooseByLetter(char16_t letter) {
+    const RFColumnGob* column = rfEditableObject(m_instance);
+    if (!column || !column->edit.control().hasButtons)
+        return false;
+    const std::vector<RFCodeTableEntry>& entries = column->codeTable(m_instance).entries;
+    const int chosen = chosenRadioButton(), count = int(entries.size());
+    for (int step = 1; step <= count; ++step) {
+        const int next = (chosen + step) % count;
+        const std::u16string word = rfAccessibleNameFromText(entries[size_t(next)].display);
+        if (!word.empty() && ShrUpper(word.front()) == ShrUpper(letter))
+            return choose(next), true;
+    }
+    cvBeep();
+    return true;
 }
 
 bool RFRowframeCtrl::takeBackChoice() {

@@ -300,7 +300,8 @@ bool RFRowframeCtrl::OnChar(std::u16string_view text) {
     if (m_editor->hasItem())
         return m_editor->type(text), true;
     if (text != u" ") // in a form it was meant for an item, and Alt is there for buttons
-        return !rfFormHabits(m_instance).lettersPressNothing() && ActivateMnemonic(text.front());
+        return rfFormHabits(m_instance).lettersPressNothing() ? chooseByLetter(text.front())
+                                                              : ActivateMnemonic(text.front());
     pressSpace();
     return false;
 }

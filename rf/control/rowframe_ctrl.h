@@ -129,8 +129,9 @@ public:
     // Check boxes, radio buttons and mnemonics (choices.cpp). True when the current item was offered a new value.
     bool choose(int choice);
     bool stepRadioButtons(int direction);
-    bool takeBackChoice();         // of a radio button, made since the item was reached
-    int chosenRadioButton() const; // of the current item; -1: none
+    bool chooseByLetter(char16_t letter); // false when the current item has no radio buttons
+    bool takeBackChoice();                // of a radio button, made since the item was reached
+    int chosenRadioButton() const;        // of the current item; -1: none
     bool ActivateMnemonic(char16_t character);
 
     // The row counts from 0 (button_actions.cpp). Gives the host's last answer.

@@ -109,7 +109,7 @@ bool ShrEditMask::takes(std::u16string_view text) {
 
 bool ShrEditMask::mustTake(char16_t character) const {
     const bool isPlus = character == u'+' && m_settings.mask.find(character) == std::u16string::npos;
-    return ShrIsDigit(character) || (rfIsText(m_settings.type) && (ShrIsLetter(character) || isPlus));
+    return ShrIsDigit(character) || ShrIsLetter(character) || (rfIsText(m_settings.type) && isPlus);
 }
 
 // A key has its place in the mask. Where it has none, or would mean something else there than with the keys before it,

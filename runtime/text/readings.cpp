@@ -184,6 +184,11 @@ ShrDateOrders::ShrDateOrders(const ShrRegion& region, bool isOrderKnown)
             m_regions[order].shortDate = kPatterns[order];
 }
 
+static bool beginsWithDay(std::u16string_view text) {
+    const size_t length = size_t(std::ranges::find_if_not(text, ShrIsDigit) - text.begin());
+    return length == 1 || (length == 2 && text.substr(0, 2) <= u"31");
+}
+
 ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) const {
     if (const std::optional<ShrDateReadings> readings = readNumbers(text))
         return *readings;
@@ -198,7 +203,8 @@ ShrDateReadings ShrDateOrders::read(std::u16string_view text, bool isForDay) con
     const bool mayBeginWithYear =
         shrHasWholeYear(plain) || m_own == ShrDateOrder::yearFirst ||
         (signOf(plain) == u'-' && std::ranges::none_of(plain, [](char16_t c) { return ShrIsAlphabetic(c); }));
-    if (!mayBeginWithYear && readings.orders().size() > 1)
+    // 31.11.26 is a day that there is not, and none of 2031.
+    if (!mayBeginWithYear && (readings.orders().size() > 1 || beginsWithDay(plain)))
         readings[size_t(ShrDateOrder::yearFirst)].reset();
     return readings;
 }

@@ -218,7 +218,8 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
     Press press{.target = hasGrip ? locate(event.point) : findPressed(event, isOverEditor), .event = event};
     press.event.point = press.target.point;
-    pressButton(press.target);
+    if (!isOneMoreOf(press.target))
+        pressButton(press.target);
     press.isRefused = FireMouseEvent(RFEventCode::clicked, press.target) != 0 || isStale(press.target);
     if (isOverEditor)
         return 0;
@@ -416,13 +417,26 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
     return answer;
 }
 
+// The third click comes as a single one, and so does the fifth.
+bool RFMouse::isOneMoreOf(const Target& target) {
+    constexpr std::chrono::milliseconds kPause{500};
+    const RFButtonGob* const button = asButton(target.object.object.get());
+    const auto now = std::chrono::steady_clock::now();
+    if (!button || button != m_doubleClick.button || now - m_doubleClick.at > kPause || m_control.mayRepeat(*button))
+        return false;
+    m_doubleClick.at = now;
+    return true;
+}
+
 int64_t RFMouse::OnLButtonDblClk(CVMouseEvent event, bool isOverEditor) {
     const bool isFlat = !rfShows3DView(m_instance);
     if (!isOverEditor && isFlat && rfToggleTreeNodeAtPoint(m_instance, event.point)) // a quick second click
         return m_control.bringUpToDate(), 0;
     const Target target = findPressed(event, isOverEditor);
     event.point = target.point;
-    if (const RFButtonGob* button = asButton(target.object.object.get()); button && m_control.mayRepeat(*button))
+    const RFButtonGob* const button = asButton(target.object.object.get());
+    m_doubleClick = {button, std::chrono::steady_clock::now()};
+    if (button && m_control.mayRepeat(*button))
         pressButton(target);
     if (FireMouseEvent(RFEventCode::doubleClicked, target) != 0)
         return 0;

@@ -81,6 +81,7 @@ private:
     bool moveTo(const Target& target);
     void actOnItem(const Target& target, bool hasArrived);
     void pressButton(const Target& target);
+    bool isOneMoreOf(const Target& target); // quick clicks on one button
     void pressHeading(const Press& press);
     bool releaseHeading(CVPoint point); // true when the rows have another order now
     void showPressed(bool isDown);
@@ -102,6 +103,10 @@ private:
         std::chrono::steady_clock::time_point at;
         int scrolled = 0; // how far its row has moved since
     } m_press;            // the last one
+    struct {
+        const void* button = nullptr; // only to be compared
+        std::chrono::steady_clock::time_point at;
+    } m_doubleClick;
     RFObjectInRow m_tipped;
     std::unique_ptr<RFTooltipWindow> m_tooltip;
 };

@@ -152,6 +152,8 @@ std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_v
     const bool commaSeparates =
         writer == RFArgumentTexts::passed || !rfIsNumeric(type) || ShrUserRegion()->decimalPoint != u',';
     const auto isSeparator = [&](char16_t c) { return c == u',' && commaSeparates; };
+    // Names of two words are one value. In the dialog people may type blanks between texts.
+    const bool blankSeparates = writer != RFArgumentTexts::passed || !rfIsText(type);
     std::vector<std::optional<std::u16string>> elements;
     size_t at = 0;
     const auto skipBlanks = [&] {
@@ -165,9 +167,9 @@ std::vector<std::optional<std::u16string>> rfSplitArrayArgument(std::u16string_v
             elements.emplace_back();
         } else {
             const size_t begin = at;
-            while (at < text.size() && !ShrIsBlank(text[at]) && !isSeparator(text[at]))
+            while (at < text.size() && !(blankSeparates && ShrIsBlank(text[at])) && !isSeparator(text[at]))
                 ++at;
-            elements.emplace_back(text.substr(begin, at - begin));
+            elements.emplace_back(ShrTrim(text.substr(begin, at - begin)));
         }
         skipBlanks();
         if (at < text.size() && isSeparator(text[at]))

@@ -61,10 +61,7 @@ RFValueType typeByLook(std::u16string_view text) {
 
 // "2026-03", which is compared with the text of a date.
 bool isPartOfDate(const RFValue& value) {
-    constexpr size_t kYear = 4;
-    const std::u16string_view text = value.view().text;
-    return value.isNull() || (text.size() >= kYear && std::ranges::all_of(text.substr(0, kYear), ShrIsDigit) &&
-                              !rfIsDateTime(typeByLook(text)));
+    return value.isNull() || isLike(value.view().text, u"0000") || isLike(value.view().text, u"0000-00");
 }
 
 // With the zeros at its end

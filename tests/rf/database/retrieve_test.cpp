@@ -555,6 +555,8 @@ TEST(ArgumentTexts, ArraysAreTakenApart) {
     }
     const ShrSettingsOverride german(u"[intl]\nsDecimal=,");
     EXPECT_EQ(rfSplitArrayArgument(u"1,5 2,5", RFValueType::number, RFArgumentTexts::typed).size(), 2u);
+    EXPECT_EQ(rfSplitArrayArgument(u"Dupont SA , Acme", RFValueType::string, RFArgumentTexts::passed),
+              (std::vector<std::optional<std::u16string>>{u"Dupont SA", u"Acme"}));
     EXPECT_EQ(rfSplitArrayArgument(u"Nord,S\u00FCd 'West','Ost'", RFValueType::string, RFArgumentTexts::typed).size(),
               4u);
 }

@@ -84,6 +84,16 @@ TEST_P(SharedWork, AnotherSpellingIsAChange) {
     }
 }
 
+TEST_P(SharedWork, OthersAreSeenInTheMiddleOfTheWork) {
+    if (isSqlite())
+        GTEST_SKIP() << "whoever has begun to write keeps all others from it";
+    change(0, 3, u"10");
+    ASSERT_EQ(update(), 0) << messages.back();
+    EXPECT_EQ(retrieve(), 2);
+    database.run(u"insert into t values (3, 'new', 0)");
+    EXPECT_EQ(retrieve(), 3);
+}
+
 // "Read it anew" must not lead to the old row again.
 TEST_P(SharedWork, AConflictIsMendedInTheMiddleOfTheWork) {
     if (isSqlite())

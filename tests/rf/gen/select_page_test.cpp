@@ -179,6 +179,7 @@ TEST_P(SelectPage, AddsUpOnlyWhatSurelyAddsUp) {
         {u"amount", u" from (select distinct id, town, amount from sale) s", true},
         {u"(select sum(p.weight) from part p where p.sale_id = s.id)", u" from sale s", true},
         {u"(select sum(p.weight) from part p)", u" from sale s", false},
+        {u"sum(amount)", u" from sale group by town union all select 'All', sum(amount) from sale", false},
         {u"sum(amount)",
          isMariaDb() ? u" from sale group by town, kind with rollup" : u" from sale group by town, kind", !isMariaDb()},
     };
@@ -229,13 +230,14 @@ TEST_P(SelectPage, AddsUpNoPricesAndKeysWhateverTheyAreCalled) {
     database.run(
         u"create table told (town varchar(10), discount_percent integer, zip integer, kundennr integer, "
         u"einzelpreis integer, saldo integer, wechselkurs integer, score integer, umsatz integer, beitrag integer, "
-        u"account integer, cost_center integer, percentage integer, unit_cost integer, cost integer, discount integer);"
-        u"insert into told values ('Ayr', 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7)");
+        u"account integer, cost_center integer, percentage integer, unit_cost integer, cost integer, discount integer, "
+        u"taux_tva integer, prix_ht integer, listprice integer);"
+        u"insert into told values ('Ayr', 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7, 7)");
     const std::string text = show(u"select * from told", {u"group", u"town"}).text;
     std::string totals;
     for (const std::string name :
          {"discount_percent", "zip", "kundennr", "einzelpreis", "saldo", "wechselkurs", "score", "umsatz", "beitrag",
-          "account", "cost_center", "percentage", "unit_cost", "cost", "discount"})
+          "account", "cost_center", "percentage", "unit_cost", "cost", "discount", "taux_tva", "prix_ht", "listprice"})
         totals += text.find("sum(" + name + " for all)") == text.npos ? "" : name + " ";
     EXPECT_EQ(totals, "umsatz beitrag cost ");
 }
@@ -250,6 +252,8 @@ TEST_P(SelectPage, ReadsItsArgumentsAsWhatTheyAreComparedWith) {
         {u"sold >= :x", u"29.2.2024", "2 3 "},
         {u"sold in (:x)", u"29.2.2024, 2024-01-31", "1 2 "},
         {u"sold >= :x", u"3/1/2024", ""},
+        {u"sold >= :x", u"2024-2-29", "2 3 "},
+        {u"sold >= :x", u"31.11.23", ""}, // and no day of 2031
         {u"date(sold) = :x", u"1.3.2024", "3 "},
         {u"unit_price > :x", u"12,6", "2 3 "},
         {u"unit_price = :x", u"12,50 €", "1 "},

@@ -245,9 +245,12 @@ private:
         const RFEditControl& control = object.edit.control();
         const bool isMask = control.hasMask && object.edit.has(RFEditOption::codeTable);
         const bool isClosed = (control.isList || control.listsReport) && !object.edit.has(RFEditOption::allowEdit);
-        if ((!isClosed && !isMask) || !m_text || !m_typed || !m_typed->code ||
-            (isMask ? rfFindCode(m_instance, object, *m_text) >= 0
-                    : rfWordForCode(m_instance, object, m_row - 1, *m_text).has_value()))
+        if ((!isClosed && !isMask) || !m_text || !m_typed || !m_typed->code)
+            return false;
+        // Who has typed a code means a word that there is not.
+        const auto word = isMask ? std::nullopt : rfWordForCode(m_instance, object, m_row - 1, *m_text);
+        if (isMask ? rfFindCode(m_instance, object, *m_text) >= 0
+                   : word && (m_typed->text != *m_text || *word == *m_text))
             return false;
         const RFValueView before = m_table.primary.item(m_row - 1, m_column, true);
         return before.isNull() || rfInstanceValueDataText(m_instance, before) != *m_text;

@@ -35,6 +35,10 @@ bool isSharedBefore(const ShrSqlSelect& select, std::span<const RFRelation* cons
     });
 }
 
+bool hasOneLine(const RFRelation& lines) {
+    return std::ranges::any_of(lines.keys, &RFRelation::Key::empty);
+}
+
 } // namespace
 
 std::u16string rfStoredName(std::u16string_view written) {
@@ -66,13 +70,20 @@ const RFRelation& RFSelectValues::relationOf(int query) {
         return lines;
     std::vector<RFRelation::Column> columns = lines.columns();
     for (int next = first.next; next >= 0; next = m_tree.selects[size_t(next)].next) {
-        const std::vector<RFRelation::Column>& others = linesOf(next).columns();
+        const RFRelation& nextLines = linesOf(next);
+        const std::vector<RFRelation::Column>& others = nextLines.columns();
         for (size_t i = 0; i < columns.size(); ++i) {
             RFSelectValue& value = columns[i].value;
             const RFSelectValue other = i < others.size() ? others[i].value : RFSelectValue();
+            const bool isTotalOfOthers = hasOneLine(lines) != hasOneLine(nextLines) &&
+                                         (hasOneLine(lines) ? lines.columns()[i].value : other).isAggregate;
             value.addend = rfEither(value.addend, other.addend);
             value.held = value.held == ShrDbHeld::unknown ? other.held : value.held;
             value.doubt = value.doubt.empty() ? other.doubt : value.doubt;
+            if (isTotalOfOthers && (value.addend == amount || value.addend == sum)) {
+                value.addend = repeated;
+                value.doubt = u"one line may be the total of the others";
+            }
         }
     }
     for (RFRelation::Column& column : columns)
