@@ -76,8 +76,8 @@ bool CutConnection::pass(int from) {
     if (count <= 0)
         return false;
     const End& end = m_ends[from];
-    const bool isCommit =
-        end.isClient && std::string_view(bytes.data(), size_t(count)).find("COMMIT") != std::string_view::npos;
+    const std::string_view sent(bytes.data(), size_t(count));
+    const bool isCommit = end.isClient && sent.find("COMMIT") != sent.npos && sent.find("COMMITTED") == sent.npos;
     if (isCommit && when == When::beforeCommit)
         return false;
     send(end.peer, bytes.data(), size_t(count), MSG_NOSIGNAL);

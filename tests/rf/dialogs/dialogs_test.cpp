@@ -63,7 +63,7 @@ TEST(FilterDialog, BuildsAConditionFromItsLists) {
     const auto& ids = kFilterDialog;
     form.inNextDialog([&] {
         EXPECT_EQ(form.title(), "Specify Filter");
-        EXPECT_EQ(form.entries(ids.functions).size(), 133u);
+        EXPECT_EQ(form.entries(ids.functions).size(), 135u);
         EXPECT_FALSE(form.sees(ids.help));
         form.pick(ids.functions, u"upper(");
         EXPECT_EQ(form.selectedText(ids.text), " s ");
