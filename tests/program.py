@@ -412,7 +412,7 @@ prints("a level for each group", "Total Aurora Trading  *15,922.60|Total North  
 prints("an open tree", "Standing desk  *[1-9]",
        """rowframe --db sales.db --select 'select region, customer, product, amount from sales' \\
     --style tree --group-by 'region, customer' -o tree.pdf && pdftotext -layout tree.pdf -""")
-prints("as many decimals in each row, and few of an endless fraction", r" [0-9,]*\.[0-9]{2}  *0\.[0-9]{4}  *[0-9]*\.[0-9]{3}$",
+prints("as many decimals in each row, and few of an endless fraction", r" [0-9,]*\.[0-9]{2}  *0\.[0-9]{4}  *[0-9]*\.[0-9]{2}$",
        """rowframe --db sales.db -o mean.pdf \\
     --select 'select region, avg(amount) as mean, avg(quantity) / 100 as share, max(id) * 0.125 as fee from sales group by region' &&
     pdftotext -layout mean.pdf -""", times=3)

@@ -8,6 +8,7 @@ import random
 import sys
 import unittest
 from decimal import ROUND_DOWN, ROUND_HALF_UP, Decimal, localcontext
+from fractions import Fraction
 
 sys.dont_write_bytecode = True
 sys.path.insert(0, sys.argv[2] + "/examples")
@@ -93,6 +94,12 @@ TEXT_FUNCTIONS = {
 }
 
 
+def exact_mod(x, y):
+    """As the digits say: a double has a remainder of its own."""
+    x, y = (Fraction(repr(each)) for each in (x, y))
+    return float(x - math.trunc(x / y) * y) if y else None
+
+
 def rounded(rule):
     return lambda x, digits: float(Decimal(repr(x)).quantize(Decimal(1).scaleb(-int(digits)), rule))
 
@@ -102,7 +109,7 @@ NUMBER_FUNCTIONS = {
     "truncate": (rounded(ROUND_DOWN), NUMBERS, DIGITS),
     "int": (lambda x: float(math.floor(x)), NUMBERS),
     "ceiling": (lambda x: float(math.ceil(x)), NUMBERS),
-    "mod": (lambda x, y: math.fmod(x, y) if y else None, NUMBERS, NUMBERS),
+    "mod": (exact_mod, NUMBERS, NUMBERS),
     "sqrt": (lambda x: math.sqrt(x) if x >= 0 else None, NUMBERS),
     "fact": (lambda x: float(math.factorial(int(x))) if x % 1 == 0 and 1 <= x <= 170 else None, NUMBERS),
 }

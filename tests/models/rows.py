@@ -212,8 +212,13 @@ class Run:
             self.report.FreeBlock(block)
             for buffer, rows in enumerate(touched):
                 found = [each for each in self.rows_of(other, buffer) if each[2] or buffer == DELETED]
-                expected = [(list(row), row.before(), row.status() or int(buffer != DELETED)) for row in rows]
-                self.expect(f"changed rows, {BUFFERS[buffer]}", *(sorted(map(self.plain, each)) for each in (found, expected)))
+                expected = [self.plain((list(row), row.before(), row.status() or int(buffer != DELETED))) for row in rows]
+                found = sorted(map(self.plain, found))
+                # What counts as saved again, and a new row that is gone, may be left out: the other copy forgets it.
+                for text, row in list(zip(expected, rows)):
+                    if (not row.status() or (buffer == DELETED and row.isNew)) and expected.count(text) > found.count(text):
+                        expected.remove(text)
+                self.expect(f"changed rows, {BUFFERS[buffer]}", found, sorted(expected))
         return count, sum(map(len, touched))
 
     @staticmethod

@@ -39,6 +39,14 @@ CASES = [(each.strip(), "[general]") for line in EXPRESSIONS.replace(";(", "\0("
 CASES += [(column, each.strip()) for column, formats in FORMATS.items() for each in formats.split("|")]
 
 
+def is_same(engine, script):
+    """Where doubles are added up, what lies behind their first 15 digits says nothing."""
+    try:
+        return engine == script or abs(float(engine) - float(script)) < 1e-15
+    except ValueError:
+        return False
+
+
 class SameAsEngine(BrowserTest):
     def compare(self, locale, cases):
         box = 'x="0" y="0" width="300" height="20" font.height="-9"'
@@ -59,7 +67,7 @@ class SameAsEngine(BrowserTest):
         })""")
         self.assertEqual(len(results), len(cases) * len(ROWS.splitlines()))
         different = ["%s in row %d: engine %r, script %r" % (cases[case], row, engine, script)
-                     for case, row, engine, script in results if engine != script]
+                     for case, row, engine, script in results if not is_same(engine, script)]
         self.assertFalse(different, "\n".join(different))
 
     def test_expressions_and_formats(self):

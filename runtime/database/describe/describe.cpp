@@ -350,7 +350,9 @@ bool ShrDbDescribe(CVTransaction& transaction, ShrDbStatement& statement, std::u
         column.type = told.exactType ? typeThatHolds(told, seen) : guessType(told, seen, sample.isAll, item);
         column.isUnknown = !told.exactType && column.type == CVColumnType::text && !seen.hasTexts;
         column.length = !column.isText() ? 0 : told.exactType == column.type ? told.length + 1 : 1;
-        column.hasOpenDecimals = hasOpenDecimals(told, column.type, item);
+        // SQLite keeps fractions in an integer column, too.
+        const bool isLoose = column.type == CVColumnType::decimal && told.scale == 0 && seen.hasFractions;
+        column.hasOpenDecimals = isLoose || hasOpenDecimals(told, column.type, item);
         column.decimals = column.hasOpenDecimals ? kMostDecimalPlaces : told.scale;
         column.isIdentity = told.isIdentity;
         column.allowsNulls = told.allowsNulls;
