@@ -673,7 +673,7 @@ TEST(DatabaseSavepoint, WorkThatTheDatabaseTookBackIsMissed) {
         if (isServer) { // it holds the counter of t, and waits for a row that we hold
             ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"delete from s where a = 100"));
             inTheWay = std::thread([&] {
-                EXPECT_TRUE(ShrDbExecuteImmediate(*other, u"insert into t (a) select a from s"))
+                EXPECT_TRUE(ShrDbExecuteImmediate(*other, u"insert into t (a) select a from s lock in share mode"))
                     << ShrToUtf8(other->errorText);
             });
             while (
