@@ -50,16 +50,20 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .hasLimit = true,
         .endsWithCount = true,
         .warnsOfErrors = true,
-        // A server that is not strict cuts texts and numbers to fit.
+        // A server that is not strict cuts texts and numbers to fit. What others have saved is seen in the middle of
+        // work, too, as on other databases; only logs of plain statements refuse that.
         .firstStatement =
-            u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, character_set_results = utf8mb4, "
-            u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES')",
-        // What others have saved is seen in the middle of work, too, as on other databases. Logs of plain statements
-        // would refuse that.
-        .beginsWork = product == u"MariaDB"
-                          ? u"set autocommit = 0, tx_read_only = 0, tx_isolation = if(@@tx_isolation = "
-                            u"'REPEATABLE-READ' and @@binlog_format <> 'STATEMENT', 'READ-COMMITTED', @@tx_isolation)"
-                          : u"set autocommit = 0, transaction_read_only = 0",
+            product == u"MariaDB"
+                ? u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, "
+                  u"character_set_results = utf8mb4, "
+                  u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES'), tx_isolation = "
+                  u"if(@@tx_isolation = 'REPEATABLE-READ' and @@binlog_format <> 'STATEMENT', 'READ-COMMITTED', "
+                  u"@@tx_isolation)"
+                : u"set character_set_client = utf8mb4, character_set_connection = utf8mb4, "
+                  u"character_set_results = utf8mb4, "
+                  u"sql_mode = concat_ws(',', nullif(@@sql_mode, ''), 'STRICT_ALL_TABLES')",
+        .beginsWork = product == u"MariaDB" ? u"set autocommit = 0, tx_read_only = 0"
+                                            : u"set autocommit = 0, transaction_read_only = 0",
         .endsWork = product == u"MariaDB" ? u"set autocommit = 1, tx_read_only = 1"
                                           : u"set autocommit = 1, transaction_read_only = 1",
         .beginsByCommand = true,

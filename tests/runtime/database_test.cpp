@@ -834,8 +834,8 @@ TEST(DatabaseLogin, WorkThatEndedWithItsSnapshotIsMissed) {
     TestDatabase mariaDb(TestDatabaseKind::mariaDb);
     mariaDb.run(u"create table t (id integer primary key, a integer); insert into t values (1, 1), (2, 2)");
     const auto transaction = mariaDb.connect();
-    for (const auto* statement :
-         {u"set innodb_snapshot_isolation = 1", u"update t set a = 3 where id = 1", u"select sum(a) from t"})
+    for (const auto* statement : {u"set innodb_snapshot_isolation = 1, tx_isolation = 'REPEATABLE-READ'",
+                                  u"update t set a = 3 where id = 1", u"select sum(a) from t"})
         ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, statement)) << ShrToUtf8(transaction->errorText);
     mariaDb.run(u"update t set a = 4 where id = 2");
     EXPECT_FALSE(ShrDbExecuteImmediate(*transaction, u"update t set a = 5 where id = 2"));
