@@ -219,12 +219,20 @@ int rfFindPageColumn(RFSyntaxGenContext& run, std::u16string_view wanted, std::u
 }
 
 void rfFindUnknownTypes(RFSyntaxGenContext& run) {
-    if (std::ranges::none_of(run.columns, &CVColumnDesc::isUnknown))
+    const auto mayHaveTimes = [](const CVColumnDesc& column) {
+        return column.isComputed && column.type == CVColumnType::date;
+    };
+    if (std::ranges::none_of(run.columns, [&](const auto& column) { return column.isUnknown || mayHaveTimes(column); }))
         return;
     Meanings meanings(*run.transaction, run.request.sql.value_or(u""));
     for (CVColumnDesc& column : run.columns) {
         const size_t place = size_t(&column - run.columns.data());
-        if (!column.isUnknown || meanings.of(place, column, run.columns.size()).held != ShrDbHeld::numbers)
+        const ShrDbHeld held = meanings.of(place, column, run.columns.size()).held;
+        if (mayHaveTimes(column) && held == ShrDbHeld::moments) {
+            column.type = CVColumnType::datetime;
+            column.format = u"[general]"; // without a time at midnight
+        }
+        if (!column.isUnknown || held != ShrDbHeld::numbers)
             continue;
         column.type = CVColumnType::number;
         column.length = 0;

@@ -426,6 +426,15 @@ TEST_P(SelectPage, ShowsLaterDecimalsWhateverCameFirst) {
 }
 
 // More columns than a sheet has room for: the others have the title and a page number, too, and no letters are small.
+TEST_P(SelectPage, ShowsLaterTimesWhereNoneWasBefore) {
+    database.run(u"create table visit (id integer primary key, at timestamp null); insert into visit values (1, null)");
+    const std::u16string sql = u"select coalesce(at, '2026-01-30') as value from visit order by id";
+    Generated kept(RFGenerated{ShrFromUtf8(show(sql, {u"tabular"}).text), u""});
+    database.run(u"insert into visit values (2, '2026-01-31 23:59:58')");
+    EXPECT_EQ(connected(kept.compiled()).Retrieve(false, nullptr), 2);
+    EXPECT_EQ(kept.compiled().columns->primary.item(1, 1).asText(), u"2026-01-31 23:59:58");
+}
+
 TEST_P(SelectPage, UsesTheRoomOfAllSheets) {
     std::u16string sql = u"select id";
     for (int i = 1; i <= 18; ++i)
