@@ -10,6 +10,10 @@ public:
         if (++m_total <= kLimit)
             m_lines += u"\r\n" + rfLoadMessage(message, arguments...);
     }
+    void add(const std::u16string& line) {
+        if (++m_total <= kLimit)
+            m_lines += u"\r\n" + line;
+    }
 
     // Empty when all went well.
     std::u16string text() const {

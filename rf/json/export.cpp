@@ -4,10 +4,14 @@
 #include "rf/engine/objects/columns/edit_rules.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
+#include "rf/engine/rows/changes/received_rows.h"
+#include "rf/engine/rows/changes/sent_rows.h"
 #include "rf/engine/rows/operations/remaining_rows.h"
 #include "rf/engine/rows/store/given_item.h"
 #include "rf/json/format.h"
 #include "rf/storage/report_file.h"
+#include "runtime/log.h"
+#include "runtime/text/base64.h"
 
 #include <set>
 
@@ -64,26 +68,70 @@ public:
         for (const Cell& cell : m_cells) {
             const RFValueView value = buffer.item(index, cell.column);
             const bool hasOriginal = row.hasOriginal(cell.column);
-            out.WriteRaw(cell.key);
-            out.StartArray();
-            out.WriteValue(value);
             const bool isGiven = row.isModified() && !value.isNull(); // or emptied, which the database must not fill in
-            if (row.isNew() ? isGiven || rfIsEmptied(row, cell.column) : hasOriginal) {
-                out.WriteInt(1);
-                out.WriteValue(hasOriginal ? buffer.item(index, cell.column, true) : RFValueView());
-            }
-            out.EndArray();
+            const bool isChanged = row.isNew() ? isGiven || rfIsEmptied(row, cell.column) : hasOriginal;
+            writeItem(out, cell, value, isChanged, hasOriginal ? buffer.item(index, cell.column, true) : RFValueView());
         }
         out.EndObject();
         out.EndObject();
     }
 
+    // A row as it travels to another copy of the report: behind its items stands who it is, and what it brings besides.
+    void writeSentRow(CJsonSaxGenerator& out, const RFRowRecord& record) const {
+        const bool isNew = record.isNew(), isModified = record.flags.has(RFRowFlag::modified);
+        out.StartObject();
+        out.writeMember(u"row-status", record.isSaved() ? 0 : 2 * isNew + isModified);
+        out.WriteKey(u"columns");
+        out.StartObject();
+        for (const Cell& cell : m_cells) {
+            if (record.items.empty()) // it is saved
+                break;
+            const auto& [value, original, blob] = record.items[size_t(cell.column)];
+            writeItem(out, cell, value, original || (isNew && isModified && !value.isNull()),
+                      original ? original->view() : RFValueView());
+        }
+        out.EndObject();
+        writeBlobs(out, record);
+        RF_MI_DATA_BLOB notes;
+        rfWriteNotes(notes, record.notes);
+        out.writeMember(kJsonNotes, ShrToBase64(notes.takeBytes()));
+        out.EndObject();
+    }
+
 private:
+    void writeBlobs(CJsonSaxGenerator& out, const RFRowRecord& record) const {
+        const bool mayBeInserted = record.isNew() || !record.notes.deletions.empty();
+        bool isAny = false;
+        for (const auto& [column, isChanged] : record.notes.changedBlobs) {
+            if (!(isChanged || mayBeInserted) || record.items.empty() || !record.items[size_t(column)].blob)
+                continue;
+            if (!std::exchange(isAny, true)) {
+                out.WriteKey(kJsonBlobs);
+                out.StartObject();
+            }
+            out.writeMember(rfJsonColumnName(m_table.columns[size_t(column)]),
+                            ShrToBase64(std::as_bytes(std::span(*record.items[size_t(column)].blob))));
+        }
+        if (isAny)
+            out.EndObject();
+    }
+
     struct Cell {
         int column;
         std::u16string key;
         std::u16string plainKey; // that others know: as the user's select has it
     };
+    static void writeItem(CJsonSaxGenerator& out, const Cell& cell, const RFValueView& value, bool isChanged,
+                          const RFValueView& original) {
+        out.WriteRaw(cell.key);
+        out.StartArray();
+        out.WriteValue(value);
+        if (isChanged) {
+            out.WriteInt(1);
+            out.WriteValue(original);
+        }
+        out.EndArray();
+    }
     static std::u16string keyOf(std::u16string_view name) {
         CJsonSaxGenerator key;
         key.WriteKey(name);
@@ -143,6 +191,38 @@ void writeStatusRows(CJsonSaxGenerator& out, const Columns& columns, const Rows&
     out.EndArray();
 }
 
+// Only a document of all changes has a place for them.
+void tellLeftOutBlobs(const RFColumnTable& table, const Rows& rows) {
+    const std::vector<bool> isShown = rfShownBlobs(table);
+    for (int column = 1; column < int(isShown.size()); ++column)
+        for (int row = isShown[size_t(column)] ? rows.from(rows.first) : rows.end; row < rows.end;
+             row = rows.from(row + 1))
+            if (const RFBlobCell* cell = rfBlobCell(rows.buffer.row(row).item(column)); cell && cell->isChanged) {
+                ShrLog(ShrLogSeverity::warning, u"The JSON lacks what was changed in \"" +
+                                                    std::u16string(rfJsonColumnName(table.columns[size_t(column)])) +
+                                                    u"\": only a document of all changes has it.");
+                break;
+            }
+}
+
+// Gives how many.
+int writeSentRows(CJsonSaxGenerator& out, const Columns& columns, RFColumnTable& table, RFBufferKind kind) {
+    int count = 0;
+    rfForEachSentRow(table, kind, RFOwnSaves::areChanges, [&](const RFRowRecord& record) {
+        const bool isAnswer = record.isSaved() && record.notes.origin;
+        if (!isAnswer && !record.isDeleted() && !record.flags.has(RFRowFlag::modified)) // no update would write it
+            return;
+        if (count++ == 0) {
+            out.WriteKey(rfJsonBufferKey(kind));
+            out.StartArray();
+        }
+        columns.writeSentRow(out, record);
+    });
+    if (count > 0)
+        out.EndArray();
+    return count;
+}
+
 // That of its entry in a library, which report files keep.
 std::u16string_view dataObjectName(const RFInstance& instance) {
     const auto* origin = instance.states.find<RFReportFileRecord>();
@@ -150,10 +230,11 @@ std::u16string_view dataObjectName(const RFInstance& instance) {
 }
 
 struct Document {
-    const RFInstance& instance;
+    RFInstance& instance;
     Columns columns;
     std::vector<Rows> parts;
     std::vector<Child> children;
+    bool isOfChanges = false; // all of them, for somebody who saves them, or has sent them
 
     void write(CJsonSaxGenerator& out, RFJsonForm form) const {
         form == RFJsonForm::plain ? writePlain(out) : writeWithHeader(out);
@@ -182,11 +263,24 @@ struct Document {
         out.writeMember(u"name", dataObjectName(instance));
         out.WriteKey(u"meta-columns");
         columns.writeMetaColumns(out);
-        for (const Rows& rows : parts)
+        int sent = 0;
+        for (const Rows& rows : parts) {
+            if (isOfChanges && columns.hasCells()) {
+                sent += writeSentRows(out, columns, *instance.columns, rows.buffer.GetKind());
+                continue;
+            }
             writeStatusRows(out, columns, rows);
+            tellLeftOutBlobs(*instance.columns, rows);
+        }
         if (!children.empty())
             writeChildren(out);
         out.EndObject();
+        if (sent > 0) {
+            RF_MI_DATA_BLOB sender;
+            rfWriteSender(sender, instance.columns->rows());
+            out.writeMember(kJsonSender, ShrToBase64(sender.takeBytes()));
+            rfFinishSending(*instance.rowframe);
+        }
         out.EndObject();
     }
 
@@ -250,5 +344,6 @@ void rfJsonRowExportRangeWithChildren(CJsonSaxGenerator& out, RFInstance& instan
     for (const RFBufferKind kind : kJsonBuffers)
         if (isWanted[size_t(kind)])
             document.parts.push_back({.buffer = instance.columns->buffer(kind), .onlyChanged = wanted.onlyChanged});
+    document.isOfChanges = wanted.onlyChanged && document.parts.size() == std::size(kJsonBuffers);
     document.write(out, form);
 }

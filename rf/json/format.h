@@ -9,6 +9,10 @@
 inline constexpr std::u16string_view kJsonDataObjectIdentity = u"70c86603-983b-4bd9-adbc-259436e43cbd";
 inline constexpr std::u16string_view kJsonModelStoreIdentity = u"6476d6ed-1e62-4441-a5bb-9a6ac62d0256";
 
+// In a document of all changes: who sends it, and for each row who it is there and which blobs it has got. Others pass
+// over them.
+inline constexpr std::u16string_view kJsonSender = u"sender", kJsonNotes = u"notes", kJsonBlobs = u"blobs";
+
 // In the order of a document.
 inline constexpr RFBufferKind kJsonBuffers[] = {RFBufferKind::primary, RFBufferKind::filtered, RFBufferKind::deleted};
 std::u16string_view rfJsonBufferKey(RFBufferKind);

@@ -7,6 +7,7 @@
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
+#include "rf/json/changes.h"
 #include "rf/json/format.h"
 #include "rf/json/values.h"
 #include "runtime/module.h"
@@ -72,6 +73,11 @@ public:
             const int row = InsertKeyedRow(root);
             return m_request.way == Way::oneRow ? row : std::min(row, 1);
         }
+        if (kind == DocumentKind::dataObject && root.FindMember(kJsonSender)) {
+            if (wantsAll() && rfJsonHasColumnsOf(m_instance, root))
+                return rfJsonTakeChanges(m_instance, root, placingFor(m_instance), m_errors);
+            rfJsonTellLeftOut(root, m_errors);
+        }
         const int result = kind == DocumentKind::array ? ImportArray(root) : importWithHeader(root, kind);
         refresh();
         return result;
@@ -79,6 +85,10 @@ public:
 
 private:
     bool namesBuffer() const { return m_instance.columns->buffer(m_request.buffer) != nullptr; }
+    bool wantsAll() const {
+        const auto isWhole = [](const auto& range) { return range.first <= 1 && range.last < 1; };
+        return !namesBuffer() && isWhole(m_request.rows) && isWhole(m_request.columns) && m_request.columns.target <= 1;
+    }
     RFBufferKind buffer() const { return namesBuffer() ? RFBufferKind(m_request.buffer) : RFBufferKind::primary; }
 
     RFJsonPlacing placingFor(const RFInstance& instance, const RFJsonColumnRange& range = {}) const {
@@ -194,7 +204,7 @@ private:
             if (table.isColumn(column))
                 rows.SetItem(index, column, value);
         if (!values.empty()) {
-            rfJsonApplyStatus(rows.row(index), kind, int(RFRowStatus::notModified));
+            rfJsonApplyStatus(rows.row(index).flags, kind, int(RFRowStatus::notModified));
             table.instance.states.of<RFKnownRows>().noteClaimed(rows.row(index));
         }
         refresh();

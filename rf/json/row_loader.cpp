@@ -31,7 +31,7 @@ int loadRange(const JsonNode* rows, const RFJsonRowRange& range, Load load) {
 bool finishRow(RFDataBuffer& buffer, int index, int status) {
     if (!buffer.isRow(index))
         return false;
-    rfJsonApplyStatus(buffer.row(index), buffer.GetKind(), status);
+    rfJsonApplyStatus(buffer.row(index).flags, buffer.GetKind(), status);
     if (buffer.row(index).isNew())
         buffer.leaveNullsToDatabase(index);
     return true;
@@ -58,11 +58,19 @@ std::optional<RFJsonStatusRow> RFJsonStatusRow::of(const JsonNode& row) {
     return RFJsonStatusRow{*status, *columns};
 }
 
-void rfJsonApplyStatus(RFRow& row, RFBufferKind buffer, int status) {
+void rfJsonApplyStatus(RFFlags<RFRowFlag>& flags, RFBufferKind buffer, int status) {
     const auto is = [&](RFRowStatus known) { return status == int(known); };
-    row.flags.set(RFRowFlag::isNew, is(RFRowStatus::isNew) || is(RFRowStatus::newModified));
-    row.flags.set(RFRowFlag::modified, is(RFRowStatus::dataModified) || is(RFRowStatus::newModified));
-    row.flags.set(RFRowFlag::excluded, buffer == RFBufferKind::deleted);
+    flags.set(RFRowFlag::isNew, is(RFRowStatus::isNew) || is(RFRowStatus::newModified));
+    flags.set(RFRowFlag::modified, is(RFRowStatus::dataModified) || is(RFRowStatus::newModified));
+    flags.set(RFRowFlag::excluded, buffer == RFBufferKind::deleted);
+}
+
+RFJsonStatusItem::RFJsonStatusItem(const JsonNode& parts) {
+    static constexpr JsonNode kNull = {};
+    const int count = parts.GetCount();
+    now = count > 0 ? &*parts.begin() : &kNull;
+    if (count > 1 && now->next()->GetInt64() == 1)
+        before = count > 2 ? now->next()->next() : &kNull;
 }
 
 RFJsonRowLoader::RFJsonRowLoader(RFInstance& instance, RFJsonPlacing placing, RFJsonErrorList& errors,
@@ -122,23 +130,20 @@ bool RFJsonRowLoader::loadPlainRow(const JsonNode& row, int number, RFDataBuffer
 
 bool RFJsonRowLoader::loadStatusRow(const RFJsonStatusRow& row, int number, std::u16string_view arrayName,
                                     RFDataBuffer& buffer) {
-    static constexpr JsonNode kNull = {};
     const int index = buffer.rowCount();
     bool hasBareValue = false;
     for (const RFJsonPlacing::Cell& cell : m_placing.cellsOf(row.columns)) {
         hasBareValue |= !cell.value->isContainer();
-        const int parts = cell.value->GetCount();
-        const JsonNode& current = parts > 0 ? *cell.value->begin() : kNull;
-        const std::optional<RFValueView> value = ConvertValue(current, cell, number, buffer.GetKind());
+        const RFJsonStatusItem item(*cell.value);
+        const std::optional<RFValueView> value = ConvertValue(*item.now, cell, number, buffer.GetKind());
         if (!value)
             continue;
-        if (parts < 2 || current.next()->GetInt64() != 1) {
+        if (!item.before) {
             if (!value->isNull())
                 buffer.PutItem(index, cell.column, *value);
             continue;
         }
-        const JsonNode& before = parts > 2 ? *current.next()->next() : kNull;
-        if (const auto original = ConvertValue(before, cell, index + 1, buffer.GetKind(), true)) {
+        if (const auto original = ConvertValue(*item.before, cell, index + 1, buffer.GetKind(), true)) {
             if (!buffer.isRow(index))
                 buffer.NewRow();
             buffer.SetItem(index, cell.column, *value);

@@ -17,7 +17,13 @@ struct RFJsonStatusRow {
     static std::optional<RFJsonStatusRow> of(const JsonNode& row);
 
     int status;
-    const JsonNode& columns; // each is [value] or [value, 1, original]
+    const JsonNode& columns;
+};
+// Each of its items is [value] or [value, 1, original].
+struct RFJsonStatusItem {
+    explicit RFJsonStatusItem(const JsonNode& parts);
+    const JsonNode* now;
+    const JsonNode* before = nullptr; // of one that was changed
 };
 
 class RFJsonRowLoader {
@@ -33,12 +39,14 @@ public:
 
     // The values of a flat object that are not null, with their columns.
     std::vector<std::pair<int, RFValue>> valuesOf(const JsonNode& row, RFBufferKind);
+    // The cells of a row, and what their columns make of a value. Nothing, and that is told, when they cannot take it.
+    std::span<const RFJsonPlacing::Cell> cellsOf(const JsonNode& row) { return m_placing.cellsOf(row); }
+    std::optional<RFValueView> ConvertValue(const JsonNode& value, const RFJsonPlacing::Cell&, int number, RFBufferKind,
+                                            bool isOriginal = false);
 
 private:
     bool loadPlainRow(const JsonNode& row, int number, RFDataBuffer&);
     bool loadStatusRow(const RFJsonStatusRow& row, int number, std::u16string_view arrayName, RFDataBuffer&);
-    std::optional<RFValueView> ConvertValue(const JsonNode& value, const RFJsonPlacing::Cell&, int number, RFBufferKind,
-                                            bool isOriginal = false);
 
     const RFDataRows m_dataRows;
     RFColumnTable& m_table; // of the report that owns the rows
@@ -49,4 +57,4 @@ private:
 };
 
 // Anything but the statuses 1 to 3 makes a row that is as the database has it.
-void rfJsonApplyStatus(RFRow&, RFBufferKind, int status);
+void rfJsonApplyStatus(RFFlags<RFRowFlag>&, RFBufferKind, int status);

@@ -29,6 +29,10 @@ std::optional<std::string> rfKVRWriteDataStream(RFInstance&, const RFDataStreamP
 // As streams of a storage. One that takes producers gets those: the rows must stay as they are until it is saved.
 bool rfKVRPutDataStream(ShrStorage&, std::u16string_view name, RFInstance&, const RFDataStreamPlace&);
 void rfKVRWriteOriginalValues(ShrStorage&, std::u16string_view name, RFInstance&, RFBufferKind);
+// What other copies of the report know of rows that are stored with their status (report_rows.cpp). To be read behind
+// all buffers, also where an older file has none.
+void rfKVRWriteNotes(ShrStorage&, std::u16string_view name, RFInstance&);
+void rfKVRTakeNotes(const ShrStorage&, std::u16string_view name, RFInstance&);
 
 // Appends the rows and tells nobody; those before a damaged one stay. Old versions and 8-bit texts are read too.
 bool rfKVRReadRows(RFInstance&, std::string_view stream, const RFDataStreamPlace&);

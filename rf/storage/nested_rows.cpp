@@ -48,6 +48,7 @@ struct ChildBuffer {
 };
 constexpr ChildBuffer kChildBuffers[] = {
     {RFBufferKind::primary, u"", u"o"}, {RFBufferKind::deleted, u"d", u"do"}, {RFBufferKind::filtered, u"f", u"fo"}};
+constexpr std::u16string_view kNotes = u"n"; // of all of them
 
 bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const StreamNames& names) {
     const RFNestedRowEntry* entry = rfNestedFindRowEntry(object, row, rows.buffer.GetKind());
@@ -75,6 +76,8 @@ bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const Stre
         if (rows.hasStatus && buffer.CountFlaggedRows() > 0)
             rfKVRWriteOriginalValues(*rows.nested, name + std::u16string(each.originals), nested.child(), each.kind);
     }
+    if (rows.hasStatus)
+        rfKVRWriteNotes(*rows.nested, names.of(row) + std::u16string(kNotes), nested.child());
     return true;
 }
 
@@ -99,6 +102,8 @@ bool readRow(const RFStoredRows& rows, RFReportGob& object, int row, const Strea
                 (originals && !rfKVRReadOriginalValues(child, *originals, each.kind)))
                 return false;
         }
+        if (rows.hasStatus)
+            rfKVRTakeNotes(*rows.nested, names.of(row) + std::u16string(kNotes), child);
         return true;
     });
 }

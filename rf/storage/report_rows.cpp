@@ -52,11 +52,8 @@ bool readBuffers(const ShrStorage& storage, RFInstance& instance, bool withStatu
         if (const auto stream = storage.findStream(elements.originals))
             if (!rfKVRReadOriginalValues(instance, *stream, elements.kind))
                 return false;
-    if (withStatus) {
-        const auto notes = storage.findStream(kNotes);
-        const std::string_view bytes = notes ? std::string_view(notes->bytes) : std::string_view();
-        rfTakeNotesOfState(rfKVRSavedTable(instance), std::as_bytes(std::span(bytes)));
-    }
+    if (withStatus)
+        rfKVRTakeNotes(storage, kNotes, instance);
     return true;
 }
 
@@ -87,11 +84,20 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     for (const Elements& elements : {kPrimary, kFiltered, kDeleted})
         if (elements.kind == RFBufferKind::primary || hasRows(elements))
             rfKVRWriteOriginalValues(storage, elements.originals, instance, elements.kind);
-    if (withStatus) {
-        const std::vector<std::byte> notes = rfNotesOfState(rfKVRSavedTable(instance));
-        storage.createStream(kNotes, {reinterpret_cast<const char*>(notes.data()), notes.size()});
-    }
+    if (withStatus)
+        rfKVRWriteNotes(storage, kNotes, instance);
     return true;
+}
+
+void rfKVRWriteNotes(ShrStorage& storage, std::u16string_view name, RFInstance& instance) {
+    const std::vector<std::byte> notes = rfNotesOfState(rfKVRSavedTable(instance));
+    storage.createStream(name, {reinterpret_cast<const char*>(notes.data()), notes.size()});
+}
+
+void rfKVRTakeNotes(const ShrStorage& storage, std::u16string_view name, RFInstance& instance) {
+    const auto notes = storage.findStream(name);
+    const std::string_view bytes = notes ? std::string_view(notes->bytes) : std::string_view();
+    rfTakeNotesOfState(rfKVRSavedTable(instance), std::as_bytes(std::span(bytes)));
 }
 
 void rfKVREmptyData(ShrStorage& storage) {

@@ -5,22 +5,12 @@
 #include "rf/engine/render/paint/added_object.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
+#include "runtime/text/base64.h"
 
 #include <algorithm>
 
 std::u16string rfPictureAddress(const CVPicture& picture) {
-    constexpr std::u16string_view kDigits = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-    const std::vector<std::byte> bytes = picture.png();
-    std::u16string address = u"data:image/png;base64,";
-    for (size_t at = 0; at < bytes.size(); at += 3) {
-        const size_t count = std::min<size_t>(bytes.size() - at, 3);
-        uint32_t bits = 0;
-        for (size_t i = 0; i < count; ++i)
-            bits |= uint32_t(bytes[at + i]) << (16 - 8 * i);
-        for (size_t i = 0; i < 4; ++i)
-            address += i <= count ? kDigits[bits >> (18 - 6 * i) & 63] : u'=';
-    }
-    return address;
+    return u"data:image/png;base64," + ShrToBase64(picture.png());
 }
 
 std::u16string rfPaintForWeb(RFInstance& instance, RFAddedGob& object, CVSize size, int row) {

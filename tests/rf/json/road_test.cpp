@@ -2,6 +2,7 @@
 #include "include/rowframe/interfaces.h"
 #include "include/rowframe/storage.h"
 #include "rf/api/entry.h"
+#include "rf/engine/rows/store/items.h"
 #include "rf/storage/report_file.h"
 #include "tests/rf/json/json_report.h"
 #include "tests/support/test_database.h"
@@ -51,6 +52,39 @@ TEST_F(JsonRoad, ChangesAreSavedFromACopy) {
     ASSERT_EQ(copy.byName(modelStore(R"("rows":[{"row-status":4,"columns":{"id":[5]}}])")), 1);
     ASSERT_EQ(rfUpdate(copy.window), 0) << copy.message();
     EXPECT_EQ(stored(), "2|\"zwei\"\n4|four\n9|one\n");
+}
+
+// All changes come with who they are, so they may come again, and whoever has saved them can answer.
+TEST_F(JsonRoad, ChangesAreSavedOnceWithTheirPicturesAndAnswered) {
+    database.run(u"create table jobs (no integer primary key autoincrement, title text, body blob)");
+    const std::u16string definition =
+        u"release 25; detail(height=20) table(column=(type=long name=no dbname=\"no\" key=yes identity=yes) "
+        u"column=(type=char(9) name=title dbname=\"title\" update=yes) column=(type=blob name=body dbname=\"body\") "
+        u"retrieve=\"select no, title from jobs order by no\" update=\"jobs\" updatewhere=1) tableblob(band=detail "
+        u"id=3 "
+        u"table=\"jobs\" keyclause=\"no = :no\" filetype=\"img\" x=\"0\" y=\"0\" width=\"9\" height=\"9\")";
+    JsonReport laptop(definition), office(definition);
+    rfSetTrans(office.window, transaction.get());
+    const int row = rfInsertRow(laptop.window, 0);
+    rfSetItemString(laptop.window, row, 2, u"roof");
+    laptop.report->columns->primary.changeBlob(row - 1, 3, "picture");
+    const std::string changes = laptop.exported(&IRowframeExSlots::ExportJson14, 1, 1);
+    for (const bool hasRetrieved : {false, false, true}) {
+        if (hasRetrieved) {
+            EXPECT_EQ(rfRetrieve(office.window, nullptr, 0), 1);
+        }
+        EXPECT_EQ(office.byPosition(changes), 1) << office.errors;
+        EXPECT_EQ(rfUpdate(office.window), 0) << office.message();
+    }
+    EXPECT_EQ(laptop.byName(office.exported(&IRowframeExSlots::ExportJson14, 1, 1)), 1) << laptop.errors;
+    EXPECT_EQ(laptop.rows(), "1");
+    EXPECT_EQ(rfTableModifiedCount(*laptop.report->columns), 0);
+    ShrDbCommit(*transaction);
+    EXPECT_EQ(database.query(u"select no, title, cast(body as text) from jobs"), "1|roof|picture\n");
+
+    JsonReport other("no long, title char(9)");
+    EXPECT_EQ(other.byName(changes), 1);
+    EXPECT_THAT(other.errors, HasSubstr("Row 1 brings a new \"body\""));
 }
 
 // A new key means a new row in the database. What the copy never had goes along, or the update is refused.

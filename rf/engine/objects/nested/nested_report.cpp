@@ -44,6 +44,7 @@ void exchangeState(RFInstance& child, RFNestedRowEntry& entry) {
     RFColumnTable& table = *child.columns;
     std::swap(child.totals, entry.totals);
     std::swap(child.states.of<RFTreeNodes>(), entry.tree);
+    std::swap(child.states.of<RFKnownRows>(), entry.known);
     std::swap(table.currentRow, entry.currentRow);
     std::swap(table.announced, entry.announced);
     entry.arguments.resize(table.arguments.size());

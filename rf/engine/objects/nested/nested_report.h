@@ -7,6 +7,7 @@
 
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
 
@@ -42,6 +43,7 @@ struct RFNestedRowEntry {
 
     // These change places with the child's own while it shows the entry.
     std::shared_ptr<RFShownRows> rows;
+    RFKnownRows known;
     std::unique_ptr<RFTotals> totals;
     std::vector<std::vector<RFValue>> arguments;
     RFTreeNodes tree;

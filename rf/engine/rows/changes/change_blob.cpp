@@ -102,6 +102,26 @@ RFChangeMessage readMessage(const std::vector<RFValueType>& types, const std::ve
 
 } // namespace
 
+bool rfTakeChanges(RFRowframe& report, const RFChangeMessage& message) {
+    if (!rfRetrieveRemainingRows(report.instance)) // it must be known which rows are here
+        return false;
+    settleWritten(report);
+    const bool isTaken = rfTableTakeChanges(*report.instance.columns, message);
+    if (!message.changes.empty()) { // the rows before a damaged one stay: they must be seen in order as well
+        rfArrangeRows(report);
+        rfInstanceRowsChanged(report.instance, {RFRowsChange::replaced});
+    }
+    return isTaken && message.isSound;
+}
+
+// Deletions that were told are done with, and so are the rows that were saved with them.
+void rfFinishSending(RFRowframe& report) {
+    const RFDataBuffer& deleted = report.instance.columns->deleted;
+    for (int row = 0; row < deleted.rowCount(); row++)
+        if (deleted.row(row).flags.has(RFRowFlag::written))
+            return settleWritten(report);
+}
+
 std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     const RFDataRows dataRows(instance);
     RFColumnTable& table = *instance.columns;
@@ -120,12 +140,7 @@ std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     stream.WriteText(kNotes);
     rfWriteSender(stream, table.rows());
     stream.WriteBytes(notes.takeBytes());
-    // Deletions that were told are done with, and so are the rows that were saved with them.
-    for (int row = 0; row < table.deleted.rowCount(); row++)
-        if (table.deleted.row(row).flags.has(RFRowFlag::written)) {
-            settleWritten(*this);
-            break;
-        }
+    rfFinishSending(*this);
     return stream.takeBytes();
 }
 
@@ -144,14 +159,5 @@ int RFRowframe::SetChangeBlob(std::span<const std::byte> blob) {
         return stream.isGood() ? kOtherColumns : kDamaged;
     }
 
-    if (!rfRetrieveRemainingRows(instance)) // it must be known which rows are here
-        return kDamaged;
-    settleWritten(*this);
-    const RFChangeMessage message = readMessage(table.rows().columns(), rfShownBlobs(table), stream);
-    const bool isTaken = rfTableTakeChanges(table, message);
-    if (!message.changes.empty()) { // the rows before a damaged one stay: they must be seen in order as well
-        rfArrangeRows(*this);
-        rfInstanceRowsChanged(instance, {RFRowsChange::replaced});
-    }
-    return isTaken && message.isSound ? 0 : kDamaged;
+    return rfTakeChanges(*this, readMessage(table.rows().columns(), rfShownBlobs(table), stream)) ? 0 : kDamaged;
 }

@@ -3,6 +3,7 @@
 #include "platform/keyed_hash.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/changes/row_record.h"
 #include "runtime/database/transaction.h"
@@ -39,7 +40,7 @@ RFReceipts& RFReceipts::ofProcess() {
 std::u16string RFReceipts::placeOf(RFColumnTable& table) {
     const RFTable* const definition = table.instance.rowframe ? table.instance.rowframe->table.get() : nullptr;
     if (definition) {
-        const RFTableConnection& connection = definition->connection;
+        const RFTableConnection& connection = rfConnectedReport(*table.instance.rowframe).table->connection;
         const ShrDbLogin& login = connection.transaction ? connection.transaction->login : connection.login;
         const std::u16string database = login.server.value_or(u"") + login.database.value_or(u"");
         const std::u16string parameters = login.parameters.value_or(u"");

@@ -315,10 +315,11 @@ private:
                    return earlier.first == column && rfIsSameValue(earlier.second, value);
                });
     }
-    // By the database: the sender does not know the value, and has not touched it.
+    // By the database: the sender does not know the value, and has not touched it. It may not even have the column.
     bool isFilledIn(const RFRowRecord& record, int column) const {
         const RFItemRecord& item = record.items[size_t(column)];
-        return item.value.isNull() && (m_merged.isNumbered(column) || (record.isNew() && !item.original));
+        return item.value.type() == RFValueType::none ||
+               (item.value.isNull() && (m_merged.isNumbered(column) || (record.isNew() && !item.original)));
     }
     // What a new row was inserted with, when there is no original value yet. Nothing, as far as nobody remembers.
     static RFValue lastSent(const RFRowRecord& record, int column) {

@@ -25,3 +25,7 @@ struct RFChangeMessage {
 
 // False when something cannot be placed: the reason names the row. The others are taken.
 bool rfTableTakeChanges(RFColumnTable& table, const RFChangeMessage& message);
+
+// Around all of that, in whatever form changes travel (change_blob.cpp, rf/json/).
+bool rfTakeChanges(RFRowframe& report, const RFChangeMessage& message);
+void rfFinishSending(RFRowframe& report); // after all rows were told

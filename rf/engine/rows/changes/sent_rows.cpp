@@ -24,12 +24,14 @@ std::vector<RFItemRecord> valuesOf(const RFRowStore& rows, const RFRow& row) {
 
 // A saved row is named by its version. All others are told with their items, and so are saved ones that the database
 // may have numbered.
-RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs, bool hasNumbers) {
+RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs, bool hasNumbers,
+                     RFOwnSaves ownSaves) {
     RFRowStore& rows = table.rows();
     const RFRowAccount& account = rows.ledger.account(row.id);
     const bool awaitsAnswer = account.awaitsAnswer(), isKnown = rows.ledger.isKnownAsItIs(row);
     // While the other copy may be saving an older version, too, it must hear of this one whole.
-    const bool isSaved = row.flags.has(RFRowFlag::written) && (isKnown || !awaitsAnswer || account.origin);
+    const bool isOwnSave = (ownSaves == RFOwnSaves::areSaved || !row.isUnsaved()) && (isKnown || !awaitsAnswer);
+    const bool isSaved = row.flags.has(RFRowFlag::written) && (isOwnSave || account.origin);
     RFRowRecord record{
         row.flags, row.id, isSaved && !isKnown ? RFRow::kNever : row.changes, {}, rfRowNotesOf(table, row, blobs)};
     if (account.origin) {
@@ -96,37 +98,42 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
     return notes;
 }
 
-int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes) {
+void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSaves,
+                      const std::function<void(const RFRowRecord&)>& send) {
     RFRowStore& rows = table.rows();
     const std::vector<bool> blobs = rfShownBlobs(table);
     const bool hasNumbers = std::ranges::any_of(
         table.owner().columns, [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::identity); });
-    RF_MI_DATA_BLOB records;
-    int count = 0;
-    const auto write = [&](const RFRowRecord& record) {
-        rfWriteRecord(records, record, blobs);
-        rfWriteNotes(notes, record.notes);
-        ++count;
-    };
     for (const RFRow* row : rows.rows(kind)) {
         const RFRowAccount& account = rows.ledger.account(row->id);
         if ((row->flags.word() == 0 && !account.awaitsAnswer()) || account.isOthersToDelete(*row))
             continue;
-        const RFRowRecord record = recordOf(table, *row, blobs, hasNumbers);
-        write(record);
+        const RFRowRecord record = recordOf(table, *row, blobs, hasNumbers, ownSaves);
+        send(record);
         rows.ledger.note(*row, RFRowStanding::named);
         if (!record.isSaved())
             rows.ledger.noteRequested(*row);
     }
-    if (kind == RFBufferKind::deleted) {
-        const uint64_t copy = rows.ledger.lastSender;
-        for (const auto& [number, receipt] : RFReceipts::ofProcess().deletions(RFReceipts::placeOf(table), copy)) {
-            RFRowRecord record{{RFRowFlag::excluded, RFRowFlag::written}, number, receipt.version};
-            record.notes.origin = RFRowLabel{copy, number, receipt.version};
-            record.notes.key = rfKeyDigest(receipt.key);
-            write(record);
-        }
+    if (kind != RFBufferKind::deleted)
+        return;
+    const uint64_t copy = rows.ledger.lastSender;
+    for (const auto& [number, receipt] : RFReceipts::ofProcess().deletions(RFReceipts::placeOf(table), copy)) {
+        RFRowRecord record{{RFRowFlag::excluded, RFRowFlag::written}, number, receipt.version};
+        record.notes.origin = RFRowLabel{copy, number, receipt.version};
+        record.notes.key = rfKeyDigest(receipt.key);
+        send(record);
     }
+}
+
+int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes) {
+    const std::vector<bool> blobs = rfShownBlobs(table);
+    RF_MI_DATA_BLOB records;
+    int count = 0;
+    rfForEachSentRow(table, kind, RFOwnSaves::areSaved, [&](const RFRowRecord& record) {
+        rfWriteRecord(records, record, blobs);
+        rfWriteNotes(notes, record.notes);
+        ++count;
+    });
     stream.WriteInt32(count);
     stream.WriteBytes(records.takeBytes());
     return count;

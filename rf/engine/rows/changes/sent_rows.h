@@ -3,9 +3,16 @@
 
 #include "rf/engine/rows/changes/row_record.h"
 
-// As a byte stream: how many rows of a buffer the other copy must hear of, and then each of them. Changed ones as they
-// are now, with what that copy takes for stored; those that were saved for it by their number and version there. Gives
-// the number, and adds what older releases pass over to the notes.
+#include <functional>
+
+// Rows that this copy has saved without being asked, while they are still marked as changed.
+enum class RFOwnSaves { areSaved, areChanges };
+
+// Calls for each row of a buffer that the other copy must hear of, which counts as sent then. Changed ones are told as
+// they are now, with what that copy takes for stored; those that were saved for it by their number and version there.
+void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSaves,
+                      const std::function<void(const RFRowRecord&)>& send);
+// As a byte stream, behind their number, which is the answer. What older releases pass over goes to the notes.
 int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes);
 
 // What a full state tells of a row besides its values.

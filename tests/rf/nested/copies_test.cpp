@@ -1,0 +1,80 @@
+// The rows of a child travel to another copy of the report as those of its parent do.
+#include "rf/engine/objects/nested/nested_report.h"
+#include "rf/storage/report_file.h"
+#include "tests/rf/nested/family.h"
+
+namespace {
+
+struct NestedCopies : Family {
+    using Report = std::unique_ptr<RFInstance>;
+
+    NestedCopies() {
+        database.run(u"CREATE TABLE jobs (no INTEGER PRIMARY KEY AUTOINCREMENT, title TEXT)");
+        define("jobs", R"(detail(height=16) table(column=(type=long name=no dbname="no" key=yes identity=yes)
+            column=(type=char(9) name=title dbname="title" update=yes) update="jobs" updatewhere=1
+            retrieve="SELECT no, title FROM jobs ORDER BY no"))");
+        open("detail(height=16 height.autosize=yes) " + numbers("n <= 2") + child("detail", "jobs"));
+        rfResetTrans(parent->window);
+        parent->report->rowframe->table->connection.login = database.login();
+        EXPECT_EQ(retrieve(), 2);
+    }
+    Report reopened(RFInstance& report) {
+        Report opened = rfLoadFullState(report.extensions, nullptr, *rfGetFullState(report), nullptr).instance;
+        opened->rowframe->InitRuntime();
+        return opened;
+    }
+    // For the first row of the parent.
+    template <typename Work>
+    static auto withJobs(RFInstance& report, Work work) {
+        const RFNestedReport nested(*report.rowframe->nestedReports[0], 0);
+        EXPECT_TRUE(nested);
+        return work(*nested.child().rowframe);
+    }
+    static std::vector<std::byte> changesOf(RFInstance& report) {
+        return withJobs(report, [count = 0](RFRowframe& jobs) mutable { return jobs.GetChangeBlob(count); });
+    }
+    static int take(RFInstance& report, const std::vector<std::byte>& changes) {
+        return withJobs(report, [&](RFRowframe& jobs) { return jobs.SetChangeBlob(changes); });
+    }
+    static int save(RFInstance& report) {
+        return withJobs(report, [](RFRowframe& jobs) { return jobs.Update(); });
+    }
+    static void add(RFInstance& report) {
+        withJobs(report, [](RFRowframe& jobs) {
+            const int row = jobs.InsertRow(0) - 1;
+            jobs.instance.columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"roof"));
+        });
+    }
+};
+
+TEST_F(NestedCopies, ANewRowIsSavedOnceAlsoAfterALostAnswerAndARestart) {
+    RFInstance& office = *parent->report;
+    Report laptop = reopened(office);
+    add(*laptop);
+    for (int times = 0; times < 3; ++times) {
+        EXPECT_EQ(take(office, changesOf(*laptop)), 0);
+        EXPECT_EQ(save(office), 0);
+        laptop = reopened(*laptop); // before the answer came
+        EXPECT_EQ(retrieve(), 2);
+    }
+    EXPECT_EQ(take(office, changesOf(*laptop)), 0);
+    EXPECT_EQ(take(*laptop, changesOf(office)), 0);
+    EXPECT_EQ(changesOf(*laptop), std::vector<std::byte>());
+    EXPECT_EQ(database.query(u"SELECT * FROM jobs"), "1|roof\n");
+}
+
+TEST_F(NestedCopies, AnAnswerToAFullStateIsUnderstood) {
+    const Report laptop = reopened(*parent->report);
+    add(*laptop);
+    for (int times = 0; times < 2; ++times) {
+        const Report office = rfTakeFullState(*parent->report, *rfGetFullState(*laptop)).instance;
+        ASSERT_TRUE(office);
+        office->rowframe->InitRuntime();
+        office->rowframe->table->connection.login = database.login();
+        EXPECT_EQ(save(*office), 0);
+        EXPECT_EQ(take(*laptop, changesOf(*office)), times == 0 ? 0 : -1) << "there is nothing to tell";
+    }
+    EXPECT_EQ(database.query(u"SELECT * FROM jobs"), "1|roof\n");
+}
+
+} // namespace
