@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int kRows = 100'000;
-constexpr int kChangedRows = 5'000;
+constexpr int kChangedRows = 20'000;
 constexpr size_t kLongText = 2'000'000;
 
 void expect(bool isSo) {

@@ -20,7 +20,7 @@ public:
             .quote = quotes ? chosenQuote() : u'\0',
             .reading = {.trimsTexts = m_settings.isOn(u"TrimSpaces"),
                         .hasDecimalComma = m_settings.text(u"DecimalSeparator") == u","},
-            .batchesInserts = false,
+            .batchesRows = false,
             .trustsUnknownCounts = true,
             .isBusyWhileFetching = true,
             .checksCalls = true,

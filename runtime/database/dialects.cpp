@@ -48,6 +48,7 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .flags = Dialect::Flags::bytes,
         .speaksUtf8 = true,
         .hasLimit = true,
+        .takesBatches = true,
         .endsWithCount = true,
         .warnsOfErrors = true,
         // A server that is not strict cuts texts and numbers to fit. What others have saved is seen in the middle of
@@ -202,7 +203,7 @@ constexpr Dialect kDialects[] = {
      .lacksEquality = true,
      .hasLimit = true,
      .refusesStrangeTexts = true,
-     .sendsSingleRows = true,
+     .takesBatches = true,
      .keepsWholeResults = true,
      .beginsWork = u"reset default_transaction_read_only", // to what the server wants
      .endsWork = u"set default_transaction_read_only = on",

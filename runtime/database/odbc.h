@@ -190,10 +190,8 @@ private:
     bool run(size_t first, size_t count); // some of the waiting rows
     bool runOnce(size_t first, size_t count);
     bool runBatch();
-    bool runPart(size_t first, size_t count);
     size_t partFrom(size_t first, size_t end) const;
-    std::vector<SQLLEN> batchCounts(size_t count);
-    bool checkBatchCounts(const std::vector<SQLLEN>& counts, size_t count);
+    bool hasWrittenEach(size_t count);
     std::string encoded(std::u16string_view text) const;
     const ShrDbColumnType& typeOf(SQLUSMALLINT column) const; // from 1
     const ShrDbColumnType& fetchedType(size_t column);

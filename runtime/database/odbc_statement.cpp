@@ -232,7 +232,6 @@ bool OdbcStatement::addValues(std::span<const ShrDbBind> values) {
             parameter.lengths.clear();
         }
     }
-    setsBehindFailure = 0;
     if (!checkValues(values))
         return false;
     const bool hasMoney = !m_connection->writer().dialect().moneyQuery.empty();
@@ -325,8 +324,11 @@ bool OdbcStatement::executeBatch() {
     return m_waitingRows == 0 || runBatch();
 }
 
-// In each parameter, all rows of a part have the room of the longest value.
+// In each parameter, all rows of a part have the room of the longest value. Of several rows a driver may write the
+// values into the statement, and money as another number.
 size_t OdbcStatement::partFrom(size_t first, size_t end) const {
+    if (std::ranges::any_of(m_parameters, &Parameter::isMoney))
+        return 1;
     std::vector<size_t> longest(m_parameters.size());
     for (size_t row = first; row < end; ++row) {
         size_t room = 0;
@@ -342,54 +344,23 @@ bool OdbcStatement::runBatch() {
     const size_t end = std::exchange(m_waitingRows, 0);
     for (size_t first = 0, count = 0; first < end; first += count) {
         count = partFrom(first, end);
-        if (runPart(first, count))
-            continue;
-        setsBehindFailure += end - first - count;
-        return false;
+        closeCursor();
+        if (!run(first, count))
+            return false;
+        if (!hasWrittenEach(count))
+            return fail(-1, u"The database did not store each row.");
     }
     return true;
 }
 
-// Drivers do not say reliably which row was refused, and may not even say that one was: then nothing is written. The
-// server has taken the whole part back, so its rows are tried one by one; the work has failed whatever comes of that.
-bool OdbcStatement::runPart(size_t first, size_t count) {
-    closeCursor();
-    const bool hasRun = run(first, count);
-    const std::vector<SQLLEN> counts = hasRun ? batchCounts(count) : std::vector<SQLLEN>();
-    if (hasRun && counts != std::vector<SQLLEN>{0})
-        return checkBatchCounts(counts, count);
-    if (hasRun)
-        requireRow();
-    const ShrDbOutcome failure = *this;
-    for (size_t row = 0; count > 1 && row < count && !m_connection->hasLostWork(); ++row) {
-        closeCursor();
-        if (!run(first + row, 1) || !requireRow()) {
-            setsBehindFailure = count - 1 - row;
-            return false;
-        }
-    }
-    return fail(failure);
-}
-
 // A driver counts either each row of a batch, or all of them together.
-std::vector<SQLLEN> OdbcStatement::batchCounts(size_t count) {
-    std::vector<SQLLEN> counts;
-    if (affectedRows)
-        counts.push_back(SQLLEN(*affectedRows));
-    for (SQLLEN next = 0; !counts.empty() && counts.size() < count && SQL_SUCCEEDED(SQLMoreResults(m_handle)) &&
-                          SQL_SUCCEEDED(SQLRowCount(m_handle, &next));)
-        counts.push_back(next);
-    return counts;
-}
-
-bool OdbcStatement::checkBatchCounts(const std::vector<SQLLEN>& counts, size_t count) {
-    const auto empty = std::find(counts.begin(), counts.end(), 0);
-    const bool isTotalShort = counts.size() == 1 && size_t(counts[0]) < count;
-    if (empty == counts.end() && !isTotalShort)
-        return true;
-    setsBehindFailure = empty == counts.end() ? 0 : count - 1 - size_t(empty - counts.begin());
-    affectedRows = 0;
-    return requireRow();
+bool OdbcStatement::hasWrittenEach(size_t count) {
+    SQLLEN rows = SQLLEN(affectedRows.value_or(0));
+    size_t told = 1, written = rows == 1;
+    for (; told < count && SQL_SUCCEEDED(SQLMoreResults(m_handle)) && SQL_SUCCEEDED(SQLRowCount(m_handle, &rows));
+         ++told)
+        written += rows == 1;
+    return written == count || (told == 1 && size_t(rows) == count);
 }
 
 bool OdbcStatement::run(size_t first, size_t count) {

@@ -20,7 +20,7 @@ struct ShrDbRules {
 
     // Running them
     ShrDbReading reading;
-    bool batchesInserts = true;
+    bool batchesRows = true;           // rows may wait for others, to be written in one go
     bool trustsUnknownCounts = false;  // a statement that does not say how many rows it changed has changed one
     bool isBusyWhileFetching = false;  // a host's transaction takes no other work during the event of a row
     bool checksCalls = false;          // of procedures with arguments, before the database sees them

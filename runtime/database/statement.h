@@ -148,11 +148,9 @@ public:
     std::optional<int64_t> affectedRows;
 
     // Like execute, but the database may see several sets of values in one go. Whatever is still waiting runs with
-    // executeBatch. A set that writes no row is a failure.
+    // executeBatch. Each set has to write one row. After a failure nobody knows which of them have run.
     virtual bool addToBatch(std::span<const ShrDbBind> values) { return executeFully(values) && requireRow(); }
     virtual bool executeBatch() { return true; }
-    // After a batch failed: how many sets were added behind the one that caused it.
-    size_t setsBehindFailure = 0;
     // Fails when the database says that the last execute wrote nothing.
     bool requireRow() { return affectedRows != 0 || fail(-1, u"The database did not store the row."); }
     // What the procedure put into a "?" that is an output, counted from 0; nothing for null. Known when it has

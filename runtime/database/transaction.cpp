@@ -265,3 +265,8 @@ bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
     ShrDbTakeBack(transaction, true);
     return false;
 }
+
+bool ShrDbTry(CVTransaction& transaction, const std::function<bool()>& work) {
+    return command(transaction, u"savepoint rf_trial") &&
+           command(transaction, work() ? u"release savepoint rf_trial" : u"rollback to savepoint rf_trial");
+}

@@ -87,3 +87,7 @@ bool ShrDbSetSavepoint(CVTransaction&);
 bool ShrDbReleaseSavepoint(CVTransaction&);
 // False when the host's work is gone as well, as in a database without such places.
 bool ShrDbRollbackToSavepoint(CVTransaction&);
+
+// Work that may fail: what was done of it is taken back then, and the rest can go on. False when that was impossible;
+// the transaction says why.
+bool ShrDbTry(CVTransaction&, const std::function<bool()>& work);

@@ -9,6 +9,7 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
+#include "runtime/database/sql_writer.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 
@@ -133,4 +134,13 @@ void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, S
         return;
     transaction.notify(transaction, {ShrDbNotice::Kind::statement, int32_t(kind), {}, sql});
     rowframe.instance.stopIfEnded();
+}
+
+bool rfKeepsAllChanges(CVTransaction& transaction, std::u16string_view table) {
+    if (!ShrDbCheckState(transaction))
+        return false;
+    const ShrSqlWriter& writer = transaction.connection->writer();
+    const std::u16string_view query = writer.dialect().lastingQuery;
+    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
+    return statement && statement->execute({}) && statement->fetch();
 }

@@ -57,6 +57,8 @@ enum class RFSqlRequest { retrieve = 1, reselect = 2, update = 3 };
 // when the statement shall run.
 int32_t rfPreviewSql(RFRowframe& rowframe, RFSqlRequest request, ShrDbStatementKind kind, std::u16string& sql,
                      int buffer = 0, int row = 0);
+// The table knows no transactions, so that nothing written there is ever taken back.
+bool rfKeepsAllChanges(CVTransaction& transaction, std::u16string_view table);
 // Tells whoever watches the transaction.
 void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, ShrDbStatementKind kind,
                        std::u16string_view sql);

@@ -18,8 +18,6 @@ RFUpdateFailure RFMadeValues::insert(const RFUpdatedRow& row, const RFRowStateme
             values.push_back({RFValueView(RFValueType::string)});
             wanted.emplace_back();
         }
-        if (RFUpdateFailure failure = m_work.runner.insertWaiting())
-            return failure;
         return takeAll(row, statement.made, m_work.runner.find(sql, values, wanted, ShrDbStatementKind::insert));
     }
 

@@ -37,7 +37,7 @@ RFUpdateFailure RFRowChecks::checkKey(const RFUpdatedRow& row) {
     const auto [begin, end] = m_byNewKey.equal_range(keyOf(row, RFValueVersion::original));
     if (begin == end)
         return std::nullopt;
-    if (RFUpdateFailure failure = m_work.runner.insertWaiting())
+    if (RFUpdateFailure failure = m_work.waiting.writeAll())
         return failure;
     const std::vector<int>& keys = m_work.builder.identity.keys;
     const RFRowStatement select =

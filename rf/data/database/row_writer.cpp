@@ -20,6 +20,9 @@ RFRowWriter::RFRowWriter(RFUpdateWork& work)
     : m_work(work), m_checks(work), m_made(work), m_moved(work, m_checks, m_blobs) {
     if (RFBlobStatements::areNeeded(work.rowframe))
         m_blobs.emplace(work.rowframe, work.transaction);
+    work.waiting.writeAlone = [this](const RFWaitingRow& waiting) {
+        return change(waiting.row, waiting.kind, waiting.sql, waiting.values, true);
+    };
 }
 
 RFUpdateFailure RFRowWriter::writeAll() {
@@ -64,7 +67,7 @@ RFUpdateFailure RFRowWriter::forModifiedRows(RFUpdateFailure (RFRowWriter::*step
             if (RFUpdateFailure failure = (this->*step)(row))
                 return failure->at(row);
         }
-        if (RFUpdateFailure failure = m_work.runner.insertWaiting())
+        if (RFUpdateFailure failure = m_work.waiting.writeAll())
             return failure;
     }
     return std::nullopt;
@@ -94,7 +97,7 @@ RFUpdateFailure RFRowWriter::deleteRows() {
         m_work.journal.markWritten(row);
         m_counts.deleted += isKnown;
     }
-    return std::nullopt;
+    return m_work.waiting.writeAll();
 }
 
 // Rows with another key than before leave their old place first, so that they can trade keys.
@@ -187,30 +190,39 @@ RFUpdateFailure RFRowWriter::writeByStatement(const Row& row, Kind kind, RFRowSt
         return failure;
 
     const bool isOurs = !isShown || statement.sql == ours;
+    if (kind == Kind::insert)
+        noteBroughtKeys(row);
+    // Blobs need their row in the database.
+    const bool waits = isOurs && !m_blobs && m_work.waiting.takes(row, kind, statement);
     if (RFUpdateFailure failure =
-            kind == Kind::insert ? insert(row, statement, isOurs) : change(row, kind, statement, isOurs))
+            waits ? m_work.waiting.add({row, kind, std::move(statement.sql), std::move(statement.values)})
+                  : writeAtOnce(row, kind, statement, isOurs))
         return failure;
     return kind == Kind::remove ? std::nullopt : finish(row, kind, &statement);
 }
 
-// Rows that only have to be added wait for others like them. Those with answers from the database cannot. Nor can
-// those of a host's statement: it may pass over rows, and not every driver tells which of a batch.
-RFUpdateFailure RFRowWriter::insert(const Row& row, const RFRowStatement& statement, bool isOurs) {
-    const bool mayWait = isOurs && m_work.transaction.rules.batchesInserts && !statement.values.empty() &&
-                         statement.made.empty() && m_work.builder.identity.version == 0;
-    if (!m_work.stored.writer.dialect().countOnQuery.empty())
-        for (const int key : m_work.builder.identity.keys)
-            if (m_work.builder.isInsertable(key) && rfIsNumeric(row.now(key).type) && !row.now(key).isNull() &&
-                m_work.stored.fillingOf(key) != RFStoredColumns::Filling::never)
-                m_broughtKeys.insert(key);
-    return mayWait ? m_work.runner.insertLater(row, statement) : m_made.insert(row, statement, isOurs);
+void RFRowWriter::noteBroughtKeys(const Row& row) {
+    if (m_work.stored.writer.dialect().countOnQuery.empty())
+        return;
+    for (const int key : m_work.builder.identity.keys)
+        if (m_work.builder.isInsertable(key) && rfIsNumeric(row.now(key).type) && !row.now(key).isNull() &&
+            m_work.stored.fillingOf(key) != RFStoredColumns::Filling::never)
+            m_broughtKeys.insert(key);
 }
 
-RFUpdateFailure RFRowWriter::change(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs) {
-    std::optional<int64_t> count;
-    if (RFUpdateFailure failure = m_work.runner.change(kind, statement.sql, statement.values, count))
+RFUpdateFailure RFRowWriter::writeAtOnce(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs) {
+    if (RFUpdateFailure failure = m_work.waiting.writeAll())
         return failure;
-    return count == 0 && isOurs ? changeByMeaning(row, kind) : checkCount(count);
+    return kind == Kind::insert ? m_made.insert(row, statement, isOurs)
+                                : change(row, kind, statement.sql, statement.values, isOurs);
+}
+
+RFUpdateFailure RFRowWriter::change(const Row& row, Kind kind, const std::u16string& sql,
+                                    std::span<const ShrDbBind> values, bool isOurs) {
+    std::optional<int64_t> count;
+    if (RFUpdateFailure failure = m_work.runner.change(kind, sql, values, count))
+        return failure;
+    return kind == Kind::insert ? std::nullopt : count == 0 && isOurs ? changeByMeaning(row, kind) : checkCount(count);
 }
 
 // The statement found no row. That need not be somebody's change: the report holds 1.01 where the database has 1.005,
@@ -240,13 +252,9 @@ RFUpdateFailure RFRowWriter::checkCount(std::optional<int64_t> count) const {
 }
 
 RFUpdateFailure RFRowWriter::finish(const Row& row, Kind kind, const RFRowStatement* statement) {
-    if (m_blobs) { // their row must be in the database by then
-        if (RFUpdateFailure failure = m_work.runner.insertWaiting())
-            return failure;
-        if (!m_blobs->UpdateBlobs(row.buffer, row.index, kind == Kind::insert,
-                                  m_work.builder.identity.comparesValues()))
-            return failureOf(*m_blobs);
-    }
+    if (m_blobs &&
+        !m_blobs->UpdateBlobs(row.buffer, row.index, kind == Kind::insert, m_work.builder.identity.comparesValues()))
+        return failureOf(*m_blobs);
     if (!statement && !hasChangedBlobs(row))
         return std::nullopt;
     m_made.noteWritten(row, kind, statement ? statement->written : std::vector<int>());

@@ -26,9 +26,11 @@ private:
 
     RFUpdateFailure write(const Row& row, Kind kind);
     RFUpdateFailure writeByStatement(const Row& row, Kind kind, RFRowStatement& statement);
-    RFUpdateFailure insert(const Row& row, const RFRowStatement& statement, bool isOurs);
     RFUpdateFailure countOn();
-    RFUpdateFailure change(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs);
+    void noteBroughtKeys(const Row& row);
+    RFUpdateFailure writeAtOnce(const Row& row, Kind kind, const RFRowStatement& statement, bool isOurs);
+    RFUpdateFailure change(const Row& row, Kind kind, const std::u16string& sql, std::span<const ShrDbBind> values,
+                           bool isOurs);
     RFUpdateFailure changeByMeaning(const Row& row, Kind kind);
     RFUpdateFailure checkCount(std::optional<int64_t> count) const;
     // What follows the row's own statement, if it had one

@@ -59,7 +59,11 @@ RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
     if (columns.empty()) {
         checkEmptyInsert(statement, row);
     } else {
-        statement.sql.append(u" ( ").append(fields(columns)).append(u" ) VALUES ( ");
+        if (m_insertedFields.empty() || columns != m_insertedColumns) {
+            m_insertedFields = u" ( " + fields(columns) + u" ) VALUES ( ";
+            m_insertedColumns = columns;
+        }
+        statement.sql.append(m_insertedFields);
         for (const int column : columns) {
             statement.sql += column == columns.front() ? u"" : u", ";
             appendNow(statement, row, column);
@@ -107,12 +111,13 @@ void RFStatementBuilder::checkEmptyInsert(RFRowStatement& statement, const RFUpd
 std::vector<int> RFStatementBuilder::madeByDatabase(const RFUpdatedRow& row, const std::vector<int>& written) const {
     const ShrSqlDialect& dialect = m_stored.writer.dialect();
     const auto asksFor = [&](std::u16string_view place) { return dialect.identityQuery.find(place) != place.npos; };
-    const bool tellsAny = dialect.returning != ShrSqlDialect::Returning::none || asksFor(u"{column}");
     std::vector<int> made;
     for (int number = 1; number < m_columns.count(); ++number) {
         const RFColumnDef& column = m_columns.columns[number];
-        const bool isTold = rfIsKey(column) && (tellsAny || asksFor(u"{'column'}"));
-        if (!rfIsWritable(column) || !(isTold || column.flags.has(RFColumnFlag::identity)))
+        if (!rfIsWritable(column) || !(rfIsKey(column) || column.flags.has(RFColumnFlag::identity)))
+            continue;
+        const bool tellsAny = dialect.returning != ShrSqlDialect::Returning::none || asksFor(u"{column}");
+        if (!tellsAny && !column.flags.has(RFColumnFlag::identity) && !asksFor(u"{'column'}"))
             continue;
         // MariaDB takes a zero for a wish to count on.
         const RFValueView value = row.now(number);

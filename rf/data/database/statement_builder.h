@@ -71,4 +71,7 @@ private:
     const RFColumnTable& m_columns;
     RFStoredColumns& m_stored;
     const ShrDbRules m_rules;
+    // Those of the last INSERT: rows that are added together mostly have the same.
+    mutable std::vector<int> m_insertedColumns;
+    mutable std::u16string m_insertedFields;
 };

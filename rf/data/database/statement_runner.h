@@ -1,5 +1,4 @@
-// Runs the statements of an update: keeps them prepared for the next row, and lets rows that only have to be added wait
-// for others like them.
+// Runs the statements of an update, and keeps them prepared for the next row.
 #pragma once
 
 #include "rf/data/database/connection.h"
@@ -15,6 +14,7 @@ struct RFUpdateError {
     std::u16string text;
     std::u16string sql = {};
     int buffer = 0, row = 0;      // the row counts from 1; 0: none is to blame
+    bool isOfManyRows = false;    // nobody knows which of them
     bool tellsEverything = false; // otherwise it is said that nothing was changed
     ShrFailureKind kind = ShrFailureKind::other;
 
@@ -43,9 +43,6 @@ public:
     // Gives how many rows were changed, if the database tells. An INSERT that adds none has failed.
     RFUpdateFailure change(ShrDbStatementKind kind, const std::u16string& sql, std::span<const ShrDbBind> values,
                            std::optional<int64_t>& count);
-    // For an INSERT that gives no answer. Whatever still waits runs with insertWaiting.
-    RFUpdateFailure insertLater(const RFUpdatedRow& row, const RFRowStatement& insert);
-    RFUpdateFailure insertWaiting();
 
     // The first row that a query finds, or an INSERT gives back. The status is 1 when there is none.
     struct Found : ShrDbOutcome {
@@ -65,18 +62,10 @@ public:
 
 private:
     static constexpr size_t kMostStatements = 64;
-    static constexpr size_t kMostValues = 1000, kLongText = 10'000; // that go together
 
-    RFUpdateFailure insertTogether();
-    RFUpdateFailure failBatch() const;
-    RFUpdateFailure failFor(const RFUpdatedRow& row, const ShrDbOutcome& outcome) const;
+    using Statements = std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>>;
 
     CVTransaction& m_transaction;
-    std::unordered_map<std::u16string, std::unique_ptr<ShrDbStatement>> m_statements;
-
-    // Rows that wait, and the statement that adds them. It has their values already, or they are to go together.
-    ShrDbStatement* m_batch = nullptr;
-    std::u16string m_batchSql;
-    std::vector<RFUpdatedRow> m_waiting;
-    std::vector<ShrDbBind> m_values;
+    Statements m_statements;
+    Statements::value_type* m_last = nullptr; // rows that follow each other mostly have the same
 };

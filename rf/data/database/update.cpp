@@ -163,7 +163,7 @@ std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
             refused->reason += kGone;
         error.code = -1; // to be told, whoever cancelled the work
     }
-    if (keepsAllChanges()) {
+    if (rfKeepsAllChanges(*m_context, m_rowframe.table->updateTable)) {
         error.text += u"\r\nThe table knows no transactions: what was written before the error stays. Retrieve before "
                       u"you save again.";
         error.tellsEverything = true;
@@ -244,14 +244,4 @@ std::optional<RFRefusedRow> RFUpdateDbi::refusedRow(const RFUpdateError& error) 
                             ? u"Somebody else changed or deleted it after it was read here."
                             : error.text,
                         rfColumnToMend(*m_rowframe.instance.columns, row, error.text)};
-}
-
-bool RFUpdateDbi::keepsAllChanges() const {
-    if (!ShrDbCheckState(*m_context))
-        return false;
-    const ShrSqlWriter& writer = m_context->connection->writer();
-    const std::u16string_view query = writer.dialect().lastingQuery;
-    const auto statement =
-        query.empty() ? nullptr : ShrDbPrepare(*m_context, writer.fill(query, m_rowframe.table->updateTable));
-    return statement && statement->execute({}) && statement->fetch();
 }

@@ -32,7 +32,6 @@ private:
     void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
     void tellLeftOut();
     std::optional<RFRefusedRow> refusedRow(const RFUpdateError& error) const; // none when it is not the row's fault
-    bool keepsAllChanges() const;
 
     RFRowframe& m_rowframe;
     RFDbContext m_context;

@@ -121,7 +121,7 @@ RFUpdateFailure rfWriteByProcedure(RFUpdateWork& work, const RFUpdatedRow& row, 
         error.tellsEverything = true;
         return error;
     }
-    if (RFUpdateFailure failure = work.runner.insertWaiting())
+    if (RFUpdateFailure failure = work.waiting.writeAll())
         return failure;
     if (work.transaction.rules.callsNothingIfUnable && work.stored.writer.dialect().calls == ShrSqlDialect::Calls::none)
         return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);

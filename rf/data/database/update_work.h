@@ -4,6 +4,7 @@
 #include "rf/data/database/earlier_save.h"
 #include "rf/data/database/result_columns.h"
 #include "rf/data/database/statement_runner.h"
+#include "rf/data/database/waiting_rows.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/report/instance.h"
@@ -66,7 +67,7 @@ struct RFUpdateWork {
     RFUpdateWork(RFRowframe& rowframe, CVTransaction& transaction, const RFWrittenRows::Target& target)
         : rowframe(rowframe), table(*rowframe.table), columns(*rowframe.instance.columns), transaction(transaction),
           stored(rowframe, transaction), builder(table, columns, stored, transaction.rules), runner(transaction),
-          piece(transaction.piece()), earlier(columns, target, piece) {}
+          waiting(*this), piece(transaction.piece()), earlier(columns, target, piece) {}
 
     RFStatementRunner::Found find(const RFRowStatement& select, const std::vector<int>& columns) {
         return runner.find(select.sql, select.values, rfWantedFor(this->columns, columns));
@@ -79,6 +80,7 @@ struct RFUpdateWork {
     RFStoredColumns stored;
     const RFStatementBuilder builder;
     RFStatementRunner runner;
+    RFWaitingRows waiting;
     RFUpdateJournal journal;
     const ShrDbKeptPiece piece;
     const RFEarlierSave earlier;
