@@ -64,6 +64,8 @@ bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const Stre
         if (nested.child().columns->rows().isEmpty())
             return true;
     }
+    if (rows.hasStatus)
+        rfKVRWriteNotes(*rows.nested, names.of(row) + std::u16string(kNotes), nested.child());
     for (const ChildBuffer& each : kChildBuffers) {
         const RFDataBuffer& buffer = rfKVRSavedTable(nested.child()).buffer(each.kind);
         if (each.kind != RFBufferKind::primary && (!rows.hasStatus || buffer.rowCount() == 0))
@@ -76,8 +78,6 @@ bool writeRow(const RFStoredRows& rows, RFReportGob& object, int row, const Stre
         if (rows.hasStatus && buffer.CountFlaggedRows() > 0)
             rfKVRWriteOriginalValues(*rows.nested, name + std::u16string(each.originals), nested.child(), each.kind);
     }
-    if (rows.hasStatus)
-        rfKVRWriteNotes(*rows.nested, names.of(row) + std::u16string(kNotes), nested.child());
     return true;
 }
 
