@@ -99,16 +99,20 @@ private:
 
 } // namespace
 
-bool rfJsonHasColumnsOf(const RFInstance& instance, const JsonNode& root) {
+bool rfJsonHasColumnsOf(const RFInstance& instance, const JsonNode& root, bool byPosition) {
     const JsonNode* const body = root.FindMember(u"dataobject");
     const JsonNode* const theirs = body ? body->FindMember(u"meta-columns") : nullptr;
     const std::vector<RFColumnDef>& ours = instance.columns->columns;
+    if (!theirs || theirs->GetCount() + 1 != instance.columns->count())
+        return false;
     size_t number = 0;
-    if (theirs)
-        for (const JsonNode& column : *theirs)
-            if (++number >= ours.size() || column.GetMemberString(u"datatype") != rfJsonTypeName(ours[number].type))
-                return false;
-    return number + 1 == ours.size();
+    for (const JsonNode& column : *theirs) {
+        const RFColumnDef& own = ours[++number];
+        if (column.GetMemberString(u"datatype") != rfJsonTypeName(own.type) ||
+            (!byPosition && column.GetMemberString(u"name") != rfJsonColumnName(own)))
+            return false;
+    }
+    return true;
 }
 
 int rfJsonTakeChanges(RFInstance& instance, const JsonNode& root, RFJsonPlacing placing, RFJsonErrorList& errors) {

@@ -7,8 +7,8 @@
 
 struct RFInstance;
 
-// Only then are the rows of one copy those of the other.
-bool rfJsonHasColumnsOf(const RFInstance&, const JsonNode& root);
+// Only then are the rows of one copy those of the other. By position, names do not count.
+bool rfJsonHasColumnsOf(const RFInstance&, const JsonNode& root, bool byPosition);
 // Gives the number of rows, or RF_FAILED when some or all could not be taken.
 int rfJsonTakeChanges(RFInstance&, const JsonNode& root, RFJsonPlacing, RFJsonErrorList&);
 // Where the document is taken as one of any rows.

@@ -243,8 +243,10 @@ struct Document {
     void writePlain(CJsonSaxGenerator& out) const {
         int64_t count = 0;
         out.StartArray();
-        for (const Rows& rows : parts)
+        for (const Rows& rows : parts) {
             count += writePlainRows(out, columns, rows);
+            tellLeftOutBlobs(*instance.columns, rows);
+        }
         for (const Child& child : children)
             count += writeChildRows(out, child);
         out.EndArray();

@@ -74,7 +74,7 @@ public:
             return m_request.way == Way::oneRow ? row : std::min(row, 1);
         }
         if (kind == DocumentKind::dataObject && root.FindMember(kJsonSender)) {
-            if (wantsAll() && rfJsonHasColumnsOf(m_instance, root))
+            if (wantsAll() && rfJsonHasColumnsOf(m_instance, root, m_request.way == Way::byPosition))
                 return rfJsonTakeChanges(m_instance, root, placingFor(m_instance), m_errors);
             rfJsonTellLeftOut(root, m_errors);
         }
