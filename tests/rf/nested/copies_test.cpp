@@ -9,7 +9,7 @@ struct NestedCopies : Family {
     using Report = std::unique_ptr<RFInstance>;
 
     NestedCopies() {
-        database.run(u"CREATE TABLE jobs (no INTEGER PRIMARY KEY AUTOINCREMENT, title TEXT)");
+        database.run(u"CREATE TABLE jobs (no INTEGER PRIMARY KEY AUTOINCREMENT, title TEXT CHECK (title <> 'bad'))");
         define("jobs", R"(detail(height=16) table(column=(type=long name=no dbname="no" key=yes identity=yes)
             column=(type=char(9) name=title dbname="title" update=yes) update="jobs" updatewhere=1
             retrieve="SELECT no, title FROM jobs ORDER BY no"))");
@@ -39,10 +39,10 @@ struct NestedCopies : Family {
     static int save(RFInstance& report) {
         return withJobs(report, [](RFRowframe& jobs) { return jobs.Update(); });
     }
-    static void add(RFInstance& report) {
-        withJobs(report, [](RFRowframe& jobs) {
+    static void add(RFInstance& report, std::u16string_view title = u"roof") {
+        withJobs(report, [&](RFRowframe& jobs) {
             const int row = jobs.InsertRow(0) - 1;
-            jobs.instance.columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"roof"));
+            jobs.instance.columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(title));
         });
     }
 };
@@ -61,6 +61,24 @@ TEST_F(NestedCopies, ANewRowIsSavedOnceAlsoAfterALostAnswerAndARestart) {
     EXPECT_EQ(take(*laptop, changesOf(office)), 0);
     EXPECT_EQ(changesOf(*laptop), std::vector<std::byte>());
     EXPECT_EQ(database.query(u"SELECT * FROM jobs"), "1|roof\n");
+}
+
+// The rows of a child go with those of its parent, and so does its copy.
+TEST_F(NestedCopies, WhatARetrieveOfTheParentGaveUpIsNoLongerSpokenOf) {
+    RFInstance& office = *parent->report;
+    const Report laptop = reopened(office);
+    laptop->rowframe->table->connection.login = database.login();
+    add(*laptop, u"bad");
+    EXPECT_EQ(take(office, changesOf(*laptop)), 0);
+    EXPECT_EQ(save(office), -1);
+    const std::vector<std::byte> answer = changesOf(office);
+    EXPECT_EQ(laptop->rowframe->Retrieve(), 2);
+    EXPECT_EQ(take(*laptop, answer), 0);
+    EXPECT_EQ(changesOf(*laptop), std::vector<std::byte>());
+    add(*laptop);
+    EXPECT_EQ(take(office, changesOf(*laptop)), 0);
+    EXPECT_EQ(save(office), 0);
+    EXPECT_EQ(database.query(u"SELECT title FROM jobs"), "roof\n");
 }
 
 TEST_F(NestedCopies, AnAnswerToAFullStateIsUnderstood) {

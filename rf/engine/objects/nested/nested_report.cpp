@@ -4,6 +4,7 @@
 #include "rf/engine/report/above/layout.h"
 #include "rf/engine/report/exceptions.h"
 #include "rf/engine/report/extensions.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/operations/initial_values.h"
 #include "rf/engine/rows/totals/totals.h"
 
@@ -121,8 +122,10 @@ RFNestedReport::RFNestedReport(RFReportGob& object, int row, Rows rows, RFBuffer
     if (!child || !buffer)
         return;
     std::shared_ptr<RFNestedRowEntry>& entry = entryIn(buffer->layout(row), object);
-    if (!entry)
+    if (!entry) {
         entry = std::make_shared<RFNestedRowEntry>();
+        entry->rows->store->ledger.goOnFrom(child->states.of<RFNestedInfo>().goneCopies);
+    }
     m_entry = entry;
     if (isBusy(*child) && child->states.of<RFNestedInfo>().entry != m_entry)
         return;

@@ -7,6 +7,7 @@
 
 #include "rf/engine/objects/nested/report_object.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/rows/changes/copy_names.h"
 #include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/tree/tree_nodes.h"
@@ -57,7 +58,8 @@ struct RFNestedRowEntry {
 struct RFNestedInfo {
     RFReportGob* object = nullptr;
     std::shared_ptr<RFRowStore> storedRows; // those of its definition, which every row of the parent gets
-    std::u16string failure;                 // of a retrieve: no other is tried before the owner's next one
+    RFGoneCopies goneCopies = std::make_shared<std::vector<RFFormerCopy>>();
+    std::u16string failure; // of a retrieve: no other is tried before the owner's next one
 
     std::shared_ptr<RFNestedRowEntry> entry; // that it shows
     int parentRow = 0;

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <vector>
 
 uint64_t rfNewCopyName();
 
@@ -20,3 +22,6 @@ struct RFFormerCopy {
     int32_t lastNumber = 0; // rows up to this one are still here, by the same numbers; a retrieve leaves none
     int32_t message = 0;    // the last one that it sent
 };
+
+// Of a nested report, whose rows go when its parent retrieves: all that have gone so, for those that come later.
+using RFGoneCopies = std::shared_ptr<std::vector<RFFormerCopy>>;

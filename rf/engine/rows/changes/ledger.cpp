@@ -16,6 +16,31 @@ bool RFRowAccount::hasTwin(size_t number, int32_t version) const {
            });
 }
 
+namespace {
+
+void append(std::vector<RFFormerCopy>& copies, const std::vector<RFFormerCopy>& later) {
+    constexpr size_t kMostCopies = 100;
+    copies.insert(copies.end(), later.begin(), later.end());
+    if (copies.size() > kMostCopies)
+        copies.erase(copies.begin(), copies.end() - kMostCopies);
+}
+
+} // namespace
+
+RFRowLedger::~RFRowLedger() {
+    if (!m_gone || !m_hasSentChanges)
+        return;
+    allRowsLeave();
+    append(*m_gone, m_former);
+}
+
+std::vector<RFFormerCopy> RFRowLedger::formerCopies() const {
+    std::vector<RFFormerCopy> copies = m_former;
+    if (m_gone)
+        append(copies, *m_gone);
+    return copies;
+}
+
 void RFRowLedger::rowChanges(RFRow& row) {
     if (isKnownAsItIs(row)) {
         if (has(row, RFRowStanding::sent)) {
@@ -75,13 +100,10 @@ void RFRowLedger::allRowsLeave() {
         for (const auto& [number, version] : account.unanswered)
             m_givenUp.emplace(id, number);
     }
-    constexpr size_t kMostCopies = 100;
     for (RFFormerCopy& former : m_former)
         former.lastNumber = 0;
     if (m_message > 0)
-        m_former.push_back({name(), 0, m_message});
-    if (m_former.size() > kMostCopies)
-        m_former.erase(m_former.begin());
+        append(m_former, {{name(), 0, m_message}});
     m_name = 0;
     m_message = 0;
     if (m_lastVersion > m_firstVersion)
@@ -104,7 +126,7 @@ uint64_t RFRowLedger::name() {
 std::optional<int32_t> RFRowLedger::ownNumber(const RFRowLabel& label) {
     if (label.copy == name())
         return label.number;
-    for (const RFFormerCopy& former : m_former)
+    for (const RFFormerCopy& former : formerCopies())
         if (former.copy == label.copy)
             return label.number <= former.lastNumber ? label.number : 0;
     return std::nullopt;
@@ -118,6 +140,7 @@ void RFRowLedger::note(const RFRow& row, RFRowStanding standing) {
         known = {RFRowStanding::named, standing};
     else if (standing != RFRowStanding::sent || !known.has(RFRowStanding::taken))
         known.set(standing);
+    m_hasSentChanges |= standing == RFRowStanding::sent;
     // Once a row was sent, be it unchanged, a retrieve begins a new life.
     m_lastVersion = std::max(m_lastVersion, row.changes + (standing == RFRowStanding::sent));
 }

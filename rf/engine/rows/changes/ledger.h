@@ -84,6 +84,8 @@ struct RFRowAccount {
 class RFRowLedger {
 public:
     explicit RFRowLedger(RFRowStore& store) : m_store(store) {}
+    ~RFRowLedger();
+    RFRowLedger(const RFRowLedger&) = delete;
 
     // What happens here.
     void rowChanges(RFRow&); // it is about to
@@ -95,9 +97,10 @@ public:
 
     // Who this copy is for others.
     uint64_t name();
-    const std::vector<RFFormerCopy>& formerCopies() const { return m_former; }
+    std::vector<RFFormerCopy> formerCopies() const;
     int32_t nextMessage() { return ++m_message; }
     void goOnFrom(std::vector<RFFormerCopy> copies) { m_former = std::move(copies); }
+    void goOnFrom(RFGoneCopies copies) { m_gone = std::move(copies); }
     // The row that another copy calls so, when it speaks of one of ours. 0 for one that is gone.
     std::optional<int32_t> ownNumber(const RFRowLabel&);
     uint64_t lastSender = 0; // whose changes came last: it waits for an answer
@@ -138,6 +141,8 @@ private:
     uint64_t m_name = 0; // made when somebody asks
     int32_t m_message = 0;
     std::vector<RFFormerCopy> m_former;
+    RFGoneCopies m_gone;
+    bool m_hasSentChanges = false;
     std::vector<RFFlags<RFRowStanding>> m_standings;      // by the row's place
     std::unordered_map<int32_t, RFRowAccount> m_accounts; // by the row's id
     std::set<std::pair<int32_t, int32_t>> m_givenUp;

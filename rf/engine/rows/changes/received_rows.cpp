@@ -446,7 +446,7 @@ private:
 } // namespace
 
 void rfWriteSender(RF_MI_DATA_BLOB& stream, RFRowStore& rows) {
-    const std::vector<RFFormerCopy>& former = rows.ledger.formerCopies();
+    const std::vector<RFFormerCopy> former = rows.ledger.formerCopies();
     stream.writeInt64(rows.ledger.name());
     stream.WriteInt32(rows.ledger.nextMessage());
     stream.writeInt64(RFReceipts::process());
