@@ -737,23 +737,44 @@ office, changes = rf.open(sys.argv[4]), sys.stdin.buffer.read(); window = office
 rf.rfSetDBvendor(window, "SQLite"), rf.rfSetDBdatabase(window, sys.argv[3]), office.Retrieve(0, [])
 answer = office.SetChangeBlob(changes, len(changes), 0); print(answer, rf.rfGetFailure() if answer else "", office.Update(0, 0))"""
 
-    def test_what_a_server_saved_before_it_was_ended_is_not_saved_twice(self):
-        file = self.enterContext(tempfile.TemporaryDirectory()) + "/jobs.db"
-        database = self.enterContext(contextlib.closing(sqlite3.connect(file, isolation_level=None)))
-        database.executescript("create table job (no integer primary key, title text); insert into job values (1, 'roof'), (2, 'door')")
-        laptop = self.enterContext(rf.open(self.JOBS))
-        rf.rfSetDBvendor(laptop.GetWindow(), "SQLite"), rf.rfSetDBdatabase(laptop.GetWindow(), file), laptop.Retrieve(0, [])
-        laptop.title[1] = "tower"
-        laptop.title[laptop.InsertRow(0)] = "gate"
+    STATELESS = """import sys; sys.path.insert(0, sys.argv[2] + "/examples"); import rowframe
+rf, state = rowframe.Library(sys.argv[1], sys.argv[2] + "/include"), sys.stdin.buffer.read()
+window = rf.rfCreateWindow(None, None, rf.RF_DATA_STORE, 0, 0, 0, 0, 0, None, None, rf.methods.RestoreFullState(None, state, len(state))[1])
+rf.rfSetDBvendor(window, "SQLite"), rf.rfSetDBdatabase(window, sys.argv[3]); print(rf.rfUpdate(window), rf.rfGetFailure())"""
 
-        def send():
-            block, length, _ = laptop.GetChangeBlob(0)
-            office = [sys.executable, "-B", "-c", self.OFFICE, *sys.argv[1:3], file, self.JOBS]
-            return subprocess.run(office, input=ctypes.string_at(block, length), capture_output=True).stdout.decode().strip()
-        self.assertEqual(send(), "0  0")  # and the answer gets lost
-        laptop.title[1] = "castle"
-        self.assertEqual(send(), "-1 A new row may be saved already, for the table has one like it: gate. 0")
-        self.assertEqual(database.execute("select title from job").fetchall(), [("castle",), ("door",), ("gate",)])
+    def setUp(self):
+        self.file = self.enterContext(tempfile.TemporaryDirectory()) + "/jobs.db"
+        self.database = self.enterContext(contextlib.closing(sqlite3.connect(self.file, isolation_level=None)))
+        self.database.executescript(
+            "create table job (no integer primary key, title text); insert into job values (1, 'roof'), (2, 'door')")
+        self.laptop = self.enterContext(rf.open(self.JOBS))
+        window = self.laptop.GetWindow()
+        rf.rfSetDBvendor(window, "SQLite"), rf.rfSetDBdatabase(window, self.file), self.laptop.Retrieve(0, [])
+        self.laptop.title[1] = "tower"
+        self.laptop.title[self.laptop.InsertRow(0)] = "gate"
+
+    def send(self, script, block, length, _=0):
+        office = [sys.executable, "-B", "-c", script, *sys.argv[1:3], self.file, self.JOBS]
+        return subprocess.run(office, input=ctypes.string_at(block, length), capture_output=True).stdout.decode().strip()
+
+    def titles(self):
+        return [title for title, in self.database.execute("select title from job")]
+
+    def test_what_a_server_saved_before_it_was_ended_is_not_saved_twice(self):
+        self.assertEqual(self.send(self.OFFICE, *self.laptop.GetChangeBlob(0)), "0  0")  # and the answer gets lost
+        self.laptop.title[1] = "castle"
+        self.assertEqual(self.send(self.OFFICE, *self.laptop.GetChangeBlob(0)),
+                         "-1 A new row may be saved already, for the table has one like it: gate. 0")
+        self.assertEqual(self.titles(), ["castle", "door", "gate"])
+
+    def test_a_server_that_keeps_nothing_finds_out_what_it_has_saved(self):
+        self.assertEqual(self.send(self.STATELESS, *self.laptop.GetFullState()), "0")  # and the answer gets lost
+        self.laptop.title[1] = "castle"
+        self.assertEqual(self.send(self.STATELESS, *self.laptop.GetFullState()),
+                         "-1 Row 3: The new row may be saved already, for the table has one like it. Nothing was saved.")
+        self.laptop.DeleteRow(3)
+        self.assertEqual(self.send(self.STATELESS, *self.laptop.GetFullState()), "0")
+        self.assertEqual(self.titles(), ["castle", "door", "gate"])
 
 
 unittest.main(argv=sys.argv[:1])

@@ -117,14 +117,15 @@ bool rfJsonHasColumnsOf(const RFInstance& instance, const JsonNode& root, bool b
 
 int rfJsonTakeChanges(RFInstance& instance, const JsonNode& root, RFJsonPlacing placing, RFJsonErrorList& errors) {
     instance.columns->columnsChanged();
-    const RFChangeMessage message = Changes(instance, std::move(placing), errors).read(root);
+    RFChangeMessage message = Changes(instance, std::move(placing), errors).read(root);
     if (!message.isSound) {
         errors.add(u"Not all rows tell who they are, and none was taken.");
         return RF_FAILED;
     }
     const ShrReasonScope reasons;
-    if (rfTakeChanges(*instance.rowframe, message))
-        return int(message.changes.size());
+    const int count = int(message.changes.size());
+    if (rfTakeChanges(*instance.rowframe, std::move(message)))
+        return count;
     errors.add(reasons.reason(u"The changes could not be taken."));
     return RF_FAILED;
 }

@@ -29,8 +29,8 @@ std::optional<std::string> rfKVRWriteDataStream(RFInstance&, const RFDataStreamP
 // As streams of a storage. One that takes producers gets those: the rows must stay as they are until it is saved.
 bool rfKVRPutDataStream(ShrStorage&, std::u16string_view name, RFInstance&, const RFDataStreamPlace&);
 void rfKVRWriteOriginalValues(ShrStorage&, std::u16string_view name, RFInstance&, RFBufferKind);
-// What other copies of the report know of rows that are stored with their status (report_rows.cpp). To be read behind
-// all buffers, also where an older file has none.
+// What other copies of the report know of rows that are stored with their status (report_rows.cpp). To be written
+// before all buffers, for those count as sent then, and read behind them, also where an older file has none.
 void rfKVRWriteNotes(ShrStorage&, std::u16string_view name, RFInstance&);
 void rfKVRTakeNotes(const ShrStorage&, std::u16string_view name, RFInstance&);
 

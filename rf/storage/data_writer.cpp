@@ -135,7 +135,8 @@ bool writeRows(Cursor& cursor, RFInstance& instance, const RFDataStreamPlace& pl
             const RFRow& written = buffer.row(row);
             RFRowLedger& ledger = table.rows().ledger;
             writeStatus(cursor, written, ledger.has(written, RFRowStanding::named));
-            if (written.isUnsaved())
+            // Whoever saves the state may have something to do for it, also where all was taken back.
+            if (written.isUnsaved() || !ledger.account(written.id).unanswered.empty())
                 ledger.note(written, RFRowStanding::sent);
         }
         cursor.number(kNoStoredValue); // of the row header

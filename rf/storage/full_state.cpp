@@ -53,13 +53,12 @@ std::u16string rulesOf(const RFInstance& instance) {
     return writer.result;
 }
 
-// The database never had these rows: whoever saves the state has nothing to do for them, and nothing to tell. Where
-// somebody goes on with it, those stay that another copy was to insert.
-void dropUnknownDeletions(RFInstance& instance, bool isSaved) {
+// The database never had these rows, unless another copy was to insert them.
+void dropUnknownDeletions(RFInstance& instance) {
     RFDataBuffer& deleted = instance.columns->owner().deleted;
     const RFRowLedger& ledger = deleted.store().ledger;
     for (int row = deleted.rowCount() - 1; row >= 0; --row)
-        if (deleted.row(row).isNew() && (isSaved || !ledger.account(deleted.row(row).id).awaitsAnswer()))
+        if (deleted.row(row).isNew() && !ledger.account(deleted.row(row).id).awaitsAnswer())
             deleted.DestroyRow(row);
 }
 
@@ -161,7 +160,7 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
     if (!rfKVRLoadData(*storage, *copy, true))
         return {};
     copy->columns->arguments = own.columns->arguments; // the next retrieve may use them
-    dropUnknownDeletions(*copy, true);
+    dropUnknownDeletions(*copy);
     if (!changesKnownRows(own, *copy))
         return refuse(u"it changes a row that the report that takes it has not retrieved.");
     takeOver(*copy, own);
@@ -188,7 +187,7 @@ RFRestoredState rfLoadFullState(const RFExtensions& extensions, const RFInstance
         instance->libraries = old->libraries;
     if (!rfKVRLoadData(*storage, *instance, true))
         return {};
-    dropUnknownDeletions(*instance, false);
+    dropUnknownDeletions(*instance);
     if (!old)
         return {RFRestoredAs::newReport, std::move(instance)};
     if (instance->presentation != old->presentation) {

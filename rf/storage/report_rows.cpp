@@ -76,6 +76,10 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     const auto hasRows = [&](const Elements& elements) {
         return rfKVRSavedTable(instance).buffer(elements.kind).rowCount() > 0;
     };
+    if (!rfRetrieveRemainingRows(instance))
+        return false;
+    if (withStatus)
+        rfKVRWriteNotes(storage, kNotes, instance);
     if (!rfKVRWritePrimaryRows(storage, instance, withStatus))
         return false;
     for (const Elements& elements : {kDeleted, kFiltered})
@@ -84,8 +88,6 @@ bool rfKVRWriteData(ShrStorage& storage, RFInstance& instance, bool withStatus) 
     for (const Elements& elements : {kPrimary, kFiltered, kDeleted})
         if (elements.kind == RFBufferKind::primary || hasRows(elements))
             rfKVRWriteOriginalValues(storage, elements.originals, instance, elements.kind);
-    if (withStatus)
-        rfKVRWriteNotes(storage, kNotes, instance);
     return true;
 }
 

@@ -179,7 +179,7 @@ def changes_arrive(dice, folder):
     kinds = ["long"] + dice.choices(list(KINDS)[2:], k=dice.randint(1, 4))
     table = f'retrieve="select * from t" update="t" updatewhere={dice.randint(0, 2)} updatekeyinplace={dice.choice(["yes", "no"])}'
     rows = [[number] + [item(dice, kind) for kind in kinds[1:]] for number in range(1, dice.randint(2, 9))]
-    base, copied, file = (f"{folder}/{name}" for name in ("base.db", "copied.db", "report.kvr"))
+    base, file = (f"{folder}/{name}" for name in ("base.db", "report.kvr"))
     if os.path.exists(base):
         os.remove(base)
     with sqlite3.connect(base) as database:
@@ -203,8 +203,8 @@ def changes_arrive(dice, folder):
             expect("a report file that is saved again", saved(loaded) == before, True)
 
         after = []
-        for detour in [lambda report, _: report, *DETOURS][::-1]:
-            shutil.copy(base, copied)
+        for number, detour in enumerate([lambda report, _: report, *DETOURS][::-1]):
+            copied = shutil.copy(base, f"{folder}/{number}.db")  # what was saved into one is not saved there again
             with opened(kinds, table) as empty:
                 copy = detour(report, empty)
                 after.append(update(copy, copied))

@@ -126,6 +126,14 @@ bool RFBlobStatements::SelectBlobs(RFDataBuffer& rows, int row) {
     return true;
 }
 
+std::map<int, RFKeptBytes> RFBlobStatements::ReadBlobs(const RFDataBuffer& rows, int row) {
+    std::map<int, RFKeptBytes> blobs;
+    for (const RFBlobSource& source : m_sources)
+        if (std::optional<RFKeptBytes> content = select(source, nameOf(source.column), rows, row, true))
+            blobs[source.column] = std::move(*content);
+    return blobs;
+}
+
 // What is there already does no harm either.
 bool RFBlobStatements::isAsBefore(const RFBlobSource& source, const RFBlobCell& cell, const RFDataBuffer& rows, int row,
                                   bool original) {

@@ -1,5 +1,7 @@
 #include "rf/data/database/update.h"
 
+#include "rf/data/database/conflicts.h"
+#include "rf/data/database/lost_answers.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/engine/objects/columns/record_name.h"
@@ -8,6 +10,7 @@
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/changes/imported_rows.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
@@ -68,11 +71,13 @@ bool RFUpdateDbi::Run() {
         const bool goesOn = savesOthers() && refused && !failure->tellsEverything && m_leftOut.size() < kMostLeftOut;
         if (!goesOn || !begin()) {
             m_leftOut.clear();
+            noteConflicts(*failure);
             tell(*failure, refused);
             return false;
         }
         m_leftOut.emplace_back(*refused, *failure);
     }
+    m_rowframe.instance.columns->rows().ledger.isSaveRefused = false;
     if (!m_leftOut.empty())
         tellLeftOut();
     return true;
@@ -119,6 +124,8 @@ void RFUpdateDbi::keepSavedRows() {
 RFUpdateFailure RFUpdateDbi::writeRows() {
     for (const auto& [refused, error] : m_leftOut)
         m_work->leftOut.insert(refused.id);
+    if (RFUpdateFailure failure = rfLearnWhatIsSaved(*m_work))
+        return failure;
     RFRowWriter writer(*m_work);
     RFUpdateFailure failure = writer.writeAll();
     m_counts = writer.counts();
@@ -169,6 +176,19 @@ std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
         error.tellsEverything = true;
     }
     return refused;
+}
+
+// For whoever sent the rows. Nothing of the update is in the database any more.
+void RFUpdateDbi::noteConflicts(const RFUpdateError& error) {
+    RFRowLedger& ledger = m_rowframe.instance.columns->rows().ledger;
+    ledger.isSaveRefused = true;
+    const bool hasOthersRows = !ledger.accounts().empty();
+    if (error.kind != ShrFailureKind::conflict || error.tellsEverything || !hasOthersRows || !begin())
+        return;
+    rfNoteConflicts(*m_work, error);
+    m_saving.reset();
+    m_work.reset();
+    m_context.isOwn() ? ShrDbRollback(*m_context) : ShrDbRollbackToSavepoint(*m_context);
 }
 
 // One row at a time: after the first one is mended or given up, the next is told when it is still refused.

@@ -29,6 +29,7 @@ private:
     bool savesOthers() const;
     // Gives the row that is to blame.
     std::optional<RFRefusedRow> undo(RFUpdateError& error);
+    void noteConflicts(const RFUpdateError& error);
     void tell(const RFUpdateError& error, const std::optional<RFRefusedRow>& refused);
     void tellLeftOut();
     std::optional<RFRefusedRow> refusedRow(const RFUpdateError& error) const; // none when it is not the row's fault

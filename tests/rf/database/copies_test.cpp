@@ -216,7 +216,7 @@ void Copies::play(unsigned seed) {
             isAwaiting = false;
         } else if (action == 'o') {
             m_client = openedFrom(*m_client);
-        } else if (action == 'x' && GetParam().way == Way::changes) { // nobody hears those answers any more
+        } else if (action == 'x') { // nobody hears those answers any more
             servers.clear();
             answers.clear();
             isAwaiting = false;
@@ -310,6 +310,105 @@ TEST_P(Copies, WhatARetrieveGaveUpDoesNotComeBack) {
         EXPECT_EQ(next->rowframe->Update(), 0) << action << m_message;
         hear(changesOf(*next));
         EXPECT_EQ(seen(), stored()) << action;
+    }
+}
+
+// A colleague has changed one of the rows that the user changed. Whatever the server does first, the user hears what
+// the database has, corrects the row, and saves it; the others do not wait for that.
+TEST_P(Copies, WhatOthersHaveChangedIsCorrectedAndSaved) {
+    for (const std::string_view order : {"AR", "RA", "A"}) {
+        execute(u"delete from t");
+        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+        m_client = open();
+        m_server = GetParam().way == Way::changes ? open() : nullptr;
+        RFDataBuffer& rows = m_client->columns->primary;
+        const auto type = [&](int row, std::u16string_view text) {
+            rows.SetItemKeepOriginal(row, 2, RFValueView::ofText(text));
+        };
+        const auto save = [&](bool isTaken, int result) {
+            if (m_server && GetParam().way == Way::changes)
+                EXPECT_EQ(m_server->rowframe->SetChangeBlob(changesOf(*m_client)), isTaken ? 0 : -1) << order;
+            else
+                m_server = openedFrom(*m_client);
+            EXPECT_EQ(m_server->rowframe->Update(), result) << order << m_message;
+            for (const char step : order)
+                step == 'R' ? void(m_server->rowframe->Retrieve()) : hear(changesOf(*m_server));
+        };
+        type(0, u"mine");
+        type(1, u"other");
+        m_client->rowframe->DeleteRow(3);
+        execute(u"update t set name = 'theirs', note = 'new' where id = 1");
+        execute(u"update t set note = 'new' where id = 3");
+        save(true, -1);
+        EXPECT_EQ(rows.item(0, 2).text, u"mine");
+        EXPECT_EQ(rows.item(0, 2, true).text, u"theirs");
+        EXPECT_EQ(rows.item(0, 3).text, u"new");
+        ASSERT_EQ(rows.rowCount(), 3) << "what somebody else has changed is not deleted";
+        if (GetParam().way == Way::changes) {
+            save(false, 0); // nobody has looked at it
+            EXPECT_EQ(stored().count("1 theirs new "), GetParam().isNumbered ? 0 : 1);
+            EXPECT_EQ(stored().count("2 other b "), GetParam().isNumbered ? 0 : 1);
+        } else {
+            save(true, -1);
+        }
+        type(0, u"agreed");
+        m_client->rowframe->DeleteRow(3);
+        save(true, 0);
+        EXPECT_EQ(seen(), stored()) << order;
+        EXPECT_EQ(rows.rowCount(), 2);
+    }
+}
+
+// They share the server's copy.
+TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+    execute(u"insert into refused values ('refused')");
+    m_client = open();
+    m_server = open();
+    const Report other = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
+    other->columns->primary.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"other"));
+    send();
+    EXPECT_EQ(m_server->rowframe->Update(), -1);
+    EXPECT_EQ(m_server->rowframe->SetChangeBlob(changesOf(*other)), 0);
+    EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+    EXPECT_EQ(other->rowframe->SetChangeBlob(changesOf(*m_server)), 0);
+    EXPECT_TRUE(changesOf(*other).empty());
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mended"));
+    send();
+    EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+    EXPECT_EQ(stored().size(), 3);
+    hear(changesOf(*m_server));
+    EXPECT_TRUE(changesOf(*m_client).empty());
+}
+
+// The server's copy has users of its own.
+TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    for (const bool isReadAnew : {false, true}) {
+        execute(u"delete from t");
+        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+        m_client = open();
+        m_server = open();
+        for (const std::u16string_view name : {u"mine", u"later"}) {
+            m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
+            send();
+            EXPECT_EQ(m_server->rowframe->Update(), name == u"mine" ? 0 : -1) << isReadAnew;
+            hear(changesOf(*m_server));
+            if (name != u"mine")
+                break;
+            if (isReadAnew) {
+                execute(u"update t set name = 'theirs' where id = 1");
+                m_server->rowframe->ReselectRow(1);
+            } else {
+                m_server->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"theirs"));
+                EXPECT_EQ(m_server->rowframe->Update(), 0);
+            }
+        }
+        EXPECT_EQ(m_client->columns->primary.item(0, 2, true).text, u"theirs");
     }
 }
 

@@ -112,4 +112,40 @@ TEST_P(ForeignChanges, ReachAllRowsThatTheServerHas) {
     EXPECT_EQ(notes(), "1|A\n2|b\n3|C\n4|newer\n");
 }
 
+// The client hears what the database has, of all such rows at once, also when the server works in a host's transaction
+// that has begun before.
+TEST_P(ForeignChanges, AreRefusedWhereOthersWereQuickerAndSavedOnceTheyAreCorrected) {
+    for (const bool isOfHost : {false, true}) {
+        database.run(u"update notes set note = 'old'");
+        const auto server = open(u""), client = open(u"");
+        for (const auto& each : {server.get(), client.get()})
+            each->rowframe->table->updateWhere = 1;
+        const auto transaction = database.connect();
+        if (isOfHost) {
+            server->rowframe->SetTransaction(transaction.get());
+            EXPECT_EQ(server->rowframe->Retrieve(), 3);
+        }
+        RFDataBuffer& rows = client->columns->primary;
+        const auto save = [&](std::u16string_view note) {
+            for (const int row : {0, 1, 2})
+                rows.SetItemKeepOriginal(row, 2, RFValueView::ofText(note));
+            EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
+            const int result = server->rowframe->Update();
+            EXPECT_EQ(client->rowframe->SetChangeBlob(changesOf(*server)), 0);
+            if (isOfHost) {
+                EXPECT_TRUE(ShrDbCommit(*transaction));
+            }
+            return result;
+        };
+        if (isOfHost && GetParam() == TestDatabaseKind::sqlite) // nobody else could write there
+            EXPECT_TRUE(ShrDbCommit(*transaction));
+        database.run(u"update notes set note = 'theirs' where id <> 2");
+        EXPECT_EQ(save(u"ours"), -1);
+        EXPECT_EQ(rows.item(0, 2, true).text, u"theirs");
+        EXPECT_EQ(rows.item(2, 2, true).text, u"theirs");
+        EXPECT_EQ(save(u"agreed"), 0) << isOfHost << (messages.empty() ? "" : messages.back());
+        EXPECT_EQ(notes(), "1|agreed\n2|agreed\n3|agreed\n");
+    }
+}
+
 } // namespace

@@ -97,7 +97,7 @@ TEST_P(SavedRows, WhatNobodyTouchedInANewRowIsTheDatabasesToFill) {
         rfJsonRowExportRangeWithChildren(json, *instance, {.onlyChanged = true}, RFJsonForm::withHeader);
         RFJsonErrorList errors;
         rfJsonImport(*importer->rowframe, {RFJsonImportRequest::Way::byName, json.GetText()}, errors);
-        for (RFInstance* const copy : {server.get(), backup.get(), importer.get()}) {
+        for (RFInstance* const copy : {backup.get(), server.get(), importer.get()}) {
             EXPECT_EQ(copy->rowframe->Update(), 0);
             EXPECT_EQ(database.query(u"select id, a, b from t where id > 4 order by id"), "5|7|null\n6|null|null\n");
             database.run(u"delete from t where id > 4");

@@ -13,6 +13,8 @@ void RFAnswers::hear(const RFRowLabel& own, const RFRowRecord& record) {
     const size_t ours = place && !place.row().isNew() ? numbersOf([&](int column) { return place.stored(column); }) : 0;
     // With another number than ours it is a second row of the database: the same new row was inserted twice.
     const bool isSecond = number != 0 && (ours != 0 ? number != ours : !saved) && !account.numbers.empty();
+    if (!place && record.isDeleted() && account.isGone)
+        m_ledger.openAccount(own.number).mayBeSaved = false;
     if (!place || isSecond)
         return hearOfUnwanted(own, items, record.isDeleted(), number, place ? std::nullopt : saved);
     if (!saved && own.version > account.answered && (account.awaitsAnswer() || account.origin)) {
@@ -68,16 +70,23 @@ void RFAnswers::hearOfUnwanted(const RFRowLabel& own, const Items& items, bool i
     const RFRowVersion last = later != account.unanswered.end() && account.unanswered.rbegin()->second.exists()
                                   ? account.unanswered.rbegin()->second
                                   : *saved;
-    const RFRowPlace place = m_merged.add(m_merged.table.deleted);
+    const bool isBack = !m_merged.find(own.number); // it is that row, and others may have saved later versions of it
+    const RFRowPlace place = m_merged.add(m_merged.table.deleted, isBack ? own.number : 0);
     for (int column = 1; column < m_merged.table.count(); column++)
         if (!rfIsBlob(m_merged.rows.columns()[size_t(column)]))
             place.buffer->SetItem(place.index, column, last.values[size_t(column)]);
+    for (const auto& [column, blob] : last.blobs)
+        rfMakeBlobCell(place.row().item(column)).content = blob;
     takeFilledIn(place, items, *saved);
+    if (isBack) {
+        place.row().changes =
+            std::max(own.version, account.unanswered.empty() ? 0 : account.unanswered.rbegin()->first);
+        m_ledger.openAccount(own.number).isGone = false;
+        noteAnswer(own);
+    }
     m_merged.rows.beginChange(place.row());
     place.row().flags = RFRowFlag::excluded;
     place.buffer->setOriginals(place.index, *saved);
-    if (!m_merged.find(own.number))
-        noteAnswer(own);
     noteNumber(own, isDeleted, number);
 }
 
@@ -124,6 +133,52 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
             m_merged.putItem(place, column, item.value, place.stored(column));
     }
     m_merged.putStatus(place, record, target, isNew);
+}
+
+// What was typed here stays, and the rest shows what others have made of it. A row that was to be deleted comes back:
+// who deletes it again has seen that.
+void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) {
+    const RFRowPlace place = m_merged.find(own.number);
+    const RFRowAccount& account = m_ledger.account(own.number);
+    if (!place || own.version <= std::max(account.answered, account.replaced))
+        return;
+    RFRow& row = place.row();
+    const bool isUnwanted = place.buffer == &m_merged.table.deleted;
+    if (record.isDeleted()) { // by somebody else
+        if (isUnwanted)
+            m_merged.remove(place);
+        return;
+    }
+    RFRowVersion found{.values = std::vector<RFValue>(record.items.size())};
+    for (int column = 1; column < int(record.items.size()); column++) {
+        const RFItemRecord& item = record.items[size_t(column)];
+        found.values[size_t(column)] = m_merged.travels(column) ? item.value : RFValue(place.stored(column));
+        const bool isTyped = row.isNew() ? !place.now(column).isNull() : row.hasOriginal(column);
+        if (m_merged.travels(column) && !isTyped)
+            place.buffer->SetItem(place.index, column, item.value);
+        if (!item.blob || (item.blob->empty() && !rfBlobCell(row.item(column))))
+            continue;
+        RFBlobCell& cell = rfMakeBlobCell(row.item(column));
+        const RFKeptBytes& now = found.blobs[column] = RFKeptBytes(*item.blob);
+        if (!cell.isChanged || cell.content.read() == *item.blob)
+            cell.content = now;
+    }
+    place.buffer->setOriginals(place.index, found);
+    m_ledger.noteRefusal(row, own.version);
+    if (!isUnwanted && isChanged(row))
+        return;
+    m_merged.rows.beginChange(row);
+    place.buffer->restoreRow(place.index);
+    m_merged.moveTo(place, isUnwanted ? m_merged.table.primary : *place.buffer);
+}
+
+bool RFAnswers::isChanged(const RFRow& row) const {
+    for (int column = 1; column < m_merged.table.count(); column++)
+        if (const RFBlobCell* cell =
+                rfIsBlob(m_merged.rows.columns()[size_t(column)]) ? rfBlobCell(row.item(column)) : nullptr;
+            row.hasOriginal(column) || (cell && cell->isChanged))
+            return true;
+    return false;
 }
 
 bool RFAnswers::isAsItWasSent(const RFRowLabel& own, const RFRowRecord& record) const {

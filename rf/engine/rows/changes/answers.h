@@ -11,6 +11,8 @@ public:
     void hear(const RFRowLabel& own, const RFRowRecord& record);
     // The row could not be saved, and was changed. That replaces what was done here meanwhile, but only once.
     void takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFDataBuffer& target);
+    // Nor was it saved when somebody else had changed it: the record tells what the database has.
+    void hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record);
     // Older releases do not tell whether they have changed it.
     bool isAsItWasSent(const RFRowLabel& own, const RFRowRecord& record) const;
 
@@ -21,6 +23,7 @@ private:
     void hearOfUnwanted(const RFRowLabel& own, const Items& items, bool isDeleted, size_t number,
                         std::optional<RFRowVersion> saved);
     void takeFilledIn(const RFRowPlace& place, const Items& items, RFRowVersion& saved) const;
+    bool isChanged(const RFRow& row) const;
     void noteAnswer(const RFRowLabel& own);
     void noteNumber(const RFRowLabel& own, bool isDeleted, size_t number);
     size_t numbersOf(const std::function<RFValueView(int column)>& valueOf) const {

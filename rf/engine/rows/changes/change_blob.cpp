@@ -102,7 +102,7 @@ RFChangeMessage readMessage(const std::vector<RFValueType>& types, const std::ve
 
 } // namespace
 
-bool rfTakeChanges(RFRowframe& report, const RFChangeMessage& message) {
+bool rfTakeChanges(RFRowframe& report, RFChangeMessage message) {
     if (!rfRetrieveRemainingRows(report.instance)) // it must be known which rows are here
         return false;
     settleWritten(report);

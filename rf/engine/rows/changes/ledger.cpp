@@ -61,13 +61,20 @@ void RFRowLedger::keepReceipt(const RFRow& row) const {
     if (!origin || m_store.reports().empty() || account(row.id).isOthersToDelete(row))
         return;
     RFColumnTable& table = *m_store.reports().front();
+    const std::u16string place = RFReceipts::placeOf(table);
     const bool isDeletion = row.flags.has(RFRowFlag::excluded);
-    std::vector<RFValue> key;
-    for (const int column : RFRowIdentity(table).keys)
-        key.emplace_back(
-            (isDeletion ? row.original(column) : row.item(column)).view(m_store.columns()[size_t(column)]));
-    RFReceipts::ofProcess().keep(RFReceipts::placeOf(table), origin->label,
-                                 {origin->label.version, isDeletion, std::move(key)});
+    // What was changed here since the sender's version was saved is news for it, but for the way to the row.
+    const auto known =
+        row.changes == origin->changes ? std::nullopt : RFReceipts::ofProcess().find(place, origin->label);
+    std::vector<RFValue> values(m_store.columns().size());
+    for (int column = 1; column < int(values.size()); column++) {
+        const RFValueType type = m_store.columns()[size_t(column)];
+        if (known && !rfIsKey(table.columns[size_t(column)]))
+            values[size_t(column)] = known->value(column);
+        else if (rfTravels(type))
+            values[size_t(column)] = (isDeletion ? row.original(column) : row.item(column)).view(type);
+    }
+    RFReceipts::ofProcess().keep(place, origin->label, {origin->label.version, isDeletion, std::move(values)});
 }
 
 void RFRowLedger::rowIsSaved(const RFRow& row) {
@@ -157,6 +164,16 @@ void RFRowLedger::noteRequested(const RFRow& row) {
 
 void RFRowLedger::noteOrigin(const RFRow& row, const RFRowLabel& label, RFRowOrigin::Way way) {
     m_accounts[row.id].origin = {label, row.changes, way};
+}
+
+void RFRowLedger::noteRefusal(const RFRow& row, int32_t version) {
+    RFRowAccount& account = m_accounts[row.id];
+    account.answered = std::max(account.answered, version);
+    account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(version));
+    account.earlier = {};
+    account.refused = row.changes;
+    if (size_t(row.place) < m_standings.size())
+        m_standings[size_t(row.place)] = RFRowStanding::named;
 }
 
 std::optional<RFRowVersion> RFRowLedger::version(int32_t id, const RFRow* row, int32_t version) const {

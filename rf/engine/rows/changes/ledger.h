@@ -55,6 +55,7 @@ struct RFRowOrigin {
     RFRowLabel label;
     int32_t changes = 0; // how often it had changed here by then
     Way way = Way::taken;
+    bool isEdited = false; // by that copy, which had it from an earlier one
 };
 
 struct RFRowAccount {
@@ -65,12 +66,16 @@ struct RFRowAccount {
     std::map<int32_t, RFRowVersion> unanswered; // earlier versions that were sent, and may be saved by now
     RFEarlierItems earlier;                     // and those from before it was opened from a full state
     int32_t requested = RFRow::kNever;          // the last version that was sent to be saved, and not as a backup
-    int32_t answered = RFRow::kNever;           // the last version that is saved
+    int32_t answered = RFRow::kNever;           // the last version that is saved, or was refused
     int32_t replaced = RFRow::kNever;           // the last version in whose place the saving copy put its own
+    int32_t refused = RFRow::kNever;            // as it was when it turned out that others had changed it
+    bool mayBeSaved = false;                    // it went in a full state, and was deleted or opened from another since
     std::vector<int32_t> deletions;             // versions in which the other copy was to delete the row
     std::map<size_t, int32_t> numbers; // that the database gave the row, as digests, and the versions that got them
 
     bool awaitsAnswer() const { return requested > answered; }
+    // Somebody who got a full state may have inserted the row, and nobody has told yet.
+    bool isToDelete() const { return isGone && mayBeSaved; }
     bool isForOthers() const { return origin && origin->way != RFRowOrigin::Way::opened; }
     // It came with a full state as new and deleted. If it was inserted meanwhile, only that copy hears of it.
     bool isOthersToDelete(const RFRow& row) const {
@@ -103,13 +108,20 @@ public:
     void goOnFrom(RFGoneCopies copies) { m_gone = std::move(copies); }
     // The row that another copy calls so, when it speaks of one of ours. 0 for one that is gone.
     std::optional<int32_t> ownNumber(const RFRowLabel&);
-    uint64_t lastSender = 0; // whose changes came last: it waits for an answer
-    uint64_t savedBy = 0;    // the process that answered last, or handed out the rows
+    uint64_t lastSender = 0;    // whose changes came last: it waits for an answer
+    bool hearsRefusals = false; // unlike older releases
+    int64_t openedAt = 0;       // by the receipts' count: what was done before a state was opened is no news from here
+    bool isSaveRefused = false; // the last one: what others sent for it is in the way of the next
+    uint64_t savedBy = 0;       // the process that answered last, or handed out the rows
 
     // What travels.
     void note(const RFRow&, RFRowStanding);
     void noteRequested(const RFRow&); // the other copy is to save it
     void noteOrigin(const RFRow&, const RFRowLabel&, RFRowOrigin::Way);
+    // Somebody else had changed the row before this version could be saved. What the database has counts as retrieved
+    // from then on, but the row is saved only once somebody has corrected it.
+    void noteRefusal(const RFRow&, int32_t version);
+    bool isRefused(const RFRow& row) const { return account(row.id).refused == row.changes; }
 
     bool has(const RFRow& row, RFFlags<RFRowStanding> any) const {
         return size_t(row.place) < m_standings.size() && m_standings[size_t(row.place)].hasAny(any);

@@ -19,9 +19,11 @@ RFRowPlace RFMergedRows::find(int32_t id) const {
     return found == m_farPlaces.end() ? RFRowPlace() : found->second;
 }
 
-RFRowPlace RFMergedRows::add(RFDataBuffer& buffer) {
-    const int32_t id = buffer.NewRow().id;
-    return placeOf(id) = {&buffer, buffer.rowCount() - 1};
+RFRowPlace RFMergedRows::add(RFDataBuffer& buffer, int32_t id) {
+    RFRow& row = buffer.NewRow();
+    if (id > 0)
+        rows.restoreId(row, id);
+    return placeOf(row.id) = {&buffer, buffer.rowCount() - 1};
 }
 
 void RFMergedRows::moveTo(const RFRowPlace& place, RFDataBuffer& target) {

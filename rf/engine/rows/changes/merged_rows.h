@@ -18,8 +18,8 @@ class RFMergedRows {
 public:
     explicit RFMergedRows(RFColumnTable& table);
 
-    RFRowPlace find(int32_t id) const; // none for a row that is gone, or about to go
-    RFRowPlace add(RFDataBuffer& buffer);
+    RFRowPlace find(int32_t id) const;                    // none for a row that is gone, or about to go
+    RFRowPlace add(RFDataBuffer& buffer, int32_t id = 0); // that of a row that was here before
     void moveTo(const RFRowPlace& place, RFDataBuffer& target);
     void remove(const RFRowPlace& place);
     void finish(); // rows move and go

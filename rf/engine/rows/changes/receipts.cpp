@@ -32,6 +32,11 @@ uint64_t RFReceipts::process() {
     return name;
 }
 
+int64_t RFReceipts::now() const {
+    const std::scoped_lock lock(m_mutex);
+    return m_moment;
+}
+
 RFReceipts& RFReceipts::ofProcess() {
     static RFReceipts receipts;
     return receipts;
@@ -72,9 +77,13 @@ RFReceipts::Customer& RFReceipts::open(const Name& name) {
 
 void RFReceipts::keep(const std::u16string& place, const RFRowLabel& row, Receipt receipt) {
     const std::scoped_lock lock(m_mutex);
-    Receipt& known = open({place, row.copy}).rows[row.number];
-    if (row.version >= known.version)
+    Customer& customer = open({place, row.copy});
+    receipt.moment = ++m_moment;
+    if (Receipt& known = customer.rows[row.number]; row.version >= known.version)
         known = std::move(receipt);
+    if (const auto refusal = customer.refusals.find(row.number);
+        refusal != customer.refusals.end() && refusal->second.version <= row.version)
+        customer.refusals.erase(refusal);
 }
 
 std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowLabel& row) const {
@@ -94,6 +103,18 @@ std::map<int32_t, RFReceipts::Receipt> RFReceipts::deletions(const std::u16strin
     return deletions;
 }
 
+void RFReceipts::refuse(const std::u16string& place, const RFRowLabel& row, RFRowVersion found) {
+    const std::scoped_lock lock(m_mutex);
+    if (Refusal& known = open({place, row.copy}).refusals[row.number]; row.version >= known.version)
+        known = {row.version, std::move(found), ++m_moment};
+}
+
+std::map<int32_t, RFReceipts::Refusal> RFReceipts::refusals(const std::u16string& place, uint64_t copy) const {
+    const std::scoped_lock lock(m_mutex);
+    const Customer* const customer = find({place, copy});
+    return customer ? customer->refusals : std::map<int32_t, Refusal>();
+}
+
 bool RFReceipts::isLate(const std::u16string& place, uint64_t copy, int32_t message) const {
     const std::scoped_lock lock(m_mutex);
     const Customer* const customer = find({place, copy});
@@ -105,7 +126,9 @@ void RFReceipts::begin(const std::u16string& place, uint64_t copy, int32_t messa
     const std::scoped_lock lock(m_mutex);
     Customer& customer = open({place, copy});
     customer.lastMessage = std::max(customer.lastMessage, message);
-    std::erase_if(customer.rows, [&](const auto& row) { return !std::ranges::binary_search(numbers, row.first); });
+    const auto isOver = [&](const auto& row) { return !std::ranges::binary_search(numbers, row.first); };
+    std::erase_if(customer.rows, isOver);
+    std::erase_if(customer.refusals, isOver);
 }
 
 void RFReceipts::end(const std::u16string& place, uint64_t copy, int32_t lastMessage) {

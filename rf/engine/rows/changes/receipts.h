@@ -1,10 +1,10 @@
-// What was saved for other copies, as long as they may not know it. A copy whose answer got lost sends its changes
-// again, perhaps after the report that saved them has retrieved, or to another one that was made meanwhile: the
-// receipts are kept for the whole process.
+// What was saved for other copies, or could not be, as long as they may not know it. A copy whose answer got lost sends
+// its changes again, perhaps after the report that saved them has retrieved, or to another one that was made meanwhile:
+// the receipts are kept for the whole process.
 #pragma once
 
 #include "rf/engine/rows/changes/copy_names.h"
-#include "runtime/value/value.h"
+#include "rf/engine/rows/store/row_version.h"
 
 #include <deque>
 #include <map>
@@ -22,16 +22,32 @@ public:
     struct Receipt {
         int32_t version = 0; // the last one that is saved
         bool isDeletion = false;
-        std::vector<RFValue> key; // by which the row is found now, or was
+        std::vector<RFValue> values; // by column: what the database has of the row since then, or had
+        int64_t moment = 0;          // they are counted
+
+        RFValueView value(int column) const {
+            return size_t(column) < values.size() ? values[size_t(column)].view() : RFValueView();
+        }
+    };
+    // Somebody else had changed the row before this version of it could be saved.
+    struct Refusal {
+        int32_t version = 0;
+        RFRowVersion found; // in the database, unless the row was deleted there
+        int64_t moment = 0;
     };
     static RFReceipts& ofProcess();
     static uint64_t process(); // a random name
+    int64_t now() const;
     // Where a report saves: the same row may go into several databases.
     static std::u16string placeOf(RFColumnTable&);
 
     void keep(const std::u16string& place, const RFRowLabel& row, Receipt receipt);
     std::optional<Receipt> find(const std::u16string& place, const RFRowLabel& row) const;
     std::map<int32_t, Receipt> deletions(const std::u16string& place, uint64_t copy) const; // by number
+
+    // Until the row is saved in a later version.
+    void refuse(const std::u16string& place, const RFRowLabel& row, RFRowVersion found);
+    std::map<int32_t, Refusal> refusals(const std::u16string& place, uint64_t copy) const; // by number
 
     // A message tells all that its sender wants to be saved: an older one that comes late counts for nothing.
     bool isLate(const std::u16string& place, uint64_t copy, int32_t message) const;
@@ -44,6 +60,7 @@ private:
     struct Customer {
         int32_t lastMessage = 0;
         std::map<int32_t, Receipt> rows; // by number
+        std::map<int32_t, Refusal> refusals;
     };
     using Name = std::pair<std::u16string, uint64_t>;
 
@@ -51,6 +68,7 @@ private:
     Customer& open(const Name&);
 
     mutable std::mutex m_mutex;
+    int64_t m_moment = 0;
     std::map<Name, Customer> m_customers;
     std::deque<Name> m_order; // the oldest first
 };

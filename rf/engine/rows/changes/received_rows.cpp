@@ -14,7 +14,7 @@ namespace {
 
 class ChangeMerger {
 public:
-    ChangeMerger(RFColumnTable& table, const RFChangeMessage& message)
+    ChangeMerger(RFColumnTable& table, RFChangeMessage& message)
         : m_table(table), m_message(message), m_sender(message.sender), m_rows(table.rows()),
           m_ledger(table.rows().ledger), m_database(RFReceipts::placeOf(table)), m_merged(table), m_answers(m_merged) {
         for (const auto& [id, account] : m_ledger.accounts())
@@ -28,11 +28,12 @@ public:
         if (m_receipts.isLate(m_database, m_sender.name, m_sender.message))
             return true;
         beginReceipts();
-        for (const auto& [kind, record] : m_message.changes) {
+        for (auto& [kind, record] : m_message.changes) {
             m_target = &m_table.buffer(kind);
+            const bool isRefusal = record.notes.isRefused && record.notes.number == 0;
             if (const std::optional<Label> own = ownRow(record))
-                hearOfOwn(*own, record);
-            else if (record.isSaved())
+                hearOfOwn(*own, record, isRefusal);
+            else if (record.isSaved() || isRefusal)
                 hearOfOthers(record);
             else
                 take(record);
@@ -40,6 +41,7 @@ public:
         if (m_message.isSound)
             undoGivenUp();
         m_ledger.lastSender = m_sender.name;
+        m_ledger.hearsRefusals = !m_isUnnamed;
         m_merged.finish();
         return !m_isAnyRefused;
     }
@@ -48,6 +50,7 @@ private:
     using Label = RFRowLabel;
     using Place = RFRowPlace;
     using Receipt = RFReceipts::Receipt;
+    using Refusal = RFReceipts::Refusal;
     using Way = RFRowOrigin::Way;
     using Values = RFKnownRows::StoredValues;
 
@@ -70,9 +73,12 @@ private:
                 numbers.push_back(labelOf(record).number);
         std::ranges::sort(numbers);
         m_receipts.begin(m_database, m_sender.name, m_sender.message, numbers);
-        for (const RFFormerCopy& former : m_sender.formerCopies)
+        m_refusals[m_sender.name] = m_receipts.refusals(m_database, m_sender.name);
+        for (const RFFormerCopy& former : m_sender.formerCopies) {
             if (!m_isUnnamed)
                 m_receipts.end(m_database, former.copy, former.message);
+            m_refusals[former.copy] = m_receipts.refusals(m_database, former.copy);
+        }
     }
 
     Label labelOf(const RFRowRecord& record) const {
@@ -114,11 +120,13 @@ private:
     }
 
     // The copy that saves our rows tells what the database has, or gives back what it could not save.
-    void hearOfOwn(const Label& own, const RFRowRecord& record) {
+    void hearOfOwn(const Label& own, const RFRowRecord& record, bool isRefusal) {
         if (own.number == 0)
             return;
         m_ledger.savedBy = m_sender.process;
-        if (record.isSaved())
+        if (isRefusal)
+            m_answers.hearOfRefusal(own, record);
+        else if (record.isSaved())
             m_answers.hear(own, record);
         else if (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record)))
             m_answers.takeEdited(own, record, *m_target);
@@ -136,21 +144,25 @@ private:
     }
 
     // What the sender wants the row to be in the database.
-    void take(const RFRowRecord& record) {
+    void take(RFRowRecord& record) {
         const Label label = labelOf(record);
         Place place = findTaken(label);
-        if (place && isTaken(place, label))
+        if (isRefused(label, record, place) || (place && isTaken(place, label)))
             return;
         const std::optional<Receipt> receipt = findReceipt(label);
         const bool isGone = receipt && receipt->isDeletion, isStored = receipt && !isGone;
         if (receipt && (isSaved(label, record, *receipt) || (isGone && record.isDeleted())))
             return tellAgain(label, record, *receipt, place);
+        // The sender may not have heard yet what the database made of its row.
+        for (int column = 1; isStored && column < int(record.items.size()); column++)
+            if (m_merged.travels(column))
+                record.notes.earlier.values.emplace_back(column, receipt->value(column));
 
         if (place && !place.row().isNew() && !record.isNew() && !knowsKeyOf(place, record))
             place = {};
         const bool isUnheardOf = !place && !receipt;
         if (!place && isStored)
-            place = findStored(keyIn(*receipt));
+            place = findStored(storedIn(*receipt));
         else if (isUnheardOf)
             place = record.isNew() ? findDouble(record) : findStored(record);
         if (place && isUnheardOf && record.isNew() && hasNumbers()) // or the key would tell
@@ -159,17 +171,51 @@ private:
         const bool isNew = place ? place.row().isNew() : !isStored && (isGone || record.isNew());
         if (!place && !isNew && m_knownRows.areRetrieved()) {
             if (record.isDeleted() && (isStored || record.notes.wasSent)) // it was done before, or by somebody else
-                return m_receipts.keep(m_database, label, {label.version, true, keyIn(record)});
+                return m_receipts.keep(m_database, label, {label.version, true, valuesOf(record)});
             return refuse(record);
         }
         if (place)
             return write(place, label, record, isNew, false);
         place = m_merged.add(*m_target);
         if (isStored)
-            putKey(place, *receipt);
+            putStored(place, *receipt);
         write(place, label, record, isNew, !isStored);
         if (isGone) // it is back, and will be another row of the database
             place.buffer->setOriginals(place.index, {});
+    }
+
+    // Somebody else had changed the row when it was to be saved, and its sender has not heard of it, or not corrected
+    // it since. It stays there, and the others need not wait.
+    bool isRefused(const Label& label, const RFRowRecord& record, const Place& place) {
+        bool isUncorrected = record.notes.isRefused;
+        const Refusal* refusal = nullptr;
+        for (const Label& name : namesOf(label)) {
+            const auto& known = m_refusals[name.copy];
+            const auto found = known.find(name.number);
+            if (found == known.end())
+                continue;
+            refusal = &found->second;
+            isUncorrected |= label.version <= refusal->version && (name.copy == label.copy || !record.notes.isEdited);
+            break;
+        }
+        const bool isGone = refusal && !refusal->found.exists();
+        const std::optional<RFRowOrigin> origin = place ? m_ledger.account(place.row().id).origin : std::nullopt;
+        const bool isPending = refusal && origin && origin->way == Way::taken && place.row().isUnsaved() &&
+                               origin->changes == place.row().changes;
+        if (isPending && isGone) {
+            m_merged.remove(place);
+        } else if (isPending) { // our row is as old as the sender's
+            place.buffer->setOriginals(place.index, refusal->found);
+            place.buffer->restoreRow(place.index);
+            if (isUncorrected)
+                giveBack(place);
+        }
+        if (isGone && record.isDeleted())
+            m_receipts.keep(m_database, label, {label.version, true, valuesOf(record)});
+        else if (isUncorrected || isGone)
+            refuse(record, isGone ? u"Somebody else has deleted the row" : u"Somebody else has changed the row",
+                   ShrFailureKind::conflict);
+        return isUncorrected || isGone;
     }
 
     // The sender's row, as it was taken before.
@@ -206,18 +252,16 @@ private:
     }
     // The answer got lost.
     void tellAgain(const Label& label, const RFRowRecord& record, const Receipt& receipt, Place place) {
-        m_receipts.keep(m_database, label, {label.version, receipt.isDeletion, receipt.key});
+        m_receipts.keep(m_database, label, {label.version, receipt.isDeletion, receipt.values});
         if (receipt.isDeletion)
             return;
         if (!place)
-            place = findStored(keyIn(receipt));
+            place = findStored(storedIn(receipt));
         if (!place && m_knownRows.areRetrieved())
             return refuse(record);
         if (!place) {
             place = m_merged.add(*m_target);
-            write(place, label, record, false, true);
-            putKey(place, receipt);
-            place.buffer->settleRow(place.index);
+            putStored(place, receipt);
         }
         RFRow& row = place.row();
         if (row.isUnsaved()) // by now for somebody else
@@ -228,21 +272,17 @@ private:
         m_named.insert(row.id);
     }
 
-    Values keyIn(const Receipt& receipt) const {
-        return [&keys = m_merged.identity.keys, &values = receipt.key](int column) {
-            const auto at = size_t(std::ranges::find(keys, column) - keys.begin());
-            return at < values.size() ? values[at].view() : RFValueView();
-        };
+    static std::vector<RFValue> valuesOf(const RFRowRecord& record) {
+        std::vector<RFValue> values;
+        for (const RFItemRecord& item : record.items)
+            values.push_back(item.stored());
+        return values;
     }
-    std::vector<RFValue> keyIn(const RFRowRecord& record) const {
-        std::vector<RFValue> key;
-        for (const int column : m_merged.identity.keys)
-            key.push_back(record.items[size_t(column)].stored());
-        return key;
-    }
-    void putKey(const Place& place, const Receipt& receipt) const {
-        for (size_t index = 0; index < receipt.key.size(); index++)
-            place.buffer->SetItem(place.index, m_merged.identity.keys[index], receipt.key[index]);
+    // As if it had been retrieved.
+    void putStored(const Place& place, const Receipt& receipt) const {
+        for (int column = 1; column < m_table.count(); column++)
+            if (m_merged.travels(column))
+                place.buffer->SetItem(place.index, column, receipt.value(column));
     }
 
     static Values storedIn(const Place& place) {
@@ -250,6 +290,9 @@ private:
     }
     static Values storedIn(const RFRowRecord& record) {
         return [&items = record.items](int column) { return items[size_t(column)].stored().view(); };
+    }
+    static Values storedIn(const Receipt& receipt) {
+        return [&receipt](int column) { return receipt.value(column); };
     }
     // The row that was retrieved here under the key that the sender knows, or had given it before.
     Place findStored(const RFRowRecord& record) {
@@ -338,8 +381,9 @@ private:
     void write(const Place& place, const Label& label, const RFRowRecord& record, bool isNew, bool isMade) {
         RFRow& row = place.row();
         const std::optional<RFRowOrigin> origin = m_ledger.account(row.id).origin;
-        const bool isSavedHere =
-            origin && origin->label.copy == label.copy && origin->way == Way::taken && !row.isUnsaved();
+        // Older releases do not hear what the database made of a row when it was saved.
+        const bool isAsItWasSaved = m_isUnnamed && origin && origin->label.copy == label.copy &&
+                                    origin->way == Way::taken && origin->changes == row.changes && !row.isUnsaved();
         m_rows.beginChange(row);
         for (int column = 1; column < int(record.items.size()); column++) {
             const RFItemRecord& item = record.items[size_t(column)];
@@ -353,7 +397,7 @@ private:
             }
             const RFValue ours = place.stored(column);
             // The key led here, and nobody may give the row another one by saying that it has that already.
-            const bool isStored = rfIsKey(m_table.columns[size_t(column)]) || isSavedHere ||
+            const bool isStored = rfIsKey(m_table.columns[size_t(column)]) || isAsItWasSaved ||
                                   isFilledIn(record, column) || isKnownToSender(record, column, ours) ||
                                   rfIsSameValue(item.value, ours);
             const RFValue stored = isStored ? ours : lastSent(record, column);
@@ -391,42 +435,46 @@ private:
     }
 
     void refuse(const RFRowRecord& record,
-                const std::u16string& why = u"The changes name a row that this report has not retrieved") {
+                const std::u16string& why = u"The changes name a row that this report has not retrieved",
+                std::optional<ShrFailureKind> kind = {}) {
         std::u16string name; // what it shows first, as people know it
         for (const RFItemRecord& item : record.items)
             if (name.empty() && !item.stored().isNull())
                 name = u": " + item.stored().view().asText();
         if (!m_isAnyRefused)
-            ShrNoteReason(why + name + u".");
+            ShrNoteReason(why + name + u".", kind);
         m_isAnyRefused = true;
     }
 
-    // Rows of the sender that it does not name any more.
+    // Rows of the sender that it does not name any more. Those of others that could not be saved are sent again by
+    // them, and would only fail this save, too.
     void undoGivenUp() {
         std::set<uint64_t> names = {m_sender.name};
         for (const RFFormerCopy& former : m_sender.formerCopies)
             names.insert(former.copy);
         for (const auto& [name, id] : m_taken) {
             const Place place = m_merged.find(id);
-            if (!names.contains(name.first) || m_named.contains(id) || !place || !m_ledger.account(id).isForOthers() ||
-                m_rows.written.has(id))
+            if (!place || m_named.contains(id) || !m_ledger.account(id).isForOthers() || m_rows.written.has(id))
                 continue;
-            RFRow& row = place.row();
-            m_ledger.openAccount(id).origin.reset();
-            if (row.isNew()) {
-                m_merged.remove(place);
-                continue;
-            }
-            if (row.isUnsaved())
-                place.buffer->restoreRow(place.index);
-            row.flags = {};
-            if (place.buffer == &m_table.deleted)
-                m_merged.moveTo(place, m_table.primary);
+            if (names.contains(name.first) || (m_ledger.isSaveRefused && place.row().isUnsaved()))
+                giveBack(place);
         }
+        m_ledger.isSaveRefused = false;
+    }
+    void giveBack(const Place& place) {
+        RFRow& row = place.row();
+        m_ledger.openAccount(row.id).origin.reset();
+        if (row.isNew())
+            return m_merged.remove(place);
+        if (row.isUnsaved())
+            place.buffer->restoreRow(place.index);
+        row.flags = {};
+        if (place.buffer == &m_table.deleted)
+            m_merged.moveTo(place, m_table.primary);
     }
 
     RFColumnTable& m_table;
-    const RFChangeMessage& m_message;
+    RFChangeMessage& m_message;
     RFChangeSender m_sender;
     bool m_isUnnamed = false;
     RFRowStore& m_rows;
@@ -438,6 +486,7 @@ private:
     RFAnswers m_answers;
     RFDataBuffer* m_target = nullptr;                        // where the sender has the row
     std::map<std::pair<uint64_t, int32_t>, int32_t> m_taken; // ids of rows that came from others, by their names there
+    std::map<uint64_t, std::map<int32_t, Refusal>> m_refusals; // by the names of the sender, and the row's number
     std::unordered_map<size_t, Place> m_byKey;
     std::unordered_set<int32_t> m_named; // taken rows that the message still names
     bool m_isAnyRefused = false;
@@ -474,6 +523,6 @@ RFChangeSender rfReadSender(RF_MI_DATA_BLOB_ITER& stream) {
     return sender;
 }
 
-bool rfTableTakeChanges(RFColumnTable& table, const RFChangeMessage& message) {
+bool rfTableTakeChanges(RFColumnTable& table, RFChangeMessage& message) {
     return ChangeMerger(table, message).run();
 }

@@ -24,8 +24,8 @@ struct RFChangeMessage {
 };
 
 // False when something cannot be placed: the reason names the row. The others are taken.
-bool rfTableTakeChanges(RFColumnTable& table, const RFChangeMessage& message);
+bool rfTableTakeChanges(RFColumnTable& table, RFChangeMessage& message);
 
 // Around all of that, in whatever form changes travel (change_blob.cpp, rf/json/).
-bool rfTakeChanges(RFRowframe& report, const RFChangeMessage& message);
+bool rfTakeChanges(RFRowframe& report, RFChangeMessage message);
 void rfFinishSending(RFRowframe& report); // after all rows were told

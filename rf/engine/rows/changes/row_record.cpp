@@ -139,7 +139,7 @@ int32_t readCount(RF_MI_DATA_BLOB_ITER& stream) {
     return std::clamp(stream.ReadInt32(), RFRow::kNever, RFRowStore::kHighestRestoredId);
 }
 
-enum class Note : uint8_t { origin = 1, edited = 2, sent = 4, saved = 8 };
+enum class Note : uint8_t { origin = 1, edited = 2, sent = 4, saved = 8, refused = 16, inState = 32 };
 
 // The column of an item that travels; a stream that names another one is not sound.
 int readColumn(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueType>& types, bool (*travels)(RFValueType)) {
@@ -219,6 +219,8 @@ void rfWriteNotes(RF_MI_DATA_BLOB& stream, const RFRowNotes& notes) {
     told.set(Note::edited, notes.isEdited);
     told.set(Note::sent, notes.wasSent);
     told.set(Note::saved, !notes.saved.empty());
+    told.set(Note::refused, notes.isRefused);
+    told.set(Note::inState, notes.wasInState);
     stream.writeByte(uint8_t(told.word()));
     stream.WriteInt32(notes.number);
     stream.WriteInt32(notes.version);
@@ -256,6 +258,8 @@ RFRowNotes rfReadNotes(RF_MI_DATA_BLOB_ITER& stream, const std::vector<RFValueTy
     RFRowNotes notes;
     notes.isEdited = told.has(Note::edited);
     notes.wasSent = told.has(Note::sent);
+    notes.isRefused = told.has(Note::refused);
+    notes.wasInState = told.has(Note::inState);
     notes.number = readCount(stream);
     notes.version = readCount(stream);
     if (told.has(Note::origin)) {

@@ -15,10 +15,12 @@ struct RFItemRecord {
 
 // What older releases pass over: they guess who a row is from its number alone.
 struct RFRowNotes {
-    int32_t number = 0, version = 0;       // for the copy that tells of it
+    int32_t number = 0, version = 0;       // for the copy that tells of it; 0 when it has no such row
     std::optional<RFRowLabel> origin = {}; // for the one that it came from
     bool isEdited = false;                 // since then
     bool wasSent = false;                  // to be saved, and nobody has answered
+    bool wasInState = false;               // as it is now: in a backup, or to be saved
+    bool isRefused = false;                // others had changed it; nobody has corrected it since
     RFEarlierItems earlier = {};           // what may be stored by now
     std::vector<int32_t> deletions = {};   // versions in which it was deleted, and may be so by now
     std::map<int, bool> changedBlobs = {}; // by column, of all that travel

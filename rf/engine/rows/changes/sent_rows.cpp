@@ -2,6 +2,7 @@
 
 #include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/store/given_item.h"
+#include "rf/engine/rows/store/row_identity.h"
 
 #include <algorithm>
 
@@ -62,13 +63,57 @@ RFRowRecord recordOf(RFColumnTable& table, const RFRow& row, const std::vector<b
     return record;
 }
 
+RFRowRecord recordOf(int32_t number, const RFReceipts::Receipt& receipt, RFColumnTable& table) {
+    std::vector<RFValue> key;
+    for (const int column : RFRowIdentity(table).keys)
+        key.emplace_back(receipt.value(column));
+    RFRowRecord record{{RFRowFlag::excluded, RFRowFlag::written}, number, receipt.version};
+    record.notes.key = rfKeyDigest(key);
+    return record;
+}
+
+RFRowRecord recordOf(int32_t number, const RFReceipts::Refusal& refusal, const std::vector<RFValueType>& types) {
+    RFRowRecord record{RFRowFlag::modified, number, refusal.version};
+    record.flags.set(RFRowFlag::excluded, !refusal.found.exists());
+    record.notes.isRefused = true;
+    for (size_t column = 0; column < types.size(); column++)
+        record.items.push_back(
+            {refusal.found.exists() ? refusal.found.values[column] : RFValue(RFValueView(types[column])), {}});
+    for (const auto& [column, blob] : refusal.found.blobs)
+        record.items[size_t(column)].blob = blob.read();
+    return record;
+}
+
+// Rows that the last sender hears of although they may be no rows here any more: what is deleted for it, and what
+// others had changed.
+std::vector<RFRowRecord> receiptsOf(RFColumnTable& table, RFBufferKind kind) {
+    const RFReceipts& receipts = RFReceipts::ofProcess();
+    const std::u16string place = RFReceipts::placeOf(table);
+    const RFRowLedger& ledger = table.rows().ledger;
+    std::vector<RFRowRecord> records;
+    if (kind == RFBufferKind::deleted)
+        for (const auto& [number, receipt] : receipts.deletions(place, ledger.lastSender))
+            if (receipt.moment > ledger.openedAt)
+                records.push_back(recordOf(number, receipt, table));
+    if (ledger.hearsRefusals)
+        for (const auto& [number, refusal] : receipts.refusals(place, ledger.lastSender))
+            if (refusal.moment > ledger.openedAt &&
+                kind == (refusal.found.exists() ? RFBufferKind::primary : RFBufferKind::deleted))
+                records.push_back(recordOf(number, refusal, table.rows().columns()));
+    for (RFRowRecord& record : records)
+        record.notes.origin = RFRowLabel{ledger.lastSender, record.id, record.changes};
+    return records;
+}
+
 } // namespace
 
 RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs) {
     const RFRowLedger& ledger = table.rows().ledger;
     const RFRowAccount& account = ledger.account(row.id);
-    RFRowNotes notes{
-        .number = row.id, .version = row.changes, .wasSent = account.awaitsAnswer() || !account.unanswered.empty()};
+    RFRowNotes notes{.number = row.id,
+                     .version = row.changes,
+                     .wasSent = account.awaitsAnswer() || !account.unanswered.empty(),
+                     .isRefused = ledger.isRefused(row)};
     if (account.origin) {
         notes.origin = account.origin->label;
         notes.isEdited = row.changes != account.origin->changes;
@@ -114,15 +159,7 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
         if (!record.isSaved())
             rows.ledger.noteRequested(*row);
     }
-    if (kind != RFBufferKind::deleted)
-        return;
-    const uint64_t copy = rows.ledger.lastSender;
-    for (const auto& [number, receipt] : RFReceipts::ofProcess().deletions(RFReceipts::placeOf(table), copy)) {
-        RFRowRecord record{{RFRowFlag::excluded, RFRowFlag::written}, number, receipt.version};
-        record.notes.origin = RFRowLabel{copy, number, receipt.version};
-        record.notes.key = rfKeyDigest(receipt.key);
-        send(record);
-    }
+    std::ranges::for_each(receiptsOf(table, kind), send);
 }
 
 int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes) {

@@ -1,9 +1,11 @@
 #include "rf/engine/rows/changes/state_notes.h"
 
+#include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/changes/received_rows.h"
 #include "rf/engine/rows/changes/sent_rows.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -28,7 +30,9 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
             const RFRowAccount& account = table.rows().ledger.account(row.id);
             if (!row.isUnsaved() && !account.awaitsAnswer() && account.unanswered.empty())
                 continue;
-            rfWriteNotes(rows, rfRowNotesOf(table, row, blobs));
+            RFRowNotes notes = rfRowNotesOf(table, row, blobs);
+            notes.wasInState = table.rows().ledger.has(row, RFRowStanding::sent);
+            rfWriteNotes(rows, notes);
             ++count;
         }
     }
@@ -36,6 +40,13 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
     stream.WriteInt32(table.rows().lastId());
     stream.WriteInt32(count);
     stream.WriteBytes(rows.takeBytes());
+    std::set<int32_t> deleted;
+    for (const auto& [id, account] : table.rows().ledger.accounts())
+        if (account.isToDelete())
+            deleted.insert(id);
+    stream.WriteInt32(int32_t(deleted.size()));
+    for (const int32_t id : deleted)
+        stream.WriteInt32(id);
     return stream.takeBytes();
 }
 
@@ -50,12 +61,18 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
         notes[read.number] = std::move(read);
     }
     const bool isNamed = stream.isGood() && sender.name != 0;
+    for (int count = stream.ReadInt32(); isNamed && count > 0 && stream.isGood(); count--) {
+        RFRowAccount& account = ledger.openAccount(stream.ReadInt32());
+        account.isGone = account.mayBeSaved = true;
+    }
     if (!isNamed)
         notes.clear();
+    ledger.openedAt = RFReceipts::ofProcess().now();
     if (isNamed) {
         sender.formerCopies.push_back({sender.name, lastNumber, sender.message});
         ledger.goOnFrom(sender.formerCopies);
         ledger.lastSender = sender.name;
+        ledger.hearsRefusals = true;
         ledger.savedBy = sender.savedBy != 0 ? sender.savedBy : sender.process;
         RFRow last; // it may be gone, but nobody else gets its number
         table.rows().restoreId(last, lastNumber);
@@ -72,10 +89,14 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
             if (!isNamed || told == notes.end())
                 continue;
             RFRowAccount& account = ledger.openAccount(row.id);
+            account.origin->isEdited = told->second.isEdited;
+            account.mayBeSaved = told->second.wasSent || told->second.wasInState;
             account.earlier = told->second.earlier;
             account.deletions = told->second.deletions;
             if (told->second.wasSent)
                 account.requested = row.changes;
+            if (told->second.isRefused)
+                account.refused = row.changes;
             takeBlobs(row, told->second);
         }
     }

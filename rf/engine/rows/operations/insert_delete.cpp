@@ -32,8 +32,10 @@ void deleteRow(RFColumnTable& table, RFDataBuffer& buffer, int index) {
         table.deleted.AppendRow(row);
         return;
     }
-    if (rows.ledger.hasAccount(row->id) && table.canUpdate()) // somebody who got a full state may have inserted it
-        rows.ledger.openAccount(row->id).isGone = true;
+    if (rows.ledger.hasAccount(row->id) && table.canUpdate()) { // somebody who got a full state may have inserted it
+        RFRowAccount& account = rows.ledger.openAccount(row->id);
+        account.isGone = account.mayBeSaved = true;
+    }
     rows.destroyRow(row);
 }
 
