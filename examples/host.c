@@ -34,7 +34,8 @@ static RFWindow connected(RFInstance* report, const char* file) {
     return window;
 }
 
-/* The changed rows travel with their status and original values. The text could as well go to another machine. */
+/* The changed rows travel with their status and original values. The text could as well go to another machine. On the
+ * way back it tells what was saved. */
 static int sendChanges(RFInstance* from, RFInstance* to) {
     IRowframeEx* sender = CreateRowframeInterface(from, RF_EXTENDED_INTERFACE);
     IRowframeEx* receiver = CreateRowframeInterface(to, RF_EXTENDED_INTERFACE);
@@ -72,6 +73,8 @@ int main(int count, char** words) {
         return fail("The change did not arrive.");
     if (rfUpdate(elsewhere) != 0)
         return fail("The change was not saved.");
+    if (sendChanges(copy, report) != 1)
+        return fail("The answer did not arrive.");
 
     char16_t* output = utf16(words[3]);
     int saved = rfSavePdf(window, output);

@@ -137,14 +137,15 @@ private:
 };
 
 static std::u16string inWords(int result, const RFJsonErrorList& errors) {
-    const std::u16string text = errors.text(); // a line that counts them, and one for each
+    std::u16string text = errors.text();
+    text.erase(0, text.find(u'\n') + 1); // the line that counts them
     switch (result) {
     case RF_JSON_BEYOND_ROWS:
         return u"The document has fewer rows.";
     case RF_JSON_BAD_RANGE:
         return u"There are no such rows or columns.";
     case RF_JSON_INVALID:
-        return text.empty() ? u"The module cvjson.so is missing." : text.substr(text.find(u'\n') + 1);
+        return text.empty() ? u"The module cvjson.so is missing." : text;
     case RF_JSON_UNKNOWN_DOCUMENT:
         return u"The document holds no rows.";
     case RF_JSON_WRONG_STYLE:
