@@ -69,6 +69,7 @@ TEST_F(JsonRoad, ChangesAreSavedOnceWithTheirPicturesAndAnswered) {
     rfSetItemString(laptop.window, row, 2, u"roof");
     laptop.report->columns->primary.changeBlob(row - 1, 3, "picture");
     const std::string changes = laptop.exported(&IRowframeExSlots::ExportJson14, 1, 1);
+    EXPECT_EQ(laptop.byPosition(changes), 1) << "it has them already";
     for (const bool hasRetrieved : {false, false, true}) {
         if (hasRetrieved) {
             EXPECT_EQ(rfRetrieve(office.window, nullptr, 0), 1);

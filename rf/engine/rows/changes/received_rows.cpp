@@ -25,7 +25,8 @@ public:
     bool run() {
         if (m_sender.name == 0)
             nameSender();
-        if (m_receipts.isLate(m_database, m_sender.name, m_sender.message))
+        const bool isOwn = m_sender.name == m_ledger.name(); // this copy has them, and nobody saves them here for it
+        if (isOwn || m_receipts.isLate(m_database, m_sender.name, m_sender.message))
             return true;
         beginReceipts();
         for (auto& [kind, record] : m_message.changes) {
