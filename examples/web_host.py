@@ -4,8 +4,8 @@ The database is a SQLite file, an ODBC connection string, or "@FILE" with one; i
 ROWFRAME_PASSWORD.
 
 It listens on this machine alone. To be reached from elsewhere it stands behind a web server that has the certificate, knows
-who may come in, and hands the Host header on. That server may show it under any path; its names, by which visitors know it,
-are the last words.
+who may come in, hands the Host header on, and says "X-Forwarded-Proto: https" where a visitor came so. That server may show it
+under any path; its names, by which visitors know it, are the last words.
 
 Each tab of a browser has a report of its own, which lasts until 500 others were used after it; its changes then come back
 with the page. A post is answered with the address of the page: so Back and Reload show the page as it is now, and send
@@ -19,15 +19,21 @@ import pathlib
 import re
 import secrets
 import sys
+import tempfile
 import threading
 import urllib.parse
+import zlib
 
 import rowframe
 
 library, headers, definition, database, port, *names = sys.argv[1:] + ["0"] * (len(sys.argv) == 5)
 rf = rowframe.Library(library, headers)
 rf.rfInitLog(lambda severity, text: print(text, file=sys.stderr, flush=True))
-tabs = collections.OrderedDict()  # by the visitor's secret and the tab's; who was here last stands last
+with tempfile.TemporaryDirectory() as folder:  # else it would stand in each page, and be most of it
+    rf.tools.GenerateScriptFile(folder + "/script", 15, 1)
+    SCRIPT = pathlib.Path(folder, "script").read_bytes()
+SCRIPT_NAME = "%08x.js" % zlib.crc32(SCRIPT)  # so that no browser keeps that of an older library
+tabs = collections.OrderedDict()  # by the visitor's secret, the browser and the tab; who was here last stands last
 tabs_lock = threading.Lock()
 MOST_TABS = 500
 LONGEST_POST = 16_000_000
@@ -108,6 +114,8 @@ def open_report(address, browser):
     report = load_report()
     report.SetTransactionTexts(*rowframe.login(database))
     report.rowframe.htmlrf = "yes"
+    for group in "common", "date", "number", "string":
+        rf.rfSetPropertyText(report, "rowframe.htmlgen.%sjsfile" % group, SCRIPT_NAME)
     rf.rfSetPropertyText(report, "rowframe.htmlgen.selflink", address)  # what visitors send is a text, and never more
     rf.rfSetPropertyText(report, "rowframe.htmlgen.browser", browser)
     if report.Retrieve(0, None) < 0:
@@ -174,13 +182,15 @@ class Handler(http.server.BaseHTTPRequestHandler):
         """Has work done with the tab that the address names, by one request at a time."""
         known = re.search(r"(?:^|;)\s*visitor=([\w-]+)", self.headers.get("Cookie", ""))  # others of the site stand beside it
         self.visitor = known[1] if known else secrets.token_urlsafe()
+        browser = self.headers.get("User-Agent", "")
+        key = self.visitor, browser, self.path  # a profile that was copied brings its cookies into another browser
         with tabs_lock:
-            tab = tabs[self.visitor, self.path] = tabs.pop((self.visitor, self.path), None) or Tab(self.path[1:])
+            tab = tabs[key] = tabs.pop(key, None) or Tab(self.path[1:])
             oldest = tabs.popitem(last=False) if len(tabs) > MOST_TABS else None
         del oldest  # its report ends here, or with the request that still uses it
         with tab.lock:
             if not tab.report:
-                tab.take(open_report(tab.address, self.headers.get("User-Agent", "")))
+                tab.take(open_report(tab.address, browser))
             return work(tab)
 
     def send(self, status, headers, body=b""):
@@ -192,8 +202,11 @@ class Handler(http.server.BaseHTTPRequestHandler):
         self.wfile.write(body)
 
     def send_page(self, status, page):
+        cookie = "visitor=%s; HttpOnly; SameSite=Lax" % self.visitor
+        if self.headers.get("X-Forwarded-Proto") == "https":
+            cookie += "; Secure"
         self.send(status, {"Content-Type": "text/html; charset=utf-8", "Cache-Control": "no-store", "X-Frame-Options": "DENY",
-                           "Set-Cookie": "visitor=%s; HttpOnly; SameSite=Lax" % self.visitor}, page.encode(errors="replace"))
+                           "Set-Cookie": cookie}, page.encode(errors="replace"))
 
     def send_reason(self, reason, more=""):
         """The log alone tells it. Reload tries it again, a post as well."""
@@ -217,6 +230,8 @@ class Handler(http.server.BaseHTTPRequestHandler):
             return self.send_error(421, explain="Start the host with the name by which it is to be known")
         if self.path == "/":
             return self.send(303, {"Location": secrets.token_urlsafe(8)})
+        if self.path == "/" + SCRIPT_NAME:
+            return self.send(200, {"Content-Type": "text/javascript", "Cache-Control": "max-age=31536000, immutable"}, SCRIPT)
         if not NAME_OF_TAB.fullmatch(self.path):
             return self.send_picture()
         try:

@@ -1,6 +1,8 @@
 """People edit a live page with keys and mouse; then the database is read."""
 import concurrent.futures
+import datetime
 import http.client
+import re
 import socket
 import subprocess
 import unittest
@@ -997,10 +999,10 @@ class Application(unittest.TestCase):
         self.press("save")
         self.assertEqual((alert(), self.database.execute("select quantity from orders where id = 501").fetchall()), ("Saved.", [(20,)]))
 
-    def answer(self, path, method="GET", **headers):
+    def answer(self, path, method="GET", body=None, **headers):
         """With the page as its `text`."""
         connection = http.client.HTTPConnection(urllib.parse.urlsplit(self.address).netloc)
-        connection.request(method, path, headers={name.replace("_", "-"): value for name, value in headers.items()})
+        connection.request(method, path, body, headers={name.replace("_", "-"): value for name, value in headers.items()})
         got = connection.getresponse()
         got.text = got.read().decode(errors="replace")
         return got
@@ -1013,6 +1015,21 @@ class Application(unittest.TestCase):
         secret = "if(1 = 1, 'Moz' + 'illa/4.0 (compatible; MS' + 'IE 6.0)', 'x')"
         for browser in "x~t" + secret, '"x~t%s"' % secret, "x\t" + secret:
             self.assertEqual(answer(browser), plain)
+
+    def test_a_cookie_in_another_browser_shows_nothing_unsaved(self):
+        """It comes there with a profile that was copied."""
+        page = self.answer("/ABCDEFGHIJK", X_Forwarded_Proto="https", User_Agent=CHROMIUM)
+        cookie, *rules = page.headers["Set-Cookie"].split("; ")
+        self.assertIn("Secure", rules)
+        self.answer("/ABCDEFGHIJK", "POST", "htmlrf_action=AppendRow&htmlrf_context=", Origin=self.address.strip("/"), Cookie=cookie, User_Agent=CHROMIUM)
+        self.assertEqual(["price_12" in self.answer("/ABCDEFGHIJK", Cookie=cookie, User_Agent=browser).text for browser in (CHROMIUM, "another")], [True, False])
+
+    def test_the_script_travels_once(self):
+        page = self.answer("/ABCDEFGHIJK", User_Agent=CHROMIUM).text
+        self.assertNotIn("RF_DateInput", page)
+        script = self.answer("/" + re.search(r'SRC="([^"]+)"', page)[1])
+        self.assertIn("immutable", script.headers["Cache-Control"])
+        self.assertIn("HTRF_RowframeClass", script.text)
 
     def test_every_request_gets_an_answer(self):
         long = "1" * 5000
