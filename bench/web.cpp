@@ -73,8 +73,21 @@ void page(benchmark::State& state, std::u16string_view request) {
     compareWithYardstick(
         state, [&] { benchmark::DoNotOptimize(rfGenerateHTMLPage(*instance->rowframe)); },
         [&] { benchmark::DoNotOptimize(bareValues(*instance)); });
+    state.counters["letters_per_row"] = double(rfGenerateHTMLPage(*instance->rowframe).size()) / double(state.range(0));
 }
 BENCHMARK_CAPTURE(page, table, u"rowframe.htmlgen.displayonly=yes")->Arg(5000)->Arg(50000)->Iterations(7);
+BENCHMARK_CAPTURE(page, saved, u"rowframe.htmlgen.displayonly=yes rowframe.htmlgen.htmlversion='4.0'")
+    ->Arg(5000)
+    ->Arg(50000)
+    ->Iterations(7);
+// As the example host answers a visitor: the script is a file.
+BENCHMARK_CAPTURE(
+    page, form,
+    u"rowframe.htmlrf=yes rowframe.htmlgen.browser='Mozilla/5.0 (X11)' rowframe.htmlgen.commonjsfile='a.js' "
+    u"rowframe.htmlgen.datejsfile='a.js' rowframe.htmlgen.numberjsfile='a.js' "
+    u"rowframe.htmlgen.stringjsfile='a.js'")
+    ->Arg(15)
+    ->Iterations(200);
 BENCHMARK_CAPTURE(page, live, u"rowframe.htmlrf=yes rowframe.htmlgen.browser='Mozilla/5.0 (X11)'")
     ->Arg(5000)
     ->Arg(50000)

@@ -75,7 +75,7 @@ struct RFWebStyle : RFWebLook {
 
     bool isPlaced = true; // false: it stands where the flow of the page puts it
     bool isAbsolute = true;
-    bool isWidthInPercent = false;
+    bool isWidthInPercent = false; // of bands alone
     bool collapsesBorders = false;
     bool isAtTop = false; // of its cell
 };

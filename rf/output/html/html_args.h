@@ -23,6 +23,7 @@ struct RFHTMLGenArgs : RFWebGenArgs {
     int formFirstRow = -1, formEndRow = -1;
 
     bool hasEvents() const { return isLive && generateScript; }
+    bool isPrinted() const { return displayOnly && !isLive; } // as the program saves it
     // The page marks its elements, and the script looks for them afterwards.
     bool hooksEvents() const { return dynamicEventHook && browser.isMsie() && !childRendering; }
 };

@@ -30,7 +30,7 @@ private:
 
 std::unique_ptr<RFHTML32> writerFor(const RFHTMLGenArgs& args) {
     if (args.isLevel4)
-        return std::make_unique<RFHTML40>(args);
+        return std::make_unique<RFHTML40>(args, args.isPrinted());
     return args.hasStyleSheet ? std::make_unique<RFHTML32WithStyleSheet>(args) : std::make_unique<RFHTML32>(args);
 }
 
@@ -61,8 +61,7 @@ RFHTMLRenderer::RFHTMLRenderer(RFHTMLGenArgs given, bool placesObjects)
                            .hasTabIndexes = hasTabIndexes(args)}),
       m_placesObjects(placesObjects), m_clipsText(clipsText(placesObjects)),
       m_title(args.isSpoken ? rfTitleOf(m_instance) : nullptr), m_script(args),
-      m_elements(args, m_script,
-                 {.isPrinted = args.displayOnly && !args.isLive, .fewestButtons = args.hasResourceCallback ? 2u : 1u}) {
+      m_elements(args, m_script, {.isPrinted = args.isPrinted(), .fewestButtons = args.hasResourceCallback ? 2u : 1u}) {
 }
 
 std::unique_ptr<RFTextRegion> RFHTMLRenderer::CreateRegion(const RFBand& band) {

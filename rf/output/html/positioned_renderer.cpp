@@ -115,9 +115,9 @@ void RFHTMLAbsPositionRenderer::RenderObject(const RFGob& object, int32_t bandHe
         m_contentWidth = std::max(m_contentWidth, style.x + style.width + border);
     if (rfIsLayerBand(*object.band))
         m_layerHeight = std::max(m_layerHeight, style.y + style.height + border);
-    m_out << u"     ";
+    m_out << (args.isPrinted() ? u"" : u"     ");
     writeElement(element, object, item);
-    m_out << u"\r\n";
+    m_out << (args.isPrinted() ? u"" : u"\r\n");
 }
 
 std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& band) {
@@ -132,7 +132,9 @@ std::span<const RFGob* const> RFHTMLAbsPositionRenderer::orderOf(const RFBand& b
 
 RFTag RFHTMLAbsPositionRenderer::lineTag(const RFBand& band, const RFWebStyle& style) {
     RFTag tag = bandTag(band, style);
-    if (style.height > 0 && std::exchange(m_beginsSheet, false))
+    if (style.height == 0)
+        tag.appended = u"DATA-FLAT";
+    else if (std::exchange(m_beginsSheet, false))
         tag.appended = u"DATA-NEWPAGE";
     return tag;
 }
@@ -177,7 +179,7 @@ void RFHTMLAbsPositionRenderer::writeLine(const RFBand& band, const RFWebStyle& 
     m_out << (isOpen ? u"" : u"</TD>");
     for (; column < m_table->columnCount(); ++column)
         m_out << u"<TD></TD>";
-    m_out << u"</TR>";
+    m_out << (args.isPrinted() ? u"</TR>\n" : u"</TR>");
 }
 
 void RFHTMLAbsPositionRenderer::endTable() {
@@ -237,8 +239,7 @@ void RFHTMLAbsPositionRenderer::writeRulesForPaper() {
     RFMarkup& head = m_writer->head;
     if (!args.childRendering)
         head << u"<STYLE TYPE=\"text/css\">@media print{:is(.rfbands>SPAN,.rfbands>FORM>SPAN,.rfrows TR)"
-                u":not([style*=\"height:0px\"],[style*=\"height:0.000in\"])"
-                u"{position:relative!important;top:auto!important;display:block;break-inside:avoid}"
+                u":not([data-flat]){position:relative!important;top:auto!important;display:block;break-inside:avoid}"
                 u"[data-newpage]{break-before:page}}</STYLE>\r\n";
     if (!m_table || !m_table->isTable())
         return;

@@ -60,9 +60,23 @@ std::u16string rfHtmlFormatColor(uint32_t stored, const RFWebBrowser& browser) {
     return rfWebColorText(stored);
 }
 
-size_t RFHTML32WithStyleSheet::LookHash::operator()(const RFWebLook& look) const {
+static uint32_t hashOf(std::span<const int32_t> place) {
+    uint32_t hash = 0;
+    for (const int32_t part : place)
+        hash = hash * 31 + uint32_t(part);
+    return hash;
+}
+
+size_t RFHTML32WithStyleSheet::ClassHash::operator()(const Class& of) const {
+    const RFWebLook& look = of.look;
     return (reinterpret_cast<size_t>(look.font) * 31 + look.textColor) * 31 + look.backgroundColor * size_t(7) +
-           size_t(look.alignment) + size_t(look.border) * 4;
+           size_t(look.alignment) + size_t(look.border) * 4 + hashOf(of.place) * size_t(127);
+}
+
+RFHTML32WithStyleSheet::Place RFHTML32WithStyleSheet::placeOf(const RFWebStyle& style) {
+    const int32_t ways =
+        style.isPlaced | style.isAbsolute << 1 | style.isWidthInPercent << 2 | style.collapsesBorders << 3;
+    return {style.x, style.y, style.width, style.height, style.lineHeight, ways};
 }
 
 void RFHTML32WithStyleSheet::writeFont(RFMarkup& out, const RFWebLook& look) const {
@@ -109,8 +123,9 @@ void RFHTML32WithStyleSheet::writeBorder(RFMarkup& out, RFWebLook look) const {
         out << u";BORDER-COLOR:" << rfHtmlFormatColor(look.borderColor, m_args.browser);
 }
 
-const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebLook& look, bool hasWidth) {
-    const auto [known, isNew] = m_classes.try_emplace(look);
+const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebStyle& style, StyleUse use) {
+    const RFWebLook& look = style;
+    const auto [known, isNew] = m_classes.try_emplace({look, use.isPlaceInClass ? placeOf(style) : Place()});
     if (!isNew)
         return known->second;
 
@@ -119,7 +134,7 @@ const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebLook& 
         rule << u";background-color:transparent";
     if (!look.isTransparent && look.backgroundColor != kNoWebColor)
         (rule << u";background-color:" << rfHtmlFormatColor(look.backgroundColor, m_args.browser))
-            .ascii(hasWidth ? "" : "; width:100%");
+            .ascii(use.hasWidth ? "" : "; width:100%");
     rule << kOverflows[look.overflow];
     if (look.font || look.isColorOnly)
         rule << u";COLOR:" << rfHtmlFormatColor(look.textColor, m_args.browser);
@@ -130,6 +145,8 @@ const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebLook& 
     rule.ascii(look.hasPointer ? ";cursor:pointer" : "");
     if (const std::u16string picture = rfCssPicture(look); !picture.empty())
         rule << u';' << picture;
+    if (use.isPlaceInClass)
+        writePlace(rule << u';', style);
 
     // Named after what it says: equal reports give equal pages, and several of them share a document.
     constexpr uint32_t kSixDigits = 0xFFFFFF;
@@ -149,7 +166,7 @@ const std::u16string& RFHTML32WithStyleSheet::EnsureStyleClass(const RFWebLook& 
 void RFHTML32WithStyleSheet::WriteStyle(const RFWebStyle& style, StyleUse use) {
     if (use.isPlaceOnly)
         return;
-    body << EnsureStyleClass(style, use.hasWidth);
+    body << EnsureStyleClass(style, use);
     if (use.isControl && style.tabIndex != kUnset)
         body << u" TABINDEX=" << (style.tabIndex >= kNotInTabOrder - 1 ? -style.tabIndex : style.tabIndex);
 }
@@ -163,8 +180,9 @@ void RFHTML32WithStyleSheet::Finish(std::u16string& output) {
     RFHTML32::Finish(output);
 }
 
-RFHTML40::RFHTML40(const RFWebGenArgs& args)
-    : RFHTML32WithStyleSheet(args), m_isInPixels(args.instance->units.kind == RFUnitKind::pixels),
+RFHTML40::RFHTML40(const RFWebGenArgs& args, bool sharesPlaces)
+    : RFHTML32WithStyleSheet(args), m_sharesPlaces(sharesPlaces && !args.browser.isOldNetscape()),
+      m_isInPixels(args.instance->units.kind == RFUnitKind::pixels),
       m_writesPositions(args.hasResourceCallback || !args.gridStyle), m_isMirrored(rfIsMirrored(*args.instance)) {}
 
 void RFHTML40::WriteId(std::u16string_view id) {
@@ -193,13 +211,8 @@ void RFHTML40::writePlace(RFMarkup& out, const RFWebStyle& style) const {
 }
 
 const RFMarkup& RFHTML40::placeAttribute(const RFWebStyle& style) {
-    const int32_t ways =
-        style.isPlaced | style.isAbsolute << 1 | style.isWidthInPercent << 2 | style.collapsesBorders << 3;
-    const std::array key = {style.x, style.y, style.width, style.height, style.lineHeight, ways};
-    uint32_t hash = 0;
-    for (const int32_t part : key)
-        hash = hash * 31 + uint32_t(part);
-    RecentPlace& place = m_places[hash % m_places.size()];
+    const Place key = placeOf(style);
+    RecentPlace& place = m_places[hashOf(key) % m_places.size()];
     if (place.key != key || place.attribute.empty()) {
         place.key = key;
         writePlace(place.attribute.clear() << u" STYLE=\"", style);
@@ -208,16 +221,29 @@ const RFMarkup& RFHTML40::placeAttribute(const RFWebStyle& style) {
     return place.attribute;
 }
 
+// Where each row has places of its own, their classes would come to no end.
+bool RFHTML40::hasPlaceInClass(const RFWebStyle& style) const {
+    constexpr size_t kMostClasses = 1000;
+    return m_sharesPlaces && (m_classes.size() < kMostClasses || m_classes.contains({style, placeOf(style)}));
+}
+
 void RFHTML40::WriteStyle(const RFWebStyle& style, StyleUse use) {
     use.hasWidth |= style.width != kUnset;
-    RFHTML32WithStyleSheet::WriteStyle(style, use);
+    const bool isBand = style.isWidthInPercent;
+    RFWebStyle inClass = style;
+    if (isBand)
+        inClass.y = kUnset; // each stands below the one before
+    use.isPlaceInClass = !use.isPlaceOnly && hasPlaceInClass(inClass);
+    RFHTML32WithStyleSheet::WriteStyle(inClass, use);
     if (m_args.browser.isOldNetscape()) {
         const std::u16string layer = u"layer" + hexText(uint32_t(++m_layers)) + m_args.objectName;
         writePlace(m_rules << u'#' << layer << u" {", style);
         m_rules << u"}\r\n";
         body << u" ID=" << layer;
-    } else {
+    } else if (!use.isPlaceInClass) {
         body << placeAttribute(style);
+    } else if (isBand) {
+        body << u" STYLE=top:" << RFLengthText{style.y, m_isInPixels};
     }
     if (use.isControl && rfWebIsProtected(style))
         body << u" READONLY";

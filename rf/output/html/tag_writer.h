@@ -83,9 +83,10 @@ public:
 
 protected:
     struct StyleUse {
-        bool isControl = false;   // it has a tab index, and may be read-only
-        bool isPlaceOnly = false; // no class
-        bool hasWidth = false;    // otherwise a background spreads over all that there is
+        bool isControl = false;      // it has a tab index, and may be read-only
+        bool isPlaceOnly = false;    // no class
+        bool hasWidth = false;       // otherwise a background spreads over all that there is
+        bool isPlaceInClass = false; // of a writer that knows places
     };
     virtual void WriteStyle(const RFWebStyle&, StyleUse) {}
     virtual void WriteId(std::u16string_view) {}
@@ -114,41 +115,51 @@ public:
 
 protected:
     void WriteStyle(const RFWebStyle&, StyleUse) override;
+    virtual void writePlace(RFMarkup&, const RFWebStyle&) const {}
 
+    using Place = std::array<int32_t, 6>;
+    static Place placeOf(const RFWebStyle&); // equal for all that writePlace writes alike
+    struct Class {
+        RFWebLook look;
+        Place place = {};
+        bool operator==(const Class&) const = default;
+    };
+    struct ClassHash {
+        size_t operator()(const Class&) const;
+    };
+    std::unordered_map<Class, std::u16string, ClassHash> m_classes; // as attributes
     RFMarkup m_rules;
 
 private:
-    struct LookHash {
-        size_t operator()(const RFWebLook&) const;
-    };
-    const std::u16string& EnsureStyleClass(const RFWebLook&, bool hasWidth);
+    const std::u16string& EnsureStyleClass(const RFWebStyle&, StyleUse);
     void writeFont(RFMarkup&, const RFWebLook&) const;
     void writeBorder(RFMarkup&, RFWebLook) const;
 
-    std::unordered_map<RFWebLook, std::u16string, LookHash> m_classes; // as attributes
     std::unordered_map<std::u16string, std::u16string> m_declarations; // by the name of their class
 };
 
 // HTML 4.0: elements have ids, places and sizes.
 class RFHTML40 final : public RFHTML32WithStyleSheet {
 public:
-    explicit RFHTML40(const RFWebGenArgs&);
+    // Of a page that nobody but its reader gets, places stand in the style sheet as well.
+    RFHTML40(const RFWebGenArgs&, bool sharesPlaces);
     void WriteButton(const RFControlTag&, std::u16string_view picture, int32_t pixel) override;
 
 private:
     void WriteStyle(const RFWebStyle&, StyleUse) override;
     void WriteId(std::u16string_view) override;
-    void writePlace(RFMarkup&, const RFWebStyle&) const;
+    void writePlace(RFMarkup&, const RFWebStyle&) const override;
     const RFMarkup& placeAttribute(const RFWebStyle&);
+    bool hasPlaceInClass(const RFWebStyle&) const;
 
     // Most objects have the same place in every row, so the texts of recent places are kept.
     struct RecentPlace {
-        std::array<int32_t, 6> key = {};
+        Place key = {};
         RFMarkup attribute;
     };
     std::array<RecentPlace, 251> m_places;
 
-    const bool m_isInPixels, m_writesPositions, m_isMirrored;
+    const bool m_sharesPlaces, m_isInPixels, m_writesPositions, m_isMirrored;
     int m_layers = 0;
 };
 

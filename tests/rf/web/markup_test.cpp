@@ -111,6 +111,26 @@ TEST(Markup, APageThatIsOnlyReadHasTheButtonsOfPaper) {
     EXPECT_THAT(report.page(), testing::AllOf(HasSubstr("Reload"), HasSubstr("Save")));
 }
 
+// Places that every row has stand in the style sheet. Where each row has its own, they would fill it.
+TEST(Markup, APageThatIsOnlyReadRepeatsNoPlaces) {
+    WebReport report(kPeople, "rowframe.htmlrf=no rowframe.htmlgen.displayonly=yes rowframe.htmlgen.htmlversion='4.0'");
+    for (int row = 0; row < 3000; ++row)
+        report.instance->columns->primary.PutItem(row, 1, RFValueView::ofLong(row));
+    const auto count = [](std::string_view page, std::string_view what) {
+        int found = 0;
+        for (size_t at = page.find(what); at != page.npos; at = page.find(what, at + 1))
+            ++found;
+        return found;
+    };
+    const std::string page = report.page();
+    EXPECT_LT(count(page, "left:"), 20);
+    EXPECT_EQ(count(page, "STYLE=top:"), 3001);
+    report.modify("id.width='9~tid'");
+    const std::string bars = report.page();
+    EXPECT_LT(count(bars, "\n.htmlrf"), 1100);
+    EXPECT_THAT(bars, testing::AllOf(HasSubstr("; width:7px"), HasSubstr("; width:2999px")));
+}
+
 TEST(Markup, RoundingInATableJoinsNoLines) {
     WebReport report(R"x(release 25; rowframe(units=3) detail(height=0 height.autosize=yes)
         table(column=(type=char(9) name=a dbname="a") column=(type=char(9) name=b dbname="b"))
