@@ -13,7 +13,7 @@ namespace {
 
 // The window asks only for items that somebody passed. The first one that must not stay empty, and refuses to, becomes
 // the current one, and a message says so.
-bool hasRequiredValues(RFWindow window) {
+bool askForRequiredValues(RFWindow window) {
     int32_t row = 1;
     int16_t column = 1;
     char16_t name[RF_NAME_LENGTH] = {};
@@ -39,14 +39,14 @@ class Closing {
 public:
     Closing(Report& report, AtClosing aim) : m_report(report), m_aim(aim) {}
 
-    bool mayEnd() {
+    bool end() {
         m_wasEverEdited |= events().wasEdited;
-        return isTextTaken() && areChangesTaken() && windowInput().mayClose();
+        return takeText() && takeChanges() && windowInput().mayClose();
     }
     const std::string& failure() const { return m_failure; }
 
 private:
-    bool isTextTaken() {
+    bool takeText() {
         const bool isKnown = m_isTextRefused && !events().wasEdited;
         {
             const KnownErrors errors(isKnown);
@@ -57,7 +57,7 @@ private:
         return !m_isTextRefused;
     }
 
-    bool areChangesTaken() {
+    bool takeChanges() {
         const bool isKnown = !m_failure.empty() && !events().wasEdited;
         if (m_aim == AtClosing::save && m_failure.empty()) {
             const Answer answer = askToSave();
@@ -87,7 +87,7 @@ private:
     std::string saveChanges() {
         if (m_report.changeCount() == 0)
             return {};
-        if (m_report.hasService() && !hasRequiredValues(m_report.window()))
+        if (m_report.hasService() && !askForRequiredValues(m_report.window()))
             return "a required value is missing, so the changes were not saved";
         try {
             m_report.update();
@@ -134,7 +134,7 @@ void showWindow(Report& report, AtClosing aim) {
         events().wasEdited = false;
         if (rfShowWindow(report.window()) < 0)
             throw std::runtime_error("there is no display to show a window on: write a .pdf or .png instead");
-    } while (!closing.mayEnd());
+    } while (!closing.end());
     events().isShowing = false;
     rfSendMessage(report.window(), RF_WM_SHOWWINDOW, 0, 0);
     if (report.answerTo("rowframe.zoom") != input.zoom)

@@ -154,7 +154,7 @@ int deleteMarkedRows(In in, const std::vector<int>& rows) {
 int deleteRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
-    if (in.ownRow == 0 && !in.control.scrolling().isReadyForChange())
+    if (in.ownRow == 0 && in.control.scrolling().bringPlaceBack())
         return 0;
     if (const std::vector<int> marked = markedRows(in); in.ownRow == 0 && !in.instance.isQueryMode && !marked.empty())
         return deleteMarkedRows(in, marked);
@@ -169,19 +169,19 @@ int deleteRow(In in) {
     if (in.alive(result) == 1 && !in.instance.isQueryMode && !wasOffered)
         rfNoteDeletedRows(in.control, {deleted});
     if (result == 1 && in.ownRow == 0)
-        in.control.scrolling().isReadyForChange(); // shows the item that has the keys now
+        in.control.scrolling().bringPlaceBack(); // to the item that has the keys now
     return in.ownRow > 0 ? result : 0;
 }
 
-// False when the host keeps the user at another record. Nobody would see the new one then, so it goes again.
-bool hasReachedNewRow(In in, int32_t id) {
+// When the host keeps the user at another record, nobody would see the new one. False when it stays.
+bool takeBackUnreachedRow(In in, int32_t id) {
     const RFDataBuffer& rows = in.instance.columns->primary;
     const int now = rfCurrentRow(in.report), row = rows.FindRowById(id);
     if (!rfFormHabits(in.instance).hostsKeepRecords() || in.instance.isQueryMode || in.instance.units.isPreview ||
         now == 0 || now == row + 1 || row < 0 || rows.row(row).status() != RFRowStatus::isNew)
-        return true;
+        return false;
     in.alive(in.report.DeleteRow(row + 1));
-    return false;
+    return true;
 }
 
 template <bool IsAtEnd>
@@ -189,7 +189,7 @@ int insertRow(In in) {
     if (!in.hasColumns())
         return kNoColumns;
     const bool isOfCurrentRow = !IsAtEnd && in.ownRow == 0;
-    if ((isOfCurrentRow || in.instance.units.isPreview) && !in.control.scrolling().isReadyForChange())
+    if ((isOfCurrentRow || in.instance.units.isPreview) && in.control.scrolling().bringPlaceBack())
         return 0;
     if (!rfAcceptTypedTexts(in.instance))
         return RF_FAILED;
@@ -208,10 +208,9 @@ int insertRow(In in) {
     if (!in.instance.isQueryMode)
         in.instance.states.of<RFUserChanges>().noteNewRow(id);
     in.control.scrolling().Navigate(RFNavigation::rowStart, row);
-    return hasReachedNewRow(in, id) ? row : 0;
+    return takeBackUnreachedRow(in, id) ? 0 : row;
 }
 
-// Rows keep their marks until the commit is through, so that a failure loses nothing.
 int writeChanges(In in) {
     if (!in.hasColumns())
         return kNoColumns;

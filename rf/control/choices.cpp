@@ -144,7 +144,7 @@ bool RFRowframeCtrl::ActivateMnemonic(char16_t character) {
         const int number = static_cast<const RFColumnGob*>(columns.front())->column;
         if (m_instance.units.isPreview)
             return true;
-        m_scrolling.isReadyForChange();
+        m_scrolling.bringPlaceBack();
         m_scrolling.Navigate(RFNavigation::column, number);
         if (const RFColumnGob* column = rfCurrentObject(report); column && column->column == number)
             choose(radioButtonWithMnemonic(m_instance, *column, key));

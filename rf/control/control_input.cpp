@@ -79,7 +79,7 @@ bool stretchCells(RFRowframeCtrl& control, CVKey key, CVHeldKeys held) {
 
 } // namespace
 
-bool RFRowframeCtrl::isKeyTakenByHost(CVKey key, CVHeldKeys held) {
+bool RFRowframeCtrl::offerKeyToHost(CVKey key, CVHeldKeys held) {
     m_wheelAngle = 0;
     m_mouse->hideTooltip();
     if (std::exchange(m_sparesHostNextKey, false))
@@ -94,14 +94,14 @@ bool RFRowframeCtrl::bringPlaceBack(const CVKeyStroke& stroke) {
     if (stroke.held.shift && isArrow(stroke.key) && !marks().cells.empty()) // their other end is looked at
         return false;
     if ((!isTyped && !worksAtPlace(stroke)) || !m_scrolling.currentObject() || m_instance.units.isPreview ||
-        m_scrolling.isReadyForChange())
+        !m_scrolling.bringPlaceBack())
         return false;
     m_editor->followIfDue();
     return true;
 }
 
 RFKeyResult RFRowframeCtrl::OnKeyDown(CVKey key, CVHeldKeys held) {
-    if (isKeyTakenByHost(key, held))
+    if (offerKeyToHost(key, held))
         return RFKeyResult::stopped;
     const RFKeyResult result = steer(key, held);
     rfFollowCurrentRowInTree(m_instance);

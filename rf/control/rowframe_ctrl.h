@@ -108,7 +108,7 @@ public:
         int rowsRead;
     };
     RFKeyResult OnKeyDown(CVKey key, CVHeldKeys held);
-    bool isKeyTakenByHost(CVKey key, CVHeldKeys held);
+    bool offerKeyToHost(CVKey key, CVHeldKeys held); // true when the host takes it
     void spareHostNextKey(bool spares) { m_sparesHostNextKey = spares; }
     RFKeyResult steer(CVKey key, CVHeldKeys held); // once the host has let the key pass
     // Before a key does something there. False when it was in view.

@@ -175,7 +175,7 @@ public:
         const Fetched fetched = m_kind == RFTableKind::unbound
                                     ? Fetched{retrieveUnbound(m_rowframe)}
                                     : fetchFirstRows(m_rowframe, m_tellsEveryRow, replacesLate);
-        return hasFailed(fetched) ? RF_FAILED : finish(fetched);
+        return tellFailure(fetched) ? RF_FAILED : finish(fetched);
     }
 
 private:
@@ -200,8 +200,8 @@ private:
             tellEnd(m_rowframe);
     }
 
-    // The host hears of it.
-    bool hasFailed(const Fetched& fetched) {
+    // False when there is none to tell the host.
+    bool tellFailure(const Fetched& fetched) {
         const bool keepsOldRows = fetched.hasOldRows && fetched.result <= 0;
         if (keepsOldRows)
             keepOldArguments();

@@ -34,7 +34,7 @@ bool RFRowframeAccessible::isAlive() {
     return m_control && m_control->hasReport();
 }
 
-bool RFRowframeAccessible::isReady() {
+bool RFRowframeAccessible::bringUpToDate() {
     if (!isAlive() || m_control->isBusy())
         return false;
     m_wasAsked = true;
@@ -72,7 +72,7 @@ CVAccessibleFacts RFRowframeAccessible::facts() {
 }
 
 int RFRowframeAccessible::childCount() {
-    if (!isReady())
+    if (!bringUpToDate())
         return 0;
     const int count = RFElementOrder::of(m_control->instance()).count();
     if (!m_rows)
@@ -81,7 +81,7 @@ int RFRowframeAccessible::childCount() {
 }
 
 CVAccessible* RFRowframeAccessible::child(int index) {
-    if (!isReady())
+    if (!bringUpToDate())
         return nullptr;
     const int count = RFElementOrder::of(m_control->instance()).count();
     return index < count ? childFor(RFElementOrder::of(m_control->instance()).at(index)).get()
@@ -97,7 +97,7 @@ CVAccessible* RFRowframeAccessible::letterTool(size_t index) {
 }
 
 CVAccessible* RFRowframeAccessible::childAt(CVPoint onScreen) {
-    if (!isReady())
+    if (!bringUpToDate())
         return nullptr;
     const CVPoint corner = m_control->window()->toScreen({});
     const auto within = [](int64_t offset) { return int(std::clamp<int64_t>(offset, -1, INT16_MAX)); };
@@ -111,7 +111,7 @@ CVAccessible* RFRowframeAccessible::childAt(CVPoint onScreen) {
 }
 
 CVAccessible* RFRowframeAccessible::focusedChild() {
-    return isReady() ? childFor(rfFocusedElement(*m_control)).get() : nullptr;
+    return bringUpToDate() ? childFor(rfFocusedElement(*m_control)).get() : nullptr;
 }
 
 RFRowframeAccessible::Child RFRowframeAccessible::childFor(const std::optional<RFElement>& element) {
@@ -160,7 +160,7 @@ void RFRowframeAccessible::announceIfDue() {
         return;
     const std::shared_ptr<CVAccessible> held = shared_from_this();
     m_isDue = false;
-    if (!isReady()) // the end of whatever keeps it busy is another change
+    if (!bringUpToDate()) // the end of whatever keeps it busy is another change
         return;
     m_isDue = false;
     const RFRaisedFlag announcing(m_isAnnouncing); // asking the report is no news

@@ -40,7 +40,7 @@ private:
     using Child = std::shared_ptr<RFChildAccessible>;
     using Key = std::tuple<const RFChildAccessible* /*within*/, const RFGob*, int32_t /*the row's id*/, int, int>;
 
-    bool isReady(); // the report can be asked, and is laid out
+    bool bringUpToDate(); // false while the report cannot be asked
     Child childFor(const std::optional<RFElement>& element);
     Child childIn(RFInstance& report, const Child& within, const std::optional<RFElement>& element);
     CVAccessible* letterTool(size_t index);

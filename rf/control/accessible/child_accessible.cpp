@@ -38,7 +38,7 @@ std::unique_ptr<RFElementReport> RFChildAccessible::findReport(const std::shared
 std::optional<RFChildAccessible::Found> RFChildAccessible::find() {
     const std::shared_ptr<RFRowframeAccessible> root = m_root.lock();
     m_isDead |= !root || !root->isAlive() || !m_object;
-    if (m_isDead || !root->isReady())
+    if (m_isDead || !root->bringUpToDate())
         return std::nullopt;
     std::unique_ptr<RFElementReport> report = findReport(root);
     if (!report)

@@ -88,7 +88,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return leadOn(stroke);
     if (stroke.key == CVKey::enter && m_instance.rowframe->FireEvent(RFEventCode::enterPressed) != 0)
         return true;
-    if (stroke.key != CVKey::none && (m_control.isKeyTakenByHost(stroke.key, stroke.held) || !staysAt(item)))
+    if (stroke.key != CVKey::none && (m_control.offerKeyToHost(stroke.key, stroke.held) || !staysAt(item)))
         return true;
     if (meaning == RFKeyMeaning::leftOut)
         return leaveOut();

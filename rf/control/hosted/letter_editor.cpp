@@ -64,7 +64,7 @@ std::optional<RFLetterEditor::Place> RFLetterEditor::placeOf(const RFBand& band)
     return seen.isEmpty() ? std::nullopt : std::optional(Place{seen, seen.top - top});
 }
 
-bool RFLetterEditor::isReady() {
+bool RFLetterEditor::makeReady() {
     if (!mayWrite() || !m_instance.columns->primary.isRow(m_instance.columns->currentRow) ||
         !rfAcceptText(*m_instance.rowframe))
         return false;
@@ -73,7 +73,7 @@ bool RFLetterEditor::isReady() {
 }
 
 bool RFLetterEditor::press(CVPoint point) {
-    if (!isReady())
+    if (!makeReady())
         return false;
     RFBand* band = rfInstanceHitTest(m_instance, RFViewPoint(m_instance, point).point()).band;
     const std::optional<Place> place = band && rfIsLetterBand(*band) ? placeOf(*band) : std::nullopt;
@@ -84,7 +84,7 @@ bool RFLetterEditor::press(CVPoint point) {
 }
 
 bool RFLetterEditor::openNext() {
-    if (!isReady())
+    if (!makeReady())
         return false;
     const RFRowframe& report = *m_instance.rowframe;
     std::array bands{report.detail.get(), report.headers.front().get(), report.footer.get()};
@@ -138,7 +138,7 @@ bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {
         return m_control.pressShortcut(stroke);
     bool isTaken = false; // Ctrl+P is a host's, as everywhere
     if (stroke.held.control)
-        rfWithoutExceptions([&] { isTaken = m_control.isKeyTakenByHost(stroke.key, stroke.held); });
+        rfWithoutExceptions([&] { isTaken = m_control.offerKeyToHost(stroke.key, stroke.held); });
     if (isTaken || !m_control.hasReport())
         return true;
     if (stroke.key == CVKey::escape)

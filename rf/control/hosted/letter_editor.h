@@ -27,7 +27,7 @@ private:
         int32_t hidden = 0; // height of the text above
     };
     bool mayWrite() const;
-    bool isReady(); // what was typed is accepted, and the letter laid out
+    bool makeReady(); // accepts what was typed, and lays the letter out
     std::optional<Place> placeOf(const RFBand& band) const;
     bool open(RFBand& band, const Place& place);
 

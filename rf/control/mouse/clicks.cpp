@@ -356,7 +356,7 @@ bool RFMouse::moveTo(const Target& target) {
     scrolling.enterPane(isInSecondPane(m_instance, target.point));
     if (!target.isLabel)
         actOnItem(target, !isCurrent);
-    scrolling.isReadyForChange(); // the text that was left may have moved the rows
+    scrolling.bringPlaceBack(); // the text that was left may have moved the rows
     return true;
 }
 

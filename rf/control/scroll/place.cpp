@@ -35,20 +35,20 @@ bool RFScrollService::isPlaceSeen() const {
            seen.width() >= std::min(item->width(), kWord);
 }
 
-bool RFScrollService::isReadyForChange() {
+bool RFScrollService::bringPlaceBack() {
     UpdateScrollBars();
     if (!rfFormHabits(m_instance).keysBringPlaceBack())
-        return true;
-    if (m_instance.units.isPreview) // its pages are only looked at
         return false;
-    if (isPlaceSeen())
+    if (m_instance.units.isPreview) // its pages are only looked at
         return true;
+    if (isPlaceSeen())
+        return false;
     RFRowframe& report = *m_instance.rowframe;
     rfSetCurrentItem(report, rfCurrentRow(report), rfCurrentColumn(report)); // one that is hidden now hands on
     m_instance.stopIfEnded();
     showCurrentItem(RFNavigation::stay);
     m_instance.display->editorChanged();
-    return !isPlaceSeen(); // a window that has no room for it hides nothing that could be shown
+    return isPlaceSeen(); // a window that has no room for it hides nothing that could be shown
 }
 
 bool RFScrollService::showsOneRecord() const {

@@ -71,9 +71,9 @@ public:
 
     // The place (place.cpp)
     bool isPlaceSeen() const;
-    // Before a key, a button or a paste changes anything there. False when it had to come back into view, and behind a
-    // preview: then nothing else happens.
-    bool isReadyForChange();
+    // Before a key, a button or a paste changes anything there. True when it was out of view, and behind a preview:
+    // then nothing else happens.
+    bool bringPlaceBack();
     bool isCard() const;         // keys go through its items, and only Tab and pages lead to another one
     bool showsOneRecord() const; // a card that fills the window: the wheel and the bar lead to another one, too
     void followView();           // after the wheel or the bar: the card that is seen is the one that is meant

@@ -143,7 +143,7 @@ std::u16string adviceOnLabels(const RFInstance& instance, CVPrinterSettings sett
 }
 
 // Without a user, what cannot be as asked is not printed.
-bool isAcceptable(RFInstance& instance, const CVPrinterSettings& settings) {
+bool mayPrintWith(RFInstance& instance, const CVPrinterSettings& settings) {
     std::u16string objection = cvPrinterObjection(settings);
     if (!objection.empty())
         objection += adviceOnLabels(instance, settings);
@@ -244,7 +244,7 @@ bool rfPrintReport(RFRowframe& report, const RFPrintRequest& request) {
     if (const std::u16string& file = chosen->fileName; !asks && !cvIsNewOrBeginsWith(file, cvpdf::startOfDocument()))
         return refuse(instance, u"The report is not printed into " + file + u", which is no earlier print.");
     settings.print.fileName.clear(); // good for one job
-    const bool isAccepted = !chosen->fileName.empty() || isAcceptable(instance, *chosen);
+    const bool isAccepted = !chosen->fileName.empty() || mayPrintWith(instance, *chosen);
     instance.stopIfEnded();
     return isAccepted && printOn(instance, *chosen, request.showsProgress);
 }

@@ -24,7 +24,7 @@ static constexpr std::u16string_view kNoFile = u"No file was chosen.";
 
 // A text that is refused waits in its item, and no file shall have another value than people see there, nor a code
 // where a list has the word.
-static bool isFitToSave(RFInstance& instance) {
+static bool finishTyping(RFInstance& instance) {
     const RFDataRows dataRows(instance);
     return rfAcceptTypedTexts(instance) && rfDropDownsAreRead(instance);
 }
@@ -92,7 +92,7 @@ int rfSaveReportAs(RFRowframe& report, RFSaveAsInfo info) {
     if (!type)
         type = rfSaveAsType(report.instance, info.format = RF_SAVE_TEXT);
     const RFCursor cursor(report.instance);
-    if (!rfRetrieveRemainingRows(report.instance) || !isFitToSave(report.instance))
+    if (!rfRetrieveRemainingRows(report.instance) || !finishTyping(report.instance))
         return RF_FAILED;
     const RFFileWork work(report.instance);
     return rfWriteFile(info.file, [&] { return type->save(report, info); });
@@ -137,7 +137,7 @@ int rfSaveAsPdfBlob(RFRowframe& report, RFSaveAsRequest& request) {
         return 0;
     request.blob = nullptr;
     request.blob_length = 0;
-    if (!isFitToSave(report.instance))
+    if (!finishTyping(report.instance))
         return RF_FAILED;
     const std::vector<std::byte> document = rfPdfSaveToBlob(report.instance);
     if (document.empty() || document.size() > INT32_MAX)
