@@ -5,6 +5,7 @@
 #include "rf/control/edit/in_place_editor.h"
 #include "rf/control/mouse/cell_selection.h"
 #include "rf/control/rowframe_ctrl.h"
+#include "rf/data/updating.h"
 #include "rf/engine/definition/requests/requests.h"
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/expr/evaluate.h"
@@ -223,23 +224,7 @@ int writeChanges(In in) {
     }
     if (!rfAcceptTypedTexts(in.instance) || !in.alive(rfAcceptRequiredItems(in.report)))
         return RF_FAILED;
-    if (!in.transaction()) // a report that logs in itself also commits itself
-        return in.alive(in.report.Update()) < 0 ? RF_FAILED : 1;
-
-    const bool isWritten = in.alive(in.report.Update(false)) >= 0;
-    CVTransaction* const transaction = in.transaction();
-    if (!transaction)
-        return RF_FAILED;
-    if (isWritten && in.alive(ShrDbCommit(*transaction))) {
-        in.report.rowOwner().ResetUpdate();
-        return in.alive(1);
-    }
-    const std::u16string reason = isWritten ? transaction->errorText : u"";
-    in.alive(ShrDbRollback(*transaction));
-    rfFollowRollback(in.instance);
-    if (isWritten)
-        rfShowMessage(in.instance, reason);
-    return in.alive(RF_FAILED);
+    return in.alive(rfSaveRows(in.report)) < 0 ? RF_FAILED : 1;
 }
 
 int update(In in) {

@@ -1,6 +1,7 @@
 #include "rf/data/updating.h"
 
 #include "include/rowframe.h"
+#include "rf/data/database/connection.h"
 #include "rf/data/patience.h"
 #include "rf/data/refused_row.h"
 #include "rf/data/retrieving.h"
@@ -10,6 +11,7 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/report/raised_flag.h"
+#include "rf/engine/rows/changes/written_rows.h"
 #include "rf/engine/rows/current/typed_text.h"
 #include "rf/engine/rows/operations/row_changes.h"
 
@@ -110,4 +112,32 @@ int rfUpdateRows(RFRowframe& report, bool resetsStatus, bool acceptsText) {
     } catch (const RFInvalidObjectException&) {
         return RF_FAILED;
     }
+}
+
+int rfSaveRows(RFRowframe& report) {
+    RFRowframe& owner = report.rowOwner();
+    RFTableConnection& connection = owner.table->connection;
+    if (!connection.transaction) // a report that logs in itself also commits itself
+        return report.Update();
+
+    const int result = report.Update(false);
+    report.instance.stopIfEnded();
+    CVTransaction* const transaction = connection.transaction;
+    if (!transaction)
+        return RF_FAILED;
+    const bool isCommitted = result >= 0 && ShrDbCommit(*transaction);
+    report.instance.stopIfEnded();
+    if (isCommitted) {
+        owner.ResetUpdate();
+        report.instance.stopIfEnded();
+        return result;
+    }
+    const RFDbError failure{.code = transaction->status, .message = transaction->errorText, .kind = transaction->kind};
+    ShrDbRollback(*transaction); // before anybody is told: others wait for these rows
+    report.instance.stopIfEnded();
+    rfFollowRollback(report.instance);
+    if (result < 0)
+        return result;
+    rfReportDbError(owner, transaction, failure);
+    return RF_FAILED;
 }

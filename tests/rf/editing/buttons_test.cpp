@@ -53,6 +53,26 @@ TEST(Buttons, RetrieveInsertDeleteAndCommitOrKeepTheChanges) {
     EXPECT_EQ(form.send(RFM_MODIFIEDCOUNT), 0);
 }
 
+TEST(Buttons, TellTheHostWhyACommitWasRefused) {
+    TestDatabase database(TestDatabaseKind::sqlite);
+    database.run(u"CREATE TABLE t (n INTEGER PRIMARY KEY); INSERT INTO t VALUES (1);"
+                 u"CREATE TABLE u (n INTEGER REFERENCES t DEFERRABLE INITIALLY DEFERRED); INSERT INTO u VALUES (1)");
+    const auto transaction = database.connect();
+    std::u16string definition =
+        formOf({{"n", "long", "", "key=yes"}},
+               button("load", 2, "header", 0) + button("drop", 10, "header", 120) + button("save", 13, "header", 180));
+    definition.insert(definition.find(u") column(band"), uR"(retrieve="SELECT n FROM t" update="t" updatewhere=0)");
+    Form form(definition);
+    rfSetTrans(form.window, transaction.get());
+    form.press("Alt+L, Alt+D");
+    form.events();
+    form.press("Alt+S");
+    EXPECT_THAT(form.events(), testing::Contains(RF_DB_ERROR).Times(1));
+    EXPECT_THAT(form.messages, ElementsAre(testing::HasSubstr("FOREIGN KEY constraint failed")));
+    EXPECT_EQ(form.send(RFM_DELETEDCOUNT), 1);
+    EXPECT_EQ(database.query(u"SELECT n FROM t"), "1\n");
+}
+
 // Only pages are turned as quickly as somebody can click.
 TEST(Buttons, ADoubleClickPressesThemOnce) {
     std::string data;

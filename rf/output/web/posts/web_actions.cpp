@@ -1,7 +1,7 @@
 #include "rf/output/web/posts/web_actions.h"
 
 #include "rf/data/database/arguments.h"
-#include "rf/data/database/connection.h"
+#include "rf/data/updating.h"
 #include "rf/engine/definition/output/output_settings.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/definition/table/table.h"
@@ -211,14 +211,6 @@ private:
         return inserted;
     }
 
-    void endWork(bool (*end)(CVTransaction&)) {
-        m_instance.stopIfEnded();
-        const RFTable* table = m_report.rowOwner().table.get();
-        if (table && table->connection.transaction)
-            end(*table->connection.transaction);
-        rfFollowRollback(m_instance);
-    }
-
     int reload() {
         const int result = retrieveRows();
         followAgain(m_context, m_context.changes);
@@ -240,8 +232,12 @@ private:
             return m_instance.stopIfEnded(), kNoRow;
         if (rows >= 0)
             RFPageRequest::of(m_instance).retrievedBy = rfPostedCriteriaText(m_instance);
-        if (rows > 0)
-            endWork(ShrDbCommit);
+        m_instance.stopIfEnded();
+        const RFTable* const table = m_report.rowOwner().table.get();
+        if (CVTransaction* const read = rows > 0 && table ? table->connection.transaction : nullptr) {
+            ShrDbCommit(*read);
+            rfFollowRollback(m_instance);
+        }
         return rows;
     }
 
@@ -298,20 +294,12 @@ private:
             return showCurrentRow(), kNoRow;
         }
         const bool isNewAndEmpty = hasOnlyEmptyNewRows();
-        // The rows count as saved only when the commit went through as well.
-        int result = m_report.Update(false);
+        const int result = rfSaveRows(m_report);
         m_instance.stopIfEnded();
-        CVTransaction* transaction = m_report.rowOwner().table->connection.transaction;
-        if (result >= 0 && transaction && !ShrDbCommit(*transaction)) {
-            rfReportDbError(m_report.rowOwner(), transaction, {transaction->status, transaction->errorText});
-            result = kNoRow;
-        }
         if (result < 0)
-            return endWork(ShrDbRollback), showRefusedRow(), result;
-        m_instance.stopIfEnded();
+            return showRefusedRow(), result;
         if (isNewAndEmpty)
             return kSaved;
-        m_report.ResetUpdate();
         const int firstRow = m_page.firstRow;
         const std::optional<RFActionContext> keys = keysOfFollowed();
         retrieveRows();
