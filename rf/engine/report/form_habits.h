@@ -13,12 +13,11 @@ public:
     }
 
     // Where the keys work
-    bool arrivalSelectsText() const { return m_areOn; }   // and what is typed takes the place of all of it
-    bool clicksEnterNotes() const { return m_areOn; }     // of several lines, where the click was made
-    bool enterLeavesWholeText() const { return m_areOn; } // who has not gone into a text of several lines goes on
-    bool emptyLinesGo() const { return m_areOn; }         // from the end of a field that is one line high and grows
-    bool endLeadsToNewRow() const { return m_areOn; }     // where a button makes one
-    bool arrowsLeaveText() const { return m_areOn; }      // they belong to the rows, unless a list is open
+    bool arrivalSelectsText() const { return m_areOn; } // and what is typed takes the place of all of it
+    bool clicksEnterNotes() const { return m_areOn; }   // of several lines, where the click was made
+    bool emptyLinesGo() const { return m_areOn; }       // from the end of a field that is one line high and grows
+    bool endLeadsToNewRow() const { return m_areOn; }   // where a button makes one
+    bool arrowsLeaveText() const { return m_areOn; }    // they belong to the rows, unless a list is open
     bool f2EntersText() const { return m_areOn; }
     bool enterTakesListEntry() const { return m_areOn; }       // and stays at the item
     bool sharedLettersPressNothing() const { return m_areOn; } // with Alt, when several buttons have the same one

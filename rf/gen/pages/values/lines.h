@@ -30,7 +30,6 @@ private:
         bool isMutual = false;     // likewise those that they are joined with
     };
 
-    void addJoins(const ShrSqlSelect&);
     void addConditions(int condition, const ShrSqlJoin*);
     void addShared(const ShrSqlJoin&);
     void add(const RFColumnPlace&, std::vector<size_t> by, const ShrSqlJoin*);
