@@ -13,6 +13,11 @@ namespace {
 
 using Wpf = RFWpfGob;
 
+// Unlike other objects, a request has no yes or no for it.
+bool parseEnabled(RFCompileContext& context, const RFAttribute& attribute, void* member) {
+    return context.scanner.peek() != ShrTokenClass::word && rfattribute::kProperty.parse(context, attribute, member);
+}
+
 constexpr RFAttributeCodec kNever = {};
 constexpr RFAttribute kControl[] = {
     text<&Wpf::contentProperty>(u"contentproperty").statementOnly().unwritten(),
@@ -25,7 +30,10 @@ constexpr RFAttribute kControl[] = {
 constexpr RFAttribute kFocus[] = {
     yesNoFlag<&RFGob::flags>(u"focusrectangle", RFObjectFlag::focusRectangle),
     tabSequence<&Wpf::tabSequence>(),
-    property<&Wpf::enabled>(u"enabled").otherwise(u"1"),
+    {.name = u"enabled",
+     .codec = &kPropertyReadBy<parseEnabled>,
+     .member = rfattribute::memberOf<&Wpf::enabled>,
+     .fallbackText = u"1"},
 };
 
 RFAttributeTable tableWith(const std::vector<RFAttributeSection>& looks) {

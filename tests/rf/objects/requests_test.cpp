@@ -170,6 +170,7 @@ TEST(Modify, RefusesWhatCannotBeAndChangesNothing) {
         {kCompute, u"it.expression='no_such_thing'"},
         {object(u"button", u"border=\"1\""), u"it.border='2'"},
         {object(u"bitmap", uR"(transparentcolor="5")"), u"it.transparentcolor='abc'"},
+        {object(u"custom", u"id=2"), u"it.enabled=yes"},
         {kColumn, u"it.id=1"},
         {kColumn, u"it.edit.style='ddlb'"},
         {kColumn, u"it.ddlb.sorted=perhaps"}, // and the column keeps its style
