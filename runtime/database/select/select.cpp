@@ -96,7 +96,7 @@ private:
         }
         for (int part = first; part >= 0 && isDistinct; part = selectOf(part).next)
             selectOf(part).isDistinct = true;
-        readTail();
+        selectOf(first).isOrdered = readTail();
         m_named.resize(namesBefore);
         --m_depth;
         return first;
@@ -254,9 +254,11 @@ private:
         read.hasSubtotals = hasSubtotals;
     }
 
-    // What stands there may hold arguments, as in "limit :count".
-    void readTail() {
+    // What stands there may hold arguments, as in "limit :count". True when it asks for an order.
+    bool readTail() {
+        bool isOrdered = false;
         while (now().isAnyWord(kTail)) {
+            isOrdered |= now().isWord(u"order");
             skip();
             if (now().isWord(u"by"))
                 skip();
@@ -268,6 +270,7 @@ private:
             if (now().kind != Token::close && now().kind != Token::end && !now().is(u";") && !now().isAnyWord(kTail))
                 skipToClause(kTail);
         }
+        return isOrdered;
     }
 
     // ---- Tables ----

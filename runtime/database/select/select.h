@@ -69,6 +69,7 @@ struct ShrSqlSelect {
     std::vector<int> groups; // "group by"
     bool isGrouped = false;
     bool hasSubtotals = false; // "rollup" and its like
+    bool isOrdered = false;    // with all that "union" puts below it
     bool isDistinct = false;   // by that word, or since "union" leaves one of all lines that are alike
     int outer = -1;            // the select that it stands in, whose tables it may name
     int next = -1;             // the one that "union" or its like puts below it

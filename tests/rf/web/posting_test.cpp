@@ -235,6 +235,26 @@ TEST(PostedActions, SaveNoRowWithoutWhatItNeeds) {
     rowframe.SetTransaction(nullptr);
 }
 
+// Databases give rows as they find them, and that may change with what is saved.
+TEST(PostedActions, LeaveASavedRowWhereItStoodUnlessItsSelectHasAnOrder) {
+    for (const auto& [order, rows] :
+         {std::pair{"", "1,Ann,99,1|2,Bob,20,1|3,Cy,30,1"}, {" order by pay", "2,Bob,20,1|3,Cy,30,1|1,Ann,99,1"}}) {
+        TestDatabase database(TestDatabaseKind::sqlite);
+        database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"
+                     u"create index found_by on people (pay, name, rank);"
+                     u"insert into people values (1, 'Ann', 10, 1), (2, 'Bob', 20, 1), (3, 'Cy', 30, 1)");
+        const auto transaction = database.connect();
+        WebReport report(kEdited,
+                         std::string("rowframe.table.select='select * from people where pay > 0") + order + "'");
+        RFRowframe& rowframe = *report.instance->rowframe;
+        rowframe.SetTransaction(transaction.get());
+        ASSERT_EQ(rowframe.Retrieve(), 3);
+        EXPECT_EQ(report.post("Update", "(htmlrf 0)(7 )((ModifyRow 0 ((1 0 '1')) ((3 0 '99'))))"), 1);
+        EXPECT_EQ(report.rows(), rows);
+        rowframe.SetTransaction(nullptr);
+    }
+}
+
 TEST(PostedActions, TellWhyACommitWasRefused) {
     TestDatabase database(TestDatabaseKind::sqlite);
     database.run(u"create table people (id integer primary key, name text, pay integer, rank integer);"

@@ -15,6 +15,7 @@
 #include "rf/engine/rows/operations/sort_order.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/engine/rows/store/items.h"
+#include "rf/output/web/posts/kept_order.h"
 #include "rf/output/web/posts/page_offer.h"
 #include "rf/output/web/posts/page_request.h"
 #include "rf/output/web/posts/posted_rows.h"
@@ -302,7 +303,10 @@ private:
             return kSaved;
         const int firstRow = m_page.firstRow;
         const std::optional<RFActionContext> keys = keysOfFollowed();
+        RFKeptOrder order(m_report);
         retrieveRows();
+        order.restore();
+        m_instance.stopIfEnded();
         if (keys)
             followAgain(*keys, keys->history);
         return showFrom(firstRow), kSaved;
