@@ -173,6 +173,8 @@ Object.assign(HTRF_RowframeClass.prototype, {
                 plain += "%";
         }
         var order = !isCode && !entry && /Date/.test(testName) ? gob.dateOrder(this.contextOf(row)) : undefined;
+        var short = !isCode && !entry && /Date/.test(testName) && !column.test(plain, order) && RF_DateInput.ofThisYear(plain, order);
+        plain = short ? short[0].toContext() : plain;
         var isNull = plain.toLowerCase() == "null!" || (isText ? plain == "" && gob.bNilIsNull : plain.trim() == "");
         if (isNumeric && (isCode || entry) && /^-?\d+\.\d+$$/.test(plain))
             plain = plain.replace(".", RF_decimalChar);

@@ -103,9 +103,9 @@ var RF_DateInput = {
             var found = letter == "d" && runs[at].length > 2 ? /^[^\d\s]*/.exec(rest) : letter == "a" ? /^[^\d\s]+/.exec(rest) :
                 letter == "y" ? /^(\d{4}|\d\d?)(?!\d)/.exec(rest) || new RegExp("^\\d{" + runs[at].length + "}").exec(rest) :
                 letter == "f" ? /^\d{1,6}/.exec(rest) : /^\d\d?/.exec(rest) || (letter == "m" && /^[^\d\s\/.,:-]+/.exec(rest));
-            if (!found && "dmy".includes(letter))
+            if (!found && "dmy".includes(letter) && (letter != "y" || rest))
                 return "?";
-            var word = found ? found[0] : "";
+            var word = found ? found[0] : letter == "y" ? String(new Date().getFullYear()) : "";
             rest = rest.slice(word.length);
             if (letter == "a")
                 parts.a = word && (word[0].toLowerCase() == "p" || word.toLowerCase() == RF_dateNames.pm.toLowerCase());
@@ -131,7 +131,13 @@ var RF_DateInput = {
         var [dayFirst, monthFirst] = ["dmy", "mdy"].map(order => /\d{4}/.test(text) ? this.read(text, order) : null);
         var isClear = !dayFirst || !monthFirst || dayFirst[0].dayNumber() == monthFirst[0].dayNumber();
         var read = isClear ? dayFirst || monthFirst : text.includes(RF_shortDateFormat.replace(/[dmy]/gi, "")[0]) ? this.read(text) : null;
+        read = read || this.ofThisYear(text);
         return !read ? "?" : [read[0], time && (read[1] || time)].filter(Boolean).map(part => part.toContext()).join(" ");
+    },
+    // "5.3." or "March 5"
+    ofThisYear(text, order = RF_shortDateFormat) {
+        var day = text.trim().replace(/[\s\/.,-]+$$/, ""), year = new Date().getFullYear();
+        return this.read(/^y/i.test(order) ? year + "-" + day : day + "-" + year, order);
     },
     // In the place of a name that is more than letters: Japanese months have a number, those of Thailand full stops.
     withEnglishMonth(text) {

@@ -22,6 +22,7 @@ def button(name, action, place):
     return f'button(band=footer name={name} text="{name}" action="{action}" {at(place * 70, 66)})'
 
 
+THIS_YEAR = datetime.date.today().year
 BUTTONS = "next 4 prior 5 first 6 last 7 delete 10 append 11 insert 12 update 13 retrieve 2 query 18 order 19 clear 20".split()
 (FOLDER / "towns.srf").write_text(f"""release 25; rowframe(units=1) detail(height=20)
 table(column=(type=long name=id dbname="id") column=(type=char(20) name=town dbname="town") retrieve="select id, town from towns")
@@ -270,6 +271,7 @@ class Features(WithOrders):
                  ("date", "dd.mm.yyyy", "۰۵.۰۴.۲۰۲۶", "2026-04-05"), ("decimal(2)", "#,##0.00", "٧.٥", 7.5),
                  ("date", "yyyy-mm-dd", "31.12.2026", "2026-12-31"), ("date", "yyyy-mm-dd", "04/05/2026", "2026-04-05"), ("date", "dd.mm.yyyy", "2026-12-31", "2026-12-31"),
                  ("date", "dd.mm.yyyy", "12/31/2026", "2026-12-31"), ("date", "[date]", "31.12.2026", "2026-12-31"),
+                 ("date", "dd.mm.yyyy", "21.10.", f"{THIS_YEAR}-10-21"), ("date", "yyyy-mm-dd", "21.10.", f"{THIS_YEAR}-10-21"),
                  ("date", "yyyy-mm-dd", "3.4.2026", "2026-04-03"), ("date", "[date]", "3.4.2026", "2026-04-03"), ("date", "mm.dd.yyyy", "3.4.2026", "2026-03-04"),
                  ("datetime", "yyyy-mm-dd hh:mm", "31.12.2026 13:45", "2026-12-31 13:45:00")]
         names = ", ".join(f"c{index}" for index in range(len(cases)))
@@ -311,7 +313,7 @@ class Features(WithOrders):
     def test_a_date_is_read_in_the_order_in_which_it_is_shown(self):
         cases = [("dd.mm.yyyy", "05.04.2026", "2026-04-05"), ("mm/dd/yyyy", "04/05/2026", "2026-04-05"),
                  ("mm/dd/yyyy", "5.4.2026", "2026-04-05"), ("mm.dd.yyyy", "04.05.2026", "2026-04-05"), ("yy-dd-mm", "26-05-04", "2026-04-05"),
-                 ("dd/mm/yyyy", "05/04/2026 10:20", "2026-04-05 10:20:00"), ("dd/mm/yyyy", "April 5, 2026", "2026-04-05"),
+                 ("dd/mm/yyyy", "5.4.", f"{THIS_YEAR}-04-05"), ("dd/mm/yyyy", "05/04/2026 10:20", "2026-04-05 10:20:00"), ("dd/mm/yyyy", "April 5, 2026", "2026-04-05"),
                  ("hh:mm", "10:20", None), ("mmm yyyy", "May 2026", None)]
         for shown, typed, stored in cases:
             with self.subTest(shown, typed=typed):
