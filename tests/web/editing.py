@@ -97,6 +97,17 @@ class WithOrders(BrowserTest):
             self.assertEqual(self.press(update), 1)
             self.assertEqual(self.select("select name, note from orders where id = 1"), [(text + "!",) * 2])
 
+    def choose_from_long_list(self, update):
+        places = "".join(f"Place {code}\t{code}/" for code in range(10, 90))
+        self.open(ORDERS.replace("Open\top/R&D\trd/Done\tdo/", places))
+        for row, place in ("state_0", "Place 42"), ("state_2", "Place 10"):
+            self.field(row).send_keys(place, Keys.TAB)
+        self.assertEqual(self.press(update), 1)
+        self.assertEqual(self.select("select state from orders where id < 4"), [("42",), ("op",), ("10",)])
+        self.assertEqual([Select(self.field(f"state_{row}")).first_selected_option.text for row in range(3)], ["Place 42", "op", "Place 10"])
+        self.field("state_0").click()
+        self.assertEqual(Select(self.field("state_0")).options[-1].text, "Place 89")
+
     def type_after(self, button, **texts):
         type_after(self.field(button), [[self.field(name), text] for name, text in texts.items()])
 
@@ -503,16 +514,8 @@ class Habits(WithOrders):
     """What people do with pages, besides filling them in."""
 
     def test_a_long_list_stands_on_the_page_once(self):
-        places = "".join(f"Place {code}\t{code}/" for code in range(10, 90))
-        self.open(ORDERS.replace("Open\top/R&D\trd/Done\tdo/", places))
+        self.choose_from_long_list("update")
         self.assertEqual(self.page().count("Place 89"), 1)
-        for row, place in ("state_0", "Place 42"), ("state_2", "Place 10"):
-            self.field(row).send_keys(place, Keys.TAB)
-        self.assertEqual(self.press("update"), 1)
-        self.assertEqual(self.select("select state from orders where id < 4"), [("42",), ("op",), ("10",)])
-        self.assertEqual([Select(self.field(f"state_{row}")).first_selected_option.text for row in range(3)], ["Place 42", "op", "Place 10"])
-        self.field("state_0").click()
-        self.assertEqual(len(Select(self.field("state_0")).options), 80)
 
     def test_an_edit_is_still_there_for_who_comes_back(self):
         (FOLDER / "elsewhere.html").write_text("<p>Elsewhere")

@@ -115,6 +115,10 @@ class AsXhtml(Published):
     def test_what_nobody_typed_stays_as_it_is(self):
         self.add_a_letter_to_texts("update_0")
 
+    def test_a_long_list_stands_beside_the_page_once(self):
+        self.choose_from_long_list("update_0")
+        self.assertNotIn("Place 89", self.page())
+
     def test_a_text_keeps_its_first_line_feed(self):
         self.database.execute("update orders set note = ? where id = 2", ("\nsecond",))
         self.open(ORDERS)

@@ -27,8 +27,7 @@ void RFHTMLRenderer::writeListColumn(const RFColumnGob& column, RFWebItem& item)
     const std::vector<ListEntry> entries = rfWebListEntries(m_instance, column);
     const ListEntry* const selected = rfWebChosenEntry(m_instance, column, item, entries);
     const bool isListed = selected != nullptr;
-    constexpr size_t kLongList = 50; // it stands in the page once, and a field gets it when somebody comes there
-    const bool isLong = args.hasEvents() && entries.size() > kLongList;
+    const bool isLong = args.hasEvents() && entries.size() > kLongestListInField;
 
     if (UsesDynamicDropDowns())
         return writeDynamicList(column, item, entries);
@@ -55,17 +54,8 @@ void RFHTMLRenderer::writeListColumn(const RFColumnGob& column, RFWebItem& item)
 }
 
 void RFHTMLRenderer::writeOptionArray(const RFColumnGob& column, std::span<const ListEntry> entries) {
-    const std::u16string name = rfScriptIdentifier(m_script.nameOf(column));
-    const std::u16string member = args.objectName + u'.' + name;
     RFMarkup& script = m_writer->script();
-    script << member << u"_options = [";
-    for (const ListEntry& entry : entries)
-        script.ascii(&entry == entries.data() ? " [" : ", [")
-            << RFScriptText{entry.display} << u',' << RFScriptText{entry.data} << u']';
-    script << u" ];\r\n";
-    script << args.objectName << u".setOptions(" << RFScriptText{m_script.nameOf(column)} << u',' << member
-           << u"_options);\r\n";
-
+    m_script.writeOptions(script, column, entries);
     RFDropDownReport* const report = RFDropDownReport::of(m_instance, column);
     if (!report || !args.shareDataRendering)
         return;
@@ -73,6 +63,7 @@ void RFHTMLRenderer::writeOptionArray(const RFColumnGob& column, std::span<const
     const RFDropDownSettings& settings = *column.editAs<RFDropDownSettings>();
     if (child.masterObjectName.empty())
         return;
+    const std::u16string member = args.objectName + u'.' + rfScriptIdentifier(m_script.nameOf(column));
     script << member << u"_DDRFObj = new HTRF_DDRFClass(" << args.objectName << u',' << member << u"_options,"
            << report->child().columns->numberOf(settings.dataColumn) << u','
            << report->child().columns->numberOf(settings.displayColumn) << u',' << RFScriptText{m_script.nameOf(column)}

@@ -30,6 +30,8 @@ struct RFWebListEntry {
 };
 // Of a column's drop-down report, else of its code table.
 std::vector<RFWebListEntry> rfWebListEntries(RFInstance&, const RFColumnGob&);
+// A longer one stands in the page once, and a field gets it when somebody comes there (fillList in the client script).
+inline constexpr size_t kLongestListInField = 50;
 // Screen readers are told of the lists in further rows once the page is there (tellLists in the client script).
 inline constexpr int kRowsToldAtOnce = 5;
 // Null for a value that is not listed.

@@ -100,7 +100,16 @@ void RFXHTMLRenderer::writeList(const RFColumnGob& column, const RFWebItem& item
     if (isQuerySort && !chosen)
         chosen = &entries.back();
 
+    // A style sheet has each list once.
+    const bool isLong = !args.xmlWeb && args.hasEvents() && entries.size() > kLongestListInField;
+    if (isLong && m_listsWritten.insert(&column).second) {
+        script.writeOptions(m_scratch.clear(), column, entries);
+        takeScript(m_scratch.view());
+    }
+
     ShrXmlNode& list = addField(u"select").setAttribute(u"name", GetElementName());
+    if (isLong)
+        list.setAttribute(u"islong", u"1");
     SetCommonAttributes(list, item.style);
     finishControl(list, column, item.style, u"InputEventsWithAcceptText");
     const auto addOption = [&](const RFWebListEntry& entry, bool isSelected) -> ShrXmlNode& {
@@ -111,7 +120,8 @@ void RFXHTMLRenderer::writeList(const RFColumnGob& column, const RFWebItem& item
         return isSelected ? option.setAttribute(u"selected", u"selected") : option;
     };
     for (const RFWebListEntry& entry : entries)
-        addOption(entry, &entry == chosen);
+        if (!isLong || &entry == chosen)
+            addOption(entry, &entry == chosen);
     if (chosen)
         return;
     ShrXmlNode& unlisted = addOption({item.text, item.text}, true);

@@ -48,7 +48,7 @@ public:
     std::u16string context;                                    // for the links of a page without script
     std::function<void(int row, int end)> takeRows;            // hears of the rows of each line
     std::function<void()> endRows;                             // and that there are no more
-    std::function<void(std::u16string_view)> takeScript;       // of the reports in its rows
+    std::function<void(std::u16string_view)> takeScript;       // of long lists, and of the reports in its rows
     std::function<void(int node, int level, int row)> addNode; // of a tree, with its first row
 
 private:
@@ -133,6 +133,7 @@ private:
     RFItemPreparer m_items;
     const RFGob* const m_title; // heard as such
     std::unordered_map<const RFDataGob*, std::u16string> m_spokenNames;
+    std::unordered_set<const RFColumnGob*> m_listsWritten;
     const RFWebElements m_elements;
     const bool m_isRightToLeft;
 

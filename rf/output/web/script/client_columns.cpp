@@ -11,6 +11,7 @@
 #include "rf/engine/rows/current/validation_message.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "rf/output/bands/item_preparer.h"
+#include "rf/output/web/page_parts.h"
 #include "rf/output/web/script/regional_formats.h"
 #include "runtime/text/text.h"
 
@@ -148,6 +149,17 @@ void RFClientScript::writeCodeTable(RFMarkup& out, const RFColumnGob& object, RF
                                 .e = rfScriptString(entry.value)});
     args.d = object.edit.has(RFEditOption::validateCode) ? u"RF_IsValidDisplayOrDataValue" : kNull;
     sections.ExpandSection(out, u"CodeTableFunctions", args);
+}
+
+void RFClientScript::writeOptions(RFMarkup& out, const RFColumnGob& column, std::span<const RFWebListEntry> entries) {
+    const std::u16string list =
+        rfJoined(m_args.objectName, u'.', rfScriptIdentifier(nameOf(column)), std::u16string_view(u"_options"));
+    out << list << u" = [";
+    for (const RFWebListEntry& entry : entries)
+        out.ascii(&entry == entries.data() ? " [" : ", [")
+            << RFScriptText{entry.display} << u',' << RFScriptText{entry.data} << u']';
+    out << u" ];\r\n";
+    out << m_args.objectName << u".setOptions(" << RFScriptText{nameOf(column)} << u',' << list << u");\r\n";
 }
 
 void RFClientScript::DefineClientColumnObject(RFMarkup& out, const RFColumnGob& object) {

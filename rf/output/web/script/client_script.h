@@ -14,6 +14,7 @@ class RFColumnGob;
 class RFComputeGob;
 class RFDataGob;
 class RFGob;
+struct RFWebListEntry;
 enum class RFButtonAction : int32_t;
 
 // How pages number the bands.
@@ -46,6 +47,7 @@ public:
     void writeControlInfo(RFMarkup&, int renderFormat, bool hasFormats = true);
     void writeContext(RFMarkup&, std::u16string_view context);
     void writeClientColumns(RFMarkup&); // with the objects that show them, and what is computed from them
+    void writeOptions(RFMarkup&, const RFColumnGob&, std::span<const RFWebListEntry>); // of a list
     void WriteClientRow(RFMarkup&, int row);
     void WriteClientRowInfo(RFMarkup&, int row, bool hasRow);
 
