@@ -753,9 +753,13 @@ RF_API int16_t rfSetWebLoadCallback(RFWindow window, int64_t callback);
 RF_API int64_t rfSaveAsAscii(RFWindow window, const char16_t* file, const char16_t* separator, const char16_t* quote,
                              const char16_t* line_end, int16_t keeps_line_breaks);
 
-/* Some rows and columns as a form, and what a browser posts back (docs/web.md). */
+/* Some rows and columns as a form that the host evaluates itself (docs/web.md). `syntax` and `style` are each the
+ * address of a char16_t*, whose text goes back with rfStgFree; the rules stand in the form, and `style` may be null.
+ * `action` is the address that the form is posted to, a const char16_t*. Rows and columns count from 1, 0 is no limit,
+ * and `rows` is not used. 0; -5 when there is nothing to write. */
 RF_API int64_t rfGenerateHTMLForm(RFWindow window, void* syntax, void* style, void* action, int32_t first_row,
                                   int32_t last_row, int16_t first_column, int16_t last_column, int16_t rows);
+/* What a browser posts back from a live page (docs/web.md has the results). */
 RF_API int64_t rfSetHTMLAction(RFWindow window, const char16_t* action, const char16_t* context);
 /* The XHTML of one row, for a designer to edit into an export template (docs/xhtml.md), and its rules as XML. Each
  * argument is the address of a char16_t*, whose text goes back with rfStgFree; the second may be null. 0; -5 for a
