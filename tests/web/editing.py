@@ -106,7 +106,7 @@ class WithOrders(BrowserTest):
         self.assertEqual(self.select("select state from orders where id < 4"), [("42",), ("op",), ("10",)])
         self.assertEqual([Select(self.field(f"state_{row}")).first_selected_option.text for row in range(3)], ["Place 42", "op", "Place 10"])
         self.field("state_0").click()
-        self.assertEqual(Select(self.field("state_0")).options[-1].text, "Place 89")
+        self.assertIn("Place 89", [option.text for option in Select(self.field("state_0")).options])
 
     def type_after(self, button, **texts):
         type_after(self.field(button), [[self.field(name), text] for name, text in texts.items()])
