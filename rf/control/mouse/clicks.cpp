@@ -114,10 +114,11 @@ void RFMouse::findUnder(CVPoint point, Target& target) const {
     const RFViewPoint seen(m_instance, point);
     const RFItemHit item = rfInstanceFindObjectAtPoint(m_instance, seen.point());
     const RFHit hit = rfInstanceHitTest(m_instance, seen.point());
+    const bool isCovered = item.column && hit.object && hit.object->kind == RFObjectKind::button;
     target.row = item.row;
-    target.object = item.column ? RFObjectInRow{marks.watch(item.column), item.row}
-                                : RFObjectInRow{marks.watch(hit.object), hit.row};
-    if (m_instance.units.isPreview)
+    target.object = item.column && !isCovered ? RFObjectInRow{marks.watch(item.column), item.row}
+                                              : RFObjectInRow{marks.watch(hit.object), hit.row};
+    if (m_instance.units.isPreview || isCovered)
         return;
     if (const auto editable = rfInstanceFindEditableColumnAtPoint(m_instance, point, hit.object))
         target.item = {marks.watch(editable->column), editable->row};

@@ -166,6 +166,12 @@ std::optional<RFItemHit> shrunkItemAt(RFInstance& instance, CVPoint point) {
     return std::nullopt;
 }
 
+// Where several objects lie, the first one answers. But what is painted in front of it and made for clicks gets them.
+bool takesClicksOf(const RFGob& first, const RFGob& inFront) {
+    return inFront.kind == RFObjectKind::button ||
+           (first.kind == RFObjectKind::button && inFront.kind == RFObjectKind::column);
+}
+
 // The object of a band whose corner stands at `origin`. Lines are hit beside them, too, and group boxes only where
 // nothing else is.
 RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint point, CVPoint origin, int row,
@@ -173,17 +179,20 @@ RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint
     const RFRowPass pass(*instance.columns);
     const CVPoint inBand{point.x - origin.x, point.y - origin.y};
     rfLayoutOf(instance).sliding.beginRow();
+    RFGob* hit = nullptr;
     for (const bool wantsGroupBox : {false, true}) {
         for (const auto& object : band.objects) {
             CVRect found;
-            if ((object->kind == RFObjectKind::groupBox) != wantsGroupBox ||
+            if ((object->kind == RFObjectKind::groupBox) != wantsGroupBox || (hit && !takesClicksOf(*hit, *object)) ||
                 rfInstanceObjectDisabled(instance, *object, row) || !isHit(instance, *object, inBand, row, found))
                 continue;
             rect = found.moved(origin.x, origin.y);
-            return object.get();
+            hit = object.get();
         }
+        if (hit)
+            break;
     }
-    return nullptr;
+    return hit;
 }
 
 } // namespace

@@ -64,6 +64,26 @@ std::string nameOf(const RFGob* object) {
     return object ? ShrToUtf8(object->name) : "";
 }
 
+// Hosts know the first of several objects, and people the button that they see.
+TEST(HitTest, AButtonInFrontOfOthersGetsItsClicks) {
+    const std::string place = R"( band=detail x="0" y="0" width="50" height="20")";
+    const std::string button = "button(name=press text=\"Go\"" + place + ")";
+    const std::pair<std::string, const char*> cases[] = {
+        {"text(name=words text=\"a\"" + place + ")" + button, "press"},
+        {"rectangle(name=ground" + place + ") compute(name=sum expression=\"1\"" + place + ")" + button, "press"},
+        {"column(id=1 name=name" + place + ")" + button, "press"},
+        {button + "text(name=words text=\"a\"" + place + ")", "press"},
+        {button + "column(id=1 name=name" + place + ")", "name"},
+        {"text(name=words text=\"a\"" + place + ") rectangle(name=frame" + place + ")", "words"},
+    };
+    for (const auto& [objects, hit] : cases) {
+        PaintedReport report("header(height=0) detail(height=20) footer(height=0) summary(height=0) " + objects,
+                             {{"a"}});
+        report.paint(100, 100);
+        EXPECT_EQ(nameOf(rfInstanceHitTest(*report.instance, {5, 5}).object), hit) << objects;
+    }
+}
+
 TEST(HitTest, TellsRowsSideBySideApart) {
     PaintedReport report(R"rf(header(height=0) detail(height=20) footer(height=0) summary(height=0)
 column(band=detail id=1 name=left x="0" y="0" width="50" height="20")
