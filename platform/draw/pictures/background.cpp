@@ -3,7 +3,7 @@
 #include <cmath>
 
 namespace {
-constexpr int kFinestTile = 2; // pixels; finer ones would only cost time
+constexpr int kLeastTile = 128; // pixels that are drawn at once: a file of a million pieces is of no use
 
 CVGradientKind gradientKind(CVBrushMode mode) {
     constexpr CVGradientKind kinds[] = {CVGradientKind::horizontal, CVGradientKind::vertical, CVGradientKind::angular,
@@ -88,19 +88,23 @@ void paintPicture(CVDevice& device, const CVBackground& background, const CVShap
     const CVSize size = pictureSize(background, {source.width(), source.height()}, area, device.metrics());
     CVSavedState saved(device);
     device.clipShape(shape);
-    const auto draw = [&](int x, int y) {
-        device.drawPicture(picture, CVRect::at(x, y, size.width, size.height), source, background.pictureTransparency);
-    };
-    if (background.pictureMode != CVPictureMode::tile) {
-        draw(area.left, area.top);
-        return;
+    if (background.pictureMode != CVPictureMode::tile)
+        return device.drawPicture(picture, CVRect::at(area.left, area.top, size.width, size.height), source,
+                                  background.pictureTransparency);
+    const CVSize copies{(kLeastTile + size.width - 1) / size.width, (kLeastTile + size.height - 1) / size.height};
+    const CVSize step{size.width * copies.width, size.height * copies.height};
+    CVRect piece = source;
+    if (step != size) {
+        const bool isReduced = source.width() > size.width || source.height() > size.height;
+        picture = picture.part(source);
+        picture = (isReduced ? picture.scaled(size) : picture).repeated(copies);
+        piece = {0, 0, picture.size().width, picture.size().height};
     }
     const CVRect seen = area.intersected(device.clipBounds());
-    const int stepX = std::max(size.width, kFinestTile), stepY = std::max(size.height, kFinestTile);
-    for (int y = seen.top - (seen.top - area.top) % stepY; y < seen.bottom; y += stepY) {
-        for (int x = seen.left - (seen.left - area.left) % stepX; x < seen.right; x += stepX)
-            draw(x, y);
-    }
+    for (int y = seen.top - (seen.top - area.top) % step.height; y < seen.bottom; y += step.height)
+        for (int x = seen.left - (seen.left - area.left) % step.width; x < seen.right; x += step.width)
+            device.drawPicture(picture, CVRect::at(x, y, step.width, step.height), piece,
+                               background.pictureTransparency);
 }
 } // namespace
 

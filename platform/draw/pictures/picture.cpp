@@ -11,6 +11,7 @@
 #include <QFileInfo>
 #include <QImage>
 #include <QImageReader>
+#include <QPainter>
 
 #include <cmath>
 #include <cstdlib>
@@ -288,6 +289,18 @@ CVPicture CVPicture::withTransparentColor(CVColor color) const {
 
 CVPicture CVPicture::scaled(CVSize size) const {
     return CVPicture(qt().scaled(size.width, size.height, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
+CVPicture CVPicture::part(const CVRect& area) const {
+    return CVPicture(qt().copy(area.left, area.top, area.width(), area.height()));
+}
+
+CVPicture CVPicture::repeated(CVSize copies) const {
+    QImage tiles(size().width * copies.width, size().height * copies.height,
+                 qt().hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    tiles.fill(Qt::transparent);
+    QPainter(&tiles).fillRect(tiles.rect(), QBrush(qt()));
+    return CVPicture(tiles);
 }
 
 CVPicture CVPicture::grayed() const {

@@ -26,7 +26,9 @@ public:
     // Pixels of this colour let the ground through.
     CVPicture withTransparentColor(CVColor color) const;
     CVPicture scaled(CVSize size) const;
-    CVPicture grayed() const; // as a disabled button shows it
+    CVPicture part(const CVRect& area) const;
+    CVPicture repeated(CVSize copies) const; // side by side
+    CVPicture grayed() const;                // as a disabled button shows it
 
     // An animated file has several frames; every one of them is a picture of its own.
     int frameCount() const;
