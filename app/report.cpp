@@ -250,10 +250,19 @@ static void writeNumbersFor(RFInstance* report, const char16_t* country) {
     methods->slots->Release(methods);
 }
 
+// The library prints what stands before a mistake in it, and half of what was meant is no success.
+void Report::requirePageRange() const {
+    const std::string range = answerTo("rowframe.print.page.range");
+    if (range != "?" && range.find_first_not_of("0123456789-, ") != range.npos)
+        throw std::runtime_error("the page range \"" + range + "\" is no list like \"1-3,5\"");
+}
+
 void Report::saveAs(const std::string& file, int type, std::optional<int> encoding) const {
     const int format = std::abs(type); // below 0 it has a line of headings
     if (format == RF_SAVE_CSV)
         writeNumbersFor(instance(), u"en-US");
+    if (format == RF_SAVE_PDF)
+        requirePageRange();
     if (!isOfWholeReport(format))
         requireRows(file);
     const ino_t before = identityOf(file);
@@ -271,6 +280,7 @@ void Report::saveAs(const std::string& file, int type, std::optional<int> encodi
 }
 
 int Report::savePictures(const std::string& file) const {
+    requirePageRange();
     const int pages = rfSavePictures(m_window, toUtf16(file).c_str(), kPictureResolution);
     if (pages < 0)
         throw std::runtime_error("could not write " + file);

@@ -65,6 +65,7 @@ private:
         std::string name, type;
     };
     std::vector<Argument> declaredArguments() const;
+    void requirePageRange() const;
 
     std::unique_ptr<RFInstance, decltype(&rfFree)> m_report{nullptr, rfFree};
     RFWindow m_window = 0;

@@ -207,9 +207,12 @@ class Pdfs(unittest.TestCase):
         self.pages(texts(["שלום עולם"]))
         self.assertEqual(len(self.read("pdffonts", "a.pdf").splitlines()[2:]), 1)
 
-    def test_a_long_text_names_the_missing_character(self):
-        self.pages(texts(["a " * 2000 + "\U0010FF23"]))
-        self.assertIn("U+10FF23", "".join(self.said))
+    def test_every_text_names_the_missing_character(self):
+        rich = f'{{\\rtf1 {"a " * 20}\U0010FF23}}'
+        for report in (texts(["a " * 2000 + "\U0010FF23"]), texts(["a"]) + f' compute(band=header expression="richtext(\'{rich}\')" {place()})',
+                       f'rowframe(units=1 processing=7) {TABLE} detail(text="{rich}") data(1, 2,)'):
+            self.pages(report)
+            self.assertEqual(["U+10FF23" in line for line in self.said if "U+" in line], [True], self.said)
 
     def test_more_letters_than_codes(self):
         letters = "".join(map(chr, range(0x4E00, 0x4E00 + 9000)))
@@ -363,6 +366,23 @@ class Pdfs(unittest.TestCase):
             self.assertEqual([line.split(": Its band is too low")[0].split()[-1] for line in self.said], told)
             self.assertEqual(" ".join(words).count("To pay"), 1 if told else 2)
 
+    def test_whatever_has_no_room_is_told_once(self):
+        child = 'report(band=detail name=readings dataobject="child" x="0" y="0" width="200" height="{}")'
+        rows = "".join(f"{n}, " for n in range(60))
+        Path("child.srf").write_text(f"release 25; rowframe(units=1) detail(height=20) {TABLE} column(band=detail id=1 {place(width=90)}) data({rows})")
+        picture = 'bitmap(band=detail name=logo filename="logo.png" x="0" y="{}" width="50" height="50")'
+        self.pages(texts(["a"]))
+        self.read("pdftoppm", "-r", "10", "-png", "-singlefile", "a.pdf", "logo")
+        for band, objects, told in [("height=200", child.format(150), "readings: .*room for 7 of 60 rows"),
+                                    ("height=1250 height.autosize=yes", child.format(1250) + " ", ""),
+                                    ("height=100", picture.format(70), "logo: Its band is too low"),
+                                    ("height=100", picture.format(50), ""),
+                                    ("height=20", f'text(band=background name=terms text="Terms" {place(y=1200)})', 'terms: The paper is too low for "Terms"'),
+                                    ("height=20", f'text(band=foreground name=terms text="Terms" {place(y=1000)})', "")]:
+            self.pages(f"rowframe(units=1) export.pdf() detail({band}) {TABLE} {objects} data(1, 2,)")
+            self.assertEqual(len(self.said), bool(told), (objects, self.said))
+            self.assertRegex("".join(self.said), told or "^$")
+
     def test_thin_frames_are_seen_beside_their_ground(self):
         boxes = "".join(f'column(band=detail id=1 border="2" background.mode="0" background.color="16777215" {place(20 + 51 * i, 10, 40)}) '
                         for i in range(12))
@@ -419,11 +439,22 @@ class Pdfs(unittest.TestCase):
 
     # Pages
 
-    def test_a_wrong_page_range_is_told(self):
-        for wanted, pages in ("1,3", 2), ("2;3", 1), ("all", 3):
-            self.assertEqual(len(self.pages(f'rowframe(units=1 print.page.range="{wanted}") detail(height=800) {TABLE} '
-                                            f"column(band=detail id=1 {place()}) data(1, 2, 3,)")), pages)
-            self.assertEqual([wanted in line for line in self.said], [] if wanted == "1,3" else [True])
+    def test_a_wrong_page_range_is_refused(self):
+        for wanted, pages in ("1, 3", 2), ("2;3", 0), ("1 bis 3", 0), ("all", 0):
+            report = (f'rowframe(units=1 print.page.range="{wanted}") detail(height=800) {TABLE} '
+                      f"column(band=detail id=1 {place()}) data(1, 2, 3,)")
+            if pages:
+                self.assertEqual(len(self.pages(report)), pages)
+                continue
+            done = self.run_program(report)
+            self.assertEqual((done.returncode, wanted in done.stderr, Path("a.pdf").exists()), (1, True, False))
+
+    def test_a_blank_end_begins_no_page(self):
+        group = 'group(level=1 header.height=0 trailer.height=60 by=("n") newpage=yes resetpagecount=yes)'
+        self.assertEqual(["1 a 1 of 1", "2 a 1 of 1", "3 a 1 of 1"], self.pages(
+            f'rowframe(units=1) detail(height=1050) footer(height=20) {TABLE} {group} column(band=detail id=1 {place()}) '
+            f'text(band=trailer.1 text="a" {place(height=16)}) '
+            f'''compute(band=footer expression="page() + ' of ' + pagecount()" {place()}) data(1, 2, 3,)'''))
 
     def test_for_both_sides_each_reader_has_paper_of_their_own(self):
         group = 'group(level=1 header.height=0 trailer.height=0 by=("n") newpage=yes resetpagecount=yes)'

@@ -100,9 +100,13 @@ std::u16string CVRichText::html() const {
     QByteArray html = "<div >";
     bool isInTable = false;
     for (const CVRichBlock& block : blocks) {
-        if (const bool isRow = !block.cells.empty(); std::exchange(isInTable, isRow) != isRow)
+        if (const bool isRow = !block.cells.empty() && !block.frame; std::exchange(isInTable, isRow) != isRow)
             html += isRow ? "<table style=\"border-collapse:collapse\">" : "</table>";
-        html += isInTable ? htmlOfRow(block) : htmlOf(block.paragraph);
+        if (block.frame)
+            for (const CVParagraph& paragraph : block.cells.front().paragraphs)
+                html += htmlOf(paragraph);
+        else
+            html += isInTable ? htmlOfRow(block) : htmlOf(block.paragraph);
     }
     return QString::fromUtf8(html + (isInTable ? "</table></div>" : "</div>")).toStdU16String();
 }

@@ -139,6 +139,8 @@ Broken breakLines(std::vector<Line>& lines, double pageEnd, int pageHeight) {
     double shift = 0;
     for (Line& line : lines) {
         line.top += shift;
+        if (line.isFrame)
+            continue;
         if (line.top >= pageEnd)
             pageEnd += (std::floor((line.top - pageEnd) / pageHeight) + 1) * pageHeight;
         const double height = heightOfGroup(std::span(lines).subspan(size_t(&line - lines.data())), pageHeight);
@@ -170,7 +172,9 @@ void forEachLine(const std::vector<Line>& lines, double origin, const auto& visi
 CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std::move(text)) {
     std::vector<CVHangingPicture> pictures;
     for (const CVRichBlock& block : m_text.blocks) {
-        if (block.cells.empty())
+        if (block.frame)
+            addFrame(block, look, pictures);
+        else if (block.cells.empty())
             m_height = setParagraph(block.paragraph, look, 0, look.width, m_height, m_lines, pictures);
         else
             m_height += m_lines.emplace_back(rowOf(block, look, m_height)).height;
@@ -181,6 +185,15 @@ CVRichLayout::CVRichLayout(CVRichText text, const CVRichLook& look) : m_text(std
         m_height = std::max(m_height, picture.bottom);
     rememberPlaces(m_lines);
     m_heightInOnePiece = m_height;
+}
+
+void CVRichLayout::addFrame(const CVRichBlock& block, const CVRichLook& look, std::vector<CVHangingPicture>& others) {
+    const auto pixels = [&](int twips) { return twips * look.pixelsPerInch / kTwipsPerInch; };
+    const CVRect& place = *block.frame;
+    Line& frame = m_lines.emplace_back(rowOf(block, look, m_height + pixels(place.top)));
+    frame.isFrame = true;
+    const double height = std::max(frame.height, pixels(place.height()));
+    others.push_back({pixels(place.left), frame.top, pixels(place.right), frame.top + height});
 }
 
 int CVRichLayout::height() const {
@@ -240,4 +253,14 @@ std::vector<CVRichLayout::FieldPlace> CVRichLayout::fieldPlaces() const {
                 places.push_back({piece.run->field, rectOf(piece, lineTop), piece.font, piece.run});
     });
     return places;
+}
+
+std::optional<char32_t> CVRichLayout::missingCharacter() const {
+    std::optional<char32_t> missing;
+    forEachLine(m_lines, 0, [&](const Line& line, double) {
+        for (const CVRichPiece& piece : line.pieces)
+            if (piece.kind == Kind::text && !missing)
+                missing = piece.font.missingCharacter(piece.text);
+    });
+    return missing;
 }

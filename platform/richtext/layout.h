@@ -53,17 +53,22 @@ public:
         const CVRichRun* run;
     };
     std::vector<FieldPlace> fieldPlaces() const;
+    // The first one that no installed font can show.
+    std::optional<char32_t> missingCharacter() const;
 
     // A line, or a row of a table. Its pieces, and the lines of its cells, count from its own top.
     struct Line {
         double top = 0, height = 0, topInOnePiece = 0, heightInOnePiece = 0;
         bool startsPage = false, startsParagraph = false;
         bool staysWithNext = false; // on one page, if that can hold both
+        bool isFrame = false;       // the others stand beside it
         std::vector<CVRichPiece> pieces;
         std::vector<std::vector<Line>> cells;
     };
 
 private:
+    void addFrame(const CVRichBlock&, const CVRichLook&, std::vector<struct CVHangingPicture>& others);
+
     const CVRichText m_text;
     std::vector<Line> m_lines;
     double m_height = 0, m_heightInOnePiece = 0;

@@ -117,8 +117,10 @@ public:
         top += std::max(0., pixels(m_format.seenBefore()));
         for (const CVRichRun* run : m_hanging) {
             const CVRichPicture& picture = *run->picture;
+            constexpr int kGap = 120; // between it and the lines
             const double x = m_origin + pixels(picture.place->x), y = top + pixels(picture.place->y);
-            m_pictures.push_back({x, y, x + pixels(picture.size.width), y + pixels(picture.size.height)});
+            m_pictures.push_back(
+                {x - pixels(kGap), y, x + pixels(picture.size.width + kGap), y + pixels(picture.size.height)});
         }
         const double paragraphTop = top;
         const size_t firstLine = m_lines.size();
@@ -232,7 +234,7 @@ private:
 
     // Where a line begins. It ends at m_right. Pictures that leave too little room lie over or under the text.
     double besidePictures(double begin, double top, size_t first) {
-        constexpr int kLeastRoom = 1440, kGap = 120;
+        constexpr int kLeastRoom = 1440;
         const CVFont font = first < m_atoms.size() ? m_atoms[first].font : fontOf(m_paragraph.endFormat);
         const double usual = begin;
         m_right = m_end;
@@ -243,9 +245,9 @@ private:
             if (m_format.isRightToLeft)
                 left = m_width - std::exchange(right, m_width - left);
             if (left - begin > m_right - right)
-                m_right = std::min(m_right, left - pixels(kGap));
+                m_right = std::min(m_right, left);
             else
-                begin = std::max(begin, right + pixels(kGap));
+                begin = std::max(begin, right);
         }
         if (m_right - begin >= pixels(kLeastRoom))
             return begin;

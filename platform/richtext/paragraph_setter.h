@@ -3,7 +3,7 @@
 
 #include "platform/richtext/layout.h"
 
-// Where pictures hang on the paragraphs so far. Lines go beside them.
+// Where pictures and frames hang on the paragraphs so far, with the gap around them. Lines go beside them.
 struct CVHangingPicture {
     double left, top, right, bottom;
 };

@@ -63,7 +63,7 @@ std::u16string CVRichText::plainText() const {
                 text += u'\t';
             for (const CVParagraph& paragraph : cell.paragraphs) {
                 if (&paragraph != cell.paragraphs.data())
-                    text += u' ';
+                    text += block.frame ? u"\r\n" : u" ";
                 appendPlain(text, paragraph);
             }
         }

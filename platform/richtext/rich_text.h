@@ -135,6 +135,8 @@ struct CVRichBlock {
     CVAlignment alignment = CVAlignment::left; // of the row on the page
     bool isRightToLeft = false;                // the first cell is the rightmost
     std::u16string definition = {};            // the RTF that all this came from
+    // Of a frame, which is one cell: from the left of the text and the top of the next paragraph. Lines go beside it.
+    std::optional<CVRect> frame = {};
 };
 
 // Where the text stands on its sheet, as far as the document says it. Headers and footers have edges of their own.
@@ -151,6 +153,7 @@ struct CVRichText {
     CVPageSetup page = {};
     std::shared_ptr<const CVRichLists> lists = {};
     bool lacksPictures = false;                     // as their form is none that can be shown
+    bool movesFrames = false;                       // to their paragraph, as it is not known where they belong
     std::vector<std::u16string> storedAnswers = {}; // kinds of fields that a mail merge answers, such as IF: not here
     std::shared_ptr<const CVRtfOrigin> origin = {}; // of a text that was read to be edited
 

@@ -290,6 +290,10 @@ void CVRtfReader::put(char16_t c) {
         return;
     case Target::picture:
         return putPictureDigit(hexValue(c));
+    case Target::shape:
+        if (constexpr size_t kLongest = 10'000; m_shape.said.size() < kLongest)
+            m_shape.said += c;
+        return;
     case Target::instruction:
         if (m_field)
             m_field->instruction += c;
@@ -398,11 +402,19 @@ static std::string pngOf(const CVPicture& picture) {
 // footers.
 std::optional<CVPoint> CVRtfReader::placeOfShape() const {
     using enum Shape::From;
-    const auto& [edges, across, down, hasPicture] = m_shape;
+    const CVRect& edges = m_shape.edges;
+    // Some word processors say it here alone.
+    const auto fromIn = [&](std::u16string_view name, Shape::From usual) {
+        const size_t at = m_shape.said.find(name);
+        const char16_t value = at == m_shape.said.npos ? u' ' : m_shape.said.substr(at + name.size(), 1)[0];
+        return value == u'0' ? margin : value == u'1' ? sheet : usual;
+    };
+    const Shape::From across = fromIn(u";posrelh=", m_shape.across), down = fromIn(u";posrelv=", m_shape.down);
     const bool isBody = m_part == CVRtfPart::body && m_use != CVRtfUse::showAsHeader;
     const bool isFooter =
         m_part == CVRtfPart::footer || m_part == CVRtfPart::firstFooter || m_use == CVRtfUse::showAsFooter;
-    const bool isKnown = m_text.blocks.empty() && !isFooter;
+    const auto isFrame = [](const CVRichBlock& block) { return block.frame.has_value(); };
+    const bool isKnown = std::ranges::all_of(m_text.blocks, isFrame) && !isFooter;
     if (edges.isEmpty() || (down != text && !isKnown))
         return {};
     const CVPageSetup& page = m_text.page;
@@ -411,6 +423,12 @@ std::optional<CVPoint> CVRtfReader::placeOfShape() const {
     return CVPoint{edges.left - (across == sheet ? left : 0), edges.top - (down == sheet    ? begin
                                                                            : down == margin ? begin - top
                                                                                             : 0)};
+}
+
+std::optional<CVRect> CVRtfReader::frameOfShape() const {
+    const std::optional<CVPoint> place = m_now.isInTable ? std::nullopt : placeOfShape();
+    return place ? std::optional(CVRect::at(place->x, place->y, m_shape.edges.width(), m_shape.edges.height()))
+                 : std::nullopt;
 }
 
 void CVRtfReader::endPicture() {
@@ -543,6 +561,7 @@ void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
     if (m_aside || !isInText())
         return;
     noticeContent();
+    const std::optional<CVRect> frame = kind == Aside::Kind::box ? frameOfShape() : std::nullopt;
     m_aside = Aside{kind,
                     m_outer.size(),
                     begin,
@@ -552,7 +571,8 @@ void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
                     std::exchange(m_cell, {}),
                     std::exchange(m_cells, {}),
                     std::exchange(m_row, {}),
-                    m_place};
+                    m_place,
+                    frame};
     m_now.isInTable = false;
 }
 
@@ -569,6 +589,17 @@ void CVRtfReader::endAside() {
     m_place = aside.place;
     if (aside.kind == Aside::Kind::kept)
         return keepGroup(aside.begin, labelOf({content}), pictureIn(content));
+    const bool hasTables = std::ranges::any_of(content, [](const CVRichBlock& block) { return !block.cells.empty(); });
+    if (aside.kind == Aside::Kind::box && aside.frame && !hasTables && !content.empty()) {
+        CVRichBlock& frame = m_text.blocks.emplace_back();
+        frame.frame = aside.frame;
+        frame.left = aside.frame->left;
+        CVTableCell& cell = frame.cells.emplace_back(CVTableCell{aside.frame->right});
+        for (CVRichBlock& block : content)
+            cell.paragraphs.push_back(std::move(block.paragraph));
+        return;
+    }
+    m_text.movesFrames |= aside.kind == Aside::Kind::box;
     std::vector<CVRichBlock>& blocks = aside.kind == Aside::Kind::note ? m_notes : m_text.blocks;
     for (CVRichBlock& block : content) {
         if (aside.kind == Aside::Kind::note || !aside.isInTable)

@@ -4,6 +4,7 @@
 #include "platform/richtext/rtf.h"
 #include "platform/richtext/rtf_origin.h"
 
+#include <set>
 #include <unordered_map>
 
 class CVRtfReader {
@@ -30,6 +31,7 @@ private:
         listNumbers,
         levelText,
         picture,
+        shape, // what is said of it
         instruction,
         marker,
         textBefore, // the number of an item
@@ -90,6 +92,7 @@ private:
         std::vector<std::vector<CVParagraph>> cells;
         CVRichBlock row;
         Place place;
+        std::optional<CVRect> frame = {}; // of a box whose place is known
     };
     using Action = void (*)(CVRtfReader&, int number);
 
@@ -174,6 +177,7 @@ private:
 
     int m_codePage = 1252, m_defaultFont = 0, m_describedFont = 0;
     std::map<int, Font> m_fonts;
+    std::set<int> m_shownFonts;
     std::vector<std::optional<CVColor>> m_colors;
     std::optional<CVColor> m_color;
     std::map<int, Style> m_styles;
@@ -206,8 +210,10 @@ private:
         CVRect edges;
         From across = From::text, down = From::text;
         bool hasPicture = false;
+        std::u16string said = {}; // as ";name=value"
     } m_shape;
     std::optional<CVPoint> placeOfShape() const;
+    std::optional<CVRect> frameOfShape() const;
     int m_highDigit = -1;
 
     CVRichBlock m_row; // its measures

@@ -21,8 +21,12 @@ int CVRtfReader::codePageOf(int charset) {
 void CVRtfReader::chooseFont(int number) {
     if (m_now.target == Target::fonts)
         return void(m_describedFont = number);
+    constexpr size_t kMostFonts = 500; // to be looked for, which takes a moment each: no letter has so many
+    if (!isEdited() && m_shownFonts.size() < kMostFonts)
+        m_shownFonts.insert(number);
     const auto found = m_fonts.find(number);
-    const Font font = found == m_fonts.end() ? Font() : found->second;
+    const bool isKnown = found != m_fonts.end() && (isEdited() || m_shownFonts.contains(number));
+    const Font font = isKnown ? found->second : Font();
     m_now.format.face =
         font.charset == kSymbolCharset ? u"" : QStringView(font.face).trimmed().toString().toStdU16String();
     m_now.format.family = font.family;

@@ -166,6 +166,12 @@ struct CVRtfActions {
         r.m_shape.edges.*kEdge = length(twips);
     }
 
+    template <char16_t kMark>
+    static void describeShape(Reader& r, int) {
+        r.m_now.target = Target::shape;
+        r.m_shape.said += kMark;
+    }
+
     // Lists
     template <int kNumbers>
     static void numberPages(Reader& r, int) {
@@ -279,7 +285,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         // Where text goes
         {u"fonttbl", enter<Target::fonts>}, {u"colortbl", enter<Target::colors>}, {u"stylesheet", enter<Target::styles>},
         {u"pntext", beginMarker}, {u"listtext", beginMarker},
-        {u"sn", enter<Target::other>}, {u"sv", enter<Target::other>}, {u"shppict", nothing}, {u"shpinst", nothing},
+        {u"sn", describeShape<u';'>}, {u"sv", describeShape<u'='>}, {u"shppict", nothing}, {u"shpinst", nothing},
         {u"shp", [](Reader& r, int) {
              r.m_now.isInShape = true;
              r.m_shape = {};
@@ -291,7 +297,11 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"shpbxpage", [](Reader& r, int) { r.m_shape.across = Reader::Shape::From::sheet; }},
         {u"shpbypage", [](Reader& r, int) { r.m_shape.down = Reader::Shape::From::sheet; }},
         {u"shpbymargin", [](Reader& r, int) { r.m_shape.down = Reader::Shape::From::margin; }},
-        {u"do", [](Reader& r, int) { if (r.isEdited()) r.beginAside(Aside::kept, r.m_now.begin); }},
+        {u"do", [](Reader& r, int) {
+             r.m_shape = {};
+             if (r.isEdited())
+                 r.beginAside(Aside::kept, r.m_now.begin);
+         }},
         {u"object", [](Reader& r, int) { if (r.isEdited()) r.beginAside(Aside::kept, r.m_now.begin); }},
         {u"shptxt", stepAside<Aside::box>}, {u"dptxbxtext", stepAside<Aside::box>},
         {u"footnote", [](Reader& r, int) { r.beginNote(); }},

@@ -9,6 +9,7 @@ struct RFPages {
     int32_t totalHeight = 0;  // of the strip of all rows with their group bands and the summary, in pixels
     int32_t summaryGap = 0;   // above a summary that the end of a page would have cut, in pixels
     bool isPaginated = false; // false: the rows follow each other without gaps, and their page numbers count views
+    bool isOpen = false;      // rows are being placed: each knows its page, and nobody how many there will be
 
     int count() const { return breaks + 1; }
     int pageAt(int32_t stripY) const { return pageHeight > 0 ? stripY / pageHeight + 1 : 1; } // from 1

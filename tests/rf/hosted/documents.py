@@ -121,10 +121,12 @@ write("letterhead", p("Dear customer,") + "".join(p(f"Reason {i}. " + "We write 
       master=f'<style:header>{p("Mill and Co, page <text:page-number/> of <text:page-count/>")}</style:header>'
              f'<style:footer>{p("Account 42")}</style:footer>')
 write("address",
-      p('<draw:frame draw:style-name="Graphics" text:anchor-type="paragraph" svg:x="0cm" svg:y="0cm" svg:width="8cm" '
+      p('<draw:frame draw:style-name="Window" text:anchor-type="paragraph" svg:x="2.5cm" svg:y="4.5cm" svg:width="8cm" '
         f'svg:height="2.5cm"><draw:text-box>{p("Ann Lee")}{p("Mill Street 3")}</draw:text-box></draw:frame>') +
       p() * 5 + p(span("Your order", "Bold")) + p("Dear Ann, thank you.") +
-      p('On <text:date text:date-value="2020-02-03">02/03/20</text:date>'))
+      p('On <text:date text:date-value="2020-02-03">02/03/20</text:date>'),
+      style("Window", "graphic", '<style:graphic-properties style:vertical-pos="from-top" style:vertical-rel="page" '
+            'style:horizontal-pos="from-left" style:horizontal-rel="page" style:wrap="parallel" fo:border="none"/>', "Graphics"))
 write("lists",
       p("Agenda") + items("Plain", p("one"), p("two") + items("Plain", p("below"), p("below too")), p("three")) +
       p("Between") + items("Plain", p("four"), more='text:continue-numbering="true"') +

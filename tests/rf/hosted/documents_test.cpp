@@ -69,7 +69,8 @@ std::map<std::string, Place> placesOfWords(const Folder& folder, const std::stri
 
 TEST(Documents, StandOnPaperWhereTheOfficeProgramPutsThem) {
     const Folder folder;
-    const std::vector<std::string> names = {"letterhead", "lists", "table", "from_right", "styles", "remarks"};
+    const std::vector<std::string> names = {"letterhead", "lists",   "table",  "from_right",
+                                            "styles",     "remarks", "address"};
     outputOf(folder, "python3 $ROWFRAME_SOURCES/tests/rf/hosted/documents.py && " + kOffice + "rtf *.fodt && " +
                          kOffice + "pdf *.rtf");
     for (const std::string& name : names) {

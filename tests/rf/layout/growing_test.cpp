@@ -177,7 +177,7 @@ std::vector<int> lettersPrinted(PaintedReport& report, int pageHeight) {
     report.layOut(40, pageHeight);
     std::vector<int> heights;
     for (int page = 0; page < report.instance->pages.count(); ++page) {
-        const CVPicture picture = report.paint(40, pageHeight, page * pageHeight);
+        const CVPicture picture = report.paint(40, pageHeight, page * report.instance->pages.pageHeight);
         for (int y = 0; y < pageHeight; ++y) {
             if (hasInk(picture, y) && (y == 0 || !hasInk(picture, y - 1)))
                 heights.push_back(0);
@@ -224,6 +224,39 @@ TEST(Growing, ThePageEndCutsNoLineOfATextInAnyBand) {
             EXPECT_EQ(letters, std::vector<int>(size_t(kLines + test.others), letters.front()))
                 << test.bands << pageHeight;
         }
+}
+
+// The text of a header is that of the first row on its page, and may name the page.
+TEST(Growing, HeadersHaveRoomForTheTextOfEveryPage) {
+    const std::string row = column("id=2 x=\"0\" y=\"0\" width=\"40\" height=\"14\"");
+    const std::string place = R"(x="0" y="0" width="40" height="14" height.autosize=yes)" + kLook;
+    const std::string onLaterPages = "expression=\"if(page() > 1, 'E~r~nE~r~nE', 'E')\" " + place + ")";
+    struct Case {
+        const char* what;
+        std::string bands;
+        int lines;
+    };
+    const std::vector<Sale> sales = {{"E", "E"}, {"E\nE\nE", "E"}, {"E", "E"}};
+    const Case cases[] = {
+        {"another row", "header(height=14 height.autosize=yes) footer(height=0) column(id=1 band=header " + place + ")",
+         5},
+        {"its foot", "footer(height=14 height.autosize=yes) header(height=0) column(id=1 band=footer " + place + ")",
+         5},
+        {"another page", "header(height=14 height.autosize=yes) footer(height=0) compute(band=header " + onLaterPages,
+         7},
+        {"a group that goes on",
+         "header(height=0) footer(height=0) group(level=1 header.height=14 header.height.autosize=yes trailer.height=0 "
+         "by=(\"city\")) compute(band=header.1 " +
+             onLaterPages,
+         7},
+    };
+    for (const Case& test : cases) {
+        PaintedReport report("detail(height=150) summary(height=0) " + test.bands + row, sales);
+        ASSERT_TRUE(report.instance) << test.what;
+        const std::vector<int> letters = lettersPrinted(report, 240);
+        ASSERT_FALSE(letters.empty()) << test.what;
+        EXPECT_EQ(letters, std::vector<int>(size_t(test.lines) + sales.size(), letters.front())) << test.what;
+    }
 }
 
 TEST(Growing, ATextThatNoPageHoldsBeginsWhereItStands) {

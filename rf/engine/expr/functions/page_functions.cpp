@@ -56,7 +56,7 @@ int countOfPages(const RFExprEvaluator& e) {
 int numberOfPage(const RFExprEvaluator& e) {
     const RFInstance& instance = e.context.instance;
     int32_t sheetHeight = instance.pages.pageHeight * columnsPerSheet(instance);
-    if (instance.view.pageNumber > 0 && sheetHeight > 0)
+    if (instance.view.pageNumber > 0 && sheetHeight > 0 && !instance.pages.isOpen)
         return instance.view.scrollY / sheetHeight + 1;
     const RFRowLayout* layout = layoutOfRow(e);
     if (!layout)
@@ -74,7 +74,8 @@ double page(RFExprEvaluator& e) {
     if (const RFWebPaging* web = RFWebPaging::of(e.context.instance))
         return pageOnWeb(*web, e, e.context.row);
     int before = pagesBeforeRestart(layoutOfRow(e)) / columnsPerSheet(e.context.instance);
-    return std::clamp(numberOfPage(e) - before, 1, countOfPages(e));
+    const int number = std::max(numberOfPage(e) - before, 1);
+    return e.context.instance.pages.isOpen ? number : std::min(number, countOfPages(e));
 }
 
 // A nested report counts its own pages; these are the sheets of its owner.

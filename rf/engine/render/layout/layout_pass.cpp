@@ -94,6 +94,7 @@ void RFLayoutPass::begin(bool isFull) {
     m_pageHeight = pages.pageHeight;
     m_hasPages = pages.isPaginated = wantsPages();
     m_goesOverPages = goesOverPages();
+    pages.isOpen = false;
     pages.breaks = 0;
     pages.totalHeight = pages.summaryGap = 0;
     m_detailHeight = m_instance.units.toPixelsY(m_report.detail->height);
@@ -103,6 +104,7 @@ void RFLayoutPass::begin(bool isFull) {
 bool RFLayoutPass::goOn(int rows) {
     const RFRowPass pass(*m_instance.columns);
     m_foundRow = -1;
+    m_instance.pages.isOpen = true;
     for (const int64_t end = int64_t(m_next) + rows; m_next < std::min<int64_t>(end, m_rowCount);) {
         Line line = lineFrom(m_next);
         place(line);
@@ -111,6 +113,7 @@ bool RFLayoutPass::goOn(int rows) {
     const bool hasMore = m_next < m_rowCount;
     if (!hasMore && m_hasPages && m_instance.units.isOnPaper() && m_rowCount > 0)
         finishLastPage();
+    m_instance.pages.isOpen = false;
     m_instance.pages.breaks = m_pagesBefore;
     m_instance.pages.totalHeight = m_y;
     cvTrace(CVTraced::layout, [&] {
@@ -385,20 +388,29 @@ int32_t RFLayoutPass::limited(int32_t height, int32_t ofContent) const {
     return std::clamp(height, 0, std::min(own + ofContent, kTallestBand));
 }
 
+// What is measured may name the page.
+void RFLayoutPass::putOnPage(RFRowLayout& row) const {
+    row.page = m_pagesBefore + 1;
+    row.groupPage = m_groupPage;
+}
+
 void RFLayoutPass::place(Line& line) {
     RFRowLayout& first = layout(line.first);
+    putOnPage(first);
     measureHeaders(line, false);
     first.top = m_y + line.headersHeight;
     measureDetail(line);
     measureTrailers(line, first.top + line.detailHeight);
-    if (startsPage(line)) {
+    const bool isOnNewPage = startsPage(line);
+    if (isOnNewPage)
         do
             beginPage();
         while (m_yOnPage > 0 && m_yOnPage + line.height() > m_pageHeight && m_y < kLongestStrip);
-        measureHeaders(line, m_hasPages);
-    }
     if (m_hasPages && m_yOnPage == 0 && std::ranges::any_of(line.beginning, &RFGroup::restartsPageCount))
         m_groupPage = 1;
+    putOnPage(first);
+    if (isOnNewPage)
+        measureHeaders(line, m_hasPages);
 
     first.headers = line.headersHeight > 0 ? std::make_unique<RFRowHeaders>(m_y, std::move(line.headers)) : nullptr;
     const bool followsLongHeader =
@@ -418,8 +430,7 @@ void RFLayoutPass::place(Line& line) {
         RFRowLayout& placed = layout(row);
         placed.top = m_y;
         placed.height = line.detailHeight;
-        placed.page = m_pagesBefore + 1;
-        placed.groupPage = m_groupPage;
+        putOnPage(placed);
         if (row > line.first)
             placed.headers.reset();
     }
@@ -450,7 +461,41 @@ void RFLayoutPass::placeTrailers(Line& line) {
                 measureTrailers(line, m_y);
         }
     }
+    cutBlankTrailers(line);
     advance(line.trailingHeight);
+}
+
+// The space below the last object that stands behind a row, unless the summary follows.
+int32_t RFLayoutPass::blankBehindTrailers(const Line& line) const {
+    const RFGroupBreak* groupBreak = layout(line.last).groupBreak.get();
+    if (!groupBreak || !m_hasPages || !m_instance.units.isOnPaper() ||
+        (line.last == m_rowCount - 1 && !m_report.summary->objects.empty()))
+        return 0;
+    int32_t blank = 0;
+    for (size_t level = 0; level < groupBreak->trailerHeights.size(); ++level) { // the outermost stands last
+        const int32_t height = m_instance.units.toPixelsY(groupBreak->trailerHeights[level]);
+        const int32_t ink =
+            height > 0 ? lowestInk({&m_report.groups[level]->trailer, line.last, m_y, m_y + height}) : 0;
+        blank += height - ink;
+        if (ink > 0)
+            break;
+    }
+    return blank;
+}
+
+// It begins no page of its own.
+void RFLayoutPass::cutBlankTrailers(Line& line) {
+    const int32_t end = m_yOnPage + line.trailingHeight;
+    const int32_t beyond = m_hasPages && end > m_pageHeight ? end % m_pageHeight : 0;
+    if (beyond == 0 || beyond > blankBehindTrailers(line))
+        return;
+    line.trailingHeight -= beyond;
+    int32_t left = m_instance.units.coveringPixelsY(beyond);
+    for (int32_t& height : layout(line.last).groupBreak->trailerHeights) {
+        const int32_t cut = std::min(height, left);
+        height -= cut;
+        left -= cut;
+    }
 }
 
 // Behind a row that leaves them too little of its page, trailers are better off on the next one, if they fit there.
@@ -485,8 +530,13 @@ bool RFLayoutPass::startsPage(const Line& line) {
     if (breaksInHeaders || breaksInDetail || line.breaksInTrailers)
         return false;
     const int32_t row = line.headersHeight + line.detailHeight;
+    if (m_yOnPage + row > m_pageHeight)
+        return true;
     const int32_t together = line.height() - m_instance.pages.summaryGap + trailersBehindHiddenRows(line);
-    return m_yOnPage + row > m_pageHeight || (m_yOnPage + together > m_pageHeight && fitsOnNewPage(line, together));
+    if (m_yOnPage + together <= m_pageHeight)
+        return false;
+    const int32_t blank = blankBehindTrailers(line), end = blank < line.trailingHeight ? blank : 0;
+    return m_yOnPage + together - end > m_pageHeight && fitsOnNewPage(line, together);
 }
 
 // In a report of totals alone, the rows of a group have no height, and its header stays with its trailer.

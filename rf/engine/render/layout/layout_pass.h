@@ -60,6 +60,7 @@ private:
     int32_t roomBelow(int32_t y) const { return m_pageHeight - y % m_pageHeight; }
 
     void place(Line& line);
+    void putOnPage(RFRowLayout&) const;
     void placeTrailers(Line& line);
     bool startsPage(const Line&);
     int32_t trailersBehindHiddenRows(const Line&);
@@ -69,6 +70,8 @@ private:
     void advance(int32_t height);
     void finishLastPage();
     int32_t blankOnLastPage(const Line& line) const;
+    int32_t blankBehindTrailers(const Line& line) const;
+    void cutBlankTrailers(Line& line);
     int32_t lowestInk(const RFStripBand&) const;
 
     RFInstance& m_instance;

@@ -4,10 +4,12 @@
 #include "rf/engine/objects/nested/kept_connection.h"
 #include "rf/engine/objects/nested/nested_report.h"
 #include "rf/engine/render/band_places.h"
+#include "rf/engine/render/layout/fixed_bands.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/render/layout/layout_pass.h"
 #include "rf/engine/render/layout/nested_layout.h"
 #include "rf/engine/render/layout/strip.h"
+#include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/paper.h"
 #include "rf/engine/rows/totals/totals.h"
@@ -67,6 +69,10 @@ bool RFLayoutService::goOnUntil(std::chrono::steady_clock::time_point end) {
         if (std::chrono::steady_clock::now() > end)
             return false;
     m_begun.reset();
+    if (!m_instance.isLayoutStale && rfGrowFixedBands(m_instance)) {
+        place(false, std::nullopt);
+        rfRendererOf(m_instance).invalidateAll();
+    }
     return true;
 }
 
@@ -88,10 +94,13 @@ void RFLayoutService::arrangeBands() {
 }
 
 void RFLayoutService::place(bool isFull, std::optional<int32_t> guess) {
+    constexpr int kMostRounds = 5; // each may bring other rows to the top of the pages
     m_begun.reset();
-    RFLayoutPass pass(m_instance, guess);
-    pass.run(isFull);
-    m_hasGuesses = pass.hasGuessed();
+    for (int round = 1; round == 1 || (round <= kMostRounds && rfGrowFixedBands(m_instance)); ++round) {
+        RFLayoutPass pass(m_instance, guess);
+        pass.run(isFull && round == 1);
+        m_hasGuesses = pass.hasGuessed();
+    }
     m_nextToMeasure = 0;
 }
 

@@ -61,6 +61,11 @@ const ReadTexts::Entry& readTextOf(RFInstance& instance, const RFBand& band) {
     if (entry.text.lacksPictures)
         ShrLog(ShrLogSeverity::warning,
                u"The letter has a picture or drawing that cannot be shown. It stays in the text.");
+    if (entry.text.movesFrames)
+        ShrLog(
+            ShrLogSeverity::warning,
+            u"The letter has a frame whose place on the page is not known: it stands before its paragraph. Those that "
+            u"hang on the first one are where they belong.");
     const std::vector<std::u16string>& rules = entry.text.storedAnswers;
     for (const std::u16string& rule : std::set<std::u16string>(rules.begin(), rules.end()))
         ShrLog(ShrLogSeverity::warning, u"The letter has a field " + rule +

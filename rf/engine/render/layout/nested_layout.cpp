@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ranges>
 
 namespace {
 
@@ -233,6 +234,19 @@ RFNestedView::RFNestedView(RFReportGob& object, int row, const CVRect& place)
     const int64_t end = std::clamp<int64_t>(found.frame.offset + found.height - int64_t(pagesBefore) * page, 0, page);
     m_area.top = pagesBefore == 0 ? place.top : places.rows.top;
     m_area.bottom = m_area.top + (m_sheet < 0 ? 0 : int32_t(end) - m_startY);
+}
+
+std::optional<int> RFNestedView::rowsWithRoom() const {
+    const RFDataBuffer& rows = child().columns->primary;
+    if (m_nested.entry().place.frame.kind != Kind::box || !failure().empty() || rfFillsItsObject(child()) ||
+        rows.rowCount() == 0)
+        return std::nullopt;
+    const int pages = child().pages.pageHeight > 0 ? columnsOf(child()) : 0;
+    if (child().pages.count() <= pages)
+        return std::nullopt;
+    const auto all = std::views::iota(0, rows.rowCount());
+    return int(std::ranges::partition_point(all, [&](int row) { return rows.layout(row).page <= pages; }) -
+               all.begin());
 }
 
 bool RFNestedView::turnToColumn(int column) const {

@@ -31,6 +31,8 @@ public:
     RFInstance& child() const { return m_nested.child(); }
     const std::u16string& failure() const { return m_nested.entry().failure; }
     const CVRect& area() const { return m_area; }
+    // An object that does not grow shows the first page of its report alone. Nothing when that has all of it.
+    std::optional<int> rowsWithRoom() const;
     // Newspaper columns count from 0. False when there are no rows for it.
     bool turnToColumn(int column) const;
 

@@ -1,6 +1,7 @@
 #include "rf/engine/render/paint/added_object.h"
 
 #include "rf/engine/render/paint/service.h"
+#include "rf/engine/render/paint/warnings.h"
 
 int RFPaintService::visitAdded(RFAddedGob& object) {
     if (object.flags.has(RFObjectFlag::sizeToDisplay)) {
@@ -12,6 +13,8 @@ int RFPaintService::visitAdded(RFAddedGob& object) {
     const std::optional<CVRect> place = findPlace(object, border.border);
     if (!place || place->isEmpty())
         return 1;
+    if (endsBelowBand(*place))
+        rfWarnOfLowBand(m_instance, object);
     const Cut cut(*this, InflateByBorder(m_instance, *place, border.border));
     DrawBorder(m_device, m_instance, *place, border);
     object.Paint(m_instance, m_place.row, m_device, *place);

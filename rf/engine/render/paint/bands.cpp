@@ -16,6 +16,7 @@
 #include "rf/engine/render/paint/service.h"
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
+#include "rf/engine/render/row_geometry.h"
 #include "rf/engine/report/above/paper.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
@@ -152,8 +153,11 @@ int RFPaintService::VisitDetailBand(RFBand&) {
         return 1;
     CVSavedState saved(m_device);
     const bool reachesMargins = m_instance.presentation == RFPresentation::richText && isOnPaper();
-    const CVRect& across = reachesMargins ? m_updateBounds : seen; // the pictures of a letter
-    m_device.clip(withRoomForFrames(m_instance, {across.left, reach.top, across.right, reach.bottom}));
+    const CVRect& across = reachesMargins ? m_updateBounds : seen; // the pictures and frames of a letter
+    const bool isBeginning =
+        reachesMargins && rfInstanceRowPosition(m_instance, m_instance.view.firstRow) >= m_instance.view.scrollY;
+    m_device.clip(
+        withRoomForFrames(m_instance, {across.left, isBeginning ? across.top : reach.top, across.right, reach.bottom}));
     m_focusFrame.reset();
     rfForEachStripBand(m_instance, rfClientToStripY(m_instance, m_places, std::max(seen.top - 1, rows.top)),
                        rfClientToStripY(m_instance, m_places, std::min(seen.bottom + kReachAbove, rows.bottom)),

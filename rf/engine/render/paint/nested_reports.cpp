@@ -8,6 +8,7 @@
 #include "rf/engine/render/paint/warnings.h"
 #include "rf/engine/render/paint_service.h"
 #include "rf/engine/report/exceptions.h"
+#include "runtime/text/text.h"
 
 namespace {
 
@@ -36,7 +37,13 @@ void warnIfCut(RFInstance& parent, const RFReportGob& object, const RFNestedView
     const RFInstance& child = view.child();
     const int32_t rounding = rfRoundingOnPaper(parent.units.printerX);
     const int32_t room = view.area().width() + rounding;
-    if (!rfFillsItsObject(child) && child.units.toPixelsX(child.contentWidth) > room && !isOnlyWiderUnseen(child, room))
+    if (const std::optional<int> rows = view.rowsWithRoom())
+        rfWarnOfCutReport(parent, object,
+                          u"its object has room for " + ShrIntegerText(*rows) + u" of " +
+                              ShrIntegerText(child.rowframe->RowCount()) + u" rows" +
+                              (*rows < child.rowframe->RowCount() ? u"." : u", and not for what stands below them."));
+    else if (!rfFillsItsObject(child) && child.units.toPixelsX(child.contentWidth) > room &&
+             !isOnlyWiderUnseen(child, room))
         rfWarnOfCutReport(parent, object, u"it is wider than its object.");
     else if (!object.band->heightAutosize && view.area().bottom > bandBottom + rounding)
         rfWarnOfCutReport(parent, object, u"its band does not grow with it.");

@@ -8,9 +8,14 @@ int RFPaintService::rowOf(const RFGob& object) const {
 
 std::optional<CVRect> RFPaintService::findPlace(const RFGob& object, int border, bool isTurned) {
     const CVRect rect = rfObjectRowRect(m_instance, object, m_place.row).moved(m_place.origin.x, m_place.origin.y);
-    if (!isTurned && !needsPaint(InflateByBorder(m_instance, rect, border)))
+    const bool isBelowSheet = endsBelowBand(rect) && rect.top >= m_updateBounds.bottom; // whoever paints it tells
+    if (!isTurned && !isBelowSheet && !needsPaint(InflateByBorder(m_instance, rect, border)))
         return std::nullopt;
     return rect;
+}
+
+bool RFPaintService::endsBelowBand(const CVRect& drawn) const {
+    return isOnPaper() && drawn.bottom > m_place.clip.bottom + rfRoundingOnPaper(m_instance.units.printerY);
 }
 
 RFPaintService::Cut::Cut(RFPaintService& service, const CVRect& drawn, bool isTurned) {

@@ -74,6 +74,8 @@ void RFPaintService::paintPicture(const RFGob& object, std::u16string_view file,
     }
     const CVSize size = picture.size();
     const CVRect place = look.isOriginalSize ? withoutMargin(m_instance, size, rect) : rect;
-    m_device.drawPicture(picture, rfPicturePlace(size, place, look.mode), {0, 0, size.width, size.height},
-                         look.transparency);
+    const CVRect drawn = rfPicturePlace(size, place, look.mode);
+    if (look.turn == 0 && endsBelowBand(drawn))
+        rfWarnOfLowBand(m_instance, object);
+    m_device.drawPicture(picture, drawn, {0, 0, size.width, size.height}, look.transparency);
 }

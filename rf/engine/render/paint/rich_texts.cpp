@@ -25,6 +25,7 @@ void rfPaintRichText(RFInstance& instance, CVDevice& device, const RFGob& object
                      std::optional<CVColor> color) {
     const std::shared_ptr<CVRichLayout> text = rfRichTextOverPages(instance, object, row);
     draw(device, *text, {place.left, place.top}, place, color);
+    rfWarnOfMissingCharacter(instance, object, text->missingCharacter());
     const int belowLetters = instance.units.printerY / 24; // three points
     if (instance.units.isOnPaper() && !object.flags.has(RFObjectFlag::heightAutosize) &&
         text->height() > place.height() + belowLetters)
@@ -44,9 +45,10 @@ void rfPaintLetterBand(RFInstance& instance, CVDevice& device, const RFBand& ban
     CVRect area = rect;
     if (instance.units.isOnPaper()) {
         const CVRect sheet = device.clipBounds();
-        area = band.kind == RFBandKind::detail ? CVRect{sheet.left, rect.top, sheet.right, rect.bottom} : sheet;
+        area = band.kind == RFBandKind::detail ? CVRect{sheet.left, sheet.top, sheet.right, rect.bottom} : sheet;
     }
     draw(device, *letter.text, corner, area, std::nullopt);
+    rfWarnOfMissingCharacterInLetter(instance, letter.text->missingCharacter());
     if (letter.headerOfFirstPage && letter.corner.y > 0)
         draw(device, *letter.headerOfFirstPage, {corner.x, corner.y - letter.headerOfFirstPage->height()},
              {area.left, origin.y, area.right, corner.y}, std::nullopt);

@@ -122,6 +122,8 @@ private:
 
     // The object's rectangle on the device; nothing when it needs no painting. Rotated texts reach anywhere.
     std::optional<CVRect> findPlace(const RFGob&, int border = 0, bool isTurned = false);
+    // On paper, where nobody can scroll to the rest.
+    bool endsBelowBand(const CVRect& drawn) const;
 
     // A border of the definition as the theme has it.
     RFBorderLook borderOf(const RFGob&, int border) const;

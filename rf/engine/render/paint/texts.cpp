@@ -138,9 +138,12 @@ std::optional<CVColor> RFPaintService::paintGround(const RFLetteredGob& object, 
 void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& lettering) {
     if (lettering.text.empty())
         return;
-    if (rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition)
+    if (rfShowsRichText(m_instance, object) && !m_instance.rowframe->settings.showsDefinition) {
+        if (endsBelowBand(lettering.rect))
+            rfWarnOfLowBand(m_instance, object, rfRichTextOf(m_instance, object, m_place.row).plainText());
         return rfPaintRichText(m_instance, m_device, object, m_place.row, lettering.rect,
                                m_place.isHighlighted ? std::optional(textColor(object)) : std::nullopt);
+    }
     const int row = rowOf(object);
     const CVFont& font = object.fontAt(m_instance, row);
     const bool changesSides = (lettering.alignment == 0 || lettering.alignment == 1) && rfIsMirrored(m_instance);
@@ -177,8 +180,7 @@ void RFPaintService::paintText(const RFLetteredGob& object, const Lettering& let
         rfRendererOf(m_instance).DrawEscapedText(m_device, text);
     else if (const CVSize drawn = rfRendererOf(m_instance).DrawText(m_device, text); isOnPaper() && !saved) {
         if (rect.top + drawn.height - font.metrics().descent > m_place.clip.bottom)
-            rfWarnOfCutText(m_instance, object, lettering.text,
-                            object.labelOriginal ? u"The label is too low" : u"Its band is too low");
+            rfWarnOfLowBand(m_instance, object, lettering.text);
         else if (!number && isCut(text, drawn))
             rfWarnOfCutText(m_instance, object, lettering.text);
     }

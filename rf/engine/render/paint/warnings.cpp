@@ -25,7 +25,7 @@
 namespace {
 struct Warned {
     std::set<const RFGob*> ofCharacters, ofPictures, ofNumbers, ofTexts, ofReports;
-    bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColors = false;
+    bool ofDefinition = false, ofSheetsAcross = false, ofLabels = false, ofColors = false, ofLetter = false;
 };
 
 // An object without a name goes by that of its column, or by its kind.
@@ -57,6 +57,12 @@ void rfWarnOfMissingCharacter(RFInstance& instance, const RFGob& object, std::op
     if (missing && instance.states.of<Warned>().ofCharacters.insert(&object).second)
         warn(instance, object,
              u"No installed font can show the character " + cvCharacterName(*missing) + u"; it is a box.");
+}
+
+void rfWarnOfMissingCharacterInLetter(RFInstance& instance, std::optional<char32_t> missing) {
+    if (missing && !std::exchange(instance.states.of<Warned>().ofLetter, true))
+        ShrLog(ShrLogSeverity::warning, u"The letter has the character " + cvCharacterName(*missing) +
+                                            u", which no installed font can show; it is a box.");
 }
 
 void rfWarnOfMissingPicture(RFInstance& instance, const RFGob& object, std::u16string_view file) {
@@ -101,6 +107,18 @@ void rfWarnOfCutText(RFInstance& instance, const RFGob& object, std::u16string_v
     std::ranges::replace_if(shown, ShrIsBlank, u' ');
     shown += text.size() > kMostShown ? u"..." : u"";
     warn(instance, defined, std::u16string(why) + u" for \"" + shown + u"\", which is cut.");
+}
+
+void rfWarnOfLowBand(RFInstance& instance, const RFGob& object, std::u16string_view text) {
+    const RFBandKind band = object.band->kind;
+    const bool isPage = band == RFBandKind::background || band == RFBandKind::foreground;
+    const std::u16string_view why = object.labelOriginal ? u"The label is too low"
+                                    : isPage             ? u"The paper is too low"
+                                                         : u"Its band is too low";
+    if (!text.empty())
+        rfWarnOfCutText(instance, object, text, why);
+    else if (instance.states.of<Warned>().ofTexts.insert(&object).second)
+        warn(instance, object, std::u16string(why) + u", so it is cut.");
 }
 
 void rfWarnOfDefinition(RFInstance& instance) {

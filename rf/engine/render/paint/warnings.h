@@ -9,6 +9,7 @@ class RFGob;
 struct RFInstance;
 
 void rfWarnOfMissingCharacter(RFInstance&, const RFGob&, std::optional<char32_t> missing);
+void rfWarnOfMissingCharacterInLetter(RFInstance&, std::optional<char32_t> missing);
 void rfWarnOfMissingPicture(RFInstance&, const RFGob&, std::u16string_view file);
 void rfWarnOfUnprintedColor(RFInstance&, int row, const RFBand&);
 void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
@@ -16,6 +17,8 @@ void rfWarnOfCutReport(RFInstance&, const RFGob&, std::u16string_view why);
 void rfWarnOfNarrowField(RFInstance&, const RFGob&, std::u16string_view number, bool isReadable);
 // The same for a text that does not fit.
 void rfWarnOfCutText(RFInstance&, const RFGob&, std::u16string_view text, std::u16string_view why = u"It is too small");
+// For what reaches below the end of its band, with its text if it has one.
+void rfWarnOfLowBand(RFInstance&, const RFGob&, std::u16string_view text = {});
 
 // Before a report is first painted: expressions that did not compile, objects in a band without height.
 void rfWarnOfDefinition(RFInstance&);
