@@ -46,6 +46,8 @@ QuotedText readQuoted(std::string_view definition, size_t begin) {
 
 // However it is written there. False when the text does not stand in the definition, or not once.
 bool replace(std::string& definition, const std::string& old, const std::string& text) {
+    if (old.empty())
+        return false;
     size_t begin = definition.npos, size = 0;
     for (size_t quote = 0; (quote = definition.find_first_of("\"'", quote)) != definition.npos;) {
         const QuotedText found = readQuoted(definition, quote);
@@ -74,10 +76,20 @@ fs::path initialFile(const std::string& name, const std::string& definition) {
     return fs::path(name).parent_path() / readQuoted(definition, value).meaning;
 }
 
+std::string contentOf(const std::string& file) {
+    return fs::is_regular_file(file) ? readFile(file) : std::string();
+}
+
 } // namespace
 
-Letter::Letter(const Report& report, std::string definition)
-    : m_report(report), m_definition(std::move(definition)), m_kept(texts()) {}
+Letter::Letter(const Report& report, std::string definition) : m_report(report), m_kept(texts()) {
+    if (definition.empty() || isReportFile(definition) || m_kept == Texts())
+        return;
+    m_definition = {definition, contentOf(definition)};
+    const std::string rtf = initialFile(definition, inUtf8(m_definition.found));
+    if (const std::string found = contentOf(rtf); !found.empty() && found == m_kept[0])
+        m_rtf = {rtf, found};
+}
 
 bool Letter::isKeptIn(const Output& output) {
     return output.kind == Output::Kind::definition || output.saveAsType == RF_SAVE_REPORT;
@@ -91,42 +103,59 @@ Letter::Texts Letter::texts() const {
     return {partOf(window, RF_RT_CHOOSEDETAIL), header, footer};
 }
 
-std::optional<Letter::File> Letter::fileWith(const Texts& changed) const {
-    if (m_definition.empty() || isReportFile(m_definition))
+std::optional<Letter::Change> Letter::changeWith(const Texts& changed) {
+    if (m_definition.name.empty())
         return std::nullopt;
-    File definition{m_definition, inUtf8(readFile(m_definition))};
-    const fs::path rtf = initialFile(m_definition, definition.text);
-    const bool isLetterAlone = changed[1] == m_kept[1] && changed[2] == m_kept[2];
-    if (isLetterAlone && fs::is_regular_file(rtf) && readFile(rtf) == m_kept[0])
-        return File{rtf, changed[0]};
+    std::string definition = inUtf8(m_definition.found);
+    bool isInDefinition = true, isInRtf = !m_rtf.name.empty();
     for (size_t part = 0; part < kParts; ++part)
-        if (changed[part] != m_kept[part] && !replace(definition.text, m_kept[part], changed[part]))
-            return std::nullopt;
-    return definition;
+        if (changed[part] != m_kept[part]) {
+            const bool isThere = replace(definition, m_kept[part], changed[part]);
+            isInDefinition &= isThere;
+            isInRtf &= !isThere;
+        }
+    if (isInRtf)
+        return Change{&m_rtf, partOf(m_report.window(), RF_RT_CHOOSEDOCUMENT)};
+    return isInDefinition ? std::optional(Change{&m_definition, std::move(definition)}) : std::nullopt;
 }
 
 int Letter::ask(const std::string& text, const char16_t* buttons) const {
     return rfAskUser(m_report.window(), toUtf16(text).c_str(), buttons);
 }
 
+namespace {
+enum Answer { goBack, save, giveUp };
+}
+
+bool Letter::saveElsewhere(const std::string& why) const {
+    const int answer =
+        ask(why + "\n\nSave the letter as a definition, with the ending .srf?", u"&Save As...\nClose &Without Saving");
+    if (answer != save)
+        return answer == giveUp;
+    const std::optional<ChosenFile> chosen = saveAs(m_report.window(), "letter.srf");
+    return chosen && isKeptIn(outputBeyondDialog(chosen->name).value_or(Output{.saveAsType = chosen->type}));
+}
+
 bool Letter::mayClose() {
-    enum Answer { goBack, save, giveUp };
     const Texts now = texts();
     if (now == m_kept)
         return true;
-    const std::optional<File> file = fileWith(now);
-    const int answer = file ? ask("The letter has changed.\n\nSave it in " + file->name + "?",
-                                  u"&Save the Letter\nClose &Without Saving")
-                            : ask("The letter is in no file yet.\n\nSave it as a definition, with the ending "
-                                  ".srf?",
-                                  u"&Save As...\nClose &Without Saving");
-    if (answer != save)
-        return answer == giveUp;
-    if (!file) {
-        const std::optional<ChosenFile> chosen = saveAs(m_report.window(), "letter.srf");
-        return chosen && isKeptIn(outputBeyondDialog(chosen->name).value_or(Output{.saveAsType = chosen->type}));
+    const std::optional<Change> change = changeWith(now);
+    if (!change)
+        return saveElsewhere("The letter is in no file yet.");
+    const auto isOthers = [&] { return contentOf(change->file->name) != change->file->found; };
+    if (!isOthers()) {
+        const int count = m_report.rowCount();
+        const std::string which = count > 1 ? "The text of all " + std::to_string(count) + " letters" : "The letter";
+        const int answer = ask(which + " has changed.\n\nSave it in " + change->file->name + "?",
+                               u"&Save the Letter\nClose &Without Saving");
+        if (answer != save)
+            return answer == giveUp;
     }
-    writeFile(file->name, file->text);
+    if (isOthers()) // perhaps only since the question was asked
+        return saveElsewhere("Somebody else has changed " + change->file->name + " while you wrote.");
+    writeFile(change->file->name, change->text);
+    change->file->found = change->text;
     m_kept = now;
     return true;
 }

@@ -18,14 +18,20 @@ private:
     static constexpr size_t kParts = 3; // the letter itself, its header and its footer
     using Texts = std::array<std::string, kParts>;
     struct File {
-        std::string name, text;
+        std::string name;
+        std::string found; // in it, when the window opened
+    };
+    struct Change {
+        File* file;
+        std::string text; // that it is to have
     };
 
     Texts texts() const;
-    std::optional<File> fileWith(const Texts& changed) const; // as it is to be written; none holds all that was changed
+    std::optional<Change> changeWith(const Texts& changed); // none when no file holds all that was changed
+    bool saveElsewhere(const std::string& why) const;       // false when the user goes back
     int ask(const std::string& text, const char16_t* buttons) const;
 
     const Report& m_report;
-    const std::string m_definition;
-    Texts m_kept; // as a file has them
+    File m_definition, m_rtf; // without a name where the letter is in none
+    Texts m_kept;             // as a file has them
 };

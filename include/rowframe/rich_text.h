@@ -22,9 +22,10 @@ enum {
     RF_RT_CHOOSEHEADER = 3057,
     RF_RT_CHOOSEFOOTER = 3058,
     RF_RT_CHOOSEDETAIL = 3059,
-    RF_RT_SETSETTING = 3070,    /* (setting, value) */
-    RF_RT_GETSETTING = 3071,    /* (setting) */
-    RF_RT_COMPUTEDFIELD = 3095, /* (0, RFRichTextCompute) only to the window of AttachRichTextWindow */
+    RF_RT_CHOOSEDOCUMENT = 3060, /* all three in one RTF, as word processors save it; only to be read */
+    RF_RT_SETSETTING = 3070,     /* (setting, value) */
+    RF_RT_GETSETTING = 3071,     /* (setting) */
+    RF_RT_COMPUTEDFIELD = 3095,  /* (0, RFRichTextCompute) only to the window of AttachRichTextWindow */
     RF_RT_GETROW = 3096,
     RF_RT_GETOBJECTUNDERMOUSE = 3098, /* points to its name */
     RF_RT_GETITEMTEXT = 3100,         /* points to that of the current field; 0 without one */

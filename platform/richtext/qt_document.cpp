@@ -533,6 +533,35 @@ void findPlaces(CVRichText& text, const Given& given, const std::vector<int>& so
     keepSections(text, given, found);
 }
 
+// The lists of another text get numbers that are free in the document. One that both have is the same.
+void bringLists(CVRichText& excerpt, QTextDocument& document) {
+    if (!excerpt.lists)
+        return;
+    const auto before = document.property(kGivenProperty).value<GivenPointer>();
+    Given given = before ? *before : Given();
+    CVRichLists lists = given.lists ? *given.lists : CVRichLists();
+    int free = 1, counter = 1;
+    for (const auto& [number, list] : lists) {
+        free = number + 1;
+        counter = std::max(counter, list.counter + 1);
+    }
+    std::map<int, int> numbers;
+    for (const auto& [number, list] : *excerpt.lists) {
+        const auto isSame = [&](const auto& known) { return known.second.levels == list.levels; };
+        const auto own = lists.find(number);
+        const auto same = own != lists.end() && isSame(*own) ? own : std::ranges::find_if(lists, isSame);
+        numbers[number] = same == lists.end() ? free : same->first;
+        if (same == lists.end())
+            lists[free++] = {list.levels, counter++, true};
+    }
+    forEachParagraph(excerpt, [&](CVParagraph& paragraph) {
+        if (paragraph.format.list != 0)
+            paragraph.format.list = numbers[paragraph.format.list];
+    });
+    excerpt.lists = given.lists = std::make_shared<const CVRichLists>(std::move(lists));
+    document.setProperty(kGivenProperty, QVariant::fromValue(std::make_shared<const Given>(std::move(given))));
+}
+
 } // namespace
 
 void cvFillDocument(QTextDocument& document, const CVRichText& text, double pixelsPerInch, CVShownFields fields) {
@@ -591,6 +620,7 @@ CVRichText cvExcerptOf(const QTextCursor& selection, double pixelsPerInch) {
 }
 
 void cvInsertExcerpt(QTextCursor& cursor, CVRichText excerpt, double pixelsPerInch, CVShownFields fields) {
+    bringLists(excerpt, *cursor.document());
     cursor.beginEditBlock();
     cursor.removeSelectedText();
     Filler filler(*cursor.document(), excerpt, pixelsPerInch, fields);
@@ -598,15 +628,19 @@ void cvInsertExcerpt(QTextCursor& cursor, CVRichText excerpt, double pixelsPerIn
     bool isWhole = cursor.atBlockStart();
     int left = 0;
     forEachParagraph(excerpt, [&](const CVParagraph&) { ++left; });
+    const bool isSeveral = left > 1;
     forEachParagraph(excerpt, [&](CVParagraph& paragraph) {
         for (CVRichRun& run : paragraph.runs) {
             if (fields == CVShownFields::texts && run.text.empty()) // or nobody would see it
                 run.text = std::exchange(run.field, {});
             insertRun(cursor, run, pixelsPerInch, fields);
         }
-        if (--left == 0) // the last one joins what stands behind it
-            return;
         const QTextCursor pasted(cursor.block());
+        if (--left == 0) { // it joins what stands behind it
+            if (isWhole && isSeveral && cursor.atBlockEnd())
+                filler.formatAlone(pasted, paragraph);
+            return;
+        }
         cursor.insertBlock(cursor.blockFormat(), endFormat);
         if (std::exchange(isWhole, true))
             filler.formatAlone(pasted, paragraph);

@@ -26,6 +26,8 @@ CVRichText cvReadRtfFile(std::string_view bytes, CVRtfPart part = CVRtfPart::bod
 std::u16string cvRtfOfFile(std::string_view bytes);
 // The header or footer of a text as one of its own, with that of the first page beside it. Empty when there is none.
 std::u16string cvRtfOfPart(std::u16string_view text, CVRtfPart part);
+// The other way round: the text with what was written in such a header or footer. An empty one goes.
+std::u16string cvRtfWithPart(std::u16string_view text, CVRtfPart part, std::u16string_view written);
 // All in ASCII.
 std::string cvWriteRtf(const CVRichText& text);
 // A text as it stands between control words: nothing in it can become one.

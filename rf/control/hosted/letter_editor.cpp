@@ -16,6 +16,7 @@
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/rows/current/current_item.h"
 #include "rf/engine/rows/current/typed_text.h"
+#include "rf/engine/rows/current/user_changes.h"
 #include "rf/output/preview/preview.h"
 
 namespace {
@@ -79,7 +80,8 @@ bool RFLetterEditor::press(CVPoint point) {
     const std::optional<Place> place = band && rfIsLetterBand(*band) ? placeOf(*band) : std::nullopt;
     if (!place || !place->seen.contains(point) || !open(*band, *place))
         return false;
-    m_editor->placeCaret(point);
+    const std::optional<Place> now = placeOf(*band); // a bar below it may have moved a footer
+    m_editor->placeCaret({point.x, point.y + (now ? now->seen.top - place->seen.top : 0)});
     return true;
 }
 
@@ -101,12 +103,14 @@ bool RFLetterEditor::open(RFBand& band, const Place& place) {
     if (rfShowsFirstPageText(m_instance, band) || rfGoToItem(*m_instance.rowframe, {row + 1, 0}) != 0)
         return false;
     m_control.editor().follow();
+    close();
     if (!m_editor)
         m_editor = std::make_unique<CVEditor>(static_cast<CVEditorOwner&>(*this), *m_control.window());
     m_editor->setLook(lookOf(m_instance, band));
     m_band = &band;
     m_row = row;
-    m_editor->setText(m_stored = band.text);
+    m_editor->setText(m_found = m_stored = band.text);
+    tellWriter(true);
     follow();
     if (m_band)
         m_editor->scrollTo(place.hidden);
@@ -127,8 +131,40 @@ void RFLetterEditor::follow() {
 }
 
 void RFLetterEditor::close() {
-    if (std::exchange(m_band, nullptr))
-        m_editor->hide();
+    if (!m_band)
+        return;
+    noteChange();
+    m_band = nullptr;
+    m_editor->hide();
+    tellWriter(false);
+}
+
+void RFLetterEditor::tellWriter(bool isWriting) {
+    auto& letter = m_instance.states.of<RFLetterInHand>();
+    letter.isWritten = isWriting;
+    m_instance.isLayoutStale |= !std::exchange(letter.hasBar, true);
+    m_control.invalidateAll(true);
+    if (isWriting)
+        m_control.bringUpToDate();
+}
+
+void RFLetterEditor::noteChange() {
+    if (m_stored == m_found || m_band->text != m_stored)
+        return;
+    const auto put = [&control = m_control, kind = m_band->kind](const std::u16string& text) {
+        RFRowframe& report = *control.instance().rowframe;
+        RFBand& band = kind == RFBandKind::header   ? *report.headers.front()
+                       : kind == RFBandKind::footer ? *report.footer
+                                                    : *report.detail;
+        band.text = text;
+        report.settings.isModified = true;
+        control.instance().isLayoutStale = true;
+        control.editorChanged();
+        control.invalidateAll(true);
+        return true;
+    };
+    m_instance.states.of<RFUserChanges>().note({.takeBack = [put, text = m_found] { return put(text); },
+                                                .makeAgain = [put, text = m_stored] { return put(text); }});
 }
 
 bool RFLetterEditor::keyPressed(const CVKeyStroke& stroke) {

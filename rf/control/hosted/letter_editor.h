@@ -30,6 +30,8 @@ private:
     bool makeReady(); // accepts what was typed, and lays the letter out
     std::optional<Place> placeOf(const RFBand& band) const;
     bool open(RFBand& band, const Place& place);
+    void tellWriter(bool isWriting);
+    void noteChange(); // to be taken back, also once the letter was left
 
     bool keyPressed(const CVKeyStroke& stroke) override;
     bool mouseUsed(const CVMouseEvent& event) override;
@@ -40,5 +42,5 @@ private:
     std::unique_ptr<CVEditor> m_editor; // from its first use on
     RFBand* m_band = nullptr;           // whose text is written
     int m_row = -1;
-    std::u16string m_stored; // the text as the band has it
+    std::u16string m_found, m_stored; // the text as it was, and as the band has it
 };

@@ -1,6 +1,7 @@
 #include "rf/control/hosted/letter_messages.h"
 
 #include "include/rowframe/rich_text.h"
+#include "platform/richtext/rtf.h"
 #include "rf/control/message_table.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/requests/requests.h"
@@ -15,6 +16,8 @@ namespace {
 using Answer = int64_t;
 using Settings = RFRichTextSettings;
 
+constexpr int kDocument = 3; // behind the parts
+
 struct Conversation {
     int part = RF_RT_DETAIL;
     std::u16string answer; // the text that was pointed to last
@@ -28,6 +31,12 @@ struct Letter {
     RFBand* band(int part) const {
         RFBand* bands[] = {report.detail.get(), report.headers.front().get(), report.footer.get()};
         return size_t(part) < std::size(bands) ? bands[part] : nullptr;
+    }
+    std::u16string chosenText() const {
+        if (conversation.part != kDocument)
+            return band(conversation.part)->text;
+        return cvRtfWithPart(cvRtfWithPart(band(RF_RT_DETAIL)->text, CVRtfPart::header, band(RF_RT_HEADER)->text),
+                             CVRtfPart::footer, band(RF_RT_FOOTER)->text);
     }
     Answer point(std::u16string text) const {
         return std::bit_cast<Answer>((conversation.answer = std::move(text)).c_str());
@@ -99,11 +108,11 @@ Answer choosePart(Letter& letter, RFParameter, RFParameter) {
 }
 
 Answer giveTextLength(Letter& letter, RFParameter, RFParameter) {
-    return Answer(letter.band(letter.conversation.part)->text.size());
+    return Answer(letter.chosenText().size());
 }
 
 Answer giveText(Letter& letter, RFParameter, RFParameter buffer) {
-    const std::u16string& text = letter.band(letter.conversation.part)->text;
+    const std::u16string text = letter.chosenText();
     if (buffer)
         rfCopyEndedToHost(text, buffer.address<char16_t>(), text.size() + 1);
     return buffer ? Answer(text.size()) : 0;
@@ -180,6 +189,7 @@ constexpr RFMessageRow<Letter> kMessages[] = {
     {RF_RT_CHOOSEHEADER, choosePart<RF_RT_HEADER>},
     {RF_RT_CHOOSEFOOTER, choosePart<RF_RT_FOOTER>},
     {RF_RT_CHOOSEDETAIL, choosePart<RF_RT_DETAIL>},
+    {RF_RT_CHOOSEDOCUMENT, choosePart<kDocument>},
     {RF_RT_SETSETTING, changeSetting},
     {RF_RT_GETSETTING, giveSetting},
     {RF_RT_GETROW, [](Letter& letter, RFParameter, RFParameter) -> Answer { return rfCurrentRow(letter.report); }},

@@ -69,6 +69,7 @@ public:
     bool readersHearLabels() const { return m_areOn; }      // not the names of objects
     bool filesAreForOthers() const { return m_areOn; }      // in the encoding that other programs open right away
     bool closedWindowsWait() const { return m_areOn; }      // until what is in them is saved or given up
+    bool writersSeeTheirReach() const { return m_areOn; }   // in a letter, whose text is that of all rows
 
 private:
     bool m_areWanted = false, m_areOn = false;

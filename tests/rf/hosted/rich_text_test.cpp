@@ -194,6 +194,32 @@ TEST(RichText, WhatIsMovedKeepsItsLook) {
                 testing::ContainsRegex("next\r\n.*To <firm> now\r\n.*lastnext\r\n.*To <firm> now\r\n.*last"));
 }
 
+TEST(RichText, ListsKeepTheirMarkersInAnotherText) {
+    const std::string list =
+        R"({\*\listtable{\list{\listlevel\levelnfc%{\leveltext\'02\'00.;}{\levelnumbers\'01;}}\listid7}})"
+        R"({\*\listoverridetable{\listoverride\listid7\listoverridecount0\ls1}})";
+    const auto listOf = [&](int numbers) {
+        return std::string(list).replace(list.find('%'), 1, std::to_string(numbers)) +
+               R"(\pard\ls1{\listtext x\tab}one\par\pard\ls1{\listtext x\tab}two\par)";
+    };
+    for (const std::string target : {R"({\rtf1 Plain})", "", "other"}) {
+        Form form(formOf({{"note", "char(9000)", "richedit.autoselect=no"}},
+                         "data(\"{\\rtf1" + listOf(0) + "}\", \"" +
+                             (target == "other" ? "{\\rtf1" + listOf(1) + "}" : target) + "\")",
+                         {}, 60));
+        form.press("Ctrl+A, Ctrl+C");
+        form.click({60, 90});
+        form.press("Ctrl+End, Return, Ctrl+V");
+        form.click({60, 30});
+        const std::string written = form.item(2, 1);
+        EXPECT_THAT(ShrToUtf8(cvReadRtf(ShrFromUtf8(written)).plainText()), HasSubstr("1.\tone\r\n2.\ttwo"))
+            << target << written;
+        if (target == "other")
+            EXPECT_THAT(ShrToUtf8(cvReadRtf(ShrFromUtf8(written)).plainText()),
+                        testing::AllOf(testing::StartsWith("I.\tone"), HasSubstr("II.\ttwo")));
+    }
+}
+
 TEST(RichText, SelectionIsReadAndChangedThroughTheSlots) {
     Form form(formOf({{"note", "char(900)", "richedit.autoselect=yes"}}, R"(data("{\rtf1\fs20 plain {\b\fs30 bold}}"))",
                      {}, 60));
@@ -575,6 +601,52 @@ TEST(Letters, AreWrittenInLikeADocument) {
     EXPECT_EQ(form.report->rowframe->detail->text, written);
 }
 
+TEST(Letters, TellWhoeverWritesForHowManyAndAreTakenBackOnceTheyWereLeft) {
+    Form form(letter(), 0, RF_EX_FORM_HABITS);
+    const std::u16string before = form.report->rowframe->detail->text;
+    const Screen unwritten(form);
+    form.click({200, 150});
+    EXPECT_FALSE(Screen(form) == unwritten) << "before the first word";
+    form.press("Ctrl+A, Delete, Escape");
+    EXPECT_EQ(form.report->rowframe->detail->text, u"");
+    form.press("Ctrl+Z");
+    EXPECT_EQ(form.report->rowframe->detail->text, before);
+    form.press("Ctrl+Y");
+    EXPECT_EQ(form.report->rowframe->detail->text, u"");
+}
+
+TEST(Letters, BecomeOneDocumentAgain) {
+    static constexpr CVColor kRed = cvRgb(255, 0, 0), kBlue = cvRgb(0, 0, 255);
+    const std::string file = R"({\rtf1\ansi{\fonttbl{\f0 Arial;}}{\colortbl;\red255\green0\blue0;})"
+                             R"({\header\pard\cf1 Mill & Co\par}{\footer\pard Page 1\par})"
+                             R"(\pard\f0 Dear all,\par{\*\kept words}})";
+    const std::u16string whole = ShrFromUtf8(file);
+    const auto edited = [](std::u16string text, std::u16string_view more) {
+        CVRichText read = cvReadRtf(text, CVRtfPart::body, CVRtfUse::edit);
+        CVParagraph& paragraph = read.blocks[0].paragraph;
+        paragraph.runs.push_back({std::u16string(more), {.face = u"Georgia", .color = kBlue}});
+        paragraph.place.end = 0;
+        return ShrFromUtf8(cvWriteRtf(read));
+    };
+    const std::u16string header = cvRtfOfPart(whole, CVRtfPart::header), footer = cvRtfOfPart(whole, CVRtfPart::footer);
+    EXPECT_EQ(cvRtfWithPart(whole, CVRtfPart::header, header), whole);
+    const std::u16string made = cvRtfWithPart(
+        cvRtfWithPart(edited(whole, u"!"), CVRtfPart::header, edited(header, u" Ltd")), CVRtfPart::footer, footer);
+    EXPECT_EQ(cvReadRtf(made).plainText(), u"Dear all,!");
+    EXPECT_EQ(cvReadRtf(made, CVRtfPart::footer).plainText(), u"Page 1");
+    const CVRichText read = cvReadRtf(made, CVRtfPart::header);
+    EXPECT_EQ(read.plainText(), u"Mill & Co Ltd");
+    const std::vector<CVRichRun>& runs = read.blocks[0].paragraph.runs;
+    EXPECT_EQ(runs.front().format.color, kRed);
+    EXPECT_EQ(runs.back().format.color, kBlue);
+    EXPECT_EQ(runs.back().format.face, u"Georgia");
+    EXPECT_NE(made.find(u"{\\*\\kept words}"), made.npos);
+    EXPECT_EQ(
+        cvReadRtf(cvRtfWithPart(u"{\\rtf1 Dear}", CVRtfPart::header, u"{\\rtf1 New}"), CVRtfPart::header).plainText(),
+        u"New");
+    EXPECT_EQ(cvReadRtf(cvRtfWithPart(whole, CVRtfPart::header, u""), CVRtfPart::header).plainText(), u"");
+}
+
 TEST(Letters, AreWrittenInWhereTheyWereScrolledTo) {
     Form form(letter({}, numberedLines(60)));
     for (int page = 0; page < 3; ++page)
@@ -600,6 +672,8 @@ TEST(Letters, EverySettingOfTheWindowShowsThereAndNotOnPaper) {
         const HostedReport report(letter("richtext.inputfieldbackcolor=65535", more), 0);
         EXPECT_EQ(report.modify(ShrFromUtf8("rowframe.richtext." + setting).c_str()), "");
         EXPECT_FALSE(Screen(report) == Screen(usual)) << setting;
+        const HostedReport defined(letter("richtext.inputfieldbackcolor=65535 richtext." + setting, more), 0);
+        EXPECT_TRUE(Screen(defined) == Screen(report)) << setting;
         EXPECT_EQ(pdfPages(report), pdfPages(usual)) << setting;
     }
     Form form(letter("richtext.toolbar=yes"));

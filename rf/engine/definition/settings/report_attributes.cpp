@@ -89,17 +89,6 @@ constexpr RFAttributeCodec kIgnoresNew = {[](RFCompileContext& context, const RF
                                           },
                                           nullptr, nullptr};
 
-// Statements may name these switches of the rich-text window; only requests turn them.
-constexpr RFAttributeCodec kRequestedSwitch = {
-    [](RFCompileContext& context, const RFAttribute&, void* member) {
-        auto on = context.readBoolean();
-        if (on && context.isModifying())
-            at<bool>(member) = *on;
-        return on.has_value();
-    },
-    [](RFDescribeContext& context, const RFAttribute&, const void* member) { context.answerYesNo(at<bool>(member)); },
-    nullptr};
-
 // The file is read when the window is made: a request comes too late, but does no harm.
 constexpr RFAttributeCodec kInitialFile = {[](RFCompileContext& context, const RFAttribute&, void* member) {
                                                if (context.isModifying())
@@ -329,8 +318,8 @@ constexpr RFAttribute kRichText[] = {
     yesNo<&Rich::hasToolBar>(u"richtext.toolbar").refreshes(relayout),
     yesNo<&Rich::isDisplayOnly>(u"richtext.displayonly").refreshes(relayout),
     yesNo<&Rich::isDisplayOnly>(u"richtext.readonly").unwritten().refreshes(relayout),
-    withCodec<&Rich::showsControlCharacters>(u"richtext.controlcharsvisible", kRequestedSwitch).refreshes(relayout),
-    withCodec<&Rich::hasStatusBar>(u"richtext.statusbar", kRequestedSwitch).refreshes(relayout),
+    yesNo<&Rich::showsControlCharacters>(u"richtext.controlcharsvisible").refreshes(relayout),
+    yesNo<&Rich::hasStatusBar>(u"richtext.statusbar").refreshes(relayout),
     withCodec<&Rich::initialFile>(u"richtext.initialfile", kInitialFile),
 };
 

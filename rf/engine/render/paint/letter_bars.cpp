@@ -5,6 +5,7 @@
 #include "platform/rows_by.h"
 #include "rf/engine/definition/rowframe.h"
 #include "rf/engine/objects/rich_content.h"
+#include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/text.h"
@@ -56,6 +57,12 @@ void paintTabStops(CVDevice& device, const CVRect& bar, int left, double pixelsP
     }
 }
 
+RFLetterInHand inHand(const RFInstance& instance) {
+    const auto* letter = instance.states.find<RFLetterInHand>();
+    const bool isShared = instance.columns->primary.rowCount() > 1 && rfFormHabits(instance).writersSeeTheirReach();
+    return letter && isShared ? *letter : RFLetterInHand();
+}
+
 } // namespace
 
 int rfLetterBarsHeight(const RFBand& band) {
@@ -64,7 +71,7 @@ int rfLetterBarsHeight(const RFBand& band) {
         band.kind == RFBandKind::detail)
         return 0;
     if (band.kind == RFBandKind::footer)
-        return settings.hasStatusBar * kStatusBar;
+        return (settings.hasStatusBar || inHand(band.instance).hasBar) * kStatusBar;
     return settings.hasToolBar * kToolBar + settings.hasRulerBar * kRuler + settings.hasTabBar * kTabBar;
 }
 
@@ -82,8 +89,10 @@ void rfPaintLetterBars(CVDevice& device, const RFBand& band, const CVRect& bandR
         return bar;
     };
     if (band.kind == RFBandKind::footer) {
-        const std::u16string status = ShrIntegerText(instance.columns->currentRow + 1) + u" / " +
-                                      ShrIntegerText(instance.columns->primary.rowCount());
+        const std::u16string count = ShrIntegerText(instance.columns->primary.rowCount());
+        const std::u16string status = inHand(instance).isWritten
+                                          ? u"What you write here stands in all " + count + u" letters"
+                                          : ShrIntegerText(instance.columns->currentRow + 1) + u" / " + count;
         ShrDrawText(device, status, nextBar(kStatusBar), CVFont({.height = -12}), kCentred, kBlack);
         return;
     }

@@ -13,6 +13,12 @@ struct RFInstance;
 
 inline constexpr int kLetterRim = 12; // around the text in a window
 
+// The state of a report in whose letter somebody writes. From then on its window has a status bar in any case, which
+// tells meanwhile for how many rows that counts.
+struct RFLetterInHand {
+    bool isWritten = false, hasBar = false;
+};
+
 int rfLetterBarsHeight(const RFBand&);
 void rfPaintLetterBars(CVDevice&, const RFBand&, const CVRect& bandRect, int textLeft);
 
