@@ -135,11 +135,8 @@ void run(const Options& options) {
     report.requireWhole();
     for (const std::string& file : options.imports)
         importRows(report, file, !options.omitsHeadings);
-    if (options.updates && !options.imports.empty()) {
-        report.writeKeysOfNewRows();
-        if (!options.shows) // what the database refuses can be mended in the window
-            report.update(" docs/files.md shows how to add the others."); // the output shows what the database has
-    }
+    if (options.updates && !options.imports.empty() && !options.shows) // in a window, what is refused can be mended
+        report.update(" docs/files.md shows how to add the others.");  // the output shows what the database has
     if (!options.sort.empty())
         report.sort(options.sort);
     if (!options.filter.empty()) // sees the rows in their order

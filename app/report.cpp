@@ -161,18 +161,6 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, in
                                      : withReason("the rows could not be retrieved"));
 }
 
-// The rows of a file have keys that other tables know. Rows without one still get theirs from the database.
-void Report::writeKeysOfNewRows() {
-    for (const std::string& column : split(describe("rowframe.table.columns"), '\t')) {
-        const bool isWritten = answerTo(column + ".identity") != "yes" && answerTo(column + ".update") == "yes";
-        if (answerTo(column + ".key") != "yes" || isWritten)
-            continue;
-        const std::string keys = "sum(if(isrownew() and not isnull(" + column + "), 1, 0) for all)";
-        if (rowCount() > 0 && std::atoi(describe("evaluate(" + inQuotes(keys) + ", 1)").c_str()) > 0)
-            modify(column + ".identity=no " + column + ".update=yes");
-    }
-}
-
 int64_t Report::changeCount() const {
     return rfSendMessage(m_window, RFM_MODIFIEDCOUNT, 0, 0) + rfSendMessage(m_window, RFM_DELETEDCOUNT, 0, 0);
 }

@@ -46,7 +46,6 @@ public:
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows = 0);
     int64_t changeCount() const;               // rows that are not saved
     void update(const std::string& hint = {}); // for whoever saves a row that is there already
-    void writeKeysOfNewRows();                 // also where the report leaves them to the database
 
     // Questions and changes
     std::string describe(const std::string& request) const;

@@ -29,7 +29,7 @@ RFUpdateFailure RFMadeValues::insert(const RFUpdatedRow& row, const RFRowStateme
         const std::u16string query = writer.fill(writer.dialect().identityQuery, m_work.table.updateTable,
                                                  m_work.columns.columns[column].databaseName);
         // A view does not tell whether its triggers changed a key that was written.
-        const bool isGiven = m_work.builder.isInsertable(column) && !row.now(column).isNull();
+        const bool isGiven = m_work.builder.isInserted(row, column) && !row.now(column).isNull();
         if (query.empty() || (isGiven && !ShrDbPrepare(m_work.transaction, query)))
             continue;
         if (RFUpdateFailure failure = takeAll(row, {column}, m_work.find({query}, {column})))

@@ -205,7 +205,7 @@ void RFRowWriter::noteBroughtKeys(const Row& row) {
     if (m_work.stored.writer.dialect().countOnQuery.empty())
         return;
     for (const int key : m_work.builder.identity.keys)
-        if (m_work.builder.isInsertable(key) && rfIsNumeric(row.now(key).type) && !row.now(key).isNull() &&
+        if (m_work.builder.isInserted(row, key) && rfIsNumeric(row.now(key).type) && !row.now(key).isNull() &&
             m_work.stored.fillingOf(key) != RFStoredColumns::Filling::never)
             m_broughtKeys.insert(key);
 }

@@ -47,7 +47,7 @@ RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
     const auto isNull = [&](int column) { return row.now(column).isNull(); };
     std::vector<int> columns;
     for (int column = 1; column < m_columns.count(); ++column)
-        if (isInsertable(column) && !isLeftOut(row, column))
+        if (isInserted(row, column) && !isLeftOut(row, column))
             columns.push_back(column);
     // Literals leave nulls out where the database puts nothing in their place, unless the row has nothing else.
     if (!m_rules.bindsValues && !std::ranges::all_of(columns, isNull))
@@ -216,6 +216,11 @@ bool RFStatementBuilder::isInsertable(int column) const {
            !definition.flags.has(RFColumnFlag::identity);
 }
 
+bool RFStatementBuilder::isInserted(const RFUpdatedRow& row, int column) const {
+    return isInsertable(column) || (rfIsKey(m_columns.columns[column]) && row.row().isNew() &&
+                                    !row.now(column).isNull() && m_columns.rows().imported.has(row.row().id));
+}
+
 bool RFStatementBuilder::isChanged(const RFUpdatedRow& row, int column) const {
     return row.row().hasOriginal(column) &&
            !(rfIsKey(m_columns.columns[column]) && m_stored.isSame(column, row.now(column), row.before(column)));
@@ -238,7 +243,7 @@ int RFStatementBuilder::lostKey(const RFUpdatedRow& row) const {
         return 0;
     for (const int key : identity.keys) {
         const RFFlags<RFColumnFlag> flags = m_columns.columns[key].flags;
-        const bool arrives = isNew ? isInsertable(key) || flags.has(RFColumnFlag::identity) || row.now(key).isNull()
+        const bool arrives = isNew ? isInserted(row, key) || flags.has(RFColumnFlag::identity) || row.now(key).isNull()
                              : m_table.updatesKeyInPlace ? flags.has(RFColumnFlag::updatable) || !isChanged(row, key)
                                                          : isInsertable(key);
         if (!arrives)

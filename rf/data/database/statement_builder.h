@@ -50,6 +50,7 @@ public:
     // A key with a new value that no statement would write; 0 when there is none.
     int lostKey(const RFUpdatedRow& row) const;
     bool isInsertable(int column) const; // unlike one that the database counts, or no update may write
+    bool isInserted(const RFUpdatedRow& row, int column) const; // or the row has it from a file, as its key
     bool mayBeStoredOtherwise(const RFUpdatedRow& row, int column) const;
 
     const RFRowIdentity identity;

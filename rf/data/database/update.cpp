@@ -9,7 +9,6 @@
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/form_habits.h"
 #include "rf/engine/report/messages.h"
-#include "rf/engine/rows/changes/imported_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/operations/required_item.h"
 #include "runtime/reason.h"
@@ -213,8 +212,8 @@ static std::u16string shownRecord(RFInstance& instance, const RFRefusedRow& refu
     const int index = rows.FindRowById(refused.id);
     if (!rows.isRow(index))
         return {};
-    const auto* const imported = rows.row(index).isNew() ? instance.states.find<RFImportedRows>() : nullptr;
-    if (const std::u16string place = imported ? imported->placeOf(refused.id) : u""; !place.empty())
+    const RFImportedRows& imported = instance.columns->rows().imported;
+    if (const std::u16string place = rows.row(index).isNew() ? imported.placeOf(refused.id) : u""; !place.empty())
         return place;
     if (const std::u16string name = rfRecordName(instance, rows, index); !name.empty())
         return u'"' + name + u'"';

@@ -1,7 +1,9 @@
+#include "platform/files.h"
 #include "platform/library_call.h"
 #include "rf/control/host_messages.h"
 #include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/output/import/named/named_import.h"
 #include "runtime/reason.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -264,6 +266,36 @@ TEST_P(Update, IdentitiesComeBack) {
     change(1, 2, u"B");
     EXPECT_EQ(report().Update(), 0) << messages.back();
     EXPECT_EQ(database.query(u"select name from item order by id"), "a\nB\nc\n");
+}
+
+// Other tables know the rows by them.
+TEST_P(Update, RowsOfAFileKeepTheirKeys) {
+    for (const char16_t* key : {u"identity=yes", u"identity=yes update=yes", u"update=no"}) {
+        database.run(u"drop table if exists item; create table item (id " + identityType() +
+                     u" primary key, name varchar(20))");
+        compile(u"column=(type=long name=id dbname=\"item.id\" key=yes " + std::u16string(key) +
+                u") column=(type=char(20) name=name dbname=\"item.name\" update=yes) "
+                u"retrieve=\"select id, name from item order by id\" update=\"item\"");
+        const CVTempFile file(u".csv");
+        constexpr std::string_view kRows = "id,name\n700,Ann\n";
+        ASSERT_TRUE(cvReplaceFile(file.name(), std::as_bytes(std::span(kRows))));
+        EXPECT_EQ(rfImportByName(report(), file.name(), true), 1);
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+        EXPECT_EQ(database.query(u"select id, name from item"), "700|Ann\n");
+        const ShrReasonScope again;
+        EXPECT_EQ(rfImportByName(report(), file.name(), true), 1);
+        EXPECT_EQ(report().Update(), -1);
+        EXPECT_THAT(ShrToUtf8(again.reason({})), HasSubstr("line 2: "));
+        // Copies get numbers of their own, also when they take the place of the file's rows.
+        report().resetRows();
+        table().primary.SetItem(report().InsertRow(0) - 1, 1, RFValueView::ofLong(700));
+        change(0, 2, u"Bob");
+        if (std::u16string_view(key) == u"update=no")
+            EXPECT_EQ(report().Update(), -1);
+        else
+            EXPECT_EQ(report().Update(), 0) << messages.back();
+        EXPECT_EQ(rows(), std::u16string_view(key) == u"update=no" ? "700|Bob\n" : "701|Bob\n");
+    }
 }
 
 TEST_P(Update, ANewRowIsNotSavedWithoutItsValues) {

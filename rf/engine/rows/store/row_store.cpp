@@ -86,6 +86,7 @@ void RFRowStore::destroyRow(RFRow* row) {
 void RFRowStore::reset() {
     ledger.allRowsLeave();
     written.forgetAll();
+    imported.forgetAll();
     for (int column = 1; column < int(m_columns.size()); column++) {
         if (!rfIsBlob(m_columns[size_t(column)]))
             continue;

@@ -8,7 +8,6 @@
 #include "rf/engine/expr/evaluate.h"
 #include "rf/engine/query/query_mode.h"
 #include "rf/engine/report/data_work.h"
-#include "rf/engine/rows/changes/imported_rows.h"
 #include "rf/output/import/import.h"
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/item_import.h"
@@ -145,7 +144,7 @@ private:
         m_items.beginRow();
         const auto [unit, number] = m_rows.at();
         RFColumnTable& table = m_items.table();
-        table.instance.states.of<RFImportedRows>().add(table.primary.row(m_items.row()).id, m_file, unit, number);
+        table.rows().imported.add(table.primary.row(m_items.row()).id, m_file, unit, number);
         for (const Target& target : m_targets) {
             const bool isThere = target.field < m_rows.values.size();
             if (!importItem(target, isThere ? m_rows.values[target.field] : RFNamedValue()))
@@ -272,11 +271,17 @@ bool readsByTemplate(RFInstance& instance, const Format& format) {
 
 int importByTemplate(RFRowframe& report, std::u16string file) {
     RFImportRequest request = {.text = file.data(), .flags = RF_IMPORT_FILE | RF_IMPORT_XML};
-    return rfImportFile(report, &request);
+    RFRowStore& rows = report.instance.columns->rows();
+    const int32_t last = rows.lastId();
+    const int result = rfImportFile(report, &request);
+    for (int32_t row = 1; last + row <= rows.lastId(); ++row)
+        rows.imported.add(last + row, name, u"row", row);
+    return result;
 }
 
 int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     RFInstance& instance = report.instance;
+    const std::u16string name = file;
     const auto fail = [](int result, std::u16string_view reason) {
         ShrNoteReason(reason);
         return result;
