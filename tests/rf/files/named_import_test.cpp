@@ -145,6 +145,18 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
          "name='c'>1</column></r></w>",
          "|null|null\nnull|null|1\n"},
         // A database's own: what stands around its rows describes them
+        // A record is one row, whatever lies in it or beside it
+        {"t.xml", "<w><r><a>1</a><b>2</b><p><q c='3'/><q c='4'/></p></r><r><a>5</a></r></w>",
+         "1|2|null\n5|null|null\n"},
+        {"t.xml", "<r><a>1</a><b>2</b><p><q c='3'/><q c='4'/></p></r>", "1|2|null\n"},
+        {"t.xml", "<w><h><c>x</c></h><r><a>1</a><b>2</b></r><r><a>3</a></r></w>", "1|2|null\n3|null|null\n"},
+        {"t.xml",
+         "<w><rs><r><a>1</a></r><r><a>2</a></r></rs><ss><s><a>3</a><b>4</b><x><a>5</a></x></s><s><a>6</a></s></ss></w>",
+         "3|4|null\n6|null|null\n"},
+        {"t.xml", "<w><r><n>1</n></r><r><n>2</n><s><a>3</a><b>4</b></s></r></w>", "3|4|null\n"},
+        {"t.xml", "<w><r><a>1</a></r><r><a>2</a></r><s><a>3</a></s><s><a>4</a></s></w>",
+         "it has several lists of rows with such names: r, s. Save one alone"},
+        {"t.xml", "<w><r><a>Chair<br/>red</a><b>H<i>2</i>O</b></r></w>", "Chair\nred|H2O|null\n"},
         {"t.xml",
          "<dump><db name='x'><about name='t'><field Field='a'/><field Field='b'/></about><data name='t'>"
          "<row><field name='b'>1</field></row><row><field name='a'>2</field></row></data></db></dump>",
