@@ -2,9 +2,9 @@
 
 #include "platform/encoding.h"
 #include "platform/files.h"
-#include "platform/locale.h"
 #include "runtime/settings.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/code_page_guess.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -17,31 +17,6 @@ constexpr char16_t kReplacement = u'\uFFFD';
 
 int resolved(int codePage) {
     return codePage == kUserCodePage ? ShrUserCodePage() : codePage;
-}
-
-// In which programs of a country save texts, and in which those of its older systems do.
-struct CodePages {
-    int usual, ofDos;
-    std::string_view languages;
-};
-
-const CodePages& codePagesOfCountry() {
-    static constexpr CodePages kWestern = {kWesternCodePage, 850, ""};
-    static constexpr CodePages kOthers[] = {{1250, 852, "bs cs hr hu pl ro sk sl sq"},
-                                            {1251, 866, "be bg kk mk ru sr uk"},
-                                            {1253, 737, "el"},
-                                            {1254, 857, "az tr"},
-                                            {1255, 862, "he"},
-                                            {1256, 1256, "ar fa ur"},
-                                            {1257, 775, "et lt lv"},
-                                            {932, 932, "ja"},
-                                            {936, 936, "zh"},
-                                            {949, 949, "ko"}};
-    const std::string country = cvUserLanguage();
-    const std::string language = country.substr(0, country.find('-'));
-    const auto isTheirs = [&](const CodePages& pages) { return pages.languages.find(language) != std::string::npos; };
-    const CodePages* const own = language.empty() ? std::end(kOthers) : std::ranges::find_if(kOthers, isTheirs);
-    return own == std::end(kOthers) ? kWestern : *own;
 }
 
 // "J\u201drg" has a sign where only a letter, an apostrophe or a dash can stand: another code page is meant.
@@ -57,16 +32,6 @@ ShrBrokenLetters oddLettersIn(std::u16string_view text, int codePage) {
             odd.firstLine = int(line);
     }
     return odd;
-}
-
-int codePageOf(std::string_view bytes) {
-    const CodePages& pages = codePagesOfCountry();
-    if (const int chosen = ShrProfileGetInt(u"Row Frame", u"CodePage", 0))
-        return chosen;
-    const auto oddLetters = [&](int codePage) {
-        return oddLettersIn(ShrMultiByteToWide(bytes, codePage), codePage).count;
-    };
-    return oddLetters(pages.ofDos) < oddLetters(pages.usual) ? pages.ofDos : pages.usual;
 }
 
 std::u16string fromUtf16Bytes(std::string_view bytes, bool isBigEndian) {
@@ -162,12 +127,26 @@ MendedText mendedUtf8(std::string_view bytes, int codePage) {
 }
 
 MendedText decode(std::string_view bytes, int codePage) {
-    const bool isMarked = bytes.starts_with(kUtf8Mark);
-    if (isMarked || isUtf8(bytes))
-        return mendedUtf8(bytes.substr(isMarked ? kUtf8Mark.size() : 0), codePage);
+    if (bytes.starts_with(kUtf8Mark))
+        return mendedUtf8(bytes.substr(kUtf8Mark.size()), codePage);
+    if (isUtf8(bytes))
+        return mendedUtf8(bytes, codePage);
     std::u16string text = ShrMultiByteToWide(bytes, codePage);
     const ShrBrokenLetters odd = oddLettersIn(text, codePage);
     return {std::move(text), odd};
+}
+
+// As the user says, or as its words tell.
+MendedText decodeFile(std::string_view bytes) {
+    if (const int chosen = ShrProfileGetInt(u"Row Frame", u"CodePage", 0))
+        return decode(bytes, chosen);
+    if (bytes.starts_with(kUtf8Mark) || isUtf8(bytes))
+        return decode(bytes, shrCodePageOfCountry());
+    const ShrCodePageGuess guess = shrGuessCodePage(bytes);
+    MendedText decoded = decode(bytes, guess.codePage);
+    if (guess.line > 0)
+        decoded.broken = {guess.line, 1, guess.codePage, guess.word, guess.otherWord, guess.otherPage};
+    return decoded;
 }
 
 } // namespace
@@ -256,7 +235,7 @@ std::u16string ShrTextPieces::next(size_t length) {
     const std::string bytes = std::exchange(m_bytes, {}); // none when all of it was read
     if (bytes.empty() || utf16FormOf(bytes))
         return ShrDecodeText(bytes);
-    auto [text, broken] = decode(bytes, codePageOf(bytes));
+    auto [text, broken] = decodeFile(bytes);
     m_broken = broken;
     return text;
 }

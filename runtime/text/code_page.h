@@ -22,11 +22,14 @@ std::u16string ShrMultiByteToWide(std::string_view bytes, int codePage = kUserCo
 std::u16string ShrDecodeText(std::string_view bytes, int codePage = kUserCodePage);
 
 // What stood in a text in UTF-8 and is none: programs cut letters in halves, which are left out, or add lines of
-// another encoding, which are read in the code page. In a text of a code page: signs where only letters can stand.
+// another encoding, which are read in the code page. In a text of a code page: signs where only letters can stand, or a
+// word that may be another one.
 struct ShrBrokenLetters {
     int firstLine = 0;
     int count = 0;
     int codePage = kUtf8CodePage; // of the text
+    std::u16string word = {}, otherWord = {};
+    int otherPage = 0;
 };
 
 // The same piece by piece, so that long files need little memory.

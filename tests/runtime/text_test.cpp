@@ -123,7 +123,7 @@ TEST(CodePage, AllLettersOfATextTellItsEncoding) {
         {"J\xF6rg \x96 M\xFCller\x92s", u"Jörg – Müller’s", 0},
         {"J\x94rg M\x81ller", u"Jörg Müller", 0}, // of a spreadsheet for DOS
         {"Berlin\x96Ulm", u"Berlin–Ulm", 0},
-        {"Ort\nKrak\xF3w\n\xAF\xF3\xB3\xE6\n", u"Ort\nKraków\n¯ó³æ\n", 3}, // a Polish one
+        {"Ort\nKrak\xF3w\n\xAF\xF3\xB3\xE6\n", u"Ort\nKraków\nŻółć\n", 3}, // a Polish one
         {std::string_view("a\0\xE4\0", 4), u"aä", 0},
     };
     for (const auto& [bytes, text, brokenLine] : cases) {

@@ -15,6 +15,10 @@ namespace {
 using Kind = RFNamedValue::Kind;
 
 std::u16string doubtOf(const ShrBrokenLetters& broken) {
+    if (!broken.otherWord.empty())
+        return u"Line " + ShrIntegerText(broken.firstLine) + u" has \"" + broken.word + u"\" in code page " +
+               ShrIntegerText(broken.codePage) + u", as the file is read. In " + ShrIntegerText(broken.otherPage) +
+               u" it is \"" + broken.otherWord + u"\": the setting CodePage decides";
     if (broken.codePage != kUtf8CodePage)
         return u"Line " + ShrIntegerText(broken.firstLine) +
                u" has signs among its letters: the file is read in code page " + ShrIntegerText(broken.codePage) +
