@@ -41,20 +41,28 @@ public:
         const JsonNode* rows = nullptr;
         bool isOne = true;
         auto best = countFitting(names) - (root.kind == JsonKind::object);
-        const auto look = [&](const JsonNode& object) {
-            for (const JsonNode& member : object) {
-                const std::u16string name(member.GetMemberName());
-                if (!isListOfRows(member) || countFitting({&name, 1}) > 0)
+        std::u16string_view around; // the member that has them, perhaps further in
+        const auto lookInto = [&](const JsonNode& member) {
+            const JsonNode* next = nullptr;
+            for (const JsonNode* node = &member; node != member.next(); node = next) {
+                next = node->kind == JsonKind::object ? node + 1 : node->next();
+                const std::u16string name(node->GetMemberName());
+                if (!isListOfRows(*node) || countFitting({&name, 1}) > 0)
                     continue;
-                const auto fitting = countFitting(namesOf(*member.begin().node));
+                const auto fitting = countFitting(namesOf(*node->begin().node));
                 if (fitting > best) {
                     best = fitting;
-                    rows = &member;
+                    rows = node;
+                    around = member.GetMemberName();
                     isOne = true;
                 } else if (fitting == best && rows) {
                     isOne = false;
                 }
             }
+        };
+        const auto look = [&](const JsonNode& object) {
+            for (const JsonNode& member : object)
+                lookInto(member);
         };
         if (root.kind == JsonKind::object)
             look(root);
@@ -67,7 +75,7 @@ public:
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
                                    u"it has several lists of rows with such names. Save one alone");
         unread = names;
-        std::erase(unread, rows->GetMemberName());
+        std::erase(unread, around);
         m_names = {};
         m_next = rows->begin().node;
         m_end = rows->end().node;

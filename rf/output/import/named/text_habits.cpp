@@ -12,15 +12,40 @@ namespace {
 
 using Marks = RFTextLines::Marks;
 
+// "1/2"" pipe"
+bool isQuoted(std::u16string_view text) {
+    if (text.size() < 4 || text.front() != u'"' || text.back() != u'"')
+        return false;
+    text = text.substr(1, text.size() - 2);
+    size_t quotes = 0;
+    for (size_t at = text.find(u'"'); at != text.npos; at = text.find(u'"', at + 2), ++quotes)
+        if (text.substr(at, 2) != u"\"\"")
+            return false;
+    return quotes > 0;
+}
+
+bool canBeRead(const std::u16string& file, bool hasTabs, const ShrRegion& region, Marks marks) {
+    RFTextLines lines(file, hasTabs);
+    lines.findSeparator(region);
+    lines.marks = marks;
+    try {
+        while (lines.hasMore() && RFPatience::goesOn(lines.line()))
+            lines.readLine();
+    } catch (const RFUnreadableFile&) {
+        return false;
+    }
+    return true;
+}
+
 // Clients end their lines as the system does, spreadsheets and we with CR LF; those write nothing for no value, and a
 // NULL of theirs is a word.
-RFTextHabits habitsBetweenTabs(const std::u16string& file) {
+RFTextHabits habitsBetweenTabs(const std::u16string& file, const ShrRegion& region) {
     constexpr std::u16string_view kNull = u"NULL", kEscaped = u"nt0\\";
     std::optional<ShrTextPieces> pieces = ShrTextPieces::ofFile(file);
     if (!pieces)
         return {};
     int line = 1;
-    bool hasNull = false, hasReturns = false, isEscaped = true;
+    bool hasNull = false, hasReturns = false, isEscaped = true, doublesQuotes = false, hasOpenQuote = false;
     RFLongText text(std::move(*pieces));
     while (text.has(1)) {
         size_t size = 0;
@@ -32,6 +57,8 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file) {
                 isEscaped &= kEscaped.find(text[++size]) != kEscaped.npos;
             }
         hasNull |= text.first(size) == kNull;
+        doublesQuotes |= isQuoted(text.first(size));
+        hasOpenQuote |= text.isAt(u'"') && text.first(size).find(u'"', 1) == std::u16string_view::npos;
         text.take(size);
         if (text.accept(u'\t'))
             continue;
@@ -40,6 +67,9 @@ RFTextHabits habitsBetweenTabs(const std::u16string& file) {
         if (!RFPatience::goesOn(++line))
             break;
     }
+    if (hasNull &&
+        (doublesQuotes || (hasOpenQuote && canBeRead(file, true, region, Marks::quotes)))) // as of table libraries
+        return {.quotesTexts = true};
     return hasNull && !hasReturns && isEscaped ? RFTextHabits{Marks::backslashes, std::u16string(kNull)}
                                                : RFTextHabits();
 }
@@ -54,26 +84,13 @@ bool asksForQuotes(std::u16string_view text) {
            shrStandsForNoValue(text);
 }
 
-bool canBeRead(const std::u16string& file, const ShrRegion& region, Marks marks) {
-    RFTextLines lines(file, false);
-    lines.findSeparator(region);
-    lines.marks = marks;
-    try {
-        while (lines.hasMore() && RFPatience::goesOn(lines.line()))
-            lines.readLine();
-    } catch (const RFUnreadableFile&) {
-        return false;
-    }
-    return true;
-}
-
 } // namespace
 
 RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrRegion& region) {
     RFTextLines lines(file, hasTabs);
     lines.findSeparator(region);
     if (lines.hasTabs())
-        return habitsBetweenTabs(file);
+        return habitsBetweenTabs(file, region);
     RFTextHabits habits;
     bool hasQuotedWords = false, hasBareWords = false, hasBlank = false, lacksBlank = false;
     try {
@@ -92,7 +109,7 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
             }
         }
     } catch (const RFUnreadableFile&) { // whoever reads the rows comes to the same place
-        if (canBeRead(file, region, Marks::backslashesInQuotes))
+        if (canBeRead(file, false, region, Marks::backslashesInQuotes))
             return {Marks::backslashesInQuotes, std::u16string(kShrNoValueOfDatabases)};
     }
     habits.hasBlanks = hasBlank && !lacksBlank;

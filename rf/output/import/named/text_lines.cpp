@@ -64,7 +64,8 @@ void RFTextLines::readLine() {
         if (m_fields.back().size > 0)
             m_filled = m_fields.size();
     } while (m_text.accept(m_separator));
-    if (m_text.has(1))
+    m_hasEnd = m_text.has(1);
+    if (m_hasEnd)
         takeLineEnd();
 }
 

@@ -34,6 +34,7 @@ public:
         return std::u16string_view(m_texts).substr(field.at, field.size);
     }
     size_t filled() const { return m_filled; } // fields up to the last that has a value
+    bool hasEnd() const { return m_hasEnd; }   // the line: the last one of a file may have none
     const ShrBrokenLetters& brokenLetters() const { return m_text.brokenLetters(); } // of the file
     int line() const { return m_line; }                                              // that comes next, counted from 1
 
@@ -57,4 +58,5 @@ private:
     std::u16string m_texts; // without quotes
     std::vector<Field> m_fields;
     size_t m_filled = 0;
+    bool m_hasEnd = true;
 };

@@ -105,6 +105,14 @@ public:
                                    place() + u" has " + ShrIntegerText(int64_t(m_lines.filled())) + u" values, and " +
                                        (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) +
                                        u" has " + ShrIntegerText(int64_t(names.size())));
+        // Spreadsheets leave out what is empty at the end of a line, but no end of a line.
+        const bool isShort = m_lines.fields().size() < names.size();
+        if (isShort && !m_lines.hasEnd() && !m_hasShortLines)
+            throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" is cut off: it has " +
+                                                          ShrIntegerText(int64_t(m_lines.fields().size())) + u" of " +
+                                                          ShrIntegerText(int64_t(names.size())) +
+                                                          u" fields, and no end. End the line if it is whole");
+        m_hasShortLines |= isShort;
         m_values.clear();
         for (const RFTextLines::Field& field : m_lines.fields())
             m_values.push_back({kindOf(field), withoutFormula(textOf(field))});
@@ -204,6 +212,7 @@ private:
     std::vector<RFNamedValue> m_values;
     bool m_isHeld = false; // the row is still to be given out, behind the blank ones
     int m_blankRows = 0;
+    bool m_hasShortLines = false;
 };
 
 } // namespace
