@@ -56,6 +56,7 @@ def changed(edit, options=""):
 
 
 DATABASES = {
+    "untyped.db": "create table t (id integer primary key, a, b money, code);",
     "new.db": """create table sales (id, region); create table p (id integer primary key, name text);""",
     "listed.db": """create table t (id integer primary key, kind varchar(9)); insert into t values (1, 'S');
         create table cv_columns (cvc_tnam text, cvc_cnam text, cvc_edit text); insert into cv_columns values ('t', 'kind', 'kinds');
@@ -281,6 +282,10 @@ for guess in ('"4.00638E+12" in code is a long number that a spreadsheet has sho
 prints("a last row that has a value for each column, but calls itself a sum, is told", "The last row has the sum of price",
        r"printf 'code,price\nA,5.00\nB,6.50\nTotal:,11.50\n' >total.csv && "
        "rowframe --db guesses.db --select 'select code, price from p' --import total.csv 2>&1")
+prints("amounts are amounts in SQLite's columns without a type", "^1237.06.1237.06.1.5$", r"""
+    printf 'a;b;code\n1.234,56;1.234,56;007\n2,50;2,50;1,5\n' >untyped.csv && export LC_ALL=de_DE.UTF-8
+    rowframe --db untyped.db --select 'select * from t' --import untyped.csv --update &&
+    LC_ALL=C.UTF-8 rowframe --db untyped.db --select "select sum(a) a, sum(b) b, max(replace(code, ',', '.')) c from t" """)
 prints("files have the names of a select, and come back", "^name,name,Full name|^Ann.1.Ann$", """
     twice='select name, paid as name, name as "Full name" from members'
     rowframe --db members.db --select "$twice" -o twice.csv && sed 1q twice.csv &&

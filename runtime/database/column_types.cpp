@@ -151,6 +151,8 @@ constexpr Row kSqlite[] = {
     {u"DEC", ShrDbType::number, {}, kAnyNumber},
     {u"NUMERIC", ShrDbType::number, {}, kAnyNumber},
     {u"NUMBER", ShrDbType::number, {}, kAnyNumber},
+    {u"MONEY", ShrDbType::number, {}, kAnyNumber},
+    {u"CURRENCY", ShrDbType::number, {}, kAnyNumber},
     {u"BOOL", ShrDbType::number, CVColumnType::decimal, kAnyNumber},
     {u"", ShrDbType::anything, {}, kAnyNumber}, // "create table ... as" makes NUM of dates, too
 };

@@ -117,6 +117,7 @@ struct ShrSqlDialect {
     std::u16string_view keysQuery = {};
     // The columns that are declared to hold JSON.
     std::u16string_view jsonColumnsQuery = {};
+    std::u16string_view untypedColumnsQuery = {};
     // Commands between which no statement takes longer than a second, where the driver does not see to that.
     std::u16string_view beginsShortWork = {}, endsShortWork = {};
     // With {column}: a row when the column holds a time that no clock shows. Empty: there are none.

@@ -180,6 +180,8 @@ constexpr Dialect kDialects[] = {
          u"'')) c where i.\"unique\"",
      .jsonColumnsQuery =
          u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where type like 'json%'",
+     .untypedColumnsQuery =
+         u"select name from pragma_table_info({'table'}, nullif({'schema'}, '')) where type in ('', 'NUM')",
      .heldQuery =
          u"select name, case when type like '%int%' or type like '%dec%' or type like '%num%' or type like '%real%' or "
          u"type like '%floa%' or type like '%doub%' then 'numbers' when type like 'datetime%' or type like "

@@ -85,6 +85,11 @@ std::vector<std::u16string> ShrDbJsonColumns(CVTransaction& transaction, std::u1
     return query.empty() ? std::vector<std::u16string>() : namesFrom(transaction, query, table);
 }
 
+std::vector<std::u16string> ShrDbUntypedColumns(CVTransaction& transaction, std::u16string_view table) {
+    const std::u16string_view query = transaction.connection->writer().dialect().untypedColumnsQuery;
+    return query.empty() ? std::vector<std::u16string>() : namesFrom(transaction, query, table);
+}
+
 std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction& transaction,
                                                                  std::u16string_view table) {
     const ShrSqlWriter& writer = transaction.connection->writer();

@@ -25,6 +25,8 @@ std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction&, std::u16string_v
 std::vector<std::u16string> ShrDbNamingColumns(CVTransaction&, std::u16string_view table);
 // Those that hold JSON.
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction&, std::u16string_view table);
+// Those without a type, which keep an amount as the text that came.
+std::vector<std::u16string> ShrDbUntypedColumns(CVTransaction&, std::u16string_view table);
 
 // What the database puts into a column by itself.
 enum class ShrDbFilling : uint8_t {

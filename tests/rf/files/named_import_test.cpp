@@ -145,13 +145,6 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.xml", "<w><r><x:a xmlns:x='u' unit='kg'>1</x:a></r></w>", "1|null|null\n"},
         {"t.xml", "<w><a>1</a><a>2</a></w>", "1|null|null\n2|null|null\n"},
         {"t.xml", "<w><b>1</b><a>2</a></w>", "2|1|null\n"},
-        {"t.xml", "<w><r><a>1</a><a>2</a></r></w>", "row 1 has several values for a. No field fits: b, c"},
-        {"t.xml", "<w><r><x>1</x></r></w>", "no name fits a column. The file has: x. The report has: a, b, c"},
-        {"t.xml",
-         "<w xmlns:xsi='u'><r><field name='b' xsi:nil='true'/><field name='a'/></r><r><column "
-         "name='c'>1</column></r></w>",
-         "|null|null\nnull|null|1\n"},
-        // A database's own: what stands around its rows describes them
         // A record is one row, whatever lies in it or beside it
         {"t.xml", "<w><r><a>1</a><b>2</b><p><q c='3'/><q c='4'/></p></r><r><a>5</a></r></w>",
          "1|2|null\n5|null|null\n"},
@@ -164,6 +157,13 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.xml", "<w><r><a>1</a></r><r><a>2</a></r><s><a>3</a></s><s><a>4</a></s></w>",
          "it has several lists of rows with such names: r, s. Save one alone"},
         {"t.xml", "<w><r><a>Chair<br/>red</a><b>H<i>2</i>O</b></r></w>", "Chair\nred|H2O|null\n"},
+        {"t.xml", "<w><r><a>1</a><a>2</a></r></w>", "row 1 has several values for a. No field fits: b, c"},
+        {"t.xml", "<w><r><x>1</x></r></w>", "no name fits a column. The file has: x. The report has: a, b, c"},
+        {"t.xml",
+         "<w xmlns:xsi='u'><r><field name='b' xsi:nil='true'/><field name='a'/></r><r><column "
+         "name='c'>1</column></r></w>",
+         "|null|null\nnull|null|1\n"},
+        // A database's own: what stands around its rows describes them
         {"t.xml",
          "<dump><db name='x'><about name='t'><field Field='a'/><field Field='b'/></about><data name='t'>"
          "<row><field name='b'>1</field></row><row><field name='a'>2</field></row></data></db></dump>",
@@ -295,6 +295,14 @@ TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
         {german, "a;b\n1.234,50 EUR;2 $\n5 EUR;3 $\n", "1234.5|2|null\n5|3|null\n"},
         {american, "a\n$1.50\n2 EUR\n", "line 3: \"2 EUR\" is not valid for a: the amounts above it are in $"},
         {american, "a;b;n\n\"1,250\";1.250;3.0\n", "1250|1.25|3\n"},
+        {german, "a;b\n1 234 567,89;1'234'567.89\n", "1234567.89|1234567.89|null\n"},
+        // As banks write what they take and give
+        {german, "a;b\n1.250,50 S;12.50 DR\n2,50H;3.5CR\n4,5+;5 EUR S\n",
+         "-1250.5|-12.5|null\n2.5|3.5|null\n4.5|-5|null\n"},
+        {german, "a;b\n-12,50 S;1\n", "line 2: \"-12,50 S\" is not valid for a: numbers are written like 1.234,5 here"},
+        {german, "a;b\n19%;1\n7%;0,5\n", "0.19|1|null\n0.07|0.5|null\n"},
+        {german, "a\n19%\n7\n",
+         "line 2: \"19%\" is not valid for a: it may be 0,19 or 19, as others of its column have no %"},
     };
     for (const auto& [country, text, rows] : cases) {
         const ShrSettingsOverride user(country);

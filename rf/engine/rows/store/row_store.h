@@ -61,9 +61,9 @@ public:
     // To be called before a row changes in any way: it is no longer what the database or another copy has.
     void beginChange(RFRow& row);
     RFRowVersion versionOf(const RFRow& row) const;
-    RFRowLedger& ledger;   // what other copies know of the rows
-    RFWrittenRows written; // what a transaction has of them that is not over
-    RFImportedRows imported;
+    RFRowLedger& ledger;             // what other copies know of the rows
+    RFWrittenRows written;           // what a transaction has of them that is not over
+    RFImportedRows imported;         // files that rows came from
     std::vector<int32_t> wholeOrder; // while a filter hides some: the places of all, as they stood
 
     // Texts lie in a temporary file. When there is no room for it they stay in memory.

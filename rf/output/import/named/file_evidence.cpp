@@ -1,6 +1,7 @@
 #include "rf/output/import/named/file_evidence.h"
 
 #include "rf/data/patience.h"
+#include "runtime/text/characters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,11 +19,23 @@ ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, con
 
 RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, const ShrDateOrders& orders,
                                const ShrRegion& region) {
+    const auto noteIfLarge = [&](const std::optional<std::u16string>& text, size_t field) {
+        const std::optional<RFValue> number = text ? RFValue::parse(*text, RFValueType::number) : std::nullopt;
+        if (number && std::fabs(number->view().number) > 1)
+            m_withLargeNumbers.insert(field);
+    };
     const auto look = [&](const RFNamedValue& value, size_t field, RFValueType type, bool isWhole) {
         if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(type))
             m_wordsForNothing.emplace(value.text);
+        if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::moment)
+            noteIfLarge(std::u16string(value.text), field);
         if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::text) {
             const ShrNumberReadings readings = rfReadNumberOfFile(value.text, isWhole, region);
+            const bool isCode = value.text.size() > 1 && value.text[0] == u'0' && ShrIsDigit(value.text[1]);
+            if (isCode || !(readings.withPoint || readings.withComma || value.text.empty()))
+                m_withWords.insert(field);
+            if (value.text.find(u'%') == value.text.npos)
+                noteIfLarge(readings.withPoint ? readings.withPoint : readings.withComma, field);
             if (readings.withPoint || readings.withComma) {
                 m_signs[field].point &= readings.withPoint.has_value();
                 m_signs[field].comma &= readings.withComma.has_value();

@@ -31,6 +31,10 @@ public:
         bool point = true, comma = true;
     };
     Signs signsOf(size_t field) const;
+    // Without a sign for per cents.
+    bool hasLargeNumbers(size_t field) const { return m_withLargeNumbers.contains(field); }
+    // Something in it is no number, or begins with a zero as codes do.
+    bool hasWords(size_t field) const { return m_withWords.contains(field); }
     // Its moments are no seconds: they would be thousands of years away.
     bool hasMilliseconds(size_t field) const { return m_withMilliseconds.contains(field); }
     // It stands where no text can: it is no value there, and so it is elsewhere.
@@ -39,6 +43,6 @@ public:
 private:
     std::map<size_t, std::array<bool, 3>> m_isAllowed;
     std::map<size_t, Signs> m_signs;
-    std::set<size_t> m_withMilliseconds;
+    std::set<size_t> m_withMilliseconds, m_withLargeNumbers, m_withWords;
     std::set<std::u16string, std::less<>> m_wordsForNothing;
 };

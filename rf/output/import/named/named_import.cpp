@@ -52,9 +52,9 @@ bool callsItselfSum(std::u16string_view text) {
 class NamedImport {
 public:
     NamedImport(RFRowframe& report, const std::u16string& file, RFNamedRows& rows, const ShrRegion& region,
-                RFFileFormat format, RFUnclearValues::Opener openAgain)
-        : m_report(report), m_file(file), m_rows(rows), m_format(format),
-          m_unclear(rows, region,
+                bool usesCommas, RFFileFormat format, RFUnclearValues::Opener openAgain)
+        : m_report(report), m_file(file), m_rows(rows), m_region(region), m_format(format),
+          m_unclear(rows, region, usesCommas,
                     [this, open = std::move(openAgain)] {
                         std::unique_ptr<RFNamedRows> again = open();
                         if (again->hasNames)
@@ -221,6 +221,9 @@ private:
             return m_items.putNull(column, RFNullKind::blank);
         }
         const RFValueType type = typeOf(column);
+        if (type == RFValueType::string && m_unclear.mayBeAmount(value.text, m_region) &&
+            m_untypedColumns.has(m_report, column) && m_unclear.isAmount(target.field))
+            return putAmount(target, value.text);
         if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
             m_unclear.noteIfShortened(target.field, value.text);
         const bool isPlain = m_rows.hasPlainNumbers && RFValue::parse(value.text, type);
@@ -244,6 +247,13 @@ private:
         return names.empty() ? u"" : u". No field fits: " + rfListOfNames(names);
     }
 
+    // A database that knows no type of the column would keep the text, and add up nothing.
+    bool putAmount(const Target& target, std::u16string_view text) {
+        RFUnclearValues::Reading reading = m_unclear.readNumber(target.field, text);
+        std::ranges::replace(reading.plain, m_region.decimalPoint, u'.');
+        return put(target, text, reading);
+    }
+
     bool put(const Target& target, std::u16string_view text, const RFUnclearValues::Reading& reading) {
         const auto& [plain, obstacle] = reading;
         if (!obstacle.empty())
@@ -254,12 +264,13 @@ private:
     RFRowframe& m_report;
     const std::u16string& m_file;
     RFNamedRows& m_rows;
+    const ShrRegion m_region;
     const RFFileFormat m_format;
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
     std::vector<int> m_absent; // columns that the file does not have
-    RFToldColumns m_jsonColumns{ShrDbJsonColumns};
+    RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns};
 };
 
 // Its texts and attributes name the columns.
@@ -270,6 +281,7 @@ bool readsByTemplate(RFInstance& instance, const Format& format) {
 }
 
 int importByTemplate(RFRowframe& report, std::u16string file) {
+    const std::u16string name = file;
     RFImportRequest request = {.text = file.data(), .flags = RF_IMPORT_FILE | RF_IMPORT_XML};
     RFRowStore& rows = report.instance.columns->rows();
     const int32_t last = rows.lastId();
@@ -281,7 +293,6 @@ int importByTemplate(RFRowframe& report, std::u16string file) {
 
 int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
     RFInstance& instance = report.instance;
-    const std::u16string name = file;
     const auto fail = [](int result, std::u16string_view reason) {
         ShrNoteReason(reason);
         return result;
@@ -311,7 +322,8 @@ int importRows(RFRowframe& report, const std::u16string& file, bool hasNames) {
             region.thousandsSeparator = u',';
         }
         const auto openAgain = [&] { return format->open(request); };
-        const int result = NamedImport(report, file, *rows, region, format->format, openAgain).run();
+        const bool usesCommas = request.region.decimalPoint == u',';
+        const int result = NamedImport(report, file, *rows, region, usesCommas, format->format, openAgain).run();
         return RFDataWork::settle(instance) ? result : RF_IMPORT_CANCELLED;
     } catch (const RFUnreadableFile& error) {
         return fail(error.result, error.reason);

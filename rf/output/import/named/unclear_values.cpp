@@ -99,9 +99,37 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     return {rfDateTimeText(*readings.in(orders.front()))};
 }
 
+bool RFUnclearValues::mayBeAmount(std::u16string_view text, const ShrRegion& region) {
+    if (text.empty() || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) || isPlainNumber(text, u'.'))
+        return false;
+    const ShrNumberReadings readings = shrReadNumberInAnyWay(text, region);
+    return readings.withPoint || readings.withComma;
+}
+
+bool RFUnclearValues::isAmount(size_t field) {
+    if (std::exchange(m_fields[field].type, RFValueType::number) != RFValueType::number)
+        m_evidence.reset(); // it did not look at such a field
+    return !evidence().hasWords(field);
+}
+
+// 19% is 0.19, but not beside a 7 that stands for as many per cent.
+RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16string_view text) {
+    Reading reading = readAmount(field, text);
+    const size_t sign = text.find(u'%');
+    if (sign == text.npos || reading.plain == text || !reading.obstacle.empty())
+        return reading;
+    std::u16string number(text);
+    number.erase(sign, 1);
+    number = readAmount(field, number).plain;
+    if (evidence().hasLargeNumbers(field))
+        return {{}, u"it may be " + reading.plain + u" or " + number + u", as others of its column have no %"};
+    guess(Guess::percent, field, text, reading.plain + u", and not " + number);
+    return reading;
+}
+
 // Its column tells the sign in front of the fraction, or else the user's region does. A number in the manner of neither
 // stays as it is, and is refused.
-RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16string_view text) {
+RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16string_view text) {
     if (isPlainNumber(text, m_region.decimalPoint))
         return {std::u16string(text)};
     const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].isWhole, m_region);
@@ -114,7 +142,7 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
         std::ranges::replace(number, u'.', m_region.decimalPoint);
         return number;
     };
-    const bool hasComma = m_region.decimalPoint == u',' && !m_rows.hasCommas;
+    const bool hasComma = m_usesCommas && !m_rows.hasCommas;
     const auto& [usual, other] = hasComma ? std::pair(readings.withComma, readings.withPoint)
                                           : std::pair(readings.withPoint, readings.withComma);
     if (usual == other || !other)

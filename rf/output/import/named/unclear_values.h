@@ -13,8 +13,9 @@ class RFUnclearValues {
 public:
     // The rows are read once more when only they can tell.
     using Opener = std::function<std::unique_ptr<RFNamedRows>()>;
-    RFUnclearValues(const RFNamedRows& rows, const ShrRegion& region, Opener openAgain)
-        : m_rows(rows), m_region(region), m_orders(region, rfHasCountry(region)), m_openAgain(std::move(openAgain)) {}
+    RFUnclearValues(const RFNamedRows& rows, const ShrRegion& region, bool usesCommas, Opener openAgain)
+        : m_rows(rows), m_region(region), m_usesCommas(usesCommas), m_orders(region, rfHasCountry(region)),
+          m_openAgain(std::move(openAgain)) {}
 
     void setFields(RFFileFields fields) { m_fields = std::move(fields); }
 
@@ -27,6 +28,9 @@ public:
     };
     Reading readDate(size_t field, std::u16string_view text);
     Reading readNumber(size_t field, std::u16string_view text);
+    // An amount in the manner of some country, where its column holds nothing else.
+    static bool mayBeAmount(std::u16string_view text, const ShrRegion& region);
+    bool isAmount(size_t field);
     // Spreadsheets show a long number as 4.00638E+12, and save what they show.
     void noteIfShortened(size_t field, std::u16string_view text);
     std::u16string readMoment(size_t field, std::u16string_view count);
@@ -34,13 +38,15 @@ public:
     void tellGuesses() const;
 
 private:
-    enum Guess : uint8_t { word, year, order, number, shortened, count };
+    enum Guess : uint8_t { word, year, order, number, percent, shortened, count };
+    Reading readAmount(size_t field, std::u16string_view text);
     bool findOrder(size_t field, std::u16string_view text, std::vector<ShrDateOrder>& orders);
     void guess(Guess kind, size_t field, std::u16string_view text, const std::u16string& meaning);
     const RFFileEvidence& evidence();
 
     const RFNamedRows& m_rows;
     const ShrRegion m_region;
+    const bool m_usesCommas; // the user, before fractions
     const ShrDateOrders m_orders;
     const Opener m_openAgain;
     RFFileFields m_fields;
