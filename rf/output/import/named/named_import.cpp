@@ -117,7 +117,7 @@ private:
 
     void mapByName() {
         findNames(m_rows);
-        warnOf(m_rows.unread, u"These fields cannot be read, and are left out: ");
+        warnOf(m_rows.unread, u"These parts of the file are left out: ");
         if (m_rows.names.empty())
             return;
         const RFNameMapping mapping = map(m_rows.names);
