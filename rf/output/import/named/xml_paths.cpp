@@ -37,8 +37,9 @@ public:
         for (const size_t number : numbers)
             m_columns.push_back(m_isByPlace ? int(number) : columns[number]);
         m_fields.resize(paths.size());
+        m_isField.resize(paths.size());
         for (uint32_t path = 1; path < paths.size(); ++path)
-            if (isField(path))
+            if ((m_isField[path] = holdsValue(path)))
                 m_fields[paths[path].above].push_back(path);
     }
 
@@ -86,18 +87,20 @@ private:
     }
 
     // "sales_group1", as we write the groups of sales: the innermost are the rows, also when they are empty.
-    bool isGroupName(uint32_t path) const { return m_paths[path].name.starts_with(m_paths[0].name + "_group"); }
+    bool isGroupName(uint32_t path) const { return m_paths[path].name.starts_with(m_groupMark); }
     bool hasGroups(uint32_t path) const {
         return std::ranges::any_of(m_paths[path].below, [this](uint32_t below) { return isGroupName(below); });
     }
 
     // A text may have marks in it: <name>Chair<br/>red</name>.
-    bool isField(uint32_t path) const {
+    bool holdsValue(uint32_t path) const {
         const RFXmlPath& element = m_paths[path];
-        if (path == 0 || element.isTable || isGroupName(path))
+        if (element.isTable || isGroupName(path))
             return false;
         return element.hasElements ? element.hasText && isKnown(path) : element.hasText || !element.hasAttributes;
     }
+
+    bool isField(uint32_t path) const { return m_isField[path]; }
 
     // Its own fields, those of single elements in it, and those of the groups around it. What the root says is about
     // the document.
@@ -254,9 +257,11 @@ private:
     }
 
     const std::vector<RFXmlPath>& m_paths;
+    const std::string m_groupMark = m_paths[0].name + "_group";
     const bool m_hasTables;
     bool m_isByPlace;
-    std::vector<int> m_columns; // by path
+    std::vector<int> m_columns;  // by path
+    std::vector<bool> m_isField; // by path
     Fields m_fields;
 };
 
