@@ -75,26 +75,6 @@ std::u16string takeCurrency(std::u16string& text, const ShrRegion& region) {
     return word;
 }
 
-// Banks write behind an amount whether it is taken or given: "12.50 DR", "12,50 S", "12,50+". False when the number has
-// a sign of its own, too.
-bool takeSideOfBook(std::u16string& text) {
-    constexpr std::pair<std::u16string_view, bool> kSides[] = {
-        {u"CR", false}, {u"DR", true}, {u"H", false}, {u"S", true}, {u"+", false}};
-    const std::u16string_view whole = ShrTrim(text);
-    for (const auto& [side, isTaken] : kSides) {
-        const std::u16string_view amount = whole.substr(0, whole.size() - std::min(side.size(), whole.size()));
-        const bool isWord = ShrIsLetter(side[0]);
-        if (amount.empty() || !whole.ends_with(side) ||
-            (isWord && !ShrIsDigit(amount.back()) && !ShrIsBlank(amount.back())))
-            continue;
-        if (amount.find_first_of(u"-+(") != amount.npos)
-            return false;
-        text = (isTaken ? u"-" : u"") + std::u16string(ShrTrim(amount));
-        return true;
-    }
-    return true;
-}
-
 char16_t signOf(std::u16string_view date) {
     const size_t sign = date.find_first_of(u"./-");
     return sign == date.npos ? u' ' : date[sign];
@@ -166,8 +146,6 @@ ShrPassedValue passedMoment(std::u16string_view text, RFValueType type, const Sh
 ShrNumberReadings shrReadNumberInAnyWay(std::u16string_view text, const ShrRegion& region) {
     static const ShrRegion withPoint = withSigns(u'.', u','), withComma = withSigns(u',', u'.');
     std::u16string plain = shrWithPlainSigns(text);
-    if (!takeSideOfBook(plain))
-        return {};
     std::u16string currency = takeCurrency(plain, region);
     return {readNumber(plain, withPoint), readNumber(plain, withComma), std::move(currency)};
 }

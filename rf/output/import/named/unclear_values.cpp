@@ -102,7 +102,7 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
 bool RFUnclearValues::mayBeAmount(std::u16string_view text, const ShrRegion& region) {
     if (text.empty() || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) || isPlainNumber(text, u'.'))
         return false;
-    const ShrNumberReadings readings = shrReadNumberInAnyWay(text, region);
+    const ShrNumberReadings readings = rfReadNumberOfFile(text, false, region);
     return readings.withPoint || readings.withComma;
 }
 
