@@ -1,11 +1,11 @@
 #include "runtime/soap/http.h"
 
+#include "runtime/soap/curl.h"
 #include "runtime/soap/error.h"
 
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <curl/curl.h>
 #include <strings.h>
 #include <utility>
 
@@ -15,21 +15,25 @@ constexpr size_t kLongestAnswer = 256 << 20;
 constexpr long kMostRedirects = 8;
 constexpr int kPause = 50; // milliseconds between two looks at whoever waits
 
+const ShrCurl& curl() {
+    return ShrCurl::loaded();
+}
+
 template <auto Free>
 struct Freeing {
-    void operator()(auto* pointer) const { Free(pointer); }
+    void operator()(auto* pointer) const { (curl().*Free)(pointer); }
 };
-using Address = std::unique_ptr<CURLU, Freeing<curl_url_cleanup>>;
+using Address = std::unique_ptr<CURLU, Freeing<&ShrCurl::url_cleanup>>;
 
 Address parsed(const std::string& text) {
-    Address address(curl_url());
-    return curl_url_set(address.get(), CURLUPART_URL, text.c_str(), 0) == CURLUE_OK ? std::move(address) : nullptr;
+    Address address(curl().url());
+    return curl().url_set(address.get(), CURLUPART_URL, text.c_str(), 0) == CURLUE_OK ? std::move(address) : nullptr;
 }
 
 std::string partOf(const Address& address, CURLUPart which, unsigned flags = 0) {
     char* part = nullptr;
-    curl_url_get(address.get(), which, &part, flags);
-    const std::unique_ptr<char, Freeing<curl_free>> owner(part);
+    curl().url_get(address.get(), which, &part, flags);
+    const std::unique_ptr<char, Freeing<&ShrCurl::free>> owner(part);
     return part ? part : "";
 }
 
@@ -61,18 +65,18 @@ public:
             set(CURLOPT_USERNAME, settings.user.c_str());
             set(CURLOPT_PASSWORD, settings.password.c_str());
         }
-        curl_multi_add_handle(m_client, m_handle.get());
+        curl().multi_add_handle(m_client, m_handle.get());
     }
-    ~Transfer() { curl_multi_remove_handle(m_client, m_handle.get()); }
+    ~Transfer() { curl().multi_remove_handle(m_client, m_handle.get()); }
 
     bool isRunning() const {
         int running = 0;
-        return curl_multi_perform(m_client, &running) == CURLM_OK && running > 0;
+        return curl().multi_perform(m_client, &running) == CURLM_OK && running > 0;
     }
 
     ShrHttpAnswer answer(const std::string& asked) {
         int left = 0;
-        const CURLMsg* end = curl_multi_info_read(m_client, &left);
+        const CURLMsg* end = curl().multi_info_read(m_client, &left);
         const CURLcode code = end ? end->data.result : CURLE_FAILED_INIT;
         if (code == CURLE_WRITE_ERROR)
             throw ShrSoapError("The answer of " + ShrWithoutLogin(asked) + " is too long.");
@@ -82,11 +86,11 @@ public:
         // The longer text may quote the address of a proxy, login and all.
         const bool mayBeShown = m_error[0] && !std::strchr(m_error, '@');
         if (code != CURLE_OK)
-            throw ShrSoapError(ShrWithoutLogin(asked) + ": " + (mayBeShown ? m_error : curl_easy_strerror(code)),
+            throw ShrSoapError(ShrWithoutLogin(asked) + ": " + (mayBeShown ? m_error : curl().easy_strerror(code)),
                                kindOfBreak(code));
         const char* address = nullptr;
-        curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &m_answer.status);
-        curl_easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &address);
+        curl().easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &m_answer.status);
+        curl().easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &address);
         m_answer.address = address ? address : asked;
         return std::move(m_answer);
     }
@@ -97,11 +101,11 @@ private:
         if (code == CURLE_UNSUPPORTED_PROTOCOL || code == CURLE_URL_MALFORMAT || code == CURLE_TOO_MANY_REDIRECTS)
             return ShrFailureKind::other;
         double untilAsked = 0;
-        curl_easy_getinfo(m_handle.get(), CURLINFO_PRETRANSFER_TIME, &untilAsked);
+        curl().easy_getinfo(m_handle.get(), CURLINFO_PRETRANSFER_TIME, &untilAsked);
         return m_isChange && untilAsked > 0 ? ShrFailureKind::uncertain : ShrFailureKind::disconnected;
     }
 
-    void set(CURLoption option, auto value) { curl_easy_setopt(m_handle.get(), option, value); }
+    void set(CURLoption option, auto value) { curl().easy_setopt(m_handle.get(), option, value); }
     void setIfAny(CURLoption option, const std::string& text) {
         if (!text.empty())
             set(option, text.c_str());
@@ -110,7 +114,7 @@ private:
     void setRequest(const ShrHttpRequest& request) {
         set(CURLOPT_URL, request.address.c_str());
         for (const std::string& header : request.headers)
-            m_headers.reset(curl_slist_append(m_headers.release(), header.c_str()));
+            m_headers.reset(curl().slist_append(m_headers.release(), header.c_str()));
         set(CURLOPT_HTTPHEADER, m_headers.get());
         if (!request.body.empty()) {
             set(CURLOPT_POSTFIELDS, request.body.data());
@@ -175,18 +179,18 @@ private:
     const bool m_isChange;
     bool m_isUnanswered = false;
     char m_error[CURL_ERROR_SIZE] = {};
-    std::unique_ptr<curl_slist, Freeing<curl_slist_free_all>> m_headers;
-    const std::unique_ptr<CURL, Freeing<curl_easy_cleanup>> m_handle{curl_easy_init()};
+    std::unique_ptr<curl_slist, Freeing<&ShrCurl::slist_free_all>> m_headers;
+    const std::unique_ptr<CURL, Freeing<&ShrCurl::easy_cleanup>> m_handle{curl().easy_init()};
 };
 
 CURLM* newClient() {
-    [[maybe_unused]] static const CURLcode once = curl_global_init(CURL_GLOBAL_DEFAULT);
-    return curl_multi_init();
+    [[maybe_unused]] static const CURLcode once = curl().global_init(CURL_GLOBAL_DEFAULT);
+    return curl().multi_init();
 }
 
 } // namespace
 
-ShrHttpClient::ShrHttpClient() : m_connections(newClient(), [](void* client) { curl_multi_cleanup(client); }) {}
+ShrHttpClient::ShrHttpClient() : m_connections(newClient(), [](void* client) { curl().multi_cleanup(client); }) {}
 
 ShrHttpAnswer ShrHttpClient::fetch(const ShrHttpSettings& settings, const ShrHttpRequest& request,
                                    const ShrKeepsWaiting& keepsWaiting) {
@@ -194,7 +198,7 @@ ShrHttpAnswer ShrHttpClient::fetch(const ShrHttpSettings& settings, const ShrHtt
         throw ShrSoapError("\"" + ShrWithoutLogin(request.address) + "\" is no http or https address.");
     Transfer transfer(m_connections.get(), settings, request);
     while (transfer.isRunning()) {
-        curl_multi_poll(m_connections.get(), nullptr, 0, kPause, nullptr);
+        curl().multi_poll(m_connections.get(), nullptr, 0, kPause, nullptr);
         if (keepsWaiting && !keepsWaiting())
             throw ShrSoapCancel();
     }
@@ -218,13 +222,13 @@ bool ShrIsSameHost(const std::string& address, const std::string& other) {
 
 std::string ShrResolveAddress(const std::string& base, const std::string& reference) {
     const Address address = parsed(base);
-    if (!address || curl_url_set(address.get(), CURLUPART_URL, reference.c_str(), 0) != CURLUE_OK)
+    if (!address || curl().url_set(address.get(), CURLUPART_URL, reference.c_str(), 0) != CURLUE_OK)
         return {};
     return partOf(address, CURLUPART_URL);
 }
 
 std::string ShrUnescapeAddress(const std::string& text) {
-    const std::unique_ptr<char, Freeing<curl_free>> plain(curl_easy_unescape(nullptr, text.c_str(), 0, nullptr));
+    const std::unique_ptr<char, Freeing<&ShrCurl::free>> plain(curl().easy_unescape(nullptr, text.c_str(), 0, nullptr));
     return plain ? plain.get() : text;
 }
 

@@ -1,0 +1,128 @@
+// The program beside what people would take instead: whole processes, each with the time that it uses itself.
+#include "platform/files.h"
+#include "platform/module.h"
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <fcntl.h>
+#include <spawn.h>
+#include <sqlite3.h>
+#include <stdexcept>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <vector>
+
+namespace {
+
+constexpr int kMostRows = 500'000;
+constexpr const char* kEmptyTable = "create table sales (id integer primary key, customer integer, name varchar(40), "
+                                    "amount double, price numeric(12,2), day date)";
+
+void run(const std::string& database, const std::string& sql) {
+    sqlite3* handle = nullptr;
+    sqlite3_open(database.c_str(), &handle);
+    const int result = sqlite3_exec(handle, sql.c_str(), nullptr, nullptr, nullptr);
+    sqlite3_close(handle);
+    if (result != SQLITE_OK)
+        throw std::runtime_error("the database was not made");
+}
+
+const std::string& salesFile() {
+    static const CVTempFile file = [] {
+        CVTempFile made;
+        run(made.path(), std::string(kEmptyTable) +
+                             "; insert into sales with recursive n(i) as (select 1 union all select i + 1 from n where "
+                             "i < " +
+                             std::to_string(kMostRows) +
+                             ") select i, i % 5000, 'Customer number ' || (i % 5000), i * 0.37, (i % 10000) + 0.25, "
+                             "date('2000-01-01', (i % 9000) || ' days') from n");
+        return made;
+    }();
+    return file.path();
+}
+
+struct Used {
+    double seconds = 1e9; // of the processor
+    double megabytes = 0; // at most
+};
+
+Used usedBy(std::vector<std::string> words, const std::string& output = "/dev/null") {
+    std::vector<char*> pointers;
+    for (std::string& word : words)
+        pointers.push_back(word.data());
+    pointers.push_back(nullptr);
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, 1, output.c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0600);
+    pid_t process = 0;
+    int status = 0;
+    rusage used = {};
+    const bool isStarted = posix_spawnp(&process, words[0].c_str(), &files, nullptr, pointers.data(), environ) == 0;
+    posix_spawn_file_actions_destroy(&files);
+    if (!isStarted || wait4(process, &status, 0, &used) != process || status != 0)
+        throw std::runtime_error(words[0] + " failed");
+    const auto secondsOf = [](const timeval& time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
+    return {secondsOf(used.ru_utime) + secondsOf(used.ru_stime), double(used.ru_maxrss) / 1024};
+}
+
+template <typename Ours, typename Theirs>
+void compare(benchmark::State& state, Ours ours, Theirs theirs) {
+    Used best, bestOfOther;
+    const auto takeBetter = [](Used& best, const Used& used) { best = used.seconds < best.seconds ? used : best; };
+    for (auto _ : state) {
+        takeBetter(best, ours());
+        takeBetter(bestOfOther, theirs());
+    }
+    state.counters["ours_ms"] = best.seconds * 1e3;
+    state.counters["ratio"] = best.seconds / bestOfOther.seconds;
+    state.counters["ours_MB"] = best.megabytes;
+}
+
+std::vector<std::string> program(std::vector<std::string> arguments) {
+    arguments.insert(arguments.begin(), cvFileBesideLibrary("rowframe"));
+    return arguments;
+}
+
+void rowsTo(benchmark::State& state, const std::string& ending, const std::string& mode) {
+    const std::string select = "select * from sales limit " + std::to_string(state.range(0));
+    const CVTempFile file(ending == "csv" ? u".csv" : u".json"), other;
+    compare(
+        state,
+        [&] {
+            return usedBy(program({"--db", salesFile(), "--select", select, "-o", file.path()}));
+        },
+        [&] {
+            return usedBy({"sqlite3", mode, "-header", salesFile(), select}, other.path());
+        });
+}
+BENCHMARK_CAPTURE(rowsTo, csv, "csv", "-csv")->Arg(1)->Arg(50'000)->Arg(kMostRows)->Iterations(5);
+BENCHMARK_CAPTURE(rowsTo, json, "json", "-json")->Arg(1)->Arg(50'000)->Arg(kMostRows)->Iterations(5);
+
+void importedLines(benchmark::State& state) {
+    const CVTempFile lines(u".csv"), ours, theirs;
+    usedBy({"sqlite3", "-csv", "-header", salesFile(), "select * from sales limit 300000"}, lines.path());
+    const auto empty = [](const CVTempFile& database) {
+        run(database.path(), std::string("drop table if exists sales;") + kEmptyTable);
+    };
+    compare(
+        state,
+        [&] {
+            empty(ours);
+            return usedBy(program(
+                {"--db", ours.path(), "--select", "select * from sales", "--import", lines.path(), "--update"}));
+        },
+        [&] {
+            empty(theirs);
+            return usedBy({"sqlite3", theirs.path(), ".mode csv", ".import --skip 1 " + lines.path() + " sales"});
+        });
+}
+BENCHMARK(importedLines)->Iterations(5);
+
+} // namespace
+
+int main(int argc, char** argv) {
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
