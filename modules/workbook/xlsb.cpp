@@ -207,8 +207,7 @@ public:
              relationships({{"worksheet", "worksheets/sheet1.bin"}, {"styles", "styles.bin"}})},
             {"xl/worksheets/sheet1.bin", record(kSheet) + size + views + columns + record(kSheetData), cells},
         };
-        const std::optional<std::string> image = ShrZipImage(parts);
-        return image && cvReplaceFile(m_file, std::as_bytes(std::span(*image)));
+        return ShrWriteZip(m_file, parts);
     }
 
 private:

@@ -1,35 +1,92 @@
-// xlsx, through libxlsxwriter, which holds one row at a time in memory. Where a disk is full it loses open files, and
-// complains to whoever reads the host's errors: so it gets as far as a disk only where there is room.
+// xlsx: a package of XML.
 #include "modules/workbook/workbook.h"
-#include "platform/file_error.h"
 #include "platform/files.h"
+#include "runtime/storage/zip_file.h"
 #include "runtime/text/rough_width.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
 #include <cctype>
-#include <cerrno>
-#include <fcntl.h>
+#include <charconv>
 #include <map>
-#include <sys/mman.h>
-#include <unistd.h>
 #include <utility>
-#include <xlsxwriter.h>
 
 namespace {
 
+std::string part(const std::string& root, const std::string& schema, const std::string& content) {
+    return R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)"
+           "\n<" +
+           root + R"( xmlns="http://schemas.openxmlformats.org/)" + schema + "\">" + content + "</" + root + ">";
+}
+
+const std::string kSheetSchema = "spreadsheetml/2006/main";
+const std::string kTypesOfSheets = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
+
+std::string contentTypes() {
+    const auto type = [](const std::string& name, const std::string& type) {
+        return "<Override PartName=\"/xl/" + name + "\" ContentType=\"" + kTypesOfSheets + type + "+xml\"/>";
+    };
+    return part("Types", "package/2006/content-types",
+                R"(<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>)"
+                R"(<Default Extension="xml" ContentType="application/xml"/>)" +
+                    type("workbook.xml", "sheet.main") + type("worksheets/sheet1.xml", "worksheet") +
+                    type("styles.xml", "styles"));
+}
+
+std::string relationships(std::initializer_list<std::pair<std::string, std::string>> kindsAndTargets) {
+    std::string entries;
+    int id = 0;
+    for (const auto& [kind, target] : kindsAndTargets)
+        entries += "<Relationship Id=\"rId" + std::to_string(++id) +
+                   R"(" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/)" + kind +
+                   "\" Target=\"" + target + "\"/>";
+    return part("Relationships", "package/2006/relationships", entries);
+}
+
+std::string bookPart(bool hasHeadings) {
+    const std::string titles = R"(<definedNames><definedName name="_xlnm.Print_Titles" localSheetId="0">)"
+                               "Sheet1!$1:$1</definedName></definedNames>";
+    return part(
+        "workbook", kSheetSchema,
+        R"(<bookViews><workbookView xWindow="240" yWindow="15" windowWidth="16095" windowHeight="9660"/>)"
+        R"(</bookViews><sheets><sheet name="Sheet1" sheetId="1" )"
+        R"(xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" r:id="rId1"/></sheets>)" +
+            (hasHeadings ? titles : "")); // on each sheet of paper
+}
+
 // Readers take "_x0041_" for the letter A, unless its first character is written that way itself. A line ends with a
 // line feed alone: anything else would be seen.
-std::string escaped(std::string text) {
-    for (size_t at = 0; (at = text.find("\r\n", at)) != text.npos;)
-        text.erase(at, 1);
-    const auto isDigit = [](char c) { return std::isxdigit(uint8_t(c)) != 0; };
-    for (size_t at = text.find("_x"); at != text.npos; at = text.find("_x", at + 2))
-        if (at + 6 < text.size() && text[at + 6] == '_' && std::all_of(&text[at + 2], &text[at + 6], isDigit)) {
-            text.insert(at, "_x005F");
-            at += 6;
-        }
-    return text;
+void addEscaped(std::string& xml, std::u16string_view text) {
+    constexpr char kDigits[] = "0123456789ABCDEF";
+    const auto isDigit = [](char16_t c) { return c < 0x80 && std::isxdigit(int(c)); };
+    const auto addCode = [&](char16_t c) {
+        xml += "_x";
+        for (int shift = 12; shift >= 0; shift -= 4)
+            xml += kDigits[(c >> shift) & 15];
+        xml += '_';
+    };
+    size_t plain = 0; // where what needs no escape begins
+    const auto addPlain = [&](size_t end) { xml += ShrToUtf8(text.substr(plain, end - plain)); };
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char16_t c = text[at];
+        const bool isLine = c == u'\r' && at + 1 < text.size() && text[at + 1] == u'\n';
+        const bool isCode = (c < u' ' && c != u'\n' && c != u'\t') || c >= 0xFFFE;
+        const bool looksLikeCode = c == u'_' && at + 6 < text.size() && text[at + 1] == u'x' && text[at + 6] == u'_' &&
+                                   std::all_of(&text[at + 2], &text[at + 6], isDigit);
+        const char* const name = c == u'&'   ? "&amp;"
+                                 : c == u'<' ? "&lt;"
+                                 : c == u'>' ? "&gt;"
+                                 : c == u'"' ? "&quot;"
+                                             : "";
+        if (!*name && !isCode && !looksLikeCode)
+            continue;
+        addPlain(at);
+        plain = at + 1;
+        xml += name;
+        if (!*name && !isLine)
+            addCode(c);
+    }
+    addPlain(text.size());
 }
 
 // How many lines a text takes in the widest column, about.
@@ -52,164 +109,235 @@ int linesOf(std::u16string_view text) {
     return lines;
 }
 
+// "AB" is column 27.
+std::string lettersOf(int column) {
+    std::string letters;
+    for (int rest = column + 1; rest > 0; rest = (rest - 1) / 26)
+        letters.insert(letters.begin(), char('A' + (rest - 1) % 26));
+    return letters;
+}
+
+template <typename Number>
+void addNumberText(std::string& xml, Number number) {
+    char digits[32];
+    xml.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
+}
+
+// What cells look like: these, then the columns' own formats. Beside a text of many lines, all begins with its first.
+enum Look : int {
+    kUsual,
+    kFirstFormat,
+    kWrapped = kFirstFormat + int(std::size(kShrCellFormats)),
+    kHeading,
+    kHeadingOfNumbers,
+    kFirstOwnFormat
+};
+
 class Xlsx final : public Workbook {
 public:
     explicit Xlsx(std::u16string_view file) : m_file(file) {}
-    ~Xlsx() override {
-        if (m_sheet && m_book && m_sheet->optimize_tmpfile)
-            std::fclose(std::exchange(m_sheet->optimize_tmpfile, nullptr)); // nothing else does, but saving
-        if (m_book)
-            lxw_workbook_free(m_book);
-        if (m_packed >= 0)
-            close(m_packed);
-    }
 
-    bool open() {
-        lxw_workbook_options options = {.constant_memory = LXW_TRUE};
-        const bool hasRoom = CVScratchFile().isOpen(); // the library needs some, and would complain in words of its own
-        m_book = hasRoom && m_file.isOpen() ? workbook_new_opt(packedPath().c_str(), &options) : nullptr;
-        m_sheet = m_book ? workbook_add_worksheet(m_book, nullptr) : nullptr;
-        for (size_t i = 0; m_sheet && i < std::size(m_formats); ++i) {
-            if (!(m_formats[i] = newLook()))
-                return false;
-            if (i == 0)
-                continue;
-            format_set_num_format(m_formats[i], std::string(kShrCellFormats[i]).c_str());
-            format_set_align(m_formats[i], LXW_ALIGN_LEFT); // dates stand under their headings, as on pages
-        }
-        m_wrapped = m_sheet ? newLook() : nullptr;
-        if (!m_wrapped)
-            return false;
-        format_set_text_wrap(m_wrapped);
-        return true;
-    }
-
-    void keepHeadings() override {
-        for (lxw_format** const look : {&m_headings, &m_headingsOfNumbers}) {
-            *look = workbook_add_format(m_book);
-            if (*look)
-                format_set_bold(*look);
-        }
-        if (m_headingsOfNumbers)
-            format_set_align(m_headingsOfNumbers, LXW_ALIGN_RIGHT);
-        worksheet_freeze_panes(m_sheet, 1, 0);
-        worksheet_repeat_rows(m_sheet, 0, 0); // on each sheet of paper
-    }
-    void beginAtRight() override { worksheet_right_to_left(m_sheet); }
+    void keepHeadings() override { m_hasHeadings = true; }
+    void beginAtRight() override { m_isFromRight = true; }
     void setFormat(int column, std::u16string_view format) override {
-        lxw_format* const look = newLook();
-        if (look)
-            format_set_num_format(look, ShrToUtf8(format).c_str());
-        m_ownFormats[column] = look;
+        columnAt(column).ownLook = kFirstOwnFormat + int(m_ownFormats.size());
+        m_ownFormats.emplace_back(format);
     }
-    void setWidth(int column, int characters) override {
-        m_widths[column] = size_t(characters);
-        check(worksheet_set_column(m_sheet, lxw_col_t(column), lxw_col_t(column), characters, nullptr));
-    }
+    void setWidth(int column, int characters) override { m_widths[column] = characters; }
+
     // A text that is longer than its column goes on below.
     void addText(int row, int column, std::u16string_view text) override {
         const int lines = row == 0 ? 1 : linesOf(text);
-        const bool isLong = lines > 1;
-        if (isLong)
-            makeRoom(row, lines);
-        lxw_format* const heading = m_ownFormats.contains(column) ? m_headingsOfNumbers : m_headings;
-        check(worksheet_write_string(m_sheet, lxw_row_t(row), lxw_col_t(column), escaped(ShrToUtf8(text)).c_str(),
-                                     row == 0 ? heading
-                                     : isLong ? m_wrapped
-                                              : m_formats[0]));
+        const bool isHeading = m_hasHeadings && row == 0;
+        moveTo(row);
+        m_linesOfRow = std::max(m_linesOfRow, lines);
+        beginCell(column, isHeading   ? columnAt(column).ownLook ? kHeadingOfNumbers : kHeading
+                          : lines > 1 ? kWrapped
+                                      : kFirstFormat);
+        if (text.empty()) {
+            m_cells += "/>";
+            return;
+        }
+        const auto isBlank = [](char16_t c) { return c <= u' '; };
+        m_cells += isBlank(text.front()) || isBlank(text.back()) ? R"( t="inlineStr"><is><t xml:space="preserve">)"
+                                                                 : R"( t="inlineStr"><is><t>)";
+        addEscaped(m_cells, text);
+        m_cells += "</t></is></c>";
     }
     void addNumber(int row, int column, const ShrCellNumber& number) override {
-        const auto own = m_ownFormats.find(column);
-        const bool isPlain = number.format == ShrCellFormat::general && own != m_ownFormats.end();
-        check(worksheet_write_number(m_sheet, lxw_row_t(row), lxw_col_t(column), number.value,
-                                     isPlain ? own->second : m_formats[size_t(number.format)]));
+        const int own = columnAt(column).ownLook;
+        moveTo(row);
+        beginCell(column, number.format == ShrCellFormat::general && own ? own : kFirstFormat + int(number.format));
+        m_cells += "><v>";
+        addNumberText(m_cells, number.value);
+        m_cells += "</v></c>";
     }
+
     bool save() override {
-        fitToPaper();
-        if (!m_isSound || !cvNoteTemporary(hasRoomToPack()))
+        endRow();
+        m_rows += "</sheetData>" + paper();
+        const std::string rows = writeRows() ? m_rowFile.path() : "";
+        if (rows.empty())
             return false;
-        check(workbook_close(std::exchange(m_book, nullptr)));
-        return m_isSound && takePacked() && m_file.commit();
+        const std::string sheet = part("worksheet", kSheetSchema, beforeRows());
+        const ShrZipEntry parts[] = {
+            {"[Content_Types].xml", contentTypes()},
+            {"_rels/.rels", relationships({{"officeDocument", "xl/workbook.xml"}})},
+            {"xl/workbook.xml", bookPart(m_hasHeadings)},
+            {"xl/_rels/workbook.xml.rels",
+             relationships({{"worksheet", "worksheets/sheet1.xml"}, {"styles", "styles.xml"}})},
+            {"xl/styles.xml", stylesPart()},
+            {"xl/worksheets/sheet1.xml", sheet.substr(0, sheet.rfind("</")), rows},
+        };
+        return ShrWriteZip(m_file, parts);
     }
 
 private:
-    // In memory, where there is room. A system without this list packs into the file itself.
-    std::string packedPath() const {
-        const std::string path = "/proc/self/fd/" + std::to_string(m_packed);
-        return m_packed >= 0 && access(path.c_str(), F_OK) == 0 ? path : m_file.path();
-    }
-    bool takePacked() {
-        std::string piece(size_t(1) << 20, '\0');
-        ssize_t count = 0;
-        while (m_packed >= 0 && (count = read(m_packed, piece.data(), piece.size())) > 0)
-            if (!m_file.write(std::string_view(piece).substr(0, size_t(count))))
-                return false;
-        return count == 0;
+    struct Column {
+        std::string letters;
+        int ownLook = 0; // of its plain numbers
+    };
+    Column& columnAt(int column) {
+        while (m_columns.size() <= size_t(column))
+            m_columns.push_back({lettersOf(int(m_columns.size()))});
+        return m_columns[size_t(column)];
     }
 
-    // The library does not look whether its rows reached their temporary file, nor whether those copies do that it
-    // makes to pack them.
-    bool hasRoomToPack() const {
-        constexpr off_t kOtherParts = 1 << 16;
-        const int rows = fileno(m_sheet->optimize_tmpfile);
-        if (std::fflush(m_sheet->optimize_tmpfile) != 0 || std::ferror(m_sheet->optimize_tmpfile))
-            return false;
-        const off_t size = lseek(rows, 0, SEEK_END);
-        errno = posix_fallocate(rows, size, size + kOtherParts);
-        const int error = errno;
-        const bool isAsBefore = ftruncate(rows, size) == 0;
-        errno = error;
-        return isAsBefore && error == 0;
+    void beginCell(int column, int look) {
+        m_cells += "<c r=\"";
+        m_cells += columnAt(column).letters;
+        m_cells += m_rowNumber;
+        m_cells += "\" s=\"";
+        addNumberText(m_cells, look);
+        m_cells += '"';
     }
 
-    // Beside a text of many lines, all begins with its first one.
-    lxw_format* newLook() {
-        lxw_format* const look = workbook_add_format(m_book);
-        if (look)
-            format_set_align(look, LXW_ALIGN_VERTICAL_TOP);
-        return look;
-    }
-
-    // Excel would find the height by itself; others take a row without one to be as low as all.
-    void makeRoom(int row, int lines) {
-        constexpr double kHighest = 409;
-        if (std::exchange(m_highRow, row) != row)
-            m_linesOfRow = 1;
-        if (lines <= m_linesOfRow)
+    void moveTo(int row) {
+        if (row == m_row)
             return;
-        m_linesOfRow = lines;
-        check(worksheet_set_row(m_sheet, lxw_row_t(row), std::min(lines * LXW_DEF_ROW_HEIGHT, kHighest), nullptr));
+        endRow();
+        m_row = row;
+        m_rowNumber = std::to_string(row + 1);
+    }
+    // Excel would find the height by itself; others take a row without one to be as low as all.
+    void endRow() {
+        constexpr int kHighest = 409, kLine = 15;
+        constexpr size_t kPiece = 1 << 16;
+        if (m_row < 0)
+            return;
+        m_rows += "<row r=\"" + m_rowNumber + "\"";
+        if (m_linesOfRow > 1)
+            m_rows += " ht=\"" + std::to_string(std::min(m_linesOfRow * kLine, kHighest)) + "\" customHeight=\"1\"";
+        m_rows.append(">").append(m_cells).append("</row>");
+        m_cells.clear();
+        m_linesOfRow = 1;
+        if (m_rows.size() >= kPiece)
+            writeRows();
+    }
+    // What comes before them is known when the last one is there: they wait in a file.
+    bool writeRows() {
+        m_isSound = m_isSound && m_rowFile.write(m_rows);
+        m_rows.clear();
+        return m_isSound;
     }
 
     // Columns stand side by side on a sheet as long as their letters can be read.
-    void fitToPaper() {
-        constexpr size_t kUpright = 90, kMost = 200; // digits
-        size_t width = 0;
-        for (const auto& [column, own] : m_widths)
-            width += own;
-        if (width > kUpright)
-            worksheet_set_landscape(m_sheet);
-        if (width <= kMost)
-            worksheet_fit_to_pages(m_sheet, 1, 0);
+    int allWidths() const {
+        int sum = 0;
+        for (const auto& [column, width] : m_widths)
+            sum += width;
+        return sum;
+    }
+    bool isFitToPaper() const { return allWidths() <= 200; }
+    std::string paper() const {
+        constexpr int kUpright = 90; // digits
+        return R"(<pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/><pageSetup)" +
+               std::string(isFitToPaper() ? " fitToHeight=\"0\"" : "") + " orientation=\"" +
+               (allWidths() > kUpright ? "landscape" : "portrait") + "\"/></worksheet>";
     }
 
-    void check(lxw_error error) { m_isSound = m_isSound && error == LXW_NO_ERROR; }
+    // With headings the first row stays when the others scroll.
+    std::string beforeRows() const {
+        std::string xml = isFitToPaper() ? R"(<sheetPr><pageSetUpPr fitToPage="1"/></sheetPr>)" : "";
+        xml += "<dimension ref=\"A1:" + lettersOf(std::max(int(m_columns.size()) - 1, 0)) +
+               std::to_string(std::max(m_row, 0) + 1) + "\"/><sheetViews><sheetView" +
+               (m_isFromRight ? " rightToLeft=\"1\"" : "") + R"( tabSelected="1" workbookViewId="0">)";
+        if (m_hasHeadings)
+            xml += R"(<pane ySplit="1" topLeftCell="A2" activePane="bottomLeft" state="frozen"/>)"
+                   R"(<selection pane="bottomLeft"/>)";
+        xml += R"(</sheetView></sheetViews><sheetFormatPr defaultRowHeight="15"/>)";
+        xml += m_widths.empty() ? "" : "<cols>";
+        for (const auto& [column, characters] : m_widths) {
+            const std::string number = std::to_string(column + 1);
+            xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"" + std::to_string(characters) +
+                   ".7109375\" customWidth=\"1\"/>"; // with the margin of a cell
+        }
+        return xml + (m_widths.empty() ? "" : "</cols>") + "<sheetData>";
+    }
 
-    CVOutputFile m_file;
-    const int m_packed = memfd_create("xlsx", MFD_CLOEXEC);
-    lxw_workbook* m_book = nullptr;
-    lxw_worksheet* m_sheet = nullptr;
-    lxw_format* m_formats[std::size(kShrCellFormats)] = {};
-    lxw_format *m_headings = nullptr, *m_headingsOfNumbers = nullptr, *m_wrapped = nullptr;
-    std::map<int, size_t> m_widths;          // in characters, by column
-    std::map<int, lxw_format*> m_ownFormats; // by column
-    int m_highRow = -1, m_linesOfRow = 1;
+    // In the order of the looks.
+    std::string stylesPart() const {
+        constexpr int kFirstFreeFormat = 164;
+        std::string formats, looks;
+        int formatCount = 0, lookCount = 0;
+        const auto addLook = [&](std::u16string_view format, bool isBold, const std::string& alignment) {
+            std::string number = "0";
+            if (!format.empty()) {
+                number = std::to_string(kFirstFreeFormat + formatCount++);
+                formats += "<numFmt numFmtId=\"" + number + "\" formatCode=\"";
+                addEscaped(formats, format);
+                formats += "\"/>";
+            }
+            looks += "<xf numFmtId=\"" + number + "\" fontId=\"" + (isBold ? "1" : "0") +
+                     R"(" fillId="0" borderId="0" xfId="0")" + (format.empty() ? "" : R"( applyNumberFormat="1")") +
+                     (isBold ? R"( applyFont="1")" : "");
+            looks += alignment.empty() ? "/>" : R"( applyAlignment="1"><alignment )" + alignment + "/></xf>";
+            ++lookCount;
+        };
+        const std::string atTop = R"(vertical="top")";
+        addLook({}, false, {});
+        for (const std::string_view format : kShrCellFormats) { // dates stand under their headings, as on pages
+            const bool isGeneral = &format == kShrCellFormats;
+            addLook(isGeneral ? u"" : ShrFromUtf8(format), false, isGeneral ? atTop : R"(horizontal="left" )" + atTop);
+        }
+        addLook({}, false, atTop + R"( wrapText="1")");
+        addLook({}, true, {});
+        addLook({}, true, R"(horizontal="right")");
+        for (const std::u16string& format : m_ownFormats)
+            addLook(format, false, atTop);
+
+        const auto list = [](const std::string& name, int count, const std::string& entries) {
+            return count == 0 ? ""
+                              : "<" + name + " count=\"" + std::to_string(count) + "\">" + entries + "</" + name + ">";
+        };
+        const auto font = [](const std::string& weight) {
+            return "<font>" + weight + R"(<sz val="11"/><name val="Calibri"/><family val="2"/></font>)";
+        };
+        return part("styleSheet", kSheetSchema,
+                    list("numFmts", formatCount, formats) + list("fonts", 2, font("") + font("<b/>")) +
+                        list("fills", 2,
+                             R"(<fill><patternFill patternType="none"/></fill>)"
+                             R"(<fill><patternFill patternType="gray125"/></fill>)") +
+                        list("borders", 1, "<border><left/><right/><top/><bottom/><diagonal/></border>") +
+                        list("cellStyleXfs", 1, R"(<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>)") +
+                        list("cellXfs", lookCount, looks) +
+                        list("cellStyles", 1, R"(<cellStyle name="Normal" xfId="0" builtinId="0"/>)"));
+    }
+
+    const std::u16string m_file;
+    std::vector<Column> m_columns;
+    std::vector<std::u16string> m_ownFormats;
+    std::map<int, int> m_widths; // in characters, by column
+    CVScratchFile m_rowFile;
+    std::string m_rows, m_cells; // that are not written yet; of the last row
+    std::string m_rowNumber;
     bool m_isSound = true;
+    bool m_hasHeadings = false, m_isFromRight = false;
+    int m_row = -1, m_linesOfRow = 1;
 };
 
 } // namespace
 
 std::unique_ptr<Workbook> makeXlsx(std::u16string_view file) {
-    auto book = std::make_unique<Xlsx>(file);
-    return book->open() ? std::move(book) : nullptr;
+    return std::make_unique<Xlsx>(file);
 }

@@ -1,9 +1,9 @@
 // Zip archives, as packages of documents use them.
 #pragma once
 
-#include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 
 struct ShrZipEntry {
     std::string path; // with "/" behind each folder
@@ -11,4 +11,5 @@ struct ShrZipEntry {
     std::string rest = {}; // a file, whose content comes behind the bytes
 };
 
-std::optional<std::string> ShrZipImage(std::span<const ShrZipEntry> entries);
+// False leaves an older file as it was; also when something is larger than such an archive can tell.
+bool ShrWriteZip(std::u16string_view file, std::span<const ShrZipEntry> entries);
