@@ -14,14 +14,15 @@ struct OutputEnding {
     int saveAsType = 0;
     Output::Kind kind = Output::Kind::saved;
     bool isOfWholeReport = false, isInCodePage = false;
+    bool isPlain = false; // rows without a look, and nothing else
 };
 
 constexpr OutputEnding kOutputs[] = {
     {.ending = ".pdf", .saveAsType = RF_SAVE_PDF, .isOfWholeReport = true},
     {".png", 0, Output::Kind::pictures},
     {".html", 0, Output::Kind::webPage},
-    {".txt", RF_SAVE_TEXT},
-    {".csv", RF_SAVE_CSV},
+    {.ending = ".txt", .saveAsType = RF_SAVE_TEXT, .isPlain = true},
+    {.ending = ".csv", .saveAsType = RF_SAVE_CSV, .isPlain = true},
     {".xlsx", RF_SAVE_XLSX},
     {".xlsb", RF_SAVE_XLSB},
     {".xls", RF_SAVE_BIFF8},
@@ -33,7 +34,7 @@ constexpr OutputEnding kOutputs[] = {
     {.ending = ".xml", .saveAsType = RF_SAVE_XML, .isOfWholeReport = true},
     {.ending = ".fo", .saveAsType = RF_SAVE_XSLFO, .isOfWholeReport = true},
     {".sql", RF_SAVE_SQL},
-    {".json", 0, Output::Kind::json},
+    {.ending = ".json", .kind = Output::Kind::json, .isPlain = true},
     {.ending = ".wmf", .saveAsType = RF_SAVE_WMF, .isOfWholeReport = true},
     {.ending = ".emf", .saveAsType = RF_SAVE_EMF, .isOfWholeReport = true},
     {.ending = ".kvr", .saveAsType = RF_SAVE_REPORT, .isOfWholeReport = true},
@@ -76,6 +77,10 @@ std::optional<Output> outputBeyondDialog(const std::string& file) {
         if (row.saveAsType == 0 && row.kind != Output::Kind::webPage && hasEnding(file, row.ending))
             return Output{file, row.kind};
     return std::nullopt;
+}
+
+bool holdsPlainRows(const Output& output) {
+    return rowFor(output.file, kOutputs).isPlain;
 }
 
 bool isOfWholeReport(int saveAsType) {

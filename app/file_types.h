@@ -9,6 +9,8 @@ Output outputTo(const std::string& file);
 // The same for kinds of file that a Save As dialog of the library does not have. Nothing for all others.
 std::optional<Output> outputBeyondDialog(const std::string& file);
 
+// Whether a file has the rows and nothing of their page.
+bool holdsPlainRows(const Output& output);
 // Whether a type of rfSaveAs holds the whole report, nested ones and all, and not its rows alone.
 bool isOfWholeReport(int saveAsType);
 // In UTF-8, unless nothing in a file of the type could say so.

@@ -1,5 +1,6 @@
 #include "generate.h"
 
+#include "file_types.h"
 #include "text.h"
 
 #include <rowframe/generate.h>
@@ -44,6 +45,22 @@ std::string styleOf(const Options& options) {
 }
 
 } // namespace
+
+// Nobody will see a page, and no row is asked for twice.
+bool wantsRowsAlone(const Options& options) {
+    const bool asksMore = options.shows || options.updates || !options.questions.empty() || !options.changes.empty() ||
+                          !options.imports.empty() || !(options.filter + options.sort).empty() ||
+                          !(options.style + options.groupBy + options.title + options.totals).empty();
+    return !options.select.empty() && !asksMore && options.outputs.size() == 1 && holdsPlainRows(options.outputs[0]);
+}
+
+void saveSelectedRows(const Options& options, const Login& login) {
+    const RFSelectLook look{u"tabular", u"", u"", u""};
+    Report rows(rfOpenSelect(toUtf16(options.select).c_str(), nullptr, &look), "--select");
+    rows.connect(login);
+    rows.passRowsTo(options.outputs[0], !options.omitsHeadings);
+    rows.retrieve(options.arguments, false);
+}
 
 Report reportOfSelect(const Options& options, const Login& login) {
     constexpr int kEnoughToMeasure = 1000;

@@ -5,4 +5,8 @@
 #include "options.h"
 #include "report.h"
 
+// Whether its rows can go into their file as they come, and be forgotten.
+bool wantsRowsAlone(const Options&);
+void saveSelectedRows(const Options&, const Login&);
+
 Report reportOfSelect(const Options& options, const Login& login);

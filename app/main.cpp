@@ -121,6 +121,11 @@ void run(const Options& options) {
         requireWritable(output.file);
     const Login login = options.database.empty() ? Login() : readLogin(options.database);
     nameWork({options.report, login.databaseName()});
+    if (wantsRowsAlone(options)) {
+        saveSelectedRows(options, login);
+        sayWaitingErrors();
+        return Progress::sayDone("Wrote " + options.outputs[0].file);
+    }
     Report report = openReport(options, login);
     // Before the rows come: a change may be to the select.
     for (const std::string& change : options.changes)

@@ -11,6 +11,7 @@
 #include <rowframe/dialogs.h>
 #include <rowframe/editing.h>
 #include <rowframe/files.h>
+#include <rowframe/generate.h>
 #include <rowframe/interfaces.h>
 #include <rowframe/services.h>
 #include <rowframe/storage.h>
@@ -80,7 +81,8 @@ Report::Report(RFInstance* made, const std::string& name, Seen seen) : m_report(
                                 nullptr, nullptr, m_report.get());
     if (m_window == 0)
         throw std::runtime_error(name + ": this report cannot be opened");
-    rfSetEventFlags(m_window, ~0u, ~0u, nullptr);
+    constexpr uint32_t kStatements = 1u << 29; // each row would have to show its own
+    rfSetEventFlags(m_window, ~0u, ~kStatements, nullptr);
 }
 
 bool Report::hasSelect() const {
@@ -136,6 +138,21 @@ std::vector<Report::Argument> Report::declaredArguments() const {
     return declared;
 }
 
+// Most programs read only points in a CSV, whatever the country. The library writes the region's sign.
+static void writeNumbersFor(RFInstance* report, const char16_t* country) {
+    ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
+    methods->slots->SetOutputLocale(methods, report, country);
+    methods->slots->Release(methods);
+}
+
+void Report::passRowsTo(const Output& output, bool hasHeadings) {
+    const int type = output.kind == Output::Kind::json ? int(RF_ROWS_AS_JSON) : output.saveAsType;
+    if (type == RF_SAVE_CSV)
+        writeNumbersFor(instance(), u"en-US");
+    rfPassRowsTo(instance(), toUtf16(output.file).c_str(), hasHeadings ? -type : type, RF_UTF8);
+    m_fileOfRows = output.file;
+}
+
 void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows) {
     const std::vector<Argument> declared = declaredArguments();
     std::string wanted = declared.empty() ? "this report takes no --arg" : "this report takes";
@@ -158,7 +175,9 @@ void Report::retrieve(const std::vector<std::string>& arguments, bool mayAsk, in
         throw std::runtime_error(asks && events().databaseError.empty()
                                      ? "no arguments were given, so nothing was retrieved; " + wanted +
                                            " in the place of the dialog"
-                                     : withReason("the rows could not be retrieved"));
+                                     : withReason(m_fileOfRows.empty() || !events().databaseError.empty()
+                                                      ? "the rows could not be retrieved"
+                                                      : "could not write " + m_fileOfRows));
 }
 
 int64_t Report::changeCount() const {
@@ -229,13 +248,6 @@ std::string Report::definition() const {
         text.insert(text.find('\n') + 1, "rowframe()\n");
     text.insert(text.find('(') + 1, own);
     return text;
-}
-
-// Most programs read only points in a CSV, whatever the country. The library writes the region's sign.
-static void writeNumbersFor(RFInstance* report, const char16_t* country) {
-    ICV_RF_SemanticFunctions* const methods = CreateSemanticFunctions();
-    methods->slots->SetOutputLocale(methods, report, country);
-    methods->slots->Release(methods);
 }
 
 // The library prints what stands before a mistake in it, and half of what was meant is no success.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "login.h"
+#include "options.h"
 
 #include <rowframe.h>
 
@@ -44,7 +45,9 @@ public:
     void connect(const Login& login);
     // May ask for arguments when none are given. With a number, the first rows will do.
     void retrieve(const std::vector<std::string>& arguments, bool mayAsk, int mostRows = 0);
-    int64_t changeCount() const;               // rows that are not saved
+    int64_t changeCount() const; // rows that are not saved
+    // To be asked before the retrieve, of a select. The report has none of them then.
+    void passRowsTo(const Output& output, bool hasHeadings);
     void update(const std::string& hint = {}); // for whoever saves a row that is there already
 
     // Questions and changes
@@ -68,4 +71,5 @@ private:
 
     std::unique_ptr<RFInstance, decltype(&rfFree)> m_report{nullptr, rfFree};
     RFWindow m_window = 0;
+    std::string m_fileOfRows; // that they are passed to
 };

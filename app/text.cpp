@@ -1,5 +1,6 @@
 #include "text.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 #include <cstring>
@@ -38,11 +39,24 @@ char32_t takeCharacter(std::string_view& text) {
     return character;
 }
 
-void append(std::string& text, char32_t character) {
-    if (character < 0x80) {
-        text += char(character);
-        return;
+// How many letters of ASCII it begins with: they go over as they stand, and are most of a file of rows.
+size_t plainLength(std::u16string_view text) {
+    constexpr size_t kAtOnce = 16;
+    if (text[0] >= 0x80)
+        return 0;
+    size_t length = 0;
+    for (char16_t bits = 0; length + kAtOnce <= text.size(); length += kAtOnce) {
+        for (size_t i = 0; i < kAtOnce; ++i)
+            bits |= text[length + i];
+        if (bits >= 0x80)
+            break;
     }
+    while (length < text.size() && text[length] < 0x80)
+        ++length;
+    return length;
+}
+
+void append(std::string& text, char32_t character) {
     const int following = character < 0x800 ? 1 : character < kFirstPair ? 2 : 3;
     text += char(0xF80 >> following | character >> 6 * following);
     for (int left = following - 1; left >= 0; --left)
@@ -68,11 +82,18 @@ std::u16string toUtf16(std::string_view text) {
 std::string toUtf8(std::u16string_view text) {
     std::string result;
     result.reserve(text.size());
-    for (size_t at = 0; at < text.size(); ++at) {
-        const char32_t unit = text[at], next = at + 1 < text.size() ? text[at + 1] : 0;
+    while (!text.empty()) {
+        if (const size_t plain = plainLength(text); plain > 0) {
+            const size_t end = result.size();
+            result.resize(end + plain);
+            std::copy_n(text.begin(), plain, result.begin() + ptrdiff_t(end));
+            text.remove_prefix(plain);
+            continue;
+        }
+        const char32_t unit = text[0], next = text.size() > 1 ? text[1] : 0;
         const bool isPair = unit >= 0xD800 && unit < 0xDC00 && next >= 0xDC00 && next < 0xE000;
         append(result, isPair ? kFirstPair + ((unit - 0xD800) << 10) + (next - 0xDC00) : isHalf(unit) ? kLost : unit);
-        at += isPair;
+        text.remove_prefix(1 + isPair);
     }
     return result;
 }

@@ -136,6 +136,11 @@ typedef struct {
     const char16_t* totals;
 } RFSelectLook;
 RF_API RFInstance* rfOpenSelect(const char16_t* sql, const RFArgumentInfo* arguments, const RFSelectLook* look);
+/* The next retrieve writes its rows into a file as they come, and holds none of them: there may be any number. The type
+ * is that of a file of lines, below 0 for one with headings, or this one. Such a select has no page. Below 0 when the
+ * type must know all rows. */
+enum { RF_ROWS_AS_JSON = 1000 };
+RF_API int32_t rfPassRowsTo(RFInstance* select, const char16_t* file, int32_t type, int32_t encoding);
 /* The definition of a page that fits its rows, to be given back with rfSyntaxFree. Null before they were retrieved. */
 RF_API char16_t* rfSelectDefinition(RFInstance* select);
 /* A report with that definition gets the rows; the select has none afterwards. 0, or RF_FAILED when it had none. */

@@ -9,7 +9,7 @@
 
 // A font as it is measured, in pixels.
 struct RFSyntaxGenFont {
-    CVFont font;
+    std::optional<CVFont> font; // the first one wakes the desktop, and not every run measures
     int lineHeight = 0, averageWidth = 0, points = 0;
     std::u16string clause; // as it was first written
 };

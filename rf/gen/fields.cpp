@@ -11,9 +11,9 @@ namespace {
 
 // Totals stand under their column in bold, and the heading over it shall end where it ends.
 int64_t fittingWidth(const RFSyntaxGenContext& run, const CVColumnDesc& column) {
-    CVFontSpec bold = run.columnFont.font.spec();
+    CVFontSpec bold = run.columnFont.font->spec();
     bold.weight = 700;
-    const CVFont font = column.isNumeric() ? CVFont(bold) : run.columnFont.font;
+    const CVFont font = column.isNumeric() ? CVFont(bold) : *run.columnFont.font;
     int widest = 0;
     for (const std::u16string& text : column.widestTexts)
         widest = std::max(widest, font.textExtent(text).width);

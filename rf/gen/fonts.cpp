@@ -36,7 +36,7 @@ RFSyntaxGenFont measured(const RFSyntaxGenContext& run, const CVFontSpec& spec) 
 }
 
 void writeFace(RFSyntaxGenContext& run, const RFSyntaxGenFont& font, int weight) {
-    const CVFontSpec& spec = font.font.spec();
+    const CVFontSpec& spec = font.font->spec();
     run.writeQuoted(u"font.face", spec.face);
     run.write(
         uR"(font.height="-{}" font.weight="{}" font.charset="{}" font.pitch="{}" font.family="{}" font.underline="{}" font.italic="{}" )",
@@ -64,8 +64,8 @@ bool writeClause(RFSyntaxGenContext& run, bool isHeading) {
         }
     }
     const size_t start = run.text.size();
-    writeFace(run, font, font.font.spec().weight);
-    run.write(uR"(font.strikethrough="{}" )", int(font.font.spec().isStruckOut));
+    writeFace(run, font, font.font->spec().weight);
+    run.write(uR"(font.strikethrough="{}" )", int(font.font->spec().isStruckOut));
     writeColors(run, isHeading ? run.style.headings : run.style.fields);
     run.write(uR"(background.brushmode="0" background.gradient.color="8421504" background.gradient.scale="100" )"
               uR"(background.gradient.spread="100" background.gradient.repetition.mode="0" )"
@@ -96,7 +96,7 @@ RFSyntaxGenSize RFSyntaxGenContext::measure(std::u16string_view words, const RFS
     int widest = 0, lines = 0;
     for (size_t start = 0; start <= words.size(); ++lines) {
         const size_t end = std::min(words.find_first_of(u"\r\n", start), words.size());
-        widest = std::max(widest, font.font.textExtent(words.substr(start, end - start)).width);
+        widest = std::max(widest, font.font->textExtent(words.substr(start, end - start)).width);
         start = end + (words.substr(end, 2) == u"\r\n" ? 2 : 1);
     }
     return {style.units.coveringPixelsX(widest), unitsY(int64_t(lines) * font.lineHeight)};

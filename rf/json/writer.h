@@ -30,6 +30,7 @@ public:
     // It ends with a zero, and lasts until something else is written.
     const char16_t* GetText();
     void Reset();
+    void Clear() { m_end = m_text.get(); } // and keeps the room
 
 private:
     void put(char16_t unit) { *m_end++ = unit; }

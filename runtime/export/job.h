@@ -23,10 +23,12 @@ public:
     // Walks. A line of headings is one of texts. Lines and columns count from 0.
     void forEachRow(auto visit) const {
         std::vector<RFValueView> values(source.columns.size());
-        for (int row = 0, count = source.rowCount(); row < count; ++row) {
-            source.readRow(row, values);
-            visit(Line(values));
-        }
+        do {
+            for (int row = 0, count = source.rowCount(); row < count; ++row) {
+                source.readRow(row, values);
+                visit(Line(values));
+            }
+        } while (source.next());
     }
     void forEachLine(auto visit) const {
         if (options.hasHeadings)

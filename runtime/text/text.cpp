@@ -65,6 +65,20 @@ char32_t takeMultiByte(std::string_view& text) {
 }
 
 // How many characters of one byte stand in front. Most texts have no others.
+size_t plainLength(std::u16string_view text) {
+    constexpr size_t kAtOnce = 16;
+    size_t length = 0;
+    for (char16_t bits = 0; length + kAtOnce <= text.size(); length += kAtOnce) {
+        for (size_t i = 0; i < kAtOnce; ++i)
+            bits |= text[length + i];
+        if (bits >= 0x80)
+            break;
+    }
+    while (length < text.size() && text[length] < 0x80)
+        ++length;
+    return length;
+}
+
 size_t plainLength(std::string_view text) {
     size_t length = 0;
     for (uint64_t eight = 0; length + sizeof(eight) <= text.size(); length += sizeof(eight)) {
@@ -134,9 +148,9 @@ int ShrCompareIgnoringCase(std::u16string_view a, std::u16string_view b) {
 
 std::string ShrToUtf8(std::u16string_view text) {
     // Most texts are plain ASCII and go over as they stand.
-    const auto plain = std::find_if(text.begin(), text.end(), [](char16_t c) { return c >= 0x80; });
-    std::string utf8(text.begin(), plain);
-    for (auto i = size_t(plain - text.begin()); i < text.size(); ++i) {
+    std::string utf8(plainLength(text), '\0');
+    std::copy_n(text.begin(), utf8.size(), utf8.begin());
+    for (size_t i = utf8.size(); i < text.size(); ++i) {
         char32_t c = text[i];
         bool isPair = isLeadSurrogate(c) && i + 1 < text.size() && isTrailSurrogate(text[i + 1]);
         if (isPair)

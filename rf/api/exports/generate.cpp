@@ -8,6 +8,7 @@
 #include "rf/engine/report/messages.h"
 #include "rf/gen/generate.h"
 #include "rf/gen/pages/select_page.h"
+#include "rf/output/saveas/passing_rows.h"
 #include "runtime/text/text.h"
 
 #include <cstddef>
@@ -260,6 +261,16 @@ RFInstance* rfOpenSelect(const char16_t* sql, const RFArgumentInfo* arguments, c
             look ? RFPageWishes{copied(look->style), copied(look->group_by), copied(look->title), copied(look->totals)}
                  : RFPageWishes();
         return rfOpenSelect(rfExtensions(), rfHostText(sql), rfArgumentsOfHost(arguments), wishes).release();
+    });
+}
+
+int32_t rfPassRowsTo(RFInstance* select, const char16_t* file, int32_t type, int32_t encoding) {
+    return rfCaught<int32_t>([&]() -> int32_t {
+        if (!rfLiveReport(select))
+            return rfNoteNoReport(), RF_FAILED;
+        return rfPassRowsTo(*select, RFSaveAsInfo::of(rfHostText(file), type, encoding))
+                   ? 0
+                   : rfRefuse(RF_FAILED, u"Such a file is not written row by row.");
     });
 }
 

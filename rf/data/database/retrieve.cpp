@@ -1,6 +1,7 @@
 #include "rf/data/database/retrieve.h"
 
 #include "platform/application.h"
+#include "platform/files.h"
 #include "rf/data/database/open_columns.h"
 #include "rf/data/database/result_columns.h"
 #include "rf/data/patience.h"
@@ -10,7 +11,9 @@
 #include "rf/engine/query/result_table.h"
 #include "rf/engine/report/above/derivation.h"
 #include "rf/engine/report/above/display.h"
+#include "rf/engine/report/above/passing_rows.h"
 #include "rf/engine/report/above/questions.h"
+#include "rf/engine/report/data_work.h"
 #include "rf/engine/report/extensions.h"
 #include "rf/engine/report/host/host_settings.h"
 #include "rf/engine/report/instance.h"
@@ -19,6 +22,7 @@
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/totals/totals.h"
 #include "runtime/database/procedure.h"
+#include "runtime/database/sql_text.h"
 #include "runtime/database/sql_writer.h"
 #include "runtime/reason.h"
 
@@ -73,7 +77,8 @@ bool askForCriteria(RFInstance& instance, CVTransaction& transaction, std::u16st
 
 RFRetrieveDbi::RFRetrieveDbi(RFRowframe& rowframe, bool tellsEveryRow)
     : m_rowframe(rowframe), m_table(rowframe.table.get()), m_ownColumns(rowframe.instance.columns.get()),
-      m_columns(rowframe.instance.columns.get()), m_tellsEveryRow(tellsEveryRow) {}
+      m_columns(rowframe.instance.columns.get()), m_tellsEveryRow(tellsEveryRow),
+      m_passing(rowframe.instance.states.find<RFPassingRows>()) {}
 
 RFRetrieveDbi::~RFRetrieveDbi() {
     if (!m_statement)
@@ -333,7 +338,7 @@ bool RFRetrieveDbi::tellRow() {
     const RowsPending pending(m_context.isOwn() || m_table->retrievesAsNeeded ? nullptr : m_context.get());
     if (std::chrono::steady_clock::now() >= m_nextMessages && !processMessages())
         return false;
-    return m_rowframe.FireEvent(RFEventCode::retrieveRow, {m_columns->primary.rowCount()}) == 0;
+    return m_rowframe.FireEvent(RFEventCode::retrieveRow, {rowCount()}) == 0;
 }
 
 // A text whose beginning was taken for a number found rows that nobody asked for.
@@ -363,6 +368,26 @@ bool RFRetrieveDbi::FetchRows(int rows) {
     const ShrDbTurn turn(m_turns, ShrDbTurn::Wait::asLongAsWanted);
     if (!turn)
         return ShrNoteReason(turn.refusal()), false;
+    return m_passing ? passRows() : fetch(rows);
+}
+
+// What is more than a select may have to run again, and its first rows would come twice.
+bool RFRetrieveDbi::passRows() {
+    const int atOnce = ShrSqlWorkOf(m_sql) == ShrSqlWork::none ? RFPassingRows::kAtOnce : kAllRows;
+    bool isSound = fetch(atOnce);
+    const CVFileConsent consent([&] { return isSound && RFDataWork::settle(m_rowframe.instance); });
+    const auto next = [&] {
+        m_columns->rows().reset();
+        isSound = isSound && (!m_statement || fetch(atOnce));
+        return isSound && m_columns->primary.rowCount() > 0;
+    };
+    const bool isTaken = isSound && m_passing->take(*m_columns, next);
+    m_statement = nullptr;
+    m_columns->rows().reset();
+    return isTaken;
+}
+
+bool RFRetrieveDbi::fetch(int rows) {
     for (int fetched = 0; fetched < rows && m_statement; ++fetched) {
         if (!m_statement->fetch()) {
             if (m_statement->status == ShrDbOutcome::kIsWork)
@@ -389,7 +414,7 @@ bool RFRetrieveDbi::FetchRows(int rows) {
         storeRow();
         if (m_blobs && !fetchBlobs())
             return false;
-        if (!RFPatience::goesOn(m_columns->primary.rowCount()) || (m_tellsEveryRow && !tellRow()) || isOver()) {
+        if (!RFPatience::goesOn(rowCount()) || (m_tellsEveryRow && !tellRow()) || isOver()) {
             m_statement = nullptr;
             break;
         }

@@ -11,6 +11,7 @@
 #include <chrono>
 
 class RFTable;
+struct RFPassingRows;
 struct RFOpenColumns;
 
 class RFRetrieveDbi final : public RFRetrieveBase {
@@ -35,6 +36,9 @@ private:
     bool bindColumns(const std::vector<ShrDbColumn>& result);
     std::u16string misreadArgument() const;
     void leave();
+    bool fetch(int rows);
+    bool passRows();
+    int rowCount() const { return m_passing ? m_stored : m_columns->primary.rowCount(); }
     void storeRow();
     bool runAgain();
     bool fetchBlobs(); // of the row just stored
@@ -59,6 +63,7 @@ private:
     std::unique_ptr<ShrDbStatement> m_statement; // goes before its connection
     bool m_isRunning = false;                    // before its columns were bound
     int m_stored = 0;                            // rows
+    const RFPassingRows* const m_passing;        // whoever takes them away, if anybody does
     std::optional<RFBlobStatements> m_blobs;
     std::u16string m_sql;
     std::vector<int> m_targets; // see RFColumnMatch

@@ -7,6 +7,7 @@
 #include "rf/engine/objects/columns/drop_down_report.h"
 #include "rf/engine/render/direction.h"
 #include "rf/engine/report/above/derivation.h"
+#include "rf/engine/report/above/passing_rows.h"
 #include "rf/engine/report/messages.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/engine/rows/operations/sort_order.h"
@@ -79,6 +80,7 @@ public:
     std::u16string page() const;
 
     std::shared_ptr<RFInstance> rows;
+    bool isPassedOn = false; // they go into a file, and nobody wants a page
 
 private:
     const Style* style() const {
@@ -168,12 +170,14 @@ bool Select::writeTable(RFSyntaxGenContext& run, RFSelectFacts& facts) {
     if (!rfSyntaxGenWriteTable(run, facts))
         return false;
     m_table = std::exchange(run.text, {});
+    if (isPassedOn)
+        return true;
     m_columns = rfPageColumns(run);
     rfSyntaxGenWriteSource(run);
     m_source = run.text;
     run.resolveFonts(false);
     const std::shared_ptr<CVTableAttributes>& table = run.columns[0].attributes;
-    m_face = table && table->dataFont ? run.columnFont.font.spec().face : u"Arial";
+    m_face = table && table->dataFont ? run.columnFont.font->spec().face : u"Arial";
     return markGroupsAndTotals(run);
 }
 
@@ -233,6 +237,8 @@ void tellOfMissingTotals(std::span<const RFPageColumn> columns) {
 }
 
 std::u16string Select::page() const {
+    if (isPassedOn)
+        return {};
     if (!style())
         return m_table;
     RFPageMaterial request{wishes, style()->presentation, m_columns, *rows->columns, m_source};
@@ -275,7 +281,8 @@ std::unique_ptr<RFInstance> rfOpenSelect(const RFExtensions& extensions, std::u1
             select.arguments[i].type = instance.columns->arguments[i].type;
         return true;
     };
-    open.learn = [&](CVTransaction& transaction, ShrDbStatement& statement) {
+    open.learn = [&extensions, &instance, &select](CVTransaction& transaction, ShrDbStatement& statement) {
+        select.isPassedOn = instance.states.find<RFPassingRows>() != nullptr;
         return select.learn(extensions, transaction, statement);
     };
     return report;

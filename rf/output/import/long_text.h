@@ -13,16 +13,7 @@ public:
     explicit RFLongText(ShrTextPieces file) : m_file(std::move(file)) {}
 
     // Whether so many characters are left. To find out, the text may be read on, which ends the views of it.
-    bool has(size_t count) {
-        while (m_text.size() - m_taken < count) {
-            const std::u16string more = m_file.next(std::max(kPiece, m_text.size() - m_taken));
-            if (more.empty())
-                return false;
-            m_text.erase(0, std::exchange(m_taken, 0));
-            m_text += more;
-        }
-        return true;
-    }
+    bool has(size_t count) { return m_text.size() - m_taken >= count || readOn(count); }
     const ShrBrokenLetters& brokenLetters() const { return m_file.brokenLetters(); }
     // Of what is left; asked for with `has`.
     char16_t operator[](size_t index) const { return m_text[m_taken + index]; }
@@ -42,6 +33,18 @@ public:
 
 private:
     static constexpr size_t kPiece = 1 << 16;
+
+    bool readOn(size_t count) {
+        while (m_text.size() - m_taken < count) {
+            const std::u16string more = m_file.next(std::max(kPiece, m_text.size() - m_taken));
+            if (more.empty())
+                return false;
+            m_text.erase(0, std::exchange(m_taken, 0));
+            m_text += more;
+        }
+        return true;
+    }
+
     ShrTextPieces m_file;
     std::u16string m_text;
     size_t m_taken = 0;

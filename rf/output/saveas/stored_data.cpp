@@ -87,7 +87,8 @@ std::vector<std::u16string> crosstabHeadings(const RFTable& table, std::span<con
 class PrimaryRows final : public ShrExportSource {
 public:
     // Whoever opens a workbook wants to read; everything else may be read back by a program.
-    PrimaryRows(const RFColumnTable& table, bool isWorkbook, bool hasFields) : m_table(table), m_rows(table.primary) {
+    PrimaryRows(const RFColumnTable& table, bool isWorkbook, bool hasFields, std::function<bool()> next = {})
+        : m_table(table), m_rows(table.primary), m_next(std::move(next)) {
         const std::vector<std::u16string> keys =
             crosstabHeadings(*table.instance.rowframe->table, std::span(table.columns).subspan(1));
         const int firstValue = table.count() - int(keys.size());
@@ -112,6 +113,7 @@ public:
     }
 
     int rowCount() const override { return m_rows.rowCount(); }
+    bool next() const override { return m_next && m_next(); }
     void readRow(int row, std::span<RFValueView> values) const override {
         RFDataWork::stopIfGivenUp();
         readFields(row, values.subspan(m_numbers.size()));
@@ -156,6 +158,7 @@ private:
 
     const RFColumnTable& m_table;
     const RFDataBuffer& m_rows;
+    const std::function<bool()> m_next;
     std::vector<int> m_numbers;
     std::vector<bool> m_isRich;
     mutable std::vector<std::u16string> m_words; // of rich texts in the last row
@@ -164,13 +167,13 @@ private:
     std::optional<RFRowPass> m_pass;
 };
 
-char16_t decimalPointOf(const RFInstance& instance) {
+} // namespace
+
+char16_t rfDecimalPointOf(const RFInstance& instance) {
     const auto* host = instance.states.find<RFHostSettings>();
     return host && host->outputLocale ? ShrRegion::named(*host->outputLocale)->decimalPoint
                                       : instance.formats.region().decimalPoint;
 }
-
-} // namespace
 
 std::u16string rfSavedName(const RFColumnDef& column, int number) {
     if (!column.databaseAlias.empty())
@@ -202,10 +205,16 @@ int rfSaveRowsAs(RFRowframe& report, const RFSaveAsInfo& info) {
     const RFSaveAsType& type = *rfSaveAsType(instance, info.format);
     const RFDataRows dataRows(instance);
     const int rows = report.RowCount();
-    const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, decimalPointOf(instance),
+    const ShrExportOptions options{info.file, info.hasHeadings, info.encoding, rfDecimalPointOf(instance),
                                    rfRunsFromRight(instance)};
     const bool isWorkbook = ShrExportKindOf(*type.table) == ShrExportKind::workbook;
     if (!ShrExport(*type.table, PrimaryRows(*instance.columns, isWorkbook, info.hasFields), options))
         return RF_FAILED;
     return type.rules.has(RFSaveAsRule::givesOne) ? 1 : rows;
+}
+
+bool rfSavePassingRows(const RFColumnTable& rows, const std::function<bool()>& next, const RFSaveAsInfo& info,
+                       char16_t decimalPoint) {
+    return ShrExport(*rfSaveAsType(rows.instance, info.format)->table, PrimaryRows(rows, false, false, next),
+                     {info.file, info.hasHeadings, info.encoding, decimalPoint});
 }

@@ -2,6 +2,7 @@
 #include "runtime/text/text.h"
 
 #include <gmock/gmock.h>
+#include <rowframe/files.h>
 #include <rowframe/generate.h>
 
 #include <cstring>
@@ -102,6 +103,8 @@ TEST(GeneratingHost, GetsNoPageFromNothing) {
     EXPECT_EQ(rfSelectDefinition(select), nullptr);
     EXPECT_EQ(rfSelectDefinition(nullptr), nullptr);
     EXPECT_LT(rfTakeSelectedRows(0, select), 0);
+    EXPECT_LT(rfPassRowsTo(nullptr, u"x.csv", RF_SAVE_CSV, RF_UTF8), 0);
+    EXPECT_LT(rfPassRowsTo(select, nullptr, RF_SAVE_PDF, -1), 0);
     rfFree(select);
     RFInstance* const unretrieved = rfOpenSelect(u"select 1", nullptr, nullptr);
     ASSERT_NE(unretrieved, nullptr);

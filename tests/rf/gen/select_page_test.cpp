@@ -1,4 +1,5 @@
 // Pages from selects, on real databases: what `--select` of the program shows.
+#include "include/rowframe/generate.h"
 #include "rf/data/database/arguments.h"
 #include "rf/engine/objects/columns/edit_text.h"
 #include "rf/engine/report/form_habits.h"
@@ -9,6 +10,8 @@
 #include "rf/gen/pages/select_page.h"
 #include "rf/output/bands/shown_lines.h"
 #include "rf/output/pdf/pdf_job.h"
+#include "rf/output/saveas/facade.h"
+#include "rf/output/saveas/passing_rows.h"
 #include "rf/output/saveas/stored_data.h"
 #include "runtime/log.h"
 #include "tests/rf/gen/generated.h"
@@ -310,6 +313,37 @@ TEST_P(SelectPage, ComparesTextsWithWhatLooksLikeANumber) {
         ASSERT_TRUE(rfGiveSelectedRows(*rows, page.compiled()));
         EXPECT_EQ(page.compiled().columns->primary.rowCount(), 1) << ShrToUtf8(kind);
     }
+}
+
+// More than come at a time. What cannot be read to its end leaves an older file as it was.
+TEST_P(SelectPage, RowsPassIntoAFileAsTheyCome) {
+    std::u16string values;
+    std::string lines = "i,\"No, or not\"\r\n", json;
+    for (int row = 1; row <= 5000; ++row) {
+        const std::string number = std::to_string(row);
+        values += (row == 1 ? u"(" : u", (") + ShrFromUtf8(number) + u")";
+        lines += number + ",no \r\n";
+        json += (row == 1 ? "[{\"i\":" : ",{\"i\":") + number + R"(,"No, or not":"no "})";
+    }
+    database.run(u"create table n (i integer); insert into n values " + values);
+    const auto pass = [&](std::u16string_view sql, int type) {
+        const CVTempFile file;
+        cvReplaceFile(file.name(), std::as_bytes(std::span("older", 5)));
+        const auto select = rfOpenSelect(rfExtensions(), sql, {}, {u"tabular"});
+        EXPECT_TRUE(rfPassRowsTo(*select, RFSaveAsInfo::of(file.name(), -type, RF_UTF8)));
+        const bool isDone = connected(*select).Retrieve(false, nullptr) >= 0;
+        EXPECT_EQ(rfSelectPage(*select), u"");
+        EXPECT_EQ(select->columns->primary.rowCount(), 0);
+        return std::pair(isDone, cvReadFile(file.name()).value_or("none"));
+    };
+    const std::u16string quote = isMariaDb() ? u"`" : u"\"",
+                         sql = u"select i, 'no ' as " + quote + u"No, or not" + quote + u" from n order by i";
+    EXPECT_TRUE(pass(sql, RF_SAVE_CSV) == std::pair(true, lines));
+    EXPECT_TRUE(pass(sql, RF_ROWS_AS_JSON) == std::pair(true, json + "]"));
+    EXPECT_EQ(pass(u"select id from sale where id > 9", RF_ROWS_AS_JSON), std::pair(true, std::string("[]")));
+    EXPECT_EQ(pass(u"select id from sales", RF_SAVE_CSV), std::pair(false, std::string("older")));
+    EXPECT_FALSE(rfPassRowsTo(*rfOpenSelect(rfExtensions(), sql, {}, {u"tabular"}),
+                              RFSaveAsInfo::of(u"x", RF_SAVE_PDF, RF_UTF8)));
 }
 
 TEST_P(SelectPage, SaysWhatTheDatabaseHasToSayOfAMistake) {

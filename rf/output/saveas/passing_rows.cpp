@@ -1,0 +1,45 @@
+#include "rf/output/saveas/passing_rows.h"
+
+#include "include/rowframe/generate.h"
+#include "platform/files.h"
+#include "rf/engine/report/above/passing_rows.h"
+#include "rf/engine/report/instance.h"
+#include "rf/engine/rows/store/column_table.h"
+#include "rf/json/export.h"
+#include "rf/output/saveas/facade.h"
+#include "rf/output/saveas/stored_data.h"
+#include "runtime/text/text.h"
+
+// An array of rows, without those brackets that each portion has for itself.
+static bool writeJson(std::u16string_view name, const RFColumnTable& rows, const std::function<bool()>& next) {
+    CVOutputFile file(name);
+    bool isSound = file.write("[");
+    bool isFirst = true;
+    CJsonSaxGenerator out;
+    do {
+        out.Clear();
+        rfJsonRowExportRange(out, rows.instance, {}, RFJsonForm::plain);
+        const std::string portion = ShrToUtf8(out.GetText());
+        if (portion.empty())
+            continue;
+        isSound = isSound && (std::exchange(isFirst, false) || file.write(",")) &&
+                  file.write(std::string_view(portion).substr(1, portion.size() - 2));
+    } while (isSound && next());
+    return isSound && file.write("]") && file.commit();
+}
+
+bool rfPassRowsTo(RFInstance& select, const RFSaveAsInfo& info) {
+    const RFSaveAsType* const type = rfSaveAsType(select, info.format);
+    const bool isJson = info.format == RF_ROWS_AS_JSON;
+    if (!isJson && !(type && type->table && ShrExportKindOf(*type->table) == ShrExportKind::lines))
+        return false;
+    select.states.of<RFPassingRows>().take = [&select, info, isJson](const RFColumnTable& rows,
+                                                                     const std::function<bool()>& next) {
+        return rfWriteFile(info.file, [&] {
+                   const bool isDone = isJson ? writeJson(info.file, rows, next)
+                                              : rfSavePassingRows(rows, next, info, rfDecimalPointOf(select));
+                   return isDone ? 1 : RF_FAILED;
+               }) > 0;
+    };
+    return true;
+}

@@ -1,0 +1,9 @@
+// Rows of a select that go into a file while they come.
+#pragma once
+
+#include "rf/engine/report/above/save_as.h"
+
+struct RFInstance;
+
+// For the next retrieves of the report. False for a type that needs to know all rows, or a page.
+bool rfPassRowsTo(RFInstance& select, const RFSaveAsInfo& info);
