@@ -7,7 +7,9 @@
 std::string RFPageFile::encoded(std::u16string_view text, bool isStart) const {
     std::string bytes = ShrEncodedMarkup(text, m_encoding);
     const bool hasMark = m_encoding == ShrEncoding::utf16LowFirst || m_encoding == ShrEncoding::utf16HighFirst;
-    return isStart || !hasMark ? bytes : bytes.substr(sizeof(char16_t));
+    if (hasMark && !isStart)
+        bytes.erase(0, sizeof(char16_t));
+    return bytes;
 }
 
 void RFPageFile::keepBody(std::u16string_view piece) {
