@@ -85,10 +85,13 @@ private:
         for (const JsonNode& blob : blobs) {
             const int column = m_table.numberOf(blob.GetMemberName());
             const auto bytes = blob.kind == JsonKind::string ? ShrFromBase64(blob.text()) : std::nullopt;
-            if (bytes && isShown[size_t(column)])
-                record.items[size_t(column)].blob.emplace(reinterpret_cast<const char*>(bytes->data()), bytes->size());
-            else
+            if (!isShown[size_t(column)])
+                m_errors.add(rfFormatMessage(u"Row %ld brings a new \"%s\", and no object of this report shows that.",
+                                             {number, blob.GetMemberName()}));
+            else if (!bytes)
                 m_errors.Add(RFMessage::jsonPrimaryValue, number, blob.GetMemberName(), column);
+            else
+                record.items[size_t(column)].blob.emplace(reinterpret_cast<const char*>(bytes->data()), bytes->size());
         }
     }
 

@@ -209,6 +209,7 @@ void tellLeftOutBlobs(const RFColumnTable& table, const Rows& rows) {
 int writeSentRows(CJsonSaxGenerator& out, const Columns& columns, RFColumnTable& table, RFBufferKind kind) {
     int count = 0;
     rfForEachSentRow(table, kind, RFOwnSaves::areChanges, [&](const RFRowRecord& record) {
+        RFDataWork::stopIfGivenUp();
         const bool isAnswer = record.isSaved() && record.notes.origin;
         if (!isAnswer && !record.isDeleted() && !record.flags.has(RFRowFlag::modified)) // no update would write it
             return;
