@@ -127,6 +127,7 @@ void CVRtfReader::open() {
         if (m_now.target == Target::styles) {
             m_now.format = {};
             m_now.paragraph = {};
+            m_now.frame.reset();
             m_now.style = 0;
             m_now.hasOwnFont = false;
         }
@@ -513,7 +514,24 @@ void CVRtfReader::endParagraph() {
     endRow();
     for (CVParagraph& paragraph : std::exchange(m_cell, {})) // that no cell is around
         m_text.blocks.push_back({std::move(paragraph)});
-    m_text.blocks.push_back({takeParagraph()});
+    CVParagraph paragraph = takeParagraph();
+    if (m_now.frame && !isEdited() && !m_aside)
+        putInFrame(std::move(paragraph));
+    else
+        m_text.blocks.push_back({std::move(paragraph)});
+}
+
+// Neighbours with the same place share a frame.
+void CVRtfReader::putInFrame(CVParagraph paragraph) {
+    m_shape = {*m_now.frame};
+    m_shape.edges.bottom = std::max(m_shape.edges.bottom, m_shape.edges.top + 1); // it is as high as its text
+    const std::optional<CVRect> place = frameOfShape();
+    m_text.movesFrames |= !place;
+    if (!place)
+        return m_text.blocks.push_back({std::move(paragraph)});
+    if (m_text.blocks.empty() || m_text.blocks.back().frame != place)
+        m_text.blocks.push_back({.cells = {{place->right}}, .left = place->left, .frame = place});
+    m_text.blocks.back().cells.front().paragraphs.push_back(std::move(paragraph));
 }
 
 void CVRtfReader::endCell() {
@@ -591,12 +609,9 @@ void CVRtfReader::endAside() {
         return keepGroup(aside.begin, labelOf({content}), pictureIn(content));
     const bool hasTables = std::ranges::any_of(content, [](const CVRichBlock& block) { return !block.cells.empty(); });
     if (aside.kind == Aside::Kind::box && aside.frame && !hasTables && !content.empty()) {
-        CVRichBlock& frame = m_text.blocks.emplace_back();
-        frame.frame = aside.frame;
-        frame.left = aside.frame->left;
-        CVTableCell& cell = frame.cells.emplace_back(CVTableCell{aside.frame->right});
+        m_text.blocks.push_back({.cells = {{aside.frame->right}}, .left = aside.frame->left, .frame = aside.frame});
         for (CVRichBlock& block : content)
-            cell.paragraphs.push_back(std::move(block.paragraph));
+            m_text.blocks.back().cells.front().paragraphs.push_back(std::move(block.paragraph));
         return;
     }
     m_text.movesFrames |= aside.kind == Aside::Kind::box;

@@ -38,6 +38,12 @@ private:
         textBehind,
         other
     };
+    // Where something hangs that lines go beside.
+    struct Hanging {
+        enum class From : std::int8_t { text, margin, sheet };
+        CVRect edges;
+        From across = From::text, down = From::text;
+    };
     struct State {
         Target target = Target::text;
         size_t begin = 0; // of the group
@@ -52,6 +58,7 @@ private:
         // Scripts that run from the right may have a look of their own, which goes before the other.
         bool runsFromTheRight = false;
         std::optional<bool> isBoldFromTheRight, isItalicFromTheRight;
+        std::optional<Hanging> frame; // of the paragraph, in the way of old programs
     };
     struct Font {
         std::u16string face;
@@ -205,15 +212,13 @@ private:
     CVSize m_pictureScale;
     bool m_isMetafile = false;
     // A picture that a word processor lets hang on a paragraph. It comes once more as the ground of the shape.
-    struct Shape {
-        enum class From : std::int8_t { text, margin, sheet };
-        CVRect edges;
-        From across = From::text, down = From::text;
+    struct Shape : Hanging {
         bool hasPicture = false;
         std::u16string said = {}; // as ";name=value"
     } m_shape;
     std::optional<CVPoint> placeOfShape() const;
     std::optional<CVRect> frameOfShape() const;
+    void putInFrame(CVParagraph paragraph);
     int m_highDigit = -1;
 
     CVRichBlock m_row; // its measures

@@ -79,7 +79,9 @@ bool CVRtfWords::saysMore(std::u16string_view word, int number) {
                                               u"ql", u"ltrpar", u"contextualspace", u"keep", u"keepn", u"widctlpar",
                                               u"box"};
     constexpr std::u16string_view kWhenZero[] = {u"cf", u"sb", u"sa", u"li", u"ri", u"fi", u"sl"}; // against a style
-    return std::ranges::count(kWords, word) > 0 || word.starts_with(u"brdr") ||
+    constexpr std::u16string_view kBeginnings[] = {u"brdr", u"abs", u"pos", u"ph", u"pv"};
+    return std::ranges::count(kWords, word) > 0 ||
+           std::ranges::any_of(kBeginnings, [&](std::u16string_view start) { return word.starts_with(start); }) ||
            (number == 0 && std::ranges::count(kWhenZero, word) > 0);
 }
 
@@ -99,6 +101,7 @@ struct CVRtfActions {
     using Reader = CVRtfReader;
     using Action = Reader::Action;
     using Target = Reader::Target;
+    using From = Reader::Hanging::From;
 
     // What several words share
     template <Target kTarget>
@@ -164,6 +167,26 @@ struct CVRtfActions {
     template <auto kEdge>
     static void shapeEdge(Reader& r, int twips) {
         r.m_shape.edges.*kEdge = length(twips);
+    }
+
+    // Of the frame around a paragraph. Its height may be exact, which is said by a sign.
+    static Reader::Hanging& frame(Reader& r) {
+        return r.m_now.frame ? *r.m_now.frame : r.m_now.frame.emplace(Reader::Hanging{.down = From::margin});
+    }
+    template <auto kEdge, auto kOtherEdge>
+    static void moveFrame(Reader& r, int twips) {
+        CVRect& edges = frame(r).edges;
+        edges.*kOtherEdge += length(twips) - edges.*kEdge;
+        edges.*kEdge = length(twips);
+    }
+    template <auto kEdge, auto kOtherEdge>
+    static void sizeFrame(Reader& r, int twips) {
+        CVRect& edges = frame(r).edges;
+        edges.*kOtherEdge = edges.*kEdge + std::abs(length(twips));
+    }
+    template <auto kAxis, auto kFrom>
+    static void hangFrame(Reader& r, int) {
+        frame(r).*kAxis = kFrom;
     }
 
     template <char16_t kMark>
@@ -294,9 +317,9 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
          }},
         {u"shpleft", shapeEdge<&CVRect::left>}, {u"shptop", shapeEdge<&CVRect::top>},
         {u"shpright", shapeEdge<&CVRect::right>}, {u"shpbottom", shapeEdge<&CVRect::bottom>},
-        {u"shpbxpage", [](Reader& r, int) { r.m_shape.across = Reader::Shape::From::sheet; }},
-        {u"shpbypage", [](Reader& r, int) { r.m_shape.down = Reader::Shape::From::sheet; }},
-        {u"shpbymargin", [](Reader& r, int) { r.m_shape.down = Reader::Shape::From::margin; }},
+        {u"shpbxpage", [](Reader& r, int) { r.m_shape.across = From::sheet; }},
+        {u"shpbypage", [](Reader& r, int) { r.m_shape.down = From::sheet; }},
+        {u"shpbymargin", [](Reader& r, int) { r.m_shape.down = From::margin; }},
         {u"do", [](Reader& r, int) {
              r.m_shape = {};
              if (r.isEdited())
@@ -378,6 +401,7 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"pard", [](Reader& r, int) {
              r.beginFormat();
              r.m_now.paragraph = {};
+             r.m_now.frame.reset();
              r.m_now.isInTable = r.m_now.joinsItsLike = false;
              r.m_now.countedAs = 0;
          }},
@@ -399,6 +423,10 @@ const std::unordered_map<std::u16string_view, CVRtfActions::Action>& CVRtfAction
         {u"brdrt", linesOfParagraph<Bit::lineAbove>}, {u"brdrb", linesOfParagraph<Bit::lineBelow>},
         {u"brdrl", linesOfParagraph<Bit::linesBeside>}, {u"brdrr", linesOfParagraph<Bit::linesBeside>},
         {u"box", linesOfParagraph<Bit::lineAbove, Bit::lineBelow, Bit::linesBeside>},
+        {u"posx", moveFrame<&CVRect::left, &CVRect::right>}, {u"posy", moveFrame<&CVRect::top, &CVRect::bottom>},
+        {u"absw", sizeFrame<&CVRect::left, &CVRect::right>}, {u"absh", sizeFrame<&CVRect::top, &CVRect::bottom>},
+        {u"phpg", hangFrame<&Reader::Hanging::across, From::sheet>}, {u"phmrg", hangFrame<&Reader::Hanging::across, From::margin>},
+        {u"pvpg", hangFrame<&Reader::Hanging::down, From::sheet>}, {u"pvpara", hangFrame<&Reader::Hanging::down, From::text>},
         {u"rtlpar", mark<&Format::isRightToLeft, true>}, {u"ltrpar", mark<&Format::isRightToLeft, false>},
         {u"tqr", tabKind<CVTabStop::Kind::right>}, {u"tqc", tabKind<CVTabStop::Kind::center>},
         {u"tqdec", tabKind<CVTabStop::Kind::decimal>},

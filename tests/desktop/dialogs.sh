@@ -240,3 +240,26 @@ sleep 1
 xdotool key alt+F4
 end
 [ "$(sql "select id || name from people order by id")" = "1Eve 2Bo 3Cy 4Dan" ] || { sql "select id || name from people"; exit 1; }
+
+echo "A letter is saved with its header, and not over what somebody else has written"
+cat >"$work/thanks.srf" <<'SRF'
+release 25;
+rowframe(processing=7 print.documentname="Thanks" richtext.initialfile="thanks.rtf")
+table(column=(type=char(9) name=name dbname="name")) data("Ann", "Bob")
+SRF
+printf '%s' '{\rtf1{\header\pard Mill\par}\pard Dear all\par}' >"$work/thanks.rtf"
+for theirs in "" '{\rtf1 Theirs}'; do
+  start Thanks "$bin/rowframe" "$work/thanks.srf" --show
+  xdotool key F2 sleep 0.3 key ctrl+End type ", bye"
+  xdotool key F2 sleep 0.3 key End type " Ltd"
+  sleep 0.5
+  xdotool key Escape alt+F4
+  until_true "it asks" is_active Rowframe
+  sleep 0.5
+  [ -z "$theirs" ] || printf '%s' "$theirs" >"$work/thanks.rtf"
+  xdotool key Return
+  [ -z "$theirs" ] || { sleep 1.5; xdotool key alt+w; }
+  end
+  [ -n "$theirs" ] || grep -q "Mill Ltd.*Dear all, bye" "$work/thanks.rtf" || { cat "$work/thanks.rtf"; exit 1; }
+done
+[ "$(cat "$work/thanks.rtf")" = "$theirs" ] || { cat "$work/thanks.rtf"; exit 1; }

@@ -339,6 +339,16 @@ TEST(RichLayout, APictureHangsWhereTheWordProcessorPutItAndLinesGoBesideIt) {
     EXPECT_GT(heightOf(rtf + words + "}", 300), heightOf("{\\rtf1 " + words + "}", 300));
 }
 
+TEST(RichLayout, NeighboursInOneFrameOfOldProgramsHangTogether) {
+    const std::u16string frame = u"\\pard\\phpg\\posx2000\\pvpg\\posy2500\\absw4000\\absh-1700 ";
+    const CVRichText text = cvReadRtf(u"{\\rtf1\\margl1000\\margt1500" + frame +
+                                      u"Mill\\par York\\par\\pard Dear\\par" + frame + u"far from its place\\par}");
+    ASSERT_EQ(text.blocks.size(), 3u);
+    EXPECT_EQ(text.blocks[0].frame, (CVRect{1000, 1000, 5000, 2700}));
+    EXPECT_EQ(text.plainText(), u"Mill\r\nYork\r\nDear\r\nfar from its place");
+    EXPECT_TRUE(text.movesFrames);
+}
+
 TEST(RichLayout, ParagraphsOfOneStyleJoinWhenTheyAskForIt) {
     const std::string item = R"(\pard\plain\s1\sb720\sa720\contextualspace item\par)",
                       other = R"(\pard\plain\s2 other\par)";
