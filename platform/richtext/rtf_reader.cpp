@@ -592,6 +592,8 @@ void CVRtfReader::beginAside(Aside::Kind kind, size_t begin) {
                     m_place,
                     frame};
     m_now.isInTable = false;
+    if (kind == Aside::Kind::box) // its text begins anew, also where nobody says so
+        m_now.paragraph = {};
 }
 
 void CVRtfReader::endAside() {

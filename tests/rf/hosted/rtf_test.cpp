@@ -349,6 +349,14 @@ TEST(RichLayout, NeighboursInOneFrameOfOldProgramsHangTogether) {
     EXPECT_TRUE(text.movesFrames);
 }
 
+TEST(RichLayout, AFrameKeepsNothingOfTheParagraphThatItHangsOn) {
+    const CVRichText text =
+        cvReadRtf(u"{\\rtf1\\pard\\sb720\\li500{\\shp{\\*\\shpinst{\\shptxt Ann\\par Ayr}}}Dear\\par}");
+    ASSERT_GE(text.blocks.size(), 2u);
+    EXPECT_EQ(text.blocks[0].paragraph.format, CVParagraphFormat());
+    EXPECT_NE(text.blocks.back().paragraph.format, CVParagraphFormat());
+}
+
 TEST(RichLayout, ParagraphsOfOneStyleJoinWhenTheyAskForIt) {
     const std::string item = R"(\pard\plain\s1\sb720\sa720\contextualspace item\par)",
                       other = R"(\pard\plain\s2 other\par)";
