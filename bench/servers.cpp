@@ -32,9 +32,9 @@ public:
         std::string login = kind == TestDatabaseKind::mariaDb
                                 ? "Driver={MariaDB Unicode};SERVER=127.0.0.1;DATABASE=tests;UID=tester;PORT=" +
                                       std::to_string(MariaDbServer::instance().port())
-                                : "Driver={PostgreSQL Unicode};SERVER=127.0.0.1;DATABASE=postgres;UID=tester;PWD={" +
-                                      std::string(PostgresServer::kPassword) +
-                                      "}};PORT=" + std::to_string(PostgresServer::instance().port());
+                                : "Driver={PostgreSQL Unicode};SERVER=127.0.0.1;DATABASE=postgres;UID=tester;PWD=" +
+                                      inBraces(PostgresServer::kPassword) +
+                                      ";PORT=" + std::to_string(PostgresServer::instance().port());
         SQLAllocHandle(SQL_HANDLE_ENV, nullptr, &m_environment);
         SQLSetEnvAttr(m_environment, SQL_ATTR_ODBC_VERSION, SQLPOINTER(SQL_OV_ODBC3), 0);
         SQLAllocHandle(SQL_HANDLE_DBC, m_environment, &m_connection);
@@ -56,6 +56,13 @@ public:
     SQLHANDLE statement = nullptr;
 
 private:
+    static std::string inBraces(std::string_view text) {
+        std::string braced = "{";
+        for (const char c : text)
+            braced.append(c == '}', '}').push_back(c);
+        return braced + "}";
+    }
+
     SQLHANDLE m_environment = nullptr, m_connection = nullptr;
 };
 
@@ -119,10 +126,15 @@ void update(benchmark::State& state) {
     const Bench bench(Kind);
     const auto report = bench.sales(u" where id <= " + ShrIntegerText(kChangedRows) + u" order by id");
     expect(report->rowframe->Retrieve() == kChangedRows);
-    for (int row = 0; row < kChangedRows; ++row)
-        report->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"Changed " + ShrIntegerText(row)));
+    int round = 0;
     compareWithYardstick(
-        state, [&] { expect(report->rowframe->Update(false) == 0); },
+        state,
+        [&] {
+            const std::u16string name = u"Changed " + ShrIntegerText(++round) + u" ";
+            for (int row = 0; row < kChangedRows; ++row)
+                report->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name + ShrIntegerText(row)));
+            expect(report->rowframe->Update(true) == 0);
+        },
         [&] {
             Bare bare(Kind);
             bare.prepare("update sales set name = ? where id = ?");
@@ -142,20 +154,20 @@ void update(benchmark::State& state) {
 template <TestDatabaseKind Kind>
 void insert(benchmark::State& state) {
     Bench bench(Kind);
-    const auto report =
-        bench.report(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(9) "
-                     u"name=body dbname=\"body\" update=yes) update=\"notes\" "
-                     u"retrieve=\"select id, body from notes\"");
-    for (int row = 0; row < kChangedRows; ++row) {
-        report->rowframe->InsertRow(0);
-        report->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(row));
-        report->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
-    }
     compareWithYardstick(
         state,
         [&] {
             bench.database.run(u"delete from notes");
-            expect(report->rowframe->Update(false) == 0);
+            const auto report =
+                bench.report(u"column=(type=long name=id dbname=\"id\" key=yes update=yes) column=(type=char(9) "
+                             u"name=body dbname=\"body\" update=yes) update=\"notes\" "
+                             u"retrieve=\"select id, body from notes\"");
+            for (int row = 0; row < kChangedRows; ++row) {
+                report->rowframe->InsertRow(0);
+                report->columns->primary.SetItemKeepOriginal(row, 1, RFValueView::ofLong(row));
+                report->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"new"));
+            }
+            expect(report->rowframe->Update(true) == 0);
         },
         [&] {
             bench.database.run(u"delete from notes");

@@ -59,6 +59,7 @@ struct ShrSqlDialect {
     bool hasLimit = false;                   // "select ... limit 5"
     bool refusesStrangeTexts = false;        // also in a comparison: 'x' must be a value of the enumeration there
     bool takesBatches = false;               // the driver sends many rows at a time, and tells how many were changed
+    bool batchesNewPlans = false;            // but one by one where it was asked about the statement
     bool keepsWholeResults = false;          // the driver does, unless a cursor gives it a portion at a time
     bool endsWithCount = false;              // nothing comes behind the number of changed rows
     bool warnsOfErrors = false;              // the driver calls some errors warnings, and never tells of a real warning

@@ -206,6 +206,7 @@ constexpr Dialect kDialects[] = {
      .hasLimit = true,
      .refusesStrangeTexts = true,
      .takesBatches = true,
+     .batchesNewPlans = true,
      .keepsWholeResults = true,
      .beginsWork = u"reset default_transaction_read_only", // to what the server wants
      .endsWork = u"set default_transaction_read_only = on",

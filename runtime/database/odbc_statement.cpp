@@ -342,6 +342,11 @@ size_t OdbcStatement::partFrom(size_t first, size_t end) const {
 
 bool OdbcStatement::runBatch() {
     const size_t end = std::exchange(m_waitingRows, 0);
+    if (end > 1 && m_connection->writer().dialect().batchesNewPlans) {
+        closeCursor();
+        if (!plan())
+            return false;
+    }
     for (size_t first = 0, count = 0; first < end; first += count) {
         count = partFrom(first, end);
         closeCursor();

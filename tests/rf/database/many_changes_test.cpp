@@ -92,4 +92,56 @@ TEST_P(ManyChanges, AreRefusedByName) {
     }
 }
 
+// Alone, and among many.
+TEST_P(ManyChanges, HaveTheSameValuesAsSingleOnes) {
+    const std::u16string real = isPostgres() ? u"real" : u"float", bytes = isPostgres() ? u"bytea" : u"blob",
+                         zoned = isPostgres() ? u"timestamptz" : momentType(),
+                         json = isPostgres() ? u"jsonb" : u"varchar(90)";
+    database.run(u"create table v (id integer primary key, a " + real +
+                 u", b double precision, c numeric(20,6), d date, e " + momentType() + u", f " + zoned +
+                 u", g char(9), h text, i bigint, j " + bytes + u", k boolean, l " + json + u")");
+    std::u16string values;
+    for (int id = 1; id <= 41; ++id)
+        values += (id == 1 ? u"(" : u", (") + ShrIntegerText(id) + u")";
+    database.run(u"insert into v (id) values " + values);
+    const auto column = [](std::u16string_view name, std::u16string_view type, std::u16string_view more = u"") {
+        return u"column=(name=" + std::u16string(name) + u" dbname=\"" + std::u16string(name) + u"\" type=" +
+               std::u16string(type) + u" update=yes " + std::u16string(more) + u") ";
+    };
+    const std::pair<std::u16string_view, std::u16string_view> kinds[] = {
+        {u"real", u"0.1"},
+        {u"number", u"0.30000000000000004"},
+        {u"decimal(6)", u"-1234567.125"},
+        {u"date", u"1999-12-31"},
+        {u"datetime", u"2024-02-29 23:59:59.123456"},
+        {u"datetime", u"2024-07-01 12:30:00"},
+        {u"char(9)", u"a'b\\"},
+        {u"char(99)", u"\\n ? $1 'é' \U0001F600 :x --\r\n{d}"},
+        {u"decimal(0)", u"-9007199254740993"},
+        {u"char(20)", u"0x00FF27"},
+        {u"long", u"1"},
+        {u"char(90)", u"{\"a\": \"\\\\ '\"}"}};
+    std::u16string columns = column(u"id", u"long", u"key=yes");
+    for (size_t i = 0; i < std::size(kinds); ++i)
+        columns += column(std::u16string(1, char16_t(u'a' + i)), kinds[i].first, i == 9 ? u"binaryhex=yes" : u"");
+    compile(columns + u"retrieve=\"select * from v order by id\" update=\"v\" updatewhere=1");
+    ASSERT_EQ(report().Retrieve(), 41);
+    const auto write = [&](int first, int end) {
+        for (int row = first; row < end; ++row)
+            for (size_t i = 0; i < std::size(kinds); ++i)
+                change(row, int(i) + 2, kinds[i].second);
+        EXPECT_EQ(report().Update(), 0) << messages.back();
+    };
+    write(0, 1);
+    write(1, 41);
+    const std::string all = database.query(u"select a, b, c, d, e, f, g, h, i, j, k, l from v order by id");
+    const std::string first = all.substr(0, all.size() / 41);
+    std::string same;
+    for (int row = 0; row < 41; ++row)
+        same += first;
+    EXPECT_EQ(all.substr(0, 2 * first.size()), first + first);
+    EXPECT_TRUE(all == same);
+    EXPECT_NE(first.find("1999-12-31"), first.npos) << first;
+}
+
 } // namespace
