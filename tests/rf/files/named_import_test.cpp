@@ -1,7 +1,7 @@
 #include "rf/output/import/named/name_mapping.h"
 #include "tests/rf/files/saved_report.h"
 
-#include <chrono>
+#include <ctime>
 
 namespace {
 
@@ -442,11 +442,11 @@ TEST_F(NamedImport, ManyNamesTakeNoLonger) {
         attributes += " a" + std::to_string(i) + "='1'";
         elements += "<r><a" + std::to_string(i) + "/></r>";
     }
-    const auto begin = std::chrono::steady_clock::now();
+    const std::clock_t begin = std::clock(); // others may use the machine, too
     EXPECT_NE(import(tableOf(u"long a1"), "t.xml", attributes + "/></w>").find("too many attributes"),
               std::string::npos);
     EXPECT_NE(import(tableOf(u"long a1"), "t.xml", elements + "</w>").find("null"), std::string::npos);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(20));
+    EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 20);
 }
 
 } // namespace
