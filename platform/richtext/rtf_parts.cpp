@@ -9,6 +9,11 @@ CVRichText readToEdit(std::u16string_view text) {
     return cvReadRtf(text, CVRtfPart::body, CVRtfUse::edit);
 }
 
+// Of an emptied letter, too: an empty file would be none.
+std::u16string rtfOf(std::u16string_view plainText) {
+    return QString::fromStdString(cvWriteRtf(CVRichText::ofPlainText(plainText))).toStdU16String();
+}
+
 // Fonts, colours and lists go by numbers, which mean the same where one has all that the other has.
 bool hasTablesOf(const CVRichText& text, const CVRichText& part) {
     const CVRtfOrigin &own = *text.origin, &other = *part.origin;
@@ -53,8 +58,8 @@ std::u16string rewriteFor(std::u16string& text, const CVRichText& whole, CVRichT
 } // namespace
 
 std::u16string cvRtfWithPart(std::u16string_view text, CVRtfPart part, std::u16string_view written) {
-    std::u16string whole(text.substr(std::min(text.find(u'{'), text.size())));
-    if (!cvIsRtf(whole) || cvRtfOfPart(whole, part) == written)
+    std::u16string whole = cvIsRtf(text) ? std::u16string(text.substr(text.find(u'{'))) : rtfOf(text);
+    if (cvRtfOfPart(whole, part) == written)
         return whole;
     std::u16string body;
     if (!written.empty()) {

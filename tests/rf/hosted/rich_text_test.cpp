@@ -641,9 +641,9 @@ TEST(Letters, BecomeOneDocumentAgain) {
     EXPECT_EQ(runs.back().format.color, kBlue);
     EXPECT_EQ(runs.back().format.face, u"Georgia");
     EXPECT_NE(made.find(u"{\\*\\kept words}"), made.npos);
-    EXPECT_EQ(
-        cvReadRtf(cvRtfWithPart(u"{\\rtf1 Dear}", CVRtfPart::header, u"{\\rtf1 New}"), CVRtfPart::header).plainText(),
-        u"New");
+    for (const std::u16string_view other : {u"{\\rtf1 Dear}", u""})
+        EXPECT_EQ(cvReadRtf(cvRtfWithPart(other, CVRtfPart::header, header), CVRtfPart::header).plainText(),
+                  u"Mill & Co");
     EXPECT_EQ(cvReadRtf(cvRtfWithPart(whole, CVRtfPart::header, u""), CVRtfPart::header).plainText(), u"");
 }
 
