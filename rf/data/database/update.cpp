@@ -118,6 +118,7 @@ void RFUpdateDbi::resetSavedRows() {
 
 void RFUpdateDbi::keepSavedRows() {
     m_work->journal.noteIn(m_rowframe.instance.columns->rows().written.saveFor(m_target, m_work->piece));
+    rfKeepReceiptsOfCommitted(m_rowframe.instance); // with a login of its own it is all over
 }
 
 RFUpdateFailure RFUpdateDbi::writeRows() {

@@ -112,6 +112,18 @@ TEST_P(ForeignChanges, ReachAllRowsThatTheServerHas) {
     EXPECT_EQ(notes(), "1|A\n2|b\n3|C\n4|newer\n");
 }
 
+// Its host has not said yet that they are saved, and the answer gets lost.
+TEST_P(ForeignChanges, AreSavedOnceAlsoWhereTheServerKeepsTheirStatus) {
+    const auto server = open(u""), client = open(u"");
+    client->columns->primary.SetItemKeepOriginal(client->rowframe->InsertRow(0) - 1, 1, RFValueView::ofLong(4));
+    const std::vector<std::byte> changes = changesOf(*client);
+    for (int time = 0; time < 2; time++) {
+        EXPECT_EQ(server->rowframe->SetChangeBlob(changes), 0);
+        EXPECT_EQ(server->rowframe->Update(false), 0) << (messages.empty() ? "" : messages.back());
+        EXPECT_EQ(server->rowframe->Retrieve(), 4);
+    }
+}
+
 // The client hears what the database has, of all such rows at once, also when the server works in a host's transaction
 // that has begun before.
 TEST_P(ForeignChanges, AreRefusedWhereOthersWereQuickerAndSavedOnceTheyAreCorrected) {

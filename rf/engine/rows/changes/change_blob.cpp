@@ -124,6 +124,7 @@ void rfFinishSending(RFRowframe& report) {
 
 std::vector<std::byte> RFRowframe::GetChangeBlob(int& rowCount) {
     const RFDataRows dataRows(instance);
+    rfKeepReceiptsOfCommitted(instance);
     RFColumnTable& table = *instance.columns;
     RF_MI_DATA_BLOB stream;
     stream.WriteText(kBanner);

@@ -56,21 +56,23 @@ void RFRowLedger::rowChanges(RFRow& row) {
     m_lastVersion = std::max(m_lastVersion, ++row.changes);
 }
 
-void RFRowLedger::keepReceipt(const RFRow& row) const {
+void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) const {
     const std::optional<RFRowOrigin>& origin = account(row.id).origin;
     if (!origin || m_store.reports().empty() || account(row.id).isOthersToDelete(row))
         return;
     RFColumnTable& table = *m_store.reports().front();
     const std::u16string place = RFReceipts::placeOf(table);
-    const bool isDeletion = row.flags.has(RFRowFlag::excluded);
+    const bool isDeletion = earlier ? !earlier->exists() : row.flags.has(RFRowFlag::excluded);
     // What was changed here since the sender's version was saved is news for it, but for the way to the row.
     const auto known =
-        row.changes == origin->changes ? std::nullopt : RFReceipts::ofProcess().find(place, origin->label);
+        earlier || row.changes == origin->changes ? std::nullopt : RFReceipts::ofProcess().find(place, origin->label);
     std::vector<RFValue> values(m_store.columns().size());
     for (int column = 1; column < int(values.size()); column++) {
         const RFValueType type = m_store.columns()[size_t(column)];
         if (known && !rfIsKey(table.columns[size_t(column)]))
             values[size_t(column)] = known->value(column);
+        else if (rfTravels(type) && earlier && !isDeletion)
+            values[size_t(column)] = earlier->values[size_t(column)];
         else if (rfTravels(type))
             values[size_t(column)] = (isDeletion ? row.original(column) : row.item(column)).view(type);
     }

@@ -97,6 +97,8 @@ public:
     void rowIsSaved(const RFRow&);
     void deletionIsSaved(const RFRow&);
     void rowLeaves(const RFRow&);
+    // For whoever sent the row: it is saved, as it is now or in an earlier version.
+    void keepReceipt(const RFRow&, const RFRowVersion* earlier = nullptr) const;
     void allRowsLeave();
     void columnsChange();
 
@@ -146,8 +148,6 @@ public:
 
 private:
     static constexpr int32_t kVersionsOfLife = 1 << 14;
-
-    void keepReceipt(const RFRow&) const;
 
     RFRowStore& m_store;
     uint64_t m_name = 0; // made when somebody asks

@@ -54,6 +54,15 @@ void RFWrittenRows::forget(int32_t rowId) {
         save.rows.erase(rowId);
 }
 
+std::unordered_map<int32_t, std::optional<RFRowVersion>> RFWrittenRows::committed() const {
+    std::unordered_map<int32_t, std::optional<RFRowVersion>> rows;
+    for (const Save& save : m_saves)
+        if (save.piece->end == ShrDbPieceOfWork::End::committed)
+            for (const auto& [id, version] : save.rows)
+                rows[id] = version; // the last one counts
+    return rows;
+}
+
 const RFWrittenRows::Save* RFWrittenRows::find(const Target& target, const ShrDbKeptPiece& piece) const {
     const auto found =
         std::ranges::find_if(m_saves, [&](const Save& save) { return save.target == target && save.piece == piece; });
@@ -99,6 +108,16 @@ void rfFollowRollback(RFInstance& instance) {
             table.deleted.DestroyRow(index);
     }
     rfInstanceRowsChanged(instance, {RFRowsChange::itemChanged});
+}
+
+void rfKeepReceiptsOfCommitted(RFInstance& instance) {
+    RFColumnTable& table = instance.columns->owner();
+    if (table.rows().written.isEmpty())
+        return;
+    const std::unordered_map<int32_t, Place> places = placesOf(table);
+    for (const auto& [id, version] : table.rows().written.committed())
+        if (const auto place = places.find(id); place != places.end())
+            table.rows().ledger.keepReceipt(place->second.row(), version ? &*version : nullptr);
 }
 
 void rfSettleCommitted(RFInstance& instance, const RFWrittenRows::Target* only) {

@@ -42,6 +42,9 @@ public:
     void forget(int32_t rowId);
     void forgetAll() { m_saves.clear(); }
 
+    // By their ids, as they were written.
+    std::unordered_map<int32_t, std::optional<RFRowVersion>> committed() const;
+
     const Save* find(const Target&, const ShrDbKeptPiece&) const;
     Save& saveFor(const Target&, const ShrDbKeptPiece&);
     // Those that have ended so, of one target or of all.
@@ -54,4 +57,6 @@ private:
 // After a commit or a rollback, whoever did it. Rows that were taken back hold again what they held before. Those that
 // are committed count as saved before the same table gets more of them, unless the host said so earlier.
 void rfFollowRollback(RFInstance&);
+// The rows are in the database, although their host has not said so. Whoever sent them may ask when they are gone here.
+void rfKeepReceiptsOfCommitted(RFInstance&);
 void rfSettleCommitted(RFInstance&, const RFWrittenRows::Target* only = nullptr);

@@ -122,6 +122,7 @@ void RFRowframe::resetRows(bool othersFollow) {
         return;
     if (RFDerivation* derivation = rfDerivationOf(instance))
         derivation->FreeDerivedSourceRows();
+    rfKeepReceiptsOfCommitted(instance);
     table.rows().reset();
     instance.states.of<RFKnownRows>().beginAnew(false);
     for (RFColumnTable* shown : table.rows().reports()) {
