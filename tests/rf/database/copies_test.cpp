@@ -4,6 +4,8 @@
 // save.
 #include "rf/api/assembly.h"
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/rows/changes/data_blob.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -381,6 +383,28 @@ TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
     EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
     EXPECT_EQ(stored().size(), 3);
     hear(changesOf(*m_server));
+    EXPECT_TRUE(changesOf(*m_client).empty());
+}
+
+// By its name anybody could ask for the rows of a copy.
+TEST_P(Copies, NobodyHearsTheNamesOfOthers) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+    m_client = open();
+    m_server = open();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
+    send();
+    EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+    const auto tells = [](const Blob& blob, RFInstance& copy) {
+        RF_MI_DATA_BLOB name;
+        name.writeInt64(copy.columns->rows().ledger.name());
+        return !std::ranges::search(blob, name.takeBytes()).empty();
+    };
+    const Blob answer = changesOf(*m_server);
+    EXPECT_TRUE(tells(answer, *m_server));
+    EXPECT_FALSE(tells(answer, *m_client));
+    hear(answer);
     EXPECT_TRUE(changesOf(*m_client).empty());
 }
 

@@ -27,6 +27,10 @@ uint64_t rfNewCopyName() {
     return name;
 }
 
+uint64_t rfCopyDigest(uint64_t name) {
+    return std::stoull(cvKeyedHash("", ShrToUtf8(ShrIntegerText(int64_t(name)))).substr(0, 16), nullptr, 16);
+}
+
 uint64_t RFReceipts::process() {
     static const uint64_t name = rfNewCopyName();
     return name;

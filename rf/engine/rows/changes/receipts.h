@@ -16,6 +16,9 @@
 class RFColumnTable;
 
 std::string rfKeyDigest(const std::vector<RFValue>& key); // the same everywhere
+// Whoever knows the name of a copy can ask for its rows. Answers may come to other users, too: they call it by this,
+// and only the copy itself, and who knows it already, can tell who is meant.
+uint64_t rfCopyDigest(uint64_t name);
 
 class RFReceipts {
 public:

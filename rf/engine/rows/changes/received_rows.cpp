@@ -20,6 +20,9 @@ public:
         for (const auto& [id, account] : m_ledger.accounts())
             if (account.origin)
                 m_taken[{account.origin->label.copy, account.origin->label.number}] = id;
+        m_ownNames[rfCopyDigest(m_ledger.name())] = m_ledger.name();
+        for (const RFFormerCopy& former : m_ledger.formerCopies())
+            m_ownNames[rfCopyDigest(former.copy)] = former.copy;
     }
 
     bool run() {
@@ -103,7 +106,9 @@ private:
             const Label own = {m_ledger.name(), isGivenUp ? 0 : record.id, record.changes};
             return isGivenUp || isAnswer(record) ? std::optional(own) : std::nullopt;
         }
-        const std::optional<Label>& told = record.notes.origin;
+        std::optional<Label> told = record.notes.origin;
+        if (const auto own = told ? m_ownNames.find(told->copy) : m_ownNames.end(); own != m_ownNames.end())
+            told->copy = own->second;
         const std::optional<int32_t> number = told ? m_ledger.ownNumber(*told) : std::nullopt;
         if (!number)
             return std::nullopt;
@@ -488,6 +493,7 @@ private:
     RFDataBuffer* m_target = nullptr;                        // where the sender has the row
     std::map<std::pair<uint64_t, int32_t>, int32_t> m_taken; // ids of rows that came from others, by their names there
     std::map<uint64_t, std::map<int32_t, Refusal>> m_refusals; // by the names of the sender, and the row's number
+    std::unordered_map<uint64_t, uint64_t> m_ownNames;         // by their digests
     std::unordered_map<size_t, Place> m_byKey;
     std::unordered_set<int32_t> m_named; // taken rows that the message still names
     bool m_isAnyRefused = false;

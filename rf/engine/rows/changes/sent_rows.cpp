@@ -101,7 +101,7 @@ std::vector<RFRowRecord> receiptsOf(RFColumnTable& table, RFBufferKind kind) {
                 kind == (refusal.found.exists() ? RFBufferKind::primary : RFBufferKind::deleted))
                 records.push_back(recordOf(number, refusal, table.rows().columns()));
     for (RFRowRecord& record : records)
-        record.notes.origin = RFRowLabel{ledger.lastSender, record.id, record.changes};
+        record.notes.origin = RFRowLabel{rfCopyDigest(ledger.lastSender), record.id, record.changes};
     return records;
 }
 
@@ -116,6 +116,7 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
                      .isRefused = ledger.isRefused(row)};
     if (account.origin) {
         notes.origin = account.origin->label;
+        notes.origin->copy = rfCopyDigest(notes.origin->copy);
         notes.isEdited = row.changes != account.origin->changes;
     }
     notes.deletions = account.deletions;
