@@ -43,7 +43,7 @@ private:
         if (!account.origin || account.isForOthers() || !mayBeDue || m_rows.written.has(row.row().id))
             return std::nullopt;
         RFEarlierItems earlier = account.earlier;
-        if (const std::optional<Receipt> receipt = findReceipt(row.row().id)) {
+        if (const std::optional<Receipt> receipt = findReceipt(row.row())) {
             hear(row, *receipt);
             for (int column = 1; column < m_work.columns.count(); column++)
                 if (rfTravels(m_rows.columns()[size_t(column)]))
@@ -65,6 +65,13 @@ private:
                 if (const auto receipt = RFReceipts::ofProcess().find(m_place, {former.copy, number}))
                     return receipt;
         return std::nullopt;
+    }
+
+    std::optional<Receipt> findReceipt(const RFRow& row) const {
+        const std::optional<Receipt> receipt = findReceipt(row.id);
+        if (receipt || !(row.isNew() || row.flags.has(RFRowFlag::excluded)))
+            return receipt;
+        return RFReceipts::ofProcess().findOfFile(m_place, m_ledger.account(row.id).origin->label, row.isNew());
     }
 
     void hear(const RFUpdatedRow& updated, const Receipt& receipt) {

@@ -408,6 +408,42 @@ TEST_P(Copies, NobodyHearsTheNamesOfOthers) {
     EXPECT_TRUE(changesOf(*m_client).empty());
 }
 
+// The program was ended, say, and its file was not written anew. Whoever opens it again has the same rows.
+TEST_P(Copies, RowsOfAFileAreTheSameWhoeverOpensIt) {
+    for (const bool isAnswered : {false, true}) {
+        execute(u"delete from t");
+        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+        const Report office = open(); // where the user got the rows
+        const Report file = openedFrom(*office);
+        m_client = openedFrom(*file);
+        m_server = GetParam().way == Way::changes ? open() : nullptr;
+        edit('i');
+        m_client->rowframe->DeleteRow(2);
+        m_client->columns->primary.changeBlob(2, 4, "ink");
+        const std::string written = *rfGetFullState(*m_client);
+        for (const std::u16string_view note : {u"", u"", u"later"}) {
+            m_client = rfLoadFullState(rfExtensions(), nullptr, written, nullptr).instance;
+            m_client->rowframe->SetTransaction(m_transaction.get());
+            if (!note.empty())
+                m_client->columns->primary.SetItemKeepOriginal(2, 3, RFValueView::ofText(note));
+            const std::shared_ptr<RFInstance> server = send();
+            ASSERT_EQ(server->rowframe->Update(), 0) << m_message;
+            EXPECT_EQ(stored().size(), 3) << "the new row is inserted once";
+            if (isAnswered || !note.empty())
+                hear(changesOf(*server));
+            for (const std::u16string_view other : {u"b", u"a"}) {
+                if (!isAnswered || GetParam().way != Way::changes)
+                    break;
+                m_client->columns->primary.SetItemKeepOriginal(0, 3, RFValueView::ofText(other));
+                send(); // the server hears that its answer has come
+                EXPECT_EQ(server->rowframe->Update(), 0) << m_message;
+                hear(changesOf(*server));
+            }
+        }
+        EXPECT_EQ(seen(), stored());
+    }
+}
+
 // The server's copy has users of its own.
 TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
     if (GetParam().way == Way::fullStates)

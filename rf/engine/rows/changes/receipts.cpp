@@ -61,28 +61,37 @@ std::u16string RFReceipts::placeOf(RFColumnTable& table) {
     return ShrIntegerText(int64_t(table.rows().ledger.name())); // what nobody else can mean
 }
 
-const RFReceipts::Customer* RFReceipts::find(const Name& name) const {
-    const auto found = m_customers.find(name);
-    return found == m_customers.end() ? nullptr : &found->second;
+void RFReceipts::introduce(uint64_t copy, std::vector<RFFormerCopy> formerCopies) {
+    const std::scoped_lock lock(m_mutex);
+    m_formerCopies.open(copy) = std::move(formerCopies);
 }
 
-RFReceipts::Customer& RFReceipts::open(const Name& name) {
-    constexpr size_t kMostCustomers = 10'000; // most of them never come back
-    const auto [customer, isNew] = m_customers.try_emplace(name);
-    if (isNew) {
-        m_order.push_back(name);
-        if (m_order.size() > kMostCustomers) {
-            m_customers.erase(m_order.front());
-            m_order.pop_front();
-        }
-    }
-    return customer->second;
+std::pair<RFReceipts::Name, int32_t> RFReceipts::nameInFile(const std::u16string& place, const RFRowLabel& row) const {
+    if (const std::vector<RFFormerCopy>* const copies = m_formerCopies.find(row.copy))
+        for (const RFFormerCopy& former : *copies) // the oldest first
+            if (row.number <= former.lastNumber)
+                return {{place, former.copy}, row.number};
+    return {{place, row.copy}, row.number};
+}
+
+std::optional<RFReceipts::Receipt> RFReceipts::findOfFile(const std::u16string& place, const RFRowLabel& row,
+                                                          bool isNew) const {
+    const std::scoped_lock lock(m_mutex);
+    const FileRow* const known = m_fileRows.find(nameInFile(place, row));
+    if (!known || known->savedFor == row.copy || !(isNew || known->receipt.isDeletion))
+        return std::nullopt;
+    Receipt receipt = known->receipt;
+    receipt.version = RFRow::kNever;
+    return receipt;
 }
 
 void RFReceipts::keep(const std::u16string& place, const RFRowLabel& row, Receipt receipt) {
     const std::scoped_lock lock(m_mutex);
-    Customer& customer = open({place, row.copy});
+    Customer& customer = m_customers.open({place, row.copy});
     receipt.moment = ++m_moment;
+    if (FileRow& known = m_fileRows.open(nameInFile(place, row));
+        known.savedFor != row.copy || row.version >= known.receipt.version)
+        known = {row.copy, receipt};
     if (Receipt& known = customer.rows[row.number]; row.version >= known.version)
         known = std::move(receipt);
     if (const auto refusal = customer.refusals.find(row.number);
@@ -92,7 +101,7 @@ void RFReceipts::keep(const std::u16string& place, const RFRowLabel& row, Receip
 
 std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place, const RFRowLabel& row) const {
     const std::scoped_lock lock(m_mutex);
-    const Customer* const customer = find({place, row.copy});
+    const Customer* const customer = m_customers.find({place, row.copy});
     if (!customer || !customer->rows.contains(row.number))
         return std::nullopt;
     return customer->rows.at(row.number);
@@ -101,7 +110,7 @@ std::optional<RFReceipts::Receipt> RFReceipts::find(const std::u16string& place,
 std::map<int32_t, RFReceipts::Receipt> RFReceipts::deletions(const std::u16string& place, uint64_t copy) const {
     const std::scoped_lock lock(m_mutex);
     std::map<int32_t, Receipt> deletions;
-    if (const Customer* const customer = find({place, copy}))
+    if (const Customer* const customer = m_customers.find({place, copy}))
         std::ranges::copy_if(customer->rows, std::inserter(deletions, deletions.end()),
                              [](const auto& row) { return row.second.isDeletion; });
     return deletions;
@@ -109,26 +118,26 @@ std::map<int32_t, RFReceipts::Receipt> RFReceipts::deletions(const std::u16strin
 
 void RFReceipts::refuse(const std::u16string& place, const RFRowLabel& row, RFRowVersion found) {
     const std::scoped_lock lock(m_mutex);
-    if (Refusal& known = open({place, row.copy}).refusals[row.number]; row.version >= known.version)
+    if (Refusal& known = m_customers.open({place, row.copy}).refusals[row.number]; row.version >= known.version)
         known = {row.version, std::move(found), ++m_moment};
 }
 
 std::map<int32_t, RFReceipts::Refusal> RFReceipts::refusals(const std::u16string& place, uint64_t copy) const {
     const std::scoped_lock lock(m_mutex);
-    const Customer* const customer = find({place, copy});
+    const Customer* const customer = m_customers.find({place, copy});
     return customer ? customer->refusals : std::map<int32_t, Refusal>();
 }
 
 bool RFReceipts::isLate(const std::u16string& place, uint64_t copy, int32_t message) const {
     const std::scoped_lock lock(m_mutex);
-    const Customer* const customer = find({place, copy});
+    const Customer* const customer = m_customers.find({place, copy});
     return customer && message < customer->lastMessage;
 }
 
 void RFReceipts::begin(const std::u16string& place, uint64_t copy, int32_t message,
                        const std::vector<int32_t>& numbers) {
     const std::scoped_lock lock(m_mutex);
-    Customer& customer = open({place, copy});
+    Customer& customer = m_customers.open({place, copy});
     customer.lastMessage = std::max(customer.lastMessage, message);
     const auto isOver = [&](const auto& row) { return !std::ranges::binary_search(numbers, row.first); };
     std::erase_if(customer.rows, isOver);
@@ -137,6 +146,6 @@ void RFReceipts::begin(const std::u16string& place, uint64_t copy, int32_t messa
 
 void RFReceipts::end(const std::u16string& place, uint64_t copy, int32_t lastMessage) {
     const std::scoped_lock lock(m_mutex);
-    Customer& customer = open({place, copy});
+    Customer& customer = m_customers.open({place, copy});
     customer.lastMessage = std::max(customer.lastMessage, lastMessage + 1);
 }

@@ -20,6 +20,31 @@ std::string rfKeyDigest(const std::vector<RFValue>& key); // the same everywhere
 // and only the copy itself, and who knows it already, can tell who is meant.
 uint64_t rfCopyDigest(uint64_t name);
 
+// Of what may be asked for later, the newest ones.
+template <typename Key, typename Value, size_t kMost>
+class RFNewest {
+public:
+    const Value* find(const Key& key) const {
+        const auto found = m_values.find(key);
+        return found == m_values.end() ? nullptr : &found->second;
+    }
+    Value& open(const Key& key) {
+        const auto [value, isNew] = m_values.try_emplace(key);
+        if (isNew) {
+            m_order.push_back(key);
+            if (m_order.size() > kMost) {
+                m_values.erase(m_order.front());
+                m_order.pop_front();
+            }
+        }
+        return value->second;
+    }
+
+private:
+    std::map<Key, Value> m_values;
+    std::deque<Key> m_order; // the oldest first
+};
+
 class RFReceipts {
 public:
     struct Receipt {
@@ -48,6 +73,12 @@ public:
     std::optional<Receipt> find(const std::u16string& place, const RFRowLabel& row) const;
     std::map<int32_t, Receipt> deletions(const std::u16string& place, uint64_t copy) const; // by number
 
+    // A file may be opened twice, as after a crash, and each opening has a name of its own. Both may bring a new row of
+    // the file, or want to delete one: it is the same row, which whoever wrote the file named first.
+    void introduce(uint64_t copy, std::vector<RFFormerCopy> formerCopies);
+    // What another opening did to such a row. They count their versions each for itself, so this one has no number.
+    std::optional<Receipt> findOfFile(const std::u16string& place, const RFRowLabel& row, bool isNew) const;
+
     // Until the row is saved in a later version.
     void refuse(const std::u16string& place, const RFRowLabel& row, RFRowVersion found);
     std::map<int32_t, Refusal> refusals(const std::u16string& place, uint64_t copy) const; // by number
@@ -67,11 +98,15 @@ private:
     };
     using Name = std::pair<std::u16string, uint64_t>;
 
-    const Customer* find(const Name&) const;
-    Customer& open(const Name&);
+    struct FileRow {
+        uint64_t savedFor = 0;
+        Receipt receipt;
+    };
+    std::pair<Name, int32_t> nameInFile(const std::u16string& place, const RFRowLabel& row) const;
 
     mutable std::mutex m_mutex;
     int64_t m_moment = 0;
-    std::map<Name, Customer> m_customers;
-    std::deque<Name> m_order; // the oldest first
+    RFNewest<Name, Customer, 10'000> m_customers; // most of them never come back
+    RFNewest<uint64_t, std::vector<RFFormerCopy>, 10'000> m_formerCopies;
+    RFNewest<std::pair<Name, int32_t>, FileRow, 50'000> m_fileRows;
 };

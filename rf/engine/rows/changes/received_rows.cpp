@@ -77,6 +77,7 @@ private:
                 numbers.push_back(labelOf(record).number);
         std::ranges::sort(numbers);
         m_receipts.begin(m_database, m_sender.name, m_sender.message, numbers);
+        m_receipts.introduce(m_sender.name, m_sender.formerCopies);
         m_refusals[m_sender.name] = m_receipts.refusals(m_database, m_sender.name);
         for (const RFFormerCopy& former : m_sender.formerCopies) {
             if (!m_isUnnamed)
@@ -155,7 +156,7 @@ private:
         Place place = findTaken(label);
         if (isRefused(label, record, place) || (place && isTaken(place, label)))
             return;
-        const std::optional<Receipt> receipt = findReceipt(label);
+        const std::optional<Receipt> receipt = findReceipt(label, record);
         const bool isGone = receipt && receipt->isDeletion, isStored = receipt && !isGone;
         if (receipt && (isSaved(label, record, *receipt) || (isGone && record.isDeleted())))
             return tellAgain(label, record, *receipt, place);
@@ -246,11 +247,12 @@ private:
         return true;
     }
 
-    std::optional<Receipt> findReceipt(const Label& label) const {
+    std::optional<Receipt> findReceipt(const Label& label, const RFRowRecord& record) const {
         for (const Label& name : namesOf(label))
             if (const std::optional<Receipt> receipt = m_receipts.find(m_database, name))
                 return receipt;
-        return std::nullopt;
+        return record.isNew() || record.isDeleted() ? m_receipts.findOfFile(m_database, label, record.isNew())
+                                                    : std::nullopt;
     }
     bool isSaved(const Label& label, const RFRowRecord& record, const Receipt& receipt) const {
         const bool isOfSender = m_receipts.find(m_database, label) || !record.notes.isEdited;

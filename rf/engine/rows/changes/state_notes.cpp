@@ -69,6 +69,7 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
         notes.clear();
     ledger.openedAt = RFReceipts::ofProcess().now();
     if (isNamed) {
+        RFReceipts::ofProcess().introduce(sender.name, sender.formerCopies);
         sender.formerCopies.push_back({sender.name, lastNumber, sender.message});
         ledger.goOnFrom(sender.formerCopies);
         ledger.lastSender = sender.name;
