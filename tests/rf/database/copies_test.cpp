@@ -6,6 +6,8 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/changes/data_blob.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/json/export.h"
+#include "rf/json/import.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
 #include "tests/rf/database/report.h"
@@ -359,6 +361,28 @@ TEST_P(Copies, WhatOthersHaveChangedIsCorrectedAndSaved) {
         EXPECT_EQ(seen(), stored()) << order;
         EXPECT_EQ(rows.rowCount(), 2);
     }
+}
+
+TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+    m_client = open();
+    m_server = open();
+    const auto tell = [](RFInstance& from, RFInstance& to) {
+        CJsonSaxGenerator json;
+        rfJsonRowExportRangeWithChildren(json, from, {.onlyChanged = true}, RFJsonForm::withHeader);
+        RFJsonErrorList errors;
+        EXPECT_GT(rfJsonImport(*to.rowframe, {RFJsonImportRequest::Way::byPosition, json.GetText()}, errors), 0);
+    };
+    execute(u"update t set ink = 'theirs' where id = 1");
+    for (const int result : {-1, 0}) {
+        m_client->columns->primary.changeBlob(0, 4, "mine");
+        tell(*m_client, *m_server);
+        EXPECT_EQ(m_server->rowframe->Update(), result) << m_message;
+        tell(*m_server, *m_client);
+    }
+    EXPECT_EQ(seen(), stored());
 }
 
 // They share the server's copy.

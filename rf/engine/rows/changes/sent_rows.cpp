@@ -79,8 +79,10 @@ RFRowRecord recordOf(int32_t number, const RFReceipts::Refusal& refusal, const s
     for (size_t column = 0; column < types.size(); column++)
         record.items.push_back(
             {refusal.found.exists() ? refusal.found.values[column] : RFValue(RFValueView(types[column])), {}});
-    for (const auto& [column, blob] : refusal.found.blobs)
+    for (const auto& [column, blob] : refusal.found.blobs) {
         record.items[size_t(column)].blob = blob.read();
+        record.notes.changedBlobs[column] = true;
+    }
     return record;
 }
 
