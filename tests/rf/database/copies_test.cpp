@@ -385,6 +385,25 @@ TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
     EXPECT_EQ(seen(), stored());
 }
 
+// The answer that told so went to the program that is closed.
+TEST_P(Copies, ARefusedDeletionComesBackToWhoeverOpensTheFile) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+    m_client = open();
+    m_server = open();
+    m_client->rowframe->DeleteRow(1);
+    execute(u"update t set note = 'new' where id = 1");
+    send();
+    EXPECT_EQ(m_server->rowframe->Update(), -1);
+    m_client = openedFrom(*m_client);
+    EXPECT_EQ(m_server->rowframe->SetChangeBlob(changesOf(*m_client)), -1);
+    EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+    hear(changesOf(*m_server));
+    EXPECT_EQ(seen(), stored());
+    EXPECT_EQ(seen().size(), 3);
+}
+
 // They share the server's copy.
 TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
     if (GetParam().way == Way::fullStates)

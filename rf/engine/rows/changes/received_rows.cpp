@@ -206,6 +206,8 @@ private:
             break;
         }
         const bool isGone = refusal && !refusal->found.exists();
+        if (refusal && (isUncorrected || isGone)) // the answer may have gone to whoever the sender was before
+            m_receipts.refuse(m_database, label, refusal->found);
         const std::optional<RFRowOrigin> origin = place ? m_ledger.account(place.row().id).origin : std::nullopt;
         const bool isPending = refusal && origin && origin->way == Way::taken && place.row().isUnsaved() &&
                                origin->changes == place.row().changes;
