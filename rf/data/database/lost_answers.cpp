@@ -50,6 +50,9 @@ private:
                     earlier.values.emplace_back(column, receipt->value(column));
         } else if (row.row().isNew()) {
             return learnOfNew(row, account);
+        } else if (row.row().flags.has(RFRowFlag::excluded) && isGone(row)) { // by an earlier state, or somebody else
+            passOverDeletion(row.row(), true);
+            return std::nullopt;
         }
         for (int column = 1; account.mayBeSaved && column < m_work.columns.count(); column++)
             if (row.row().hasOriginal(column))
@@ -57,6 +60,13 @@ private:
         if (!row.row().isNew() && row.row().flags.word() != uint16_t(RFRowFlag::written))
             learnValues(row, earlier);
         return std::nullopt;
+    }
+
+    bool isGone(const RFUpdatedRow& row) {
+        const std::vector<int>& keys = m_work.builder.identity.keys;
+        const RFRowStatement select =
+            m_work.builder.selectByKey(row, RFValueVersion::original, m_work.builder.fields(keys));
+        return !select.sql.empty() && m_work.find(select, keys).status == ShrDbOutcome::kNoRow;
     }
 
     std::optional<Receipt> findReceipt(int32_t number) const {

@@ -363,6 +363,42 @@ TEST_P(Copies, WhatOthersHaveChangedIsCorrectedAndSaved) {
     }
 }
 
+// The server that could not save a full state may answer with one, too.
+TEST_P(Copies, AnAnswerByAStateTellsWhatOthersHaveChanged) {
+    if (GetParam().way == Way::changes)
+        return;
+    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+    m_client = open();
+    const auto type = [&](int row, std::u16string_view text) {
+        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(text));
+    };
+    const auto save = [&](int result) {
+        const Report server = openedFrom(*m_client);
+        EXPECT_EQ(server->rowframe->Update(), result) << m_message;
+        m_client = openedFrom(*server);
+    };
+    type(0, u"mine");
+    m_client->columns->primary.changeBlob(0, 4, "mine");
+    type(1, u"other");
+    m_client->rowframe->DeleteRow(3);
+    execute(u"update t set name = 'theirs', note = 'new', ink = 'theirs' where id = 1");
+    execute(u"update t set note = 'new' where id = 3");
+    save(-1);
+    const RFDataBuffer& rows = m_client->columns->primary;
+    ASSERT_EQ(rows.rowCount(), 3) << "what somebody else has changed is not deleted";
+    EXPECT_EQ(rows.item(0, 2).text, u"mine");
+    EXPECT_EQ(rows.item(0, 2, true).text, u"theirs");
+    EXPECT_EQ(rows.item(0, 3).text, u"new");
+    save(-1); // nobody has looked at it
+    type(0, u"mine");
+    m_client->rowframe->DeleteRow(3);
+    execute(u"delete from t where id = 3"); // which is what the user wants
+    save(0);
+    EXPECT_EQ(seen(), stored());
+    EXPECT_EQ(stored().size(), 2);
+    save(0);
+}
+
 TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
     if (GetParam().way == Way::fullStates)
         return;

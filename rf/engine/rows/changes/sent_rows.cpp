@@ -98,16 +98,25 @@ std::vector<RFRowRecord> receiptsOf(RFColumnTable& table, RFBufferKind kind) {
             if (receipt.moment > ledger.openedAt)
                 records.push_back(recordOf(number, receipt, table));
     if (ledger.hearsRefusals)
-        for (const auto& [number, refusal] : receipts.refusals(place, ledger.lastSender))
-            if (refusal.moment > ledger.openedAt &&
-                kind == (refusal.found.exists() ? RFBufferKind::primary : RFBufferKind::deleted))
-                records.push_back(recordOf(number, refusal, table.rows().columns()));
+        for (RFRowRecord& record : rfRefusalsOf(table))
+            if (kind == (record.isDeleted() ? RFBufferKind::deleted : RFBufferKind::primary))
+                records.push_back(std::move(record));
     for (RFRowRecord& record : records)
         record.notes.origin = RFRowLabel{rfCopyDigest(ledger.lastSender), record.id, record.changes};
     return records;
 }
 
 } // namespace
+
+std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table) {
+    const RFRowLedger& ledger = table.rows().ledger;
+    std::vector<RFRowRecord> records;
+    for (const auto& [number, refusal] :
+         RFReceipts::ofProcess().refusals(RFReceipts::placeOf(table), ledger.lastSender))
+        if (refusal.moment > ledger.openedAt)
+            records.push_back(recordOf(number, refusal, table.rows().columns()));
+    return records;
+}
 
 RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs) {
     const RFRowLedger& ledger = table.rows().ledger;

@@ -15,5 +15,8 @@ void rfForEachSentRow(RFColumnTable& table, RFBufferKind kind, RFOwnSaves ownSav
 // As a byte stream, behind their number, which is the answer. What older releases pass over goes to the notes.
 int rfTableWriteChangeRows(RFColumnTable& table, RFBufferKind kind, RF_MI_DATA_BLOB& stream, RF_MI_DATA_BLOB& notes);
 
+// Rows of the last sender that somebody else had changed before they could be saved: what the database has.
+std::vector<RFRowRecord> rfRefusalsOf(RFColumnTable& table);
+
 // What a full state tells of a row besides its values.
 RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vector<bool>& blobs);

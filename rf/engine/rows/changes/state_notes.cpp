@@ -1,5 +1,6 @@
 #include "rf/engine/rows/changes/state_notes.h"
 
+#include "rf/engine/rows/changes/answers.h"
 #include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/changes/received_rows.h"
 #include "rf/engine/rows/changes/sent_rows.h"
@@ -18,9 +19,28 @@ void takeBlobs(RFRow& row, const RFRowNotes& notes) {
     }
 }
 
+// Whoever opened a state, and could not save all of it, may answer with a state: it tells what others have changed, as
+// an answer by a change blob would.
+void hearOfRefusals(RFColumnTable& table) {
+    const RFRowLedger& ledger = table.rows().ledger;
+    std::vector<RFRowRecord> refusals = rfRefusalsOf(table);
+    std::erase_if(refusals, [&](const RFRowRecord& record) {
+        const RFRowAccount& account = ledger.account(record.id);
+        return !account.origin || account.isForOthers() || account.origin->label.copy != ledger.lastSender;
+    });
+    if (refusals.empty())
+        return;
+    RFMergedRows merged(table);
+    RFAnswers answers(merged);
+    for (const RFRowRecord& record : refusals)
+        answers.hearOfRefusal({ledger.lastSender, record.id, record.changes}, record);
+    merged.finish();
+}
+
 } // namespace
 
 std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
+    hearOfRefusals(table);
     const std::vector<bool> blobs = rfShownBlobs(table);
     RF_MI_DATA_BLOB stream, rows;
     int count = 0;
