@@ -6,6 +6,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/rows/changes/data_blob.h"
 #include "rf/engine/rows/changes/ledger.h"
+#include "rf/engine/rows/changes/receipts.h"
 #include "rf/json/export.h"
 #include "rf/json/import.h"
 #include "rf/storage/report_file.h"
@@ -74,6 +75,13 @@ protected:
         if (!answer.empty()) {
             ASSERT_EQ(m_client->rowframe->SetChangeBlob(answer), 0);
         }
+    }
+    // Gives how many rows came, or a failure.
+    static int tellByJson(RFInstance& from, RFInstance& to) {
+        CJsonSaxGenerator json;
+        rfJsonRowExportRangeWithChildren(json, from, {.onlyChanged = true}, RFJsonForm::withHeader);
+        RFJsonErrorList errors;
+        return rfJsonImport(*to.rowframe, {RFJsonImportRequest::Way::byPosition, json.GetText()}, errors);
     }
     // Gives who is to save them.
     std::shared_ptr<RFInstance> send() {
@@ -405,20 +413,39 @@ TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
     execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
     m_client = open();
     m_server = open();
-    const auto tell = [](RFInstance& from, RFInstance& to) {
-        CJsonSaxGenerator json;
-        rfJsonRowExportRangeWithChildren(json, from, {.onlyChanged = true}, RFJsonForm::withHeader);
-        RFJsonErrorList errors;
-        EXPECT_GT(rfJsonImport(*to.rowframe, {RFJsonImportRequest::Way::byPosition, json.GetText()}, errors), 0);
-    };
     execute(u"update t set ink = 'theirs' where id = 1");
     for (const int result : {-1, 0}) {
         m_client->columns->primary.changeBlob(0, 4, "mine");
-        tell(*m_client, *m_server);
+        EXPECT_GT(tellByJson(*m_client, *m_server), 0);
         EXPECT_EQ(m_server->rowframe->Update(), result) << m_message;
-        tell(*m_server, *m_client);
+        EXPECT_GT(tellByJson(*m_server, *m_client), 0);
     }
     EXPECT_EQ(seen(), stored());
+}
+
+// The server's process was ended before it answered, and nobody has a receipt.
+TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    for (const bool isJson : {false, true}) {
+        execute(u"delete from t");
+        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+        m_client = open();
+        m_server = open();
+        m_client->rowframe->DeleteRow(3);
+        edit('i');
+        send();
+        EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+        RFRowLedger& ledger = m_client->columns->rows().ledger;
+        RFReceipts::ofProcess().begin(RFReceipts::placeOf(*m_server->columns), ledger.name(), 0, {});
+        ledger.savedBy = 1;
+        m_server = open();
+        const int result =
+            isJson ? tellByJson(*m_client, *m_server) : m_server->rowframe->SetChangeBlob(changesOf(*m_client));
+        EXPECT_EQ(result < 0, GetParam().isNumbered) << "only a key that somebody has typed tells which row it is";
+        EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+        EXPECT_EQ(stored().size(), 3) << isJson;
+    }
 }
 
 // The answer that told so went to the program that is closed.

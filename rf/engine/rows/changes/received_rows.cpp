@@ -340,6 +340,7 @@ private:
     bool looksLike(const Place& place, const RFRowRecord& record) const {
         for (int column = 1; column < int(record.items.size()); column++)
             if (m_merged.travels(column) && !isFilledIn(record, column) &&
+                !rfIsSameValue(record.items[size_t(column)].value, place.stored(column)) &&
                 !isKnownToSender(record, column, place.stored(column)))
                 return false;
         return true;
