@@ -156,7 +156,7 @@ private:
     // A row that its sender does not know, with what was given to the new one at one time or another.
     bool hasDouble(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
         const std::vector<int>& keys = m_work.builder.identity.keys;
-        if (std::ranges::none_of(keys, [&](int key) { return isNumbered(key); }))
+        if (std::ranges::none_of(keys, [&](int key) { return isNumbered(key) || row.now(key).isNull(); }))
             return false; // the key will tell
         std::u16string sql = u"SELECT " + m_work.builder.fields(keys) + u" FROM " + m_work.stored.table;
         std::vector<ShrDbBind> values;
