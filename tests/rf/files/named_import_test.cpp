@@ -154,6 +154,13 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
          "<w><rs><r><a>1</a></r><r><a>2</a></r></rs><ss><s><a>3</a><b>4</b><x><a>5</a></x></s><s><a>6</a></s></ss></w>",
          "3|4|null\n6|null|null\n"},
         {"t.xml", "<w><r><n>1</n></r><r><n>2</n><s><a>3</a><b>4</b></s></r></w>", "3|4|null\n"},
+        // Also where each group has one of them alone
+        {"t.xml", "<w><g><a>x</a><r><a>1</a><b>2</b></r></g><g><a>y</a><r><a>3</a><b>4</b></r></g></w>",
+         "1|2|null\n3|4|null\n"},
+        {"t.xml", "<w><g a='x'><s><r a='1'><b>2</b></r></s></g><g a='y'/></w>", "1|2|null\n"},
+        {"t.xml", "<w><r><s><a>x</a></s><a>1</a><b>2</b></r><r><a>3</a></r></w>", "1|2|null\n3|null|null\n"},
+        {"t.xml", "<w><g a='x' b='1'><r a='2' c='3'/></g><g a='y' b='4'><r a='5' c='6'/></g></w>",
+         "it has several lists of rows with such names: r, g. Save one alone"},
         {"t.xml", "<w><r><a>1</a></r><r><a>2</a></r><s><a>3</a></s><s><a>4</a></s></w>",
          "it has several lists of rows with such names: r, s. Save one alone"},
         {"t.xml", "<w><r><a>Chair<br/>red</a><b>H<i>2</i>O</b></r></w>", "Chair\nred|H2O|null\n"},

@@ -57,6 +57,8 @@ public:
             if (source.isShared() && !isGroupName(found.row))
                 found.shared.push_back(nameOf(source.path));
             m_columns[source.path] = kTold;
+            for (uint32_t around = source.path; around != kNone; around = m_paths[around].above)
+                m_recordsAround[around] = kNone; // it belongs to the row
         }
         addLeftOut(0, found.row, leftOut);
         found.names = std::move(names.names);
@@ -139,9 +141,35 @@ private:
         return sources;
     }
 
+    // <group><name>Chairs</name><article><name>Oslo</name>...: an element that has a field of the one around it once
+    // more is a record itself, also where each group has one article alone. Gives the one around it.
+    uint32_t recordAround(uint32_t path, const Fields& known) const {
+        const auto haveSameColumn = [&](uint32_t around) {
+            return std::ranges::any_of(known[path], [&](uint32_t field) {
+                return std::ranges::any_of(known[around],
+                                           [&](uint32_t other) { return m_columns[field] == m_columns[other]; });
+            });
+        };
+        if (isField(path) || m_hasTables || known[path].empty())
+            return kNone;
+        for (uint32_t inner = path; inner != 0 && !m_paths[inner].repeats; inner = m_paths[inner].above)
+            if (const uint32_t around = m_paths[inner].above; around != 0 && haveSameColumn(around))
+                return around;
+        return kNone;
+    }
+
+    bool isInOtherRecord(uint32_t path, uint32_t row) const {
+        for (uint32_t around = path; around != row; around = m_paths[around].above)
+            if (m_recordsAround[around] != kNone)
+                return true;
+        return false;
+    }
+
     // What stands in several places further in is not clear, and speaks for no list.
-    std::vector<Source> clearOf(std::vector<Source> sources) const {
+    std::vector<Source> clearOf(std::vector<Source> sources, uint32_t row) const {
         sources = nearestOf(std::move(sources));
+        std::erase_if(sources,
+                      [&](const Source& source) { return !source.isShared() && isInOtherRecord(source.path, row); });
         std::map<int, int> counts;
         for (const Source& source : sources)
             ++counts[m_columns[source.path]];
@@ -164,29 +192,31 @@ private:
             return element.isTable;
         if (element.isAttribute || hasGroups(path))
             return false;
-        return element.repeats || isGroupName(path) ||
+        return element.repeats || isGroupName(path) || m_recordsAround[path] != kNone ||
                (element.above == 0 && (element.hasElements || element.hasAttributes));
     }
 
     // The outermost of those that fit alike: an order is one row, however many parts it has.
-    uint32_t bestRow() const {
+    uint32_t bestRow() {
         Fields known = m_fields;
         for (std::vector<uint32_t>& fields : known)
             std::erase_if(fields, [this](uint32_t field) { return !isKnown(field); });
+        for (uint32_t path = 0; path < m_paths.size(); ++path)
+            m_recordsAround[path] = recordAround(path, known);
         uint32_t best = kNone, rival = kNone, inner = kNone;
         Fit most;
         for (uint32_t path = 1; path < m_paths.size(); ++path) {
             if (!mayBeRow(path))
                 continue;
-            const std::vector<Source> sources = clearOf(sourcesOf(path, known));
+            const std::vector<Source> sources = clearOf(sourcesOf(path, known), path);
             const Fit fit = fitOf(sources);
             const bool isRival = best != kNone && fit == most && !isInside(path, best);
-            if (fit > most || (isRival && m_paths[path].repeats && !m_paths[best].repeats)) {
+            if (fit > most || (isRival && isList(path) && !isList(best))) {
                 most = fit;
                 best = path;
-                rival = kNone;
+                rival = otherRecordIn(sources, path);
                 inner = innermostWith(sources, path);
-            } else if (isRival && m_paths[path].repeats == m_paths[best].repeats) {
+            } else if (isRival && isList(path) == isList(best)) {
                 rival = path;
             }
         }
@@ -195,6 +225,17 @@ private:
         if (rival != kNone)
             refuse({best, rival});
         return best == kNone ? rowByPlace() : inner;
+    }
+
+    bool isList(uint32_t path) const { return m_paths[path].repeats || m_recordsAround[path] != kNone; }
+
+    // Where a record and the one around it have fields that the other lacks, either may be the row.
+    uint32_t otherRecordIn(std::span<const Source> sources, uint32_t row) const {
+        const uint32_t around = m_recordsAround[row];
+        const auto isOfOther = [&](const Source& source) {
+            return source.isShared() && m_paths[source.path].above == around;
+        };
+        return std::ranges::any_of(sources, isOfOther) ? around : kNone;
     }
 
     [[noreturn]] void refuse(std::initializer_list<uint32_t> lists) const {
@@ -248,7 +289,7 @@ private:
             const RFXmlPath& element = m_paths[path];
             const bool isInRow = row != 0 && isInside(path, row);
             const bool isRead = m_columns[path] == kTold || isInside(row, path) ||
-                                (isInRow && !isField(path) && !element.repeats) || (around == 0 && element.isAttribute);
+                                (isInRow && !isField(path) && !isList(path)) || (around == 0 && element.isAttribute);
             if (m_hasTables ? element.isTable && path != row : !isRead)
                 names.numberOf(nameOf(path));
             else if (!isField(path) || !element.hasElements) // those are marks in a text
@@ -260,8 +301,9 @@ private:
     const std::string m_groupMark = m_paths[0].name + "_group";
     const bool m_hasTables;
     bool m_isByPlace;
-    std::vector<int> m_columns;  // by path
-    std::vector<bool> m_isField; // by path
+    std::vector<int> m_columns;                                                 // by path
+    std::vector<bool> m_isField;                                                // by path
+    std::vector<uint32_t> m_recordsAround = std::vector(m_paths.size(), kNone); // by path, of those that stand alone
     Fields m_fields;
 };
 
