@@ -184,6 +184,13 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.json", R"([{"data": [{"a": 1}]}, {"data": [{"a": 2}]}])",
          "it has several lists of rows with such names. Save one alone"},
         {"t.json", R"([{"a": 1, "parts": [{"a": 3}]}])", "1|null|null\n"},
+        // The orders of all customers, with what a customer says of them
+        {"t.json",
+         R"({"c": 0, "all": [{"a": 1, "c": 9, "x": {"in": [{"a": 2, "b": 3}, {"a": 4}]}}, {"a": 5, "x": {"in": []}},
+             {"a": 6, "x": {"in": [{"b": 7}]}}]})",
+         "2|3|9\n4|null|9\nnull|7|null\n"},
+        {"t.json", R"([{"r": [{"a": 1}], "s": [{"a": 2}]}])",
+         "it has several lists of rows with such names. Save one alone"},
         {"t.json", R"({"b": {"0": 1, "1": null}, "a": {"0": "x", "1": "y"}})", "x|1|null\ny|null|null\n"},
         {"t.jsonl", "{\"a\": \"}\\n{\"}\n{\"b\": 2}\n\n", "}\n{|null|null\nnull|2|null\n"},
         {"t.json", R"({"count": 1, "data": [{"b": "1"}], "links": {}})", "null|1|null\n"},
@@ -425,6 +432,12 @@ TEST_F(NamedImport, JsonOfAnyLengthIsRead) {
     for (size_t comma = 0; (comma = lines.find(",\n", comma)) != lines.npos;)
         lines.erase(comma, 1);
     EXPECT_EQ(import(table, "t.jsonl", lines), rows);
+    std::string groups, inner; // the rows of each stand in a list
+    for (int i = 0; i < kRows; ++i) {
+        groups += (i > 0 ? ",{\"r\": [{\"a\": " : "[{\"r\": [{\"a\": ") + std::to_string(i) + ", \"b\": 1}]}";
+        inner += std::to_string(i) + "|1|null\n";
+    }
+    EXPECT_EQ(import(table, "t.json", groups + "]"), inner);
     EXPECT_EQ(import(table, "t.json", text + "]"), "Invalid value (character " + std::to_string(text.size() + 1) + ")");
 }
 

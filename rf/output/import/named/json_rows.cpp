@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 
 namespace {
 
@@ -18,6 +19,7 @@ public:
         hasNames = request.hasNames;
         if (!m_portions.root().isContainer())
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is no array of rows");
+        m_lists.emplace_back();
         do {
             openPortion();
             noteNames();
@@ -25,69 +27,45 @@ public:
         m_portions.rewind();
         openPortion();
         m_row = 0;
+        m_names = m_lists.front().names;
         names = m_names.names;
     }
 
-    // Services put their rows into a member of one object, beside others that tell how many there are, and databases
-    // into one for each table. Where no column takes that member, the best names tell which objects are the rows.
+    // Services put their rows into a member of one object, beside others that tell how many there are, databases into
+    // one for each table, and shops the orders into their customers. The list whose rows fit the columns best has them;
+    // of those that fit alike the outermost: an order is one row, however many parts it has.
     void findNames(const ColumnsOf& columnsOf) override {
         const JsonNode& root = m_portions.root();
         if (isByColumns(root))
             return turnColumns(root);
-        const auto countFitting = [&](std::span<const std::u16string> some) {
-            const std::vector<int> columns = columnsOf(some);
-            return std::ranges::count_if(columns, [](int column) { return column != kNoColumn; });
-        };
-        const JsonNode* rows = nullptr;
+        findColumns(columnsOf);
+        size_t best = 0;
         bool isOne = true;
-        auto best = countFitting(names) - (root.kind == JsonKind::object);
-        std::u16string_view around; // the member that has them, perhaps further in
-        const auto lookInto = [&](const JsonNode& member) {
-            const JsonNode* next = nullptr;
-            for (const JsonNode* node = &member; node != member.next(); node = next) {
-                next = node->kind == JsonKind::object ? node + 1 : node->next();
-                const std::u16string name(node->GetMemberName());
-                if (!isListOfRows(*node) || countFitting({&name, 1}) > 0)
-                    continue;
-                const auto fitting = countFitting(namesOf(*node->begin().node));
-                if (fitting > best) {
-                    best = fitting;
-                    rows = node;
-                    around = member.GetMemberName();
-                    isOne = true;
-                } else if (fitting == best && rows) {
-                    isOne = false;
-                }
+        Fit most = fitOf(0);
+        most.own -= root.kind == JsonKind::object;
+        for (size_t list = 1; list < m_lists.size(); ++list) {
+            if (m_lists[list].isInColumn)
+                continue;
+            const Fit fit = fitOf(list);
+            if (fit > most) {
+                most = fit;
+                best = list;
+                isOne = !m_lists[list].isOfSeveralTables;
+            } else if (fit == most && !isInside(list, best)) {
+                isOne = false;
             }
-        };
-        const auto look = [&](const JsonNode& object) {
-            for (const JsonNode& member : object)
-                lookInto(member);
-        };
-        if (root.kind == JsonKind::object)
-            look(root);
-        for (const JsonNode& element : root)
-            if (root.kind == JsonKind::array && element.kind == JsonKind::object)
-                look(element);
-        if (!rows)
-            return;
-        if (!isOne || (root.kind == JsonKind::array && !m_portions.isWhole()))
+        }
+        if (!isOne)
             throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
                                    u"it has several lists of rows with such names. Save one alone");
-        unread = names;
-        std::erase(unread, around);
-        m_names = {};
-        m_next = rows->begin().node;
-        m_end = rows->end().node;
-        noteNames();
-        m_row = 0;
-        names = m_names.names;
+        if (best != 0)
+            choose(best);
     }
 
     bool next() override {
         if (!m_columns.empty())
             return nextOfColumns();
-        if (m_next == m_end) {
+        while (m_next == m_levels.back().size()) {
             if (!m_portions.next())
                 return false;
             openPortion();
@@ -96,9 +74,11 @@ public:
         m_values.begin(names.size());
         m_texts.clear();
         size_t number = 0;
-        for (const JsonNode& member : *m_next)
-            m_values.add(numberOf(member, number++), valueOf(member));
-        m_next = m_next->next();
+        const Row& row = m_levels.back()[m_next++];
+        for (const JsonNode& member : *row.node)
+            m_values.add(numberOf(m_names, member, number++), valueOf(member));
+        for (const Shared& field : m_shared)
+            addShared(field, row);
         values = m_values.values();
         return true;
     }
@@ -106,6 +86,125 @@ public:
     Place at() const override { return {u"row", m_row}; }
 
 private:
+    // All lists of objects that stand in one place of their rows: the orders of all customers. The first is the file's.
+    struct List {
+        size_t above = 0;         // the list whose rows have it
+        std::u16string path = {}; // of members, from such a row
+        RFNameList names = {};    // that its rows have
+        bool isOfSeveralTables = false;
+        bool isInColumn = false;                    // which takes it as a text
+        std::map<int, std::u16string> columns = {}; // that its rows fill, with the names
+
+        std::u16string member() const { return path.substr(0, path.find(kBelow)); }
+        std::u16string name() const { return path.substr(path.rfind(kBelow) + 1); }
+    };
+    static constexpr char16_t kBelow = u'\0';
+
+    struct Row {
+        const JsonNode* node;
+        const Row* around; // none in the file's own list
+    };
+
+    // Columns that a list fills: with its own fields, and with those of the rows around it.
+    struct Fit {
+        int own = 0, all = 0;
+        auto operator<=>(const Fit&) const = default;
+    };
+    struct Shared {
+        int distance; // of the row that has it
+        std::u16string name;
+        size_t number = 0; // among the names
+    };
+
+    bool isInside(size_t list, size_t other) const {
+        while (list != 0 && list != other)
+            list = m_lists[list].above;
+        return list == other;
+    }
+
+    void findColumns(const ColumnsOf& columnsOf) {
+        RFNameList all;
+        for (const List& list : m_lists) {
+            all.numberOf(list.name());
+            for (const std::u16string& name : list.names.names)
+                all.numberOf(name);
+        }
+        const std::vector<int> columns = columnsOf(all.names);
+        for (List& list : m_lists) {
+            list.isInColumn = m_lists[list.above].isInColumn || columns[all.numberOf(list.name())] != kNoColumn;
+            for (const std::u16string& name : list.names.names)
+                if (const int column = columns[all.numberOf(name)]; column != kNoColumn)
+                    list.columns.try_emplace(column, name);
+        }
+    }
+
+    // What one object around them all says is about the file.
+    std::vector<Shared> sharedBy(size_t list) const {
+        std::map<int, std::u16string> filled = m_lists[list].columns;
+        std::vector<Shared> shared;
+        for (int distance = 1; list != 0; ++distance) {
+            list = m_lists[list].above;
+            if (list == 0 && m_portions.root().kind == JsonKind::object)
+                break;
+            for (const auto& column : m_lists[list].columns)
+                if (filled.insert(column).second)
+                    shared.push_back({distance, column.second});
+        }
+        return shared;
+    }
+
+    Fit fitOf(size_t list) const {
+        const int own = int(m_lists[list].columns.size());
+        return {own, own + int(sharedBy(list).size())};
+    }
+
+    void choose(size_t chosen) {
+        m_names = m_lists[chosen].names;
+        m_shared = sharedBy(chosen);
+        for (Shared& field : m_shared) {
+            field.number = m_names.numberOf(field.name);
+            shared.push_back(field.name);
+        }
+        RFNameList leftOut;
+        for (size_t list = chosen; list != 0; list = m_lists[list].above) {
+            m_chain.insert(m_chain.begin(), list);
+            for (const std::u16string& name : m_lists[m_lists[list].above].names.names)
+                if (name != m_lists[list].member() && std::ranges::count(shared, name) == 0)
+                    leftOut.numberOf(name);
+        }
+        unread = std::move(leftOut.names);
+        names = m_names.names;
+        openPortion();
+    }
+
+    void addShared(const Shared& field, const Row& row) {
+        const Row* around = &row;
+        for (int i = 0; i < field.distance; ++i)
+            around = around->around;
+        for (const JsonNode& member : *around->node)
+            if (member.GetMemberName() == field.name)
+                m_values.add(field.number, valueOf(member));
+    }
+
+    // Calls back with each list of objects in a row that is in no other list, and its path.
+    template <typename Visit>
+    static void visitLists(const JsonNode& row, Visit visit) {
+        std::vector<const JsonNode*> open; // objects
+        for (const JsonNode *node = &row + 1, *next; node != row.next(); node = next) {
+            while (!open.empty() && open.back()->next() == node)
+                open.pop_back();
+            next = node->kind == JsonKind::object ? node + 1 : node->next();
+            if (node->kind == JsonKind::object)
+                open.push_back(node);
+            if (!isListOfRows(*node))
+                continue;
+            std::u16string path;
+            for (const JsonNode* object : open)
+                (path += object->GetMemberName()) += kBelow;
+            visit(*node, path += node->GetMemberName());
+        }
+    }
+
     static bool isListOfRows(const JsonNode& list) {
         for (const JsonNode& row : list)
             if (row.kind != JsonKind::object)
@@ -154,27 +253,64 @@ private:
 
     void openPortion() {
         const JsonNode& root = m_portions.root();
-        m_next = root.kind == JsonKind::array ? root.begin().node : &root;
-        m_end = root.next();
-    }
-
-    void noteNames() {
-        for (const JsonNode* row = m_next; row != m_end; row = row->next()) {
-            ++m_row;
-            if (row->kind != JsonKind::object && (hasNames || row->kind != JsonKind::array))
-                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, place() + u" has no names");
-            size_t number = 0;
-            for (const JsonNode& member : *row)
-                numberOf(member, number++);
+        const JsonNode* const first = root.kind == JsonKind::array ? root.begin().node : &root;
+        m_next = 0;
+        m_levels.assign(1, {});
+        for (const JsonNode* row = first; row != root.next(); row = row->next())
+            m_levels.back().push_back({row, nullptr});
+        for (const size_t list : m_chain) {
+            std::vector<Row> rows;
+            for (const Row& around : m_levels.back())
+                visitLists(*around.node, [&](const JsonNode& found, const std::u16string& path) {
+                    for (const JsonNode& row : found)
+                        if (path == m_lists[list].path)
+                            rows.push_back({&row, &around});
+                });
+            m_levels.push_back(std::move(rows));
         }
     }
 
+    void noteNames() {
+        std::vector<std::pair<const JsonNode*, size_t>> inner; // lists
+        const auto note = [&](const JsonNode& row, size_t list) {
+            size_t number = 0;
+            for (const JsonNode& member : row)
+                numberOf(m_lists[list].names, member, number++);
+            if (hasNames)
+                visitLists(row, [&](const JsonNode& found, const std::u16string& path) {
+                    inner.emplace_back(&found, noteList(list, path));
+                });
+        };
+        for (const Row& row : m_levels.back()) {
+            ++m_row;
+            if (row.node->kind != JsonKind::object && (hasNames || row.node->kind != JsonKind::array))
+                throw RFUnreadableFile(RF_IMPORT_BAD_NAMES, place() + u" has no names");
+            note(*row.node, 0);
+            while (!inner.empty()) {
+                const auto [found, list] = inner.back();
+                inner.pop_back();
+                for (const JsonNode& element : *found)
+                    note(element, list);
+            }
+        }
+    }
+
+    // Databases write each of their tables as {"type": "table", "name": "orders", "data": [...]}.
+    size_t noteList(size_t above, const std::u16string& path) {
+        const auto [known, isNew] = m_listNumbers.try_emplace({above, path}, m_lists.size());
+        if (isNew)
+            m_lists.push_back({above, path});
+        else if (path == u"data")
+            m_lists[known->second].isOfSeveralTables = true;
+        return known->second;
+    }
+
     // Most rows have the names of the first, in its order.
-    size_t numberOf(const JsonNode& member, size_t place) {
+    static size_t numberOf(RFNameList& names, const JsonNode& member, size_t place) {
         const std::u16string_view name = member.GetMemberName();
         if (!name.data())
-            return m_names.numberOf(ShrIntegerText(int64_t(place) + 1));
-        return place < m_names.names.size() && m_names.names[place] == name ? place : m_names.numberOf(name);
+            return names.numberOf(ShrIntegerText(int64_t(place) + 1));
+        return place < names.names.size() && names.names[place] == name ? place : names.numberOf(name);
     }
 
     // The nodes stand in the order of the text, and may be nested deeper than calls can be.
@@ -223,7 +359,12 @@ private:
     }
 
     RFJsonPortions m_portions;
-    const JsonNode *m_next = nullptr, *m_end = nullptr;
+    std::deque<List> m_lists;
+    std::map<std::pair<size_t, std::u16string>, size_t> m_listNumbers; // by the one above and the path
+    std::vector<size_t> m_chain;            // of lists from the file's own, without it, to that of the rows
+    std::vector<std::vector<Row>> m_levels; // rows of the portion, for each of them
+    size_t m_next = 0;                      // of the last
+    std::vector<Shared> m_shared;
     std::vector<const JsonNode*> m_columns; // the next value of each, where the file goes by columns
     int m_rowsOfColumns = 0;
     RFNameList m_names;

@@ -118,6 +118,7 @@ private:
     void mapByName() {
         findNames(m_rows);
         warnOf(m_rows.unread, u"These parts of the file are left out: ");
+        warnOf(m_rows.shared, u"These fields stand once for several rows, and each of them has their values: ");
         if (m_rows.names.empty())
             return;
         const RFNameMapping mapping = map(m_rows.names);

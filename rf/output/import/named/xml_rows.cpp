@@ -1,6 +1,5 @@
 // The rows of an XML document. It is read twice: its paths tell which elements are rows, and then those come.
 #include "rf/output/import/import.h"
-#include "rf/output/import/named/name_mapping.h"
 #include "rf/output/import/named/sparse_row.h"
 #include "rf/output/import/named/xml_paths.h"
 
@@ -158,9 +157,7 @@ public:
         m_wanted = rfFindXmlRows(m_paths, columnsOf);
         names = m_wanted.names;
         unread = m_wanted.leftOut;
-        if (!m_wanted.shared.empty())
-            doubt = u"These fields stand once for several rows, and each of them has their values: " +
-                    rfListOfNames(m_wanted.shared);
+        shared = m_wanted.shared;
         if (names.empty())
             return;
         XmlRecords records(m_paths, m_wanted, m_file.size());
