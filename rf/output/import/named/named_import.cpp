@@ -94,6 +94,7 @@ public:
         if (result == 0)
             noteSum(count);
         m_items.finish();
+        discardUnfinishedRow();
         m_unclear.tellGuesses();
         if (result == 0)
             return count;
@@ -145,13 +146,22 @@ private:
         m_items.beginRow();
         const auto [unit, number] = m_rows.at();
         RFColumnTable& table = m_items.table();
-        table.rows().imported.add(table.primary.row(m_items.row()).id, m_file, unit, number);
+        m_unfinishedRow = table.primary.row(m_items.row()).id;
+        table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
             const bool isThere = target.field < m_rows.values.size();
             if (!importItem(target, isThere ? m_rows.values[target.field] : RFNamedValue()))
                 return RF_IMPORT_REJECTED;
         }
+        m_unfinishedRow = 0;
         return 0;
+    }
+
+    // With a value that was refused. An update would save the rest of it.
+    void discardUnfinishedRow() {
+        const int row = m_unfinishedRow != 0 ? m_items.table().primary.FindRowById(m_unfinishedRow) : -1;
+        if (row >= 0)
+            m_report.DiscardRows(row + 1, row + 1);
     }
 
     // People see that a sum stands below the rows. Here it is one of them.
@@ -270,7 +280,8 @@ private:
     RFUnclearValues m_unclear;
     RFItemImport m_items;
     std::vector<Target> m_targets;
-    std::vector<int> m_absent; // columns that the file does not have
+    std::vector<int> m_absent;   // columns that the file does not have
+    int32_t m_unfinishedRow = 0; // its id
     RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns};
 };
 
