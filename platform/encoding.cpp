@@ -77,7 +77,9 @@ constexpr const char* kWide = std::endian::native == std::endian::little ? "UTF-
 constexpr int kWestern = 1252;
 
 std::string nameOf(int codePage) {
-    constexpr int kUtf8 = 65001, kMacintosh = 10000;
+    constexpr int kUtf8 = 65001, kMacintosh = 10000, kIso = 28590, kLastOfIso = 28606;
+    if (codePage > kIso && codePage <= kLastOfIso)
+        return "ISO-8859-" + std::to_string(codePage - kIso);
     return codePage == kUtf8 ? "UTF-8" : codePage == kMacintosh ? "MACINTOSH" : "CP" + std::to_string(codePage);
 }
 

@@ -10,6 +10,7 @@
 #include <unicode/uset.h>
 
 #include <algorithm>
+#include <array>
 #include <memory>
 #include <span>
 #include <unordered_map>
@@ -17,13 +18,14 @@
 
 namespace {
 
-// In which programs of some countries save texts, and in which those of their older systems do.
+// In which programs of some countries save texts, and in which those of their older systems do. Unix had ISO's.
 struct CodePages {
     int usual, ofDos;
     std::string_view languages;
+    int ofUnix = 0; // where its letters are other ones
 };
-constexpr CodePages kCodePages[] = {{1252, 850, "da de en es fi fr it nb nl pt sv"},
-                                    {1250, 852, "cs hr hu pl ro sk sl bs sq"},
+constexpr CodePages kCodePages[] = {{1252, 850, "da de en es fi fr it nb nl pt sv", 28605},
+                                    {1250, 852, "cs hr hu pl ro sk sl bs sq", 28592},
                                     {1251, 866, "ru uk bg be kk mk sr"},
                                     {1253, 737, "el"},
                                     {1254, 857, "tr az"},
@@ -86,12 +88,12 @@ bool isOdd(std::u16string_view word) {
                                   kBehind =
                                       u"\u201D\u201C\u2019\u2018\u00BB\u00AB\u203A\u2039\u2026\u2013\u2014\u2122\u00AE"
                                       u"\u00A9\u00B2\u00B3\u00B9\u00B0\u00B7\u00AD\u00A0\u00A7\u2020";
-    constexpr char16_t kFirstSign = 0xA0, kFirstOfOtherScripts = 0x370;
+    constexpr char16_t kFirstSign = 0xA0, kFirstOfOtherScripts = 0x370, kAnyMoney = 0xA4;
     bool hasPlain = false, hasLatin = false, hasOthers = false;
     for (size_t i = 0; i < word.size(); ++i) {
         const char16_t c = word[i], before = i > 0 ? word[i - 1] : u'\0';
         const char16_t next = i + 1 < word.size() ? word[i + 1] : u'\0';
-        if (c == u'\uFFFD' || (c >= 0x80 && (c < kFirstSign || u_charType(c) == U_MODIFIER_SYMBOL)))
+        if (c == u'\uFFFD' || c == kAnyMoney || (c >= 0x80 && (c < kFirstSign || u_charType(c) == U_MODIFIER_SYMBOL)))
             return true;
         const bool isBehind = u_isalpha(before), isAhead = u_isalpha(next);
         if (!u_isalpha(c)) {
@@ -214,11 +216,13 @@ ShrCodePageGuess shrGuessCodePage(std::string_view bytes) {
         return {own.usual};
 
     // Files of other countries are rarer than one's own, and those of DOS rarer than others.
-    constexpr int kOfDos = 2, kForeign = 1;
+    constexpr int kOfDos = 2, kOfUnix = 1, kForeign = 1;
     std::vector<Reading> readings;
     const auto add = [&](const CodePages& pages, int unlikely) {
         readings.push_back(read(words, pages.usual, language, pages.languages, unlikely));
         readings.push_back(read(words, pages.ofDos, language, pages.languages, unlikely + kOfDos));
+        if (pages.ofUnix != 0)
+            readings.push_back(read(words, pages.ofUnix, language, pages.languages, unlikely + kOfUnix));
     };
     add(own, 0);
     if (readings[0].cost == 0)
@@ -228,7 +232,7 @@ ShrCodePageGuess shrGuessCodePage(std::string_view bytes) {
             add(pages, kForeign);
 
     const Reading& best = *std::ranges::min_element(readings, {}, &Reading::cost);
-    const bool isForeign = best.codePage != own.usual && best.codePage != own.ofDos;
+    const bool isForeign = std::ranges::count(std::array{own.usual, own.ofDos, own.ofUnix}, best.codePage) == 0;
     const Reading* other = nullptr;
     for (const Reading& reading : readings)
         if (reading.words != best.words && (!other || reading.cost < other->cost))

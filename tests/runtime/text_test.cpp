@@ -99,6 +99,7 @@ TEST(CodePage, CountsAndDecodesBytes) {
     EXPECT_EQ(ShrMultiByteToWide("\x82\xA0\x82", 932), u"\u3042\uFFFD");
     EXPECT_EQ(ShrMultiByteToWide("\xE6", 1251), u"ж");
     EXPECT_EQ(ShrMultiByteToWide("\xE9", 99999), u"é");
+    EXPECT_EQ(ShrMultiByteToWide("\xB1\xE6", 28592), u"ąć");
     EXPECT_EQ(ShrMultiByteToWide("caf\xE9 au lait", 1258), u"café au lait") << "accents could follow the last letter";
     EXPECT_EQ(ShrDecodeText("\xFE\xFF\x04\x36"), u"ж");
     for (const std::string_view unmarked : {std::string_view("a\0\x36\x04", 4), std::string_view("\0a\x04\x36", 4)})
@@ -123,6 +124,8 @@ TEST(CodePage, AllLettersOfATextTellItsEncoding) {
         {"J\xF6rg \x96 M\xFCller\x92s", u"Jörg – Müller’s", 0},
         {"J\x94rg M\x81ller", u"Jörg Müller", 0}, // of a spreadsheet for DOS
         {"Berlin\x96Ulm", u"Berlin–Ulm", 0},
+        {"80 \xA4\nb\xBDuf\n", u"80 €\nbœuf\n", 0}, // of Unix
+        {"Jan\n\xA6wi\xEAty\nm\xB1ka\n", u"Jan\nŚwięty\nmąka\n", 2},
         {"Ort\nKrak\xF3w\n\xAF\xF3\xB3\xE6\n", u"Ort\nKraków\nŻółć\n", 3}, // a Polish one
         {std::string_view("a\0\xE4\0", 4), u"aä", 0},
     };
