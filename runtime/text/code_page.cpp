@@ -41,6 +41,8 @@ std::u16string fromUtf16Bytes(std::string_view bytes, bool isBigEndian) {
         auto first = uint8_t(bytes[i]), second = uint8_t(bytes[i + 1]);
         text += isBigEndian ? char16_t(first << 8 | second) : char16_t(second << 8 | first);
     }
+    if (bytes.size() % 2 != 0)
+        text += kReplacement;
     return text;
 }
 

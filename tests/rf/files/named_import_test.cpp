@@ -1,4 +1,5 @@
 #include "rf/output/import/named/name_mapping.h"
+#include "runtime/log.h"
 #include "tests/rf/files/saved_report.h"
 
 #include <ctime>
@@ -131,6 +132,32 @@ TEST_F(NamedImport, LinesOfEveryKind) {
         const std::string_view bytes =
             std::string_view(text).starts_with("\xFF\xFE") ? std::string_view(text, 16) : std::string_view(text);
         EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b, char(30) c"), file, bytes), rows) << text;
+    }
+    constexpr std::string_view kHalf("\xFF\xFE"
+                                     "a\0\n\0x\0y",
+                                     9);
+    EXPECT_EQ(import(tableOf(u"char(30) a"), "t.csv", kHalf), "line 2 is cut off: it ends with half a character");
+}
+
+struct Warnings final : ShrLogAppender {
+    void write(const ShrLogRecord& record) override {
+        if (record.severity == ShrLogSeverity::warning)
+            texts += ShrToUtf8(record.text);
+    }
+    std::string texts;
+};
+
+TEST_F(NamedImport, AnAmountThatMayBeCutOffIsTold) {
+    static Warnings warnings;
+    ShrAddLogAppender(warnings);
+    for (const auto& [text, isTold] : {std::pair{"a,n\nx,101.25\ny,10", true},
+                                       {"a,n\nx,101.25\ny,", true},
+                                       {"a,n\nx,101.25\ny,10\n", false},
+                                       {"a,n\nx,101.25\ny,10.50", false},
+                                       {"a,n\nx,101.25\ny,7\nz,10", false}}) {
+        warnings.texts.clear();
+        import(tableOf(u"char(9) a, decimal(2) n"), "t.csv", text);
+        EXPECT_EQ(warnings.texts.find("Line 3 may be cut off") != std::string::npos, isTold) << text;
     }
 }
 

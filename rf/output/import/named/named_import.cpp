@@ -96,6 +96,8 @@ public:
         m_items.finish();
         discardUnfinishedRow();
         m_unclear.tellGuesses();
+        if (!m_rows.doubtAtEnd.empty())
+            ShrLog(ShrLogSeverity::warning, m_rows.doubtAtEnd);
         if (result == 0)
             return count;
         ShrNoteReason(reason); // showing the rows may have had a complaint of its own

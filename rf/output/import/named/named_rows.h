@@ -40,7 +40,8 @@ public:
     std::vector<std::u16string> names;  // of the fields; as many as there are values when only places count
     std::vector<std::u16string> unread; // what is left out: lists beside the rows or in them, fields of other kinds
     std::vector<std::u16string> shared; // that stand once for several rows, in a record around them
-    std::u16string doubt;               // about the file's letters, for the user
+    std::u16string doubt;               // about the file, for the user
+    std::u16string doubtAtEnd;          // the same, known behind the last row
     std::u16string hint;                // why its names may look strange
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region

@@ -105,6 +105,8 @@ public:
                                    place() + u" has " + ShrIntegerText(int64_t(m_lines.filled())) + u" values, and " +
                                        (m_namesLine == 1 ? u"the first line" : u"line " + ShrIntegerText(m_namesLine)) +
                                        u" has " + ShrIntegerText(int64_t(names.size())));
+        if (!m_lines.hasEnd() && m_lines.textOf(m_lines.fields().back()).ends_with(u'\uFFFD'))
+            throw RFUnreadableFile(RF_IMPORT_DAMAGED, place() + u" is cut off: it ends with half a character");
         // Spreadsheets leave out what is empty at the end of a line, but no end of a line.
         const bool isShort = m_lines.fields().size() < names.size();
         if (isShort && !m_lines.hasEnd() && !m_hasShortLines)
@@ -113,6 +115,7 @@ public:
                                                           ShrIntegerText(int64_t(names.size())) +
                                                           u" fields, and no end. End the line if it is whole");
         m_hasShortLines |= isShort;
+        noteIfShortened();
         m_values.clear();
         for (const RFTextLines::Field& field : m_lines.fields())
             m_values.push_back({kindOf(field), withoutFormula(textOf(field))});
@@ -154,6 +157,18 @@ private:
             if (line[i].empty())
                 line[i] = above[i];
         return line;
+    }
+
+    // An amount whose end is missing looks like any other.
+    void noteIfShortened() {
+        const std::u16string_view last = m_lines.textOf(m_lines.fields().back());
+        const bool isNumber = last.find_first_not_of(u"0123456789.,-") == last.npos;
+        const size_t sign = isNumber ? last.find_last_of(u".,") : last.npos;
+        const size_t decimals = sign == last.npos ? 0 : last.size() - sign - 1;
+        if (!m_lines.hasEnd() && m_fewestDecimals != last.npos && decimals < m_fewestDecimals)
+            doubtAtEnd = u"Line " + ShrIntegerText(m_rowLine) + u" may be cut off: it has no end, and \"" +
+                         std::u16string(last) + u"\" has fewer decimals than all above it";
+        m_fewestDecimals = std::min(m_fewestDecimals, decimals);
     }
 
     // ="01067" keeps a spreadsheet from making a number of it.
@@ -213,6 +228,7 @@ private:
     bool m_isHeld = false; // the row is still to be given out, behind the blank ones
     int m_blankRows = 0;
     bool m_hasShortLines = false;
+    size_t m_fewestDecimals = std::u16string::npos; // of the last fields
 };
 
 } // namespace
