@@ -101,7 +101,7 @@ def check_page(page, examples):
     for target in re.findall(r"\]\(([^)#:]+)[)#]", re.sub(r"^```.*?^```", "", text, flags=re.M | re.S)):
         check(f"{page.name} links to {target}", (page.parent / target).exists())
     for language, code in blocks(text):
-        if code.startswith("release "):
+        if code.startswith("release ") and squeezed(code) not in examples: # those have their files beside them
             pathlib.Path("shown.srf").write_text(code)
             run(f"rowframe shown.srf --describe rowframe.units # {page.name}: {squeezed(code)[:60]}")
         elif language in ("srf", "cpp"):
