@@ -44,13 +44,13 @@ public:
         Fit most = fitOf(0);
         most.own -= root.kind == JsonKind::object;
         for (size_t list = 1; list < m_lists.size(); ++list) {
-            if (m_lists[list].isInColumn)
+            if (!mayBeRows(list))
                 continue;
             const Fit fit = fitOf(list);
             if (fit > most) {
                 most = fit;
                 best = list;
-                isOne = !m_lists[list].isOfSeveralTables;
+                isOne = !m_lists[list].isOfSeveralTables && !isPartOfRow(list);
             } else if (fit == most && !isInside(list, best)) {
                 isOne = false;
             }
@@ -86,19 +86,16 @@ public:
     Place at() const override { return {u"row", m_row}; }
 
 private:
-    // All lists of objects that stand in one place of their rows: the orders of all customers. The first is the file's.
+    // All lists of objects that one member of their rows has: the orders of all customers. The first is the file's.
     struct List {
-        size_t above = 0;         // the list whose rows have it
-        std::u16string path = {}; // of members, from such a row
-        RFNameList names = {};    // that its rows have
+        size_t above = 0; // the list whose rows have it
+        std::u16string name = {};
+        RFNameList names = {};   // that its rows have
+        bool isOneObject = true; // each time
         bool isOfSeveralTables = false;
         bool isInColumn = false;                    // which takes it as a text
         std::map<int, std::u16string> columns = {}; // that its rows fill, with the names
-
-        std::u16string member() const { return path.substr(0, path.find(kBelow)); }
-        std::u16string name() const { return path.substr(path.rfind(kBelow) + 1); }
     };
-    static constexpr char16_t kBelow = u'\0';
 
     struct Row {
         const JsonNode* node;
@@ -125,17 +122,33 @@ private:
     void findColumns(const ColumnsOf& columnsOf) {
         RFNameList all;
         for (const List& list : m_lists) {
-            all.numberOf(list.name());
+            all.numberOf(list.name);
             for (const std::u16string& name : list.names.names)
                 all.numberOf(name);
         }
         const std::vector<int> columns = columnsOf(all.names);
         for (List& list : m_lists) {
-            list.isInColumn = m_lists[list.above].isInColumn || columns[all.numberOf(list.name())] != kNoColumn;
+            list.isInColumn = m_lists[list.above].isInColumn || columns[all.numberOf(list.name)] != kNoColumn;
             for (const std::u16string& name : list.names.names)
                 if (const int column = columns[all.numberOf(name)]; column != kNoColumn)
                     list.columns.try_emplace(column, name);
         }
+    }
+
+    // {"id": 1, "order": {"id": 7, "total": 5}}: an object that has a field of the row around it once more is a record
+    // itself, and some programs write a list of one like that. Others are parts of the row.
+    bool mayBeRows(size_t number) const {
+        const List& list = m_lists[number];
+        const std::map<int, std::u16string>& around = m_lists[list.above].columns;
+        const auto isAround = [&](const auto& column) { return around.contains(column.first); };
+        return !list.isInColumn && (!list.isOneObject || (list.columns.size() > around.size() &&
+                                                          std::ranges::any_of(list.columns, isAround)));
+    }
+
+    // Either may be the row where both have fields that the other lacks.
+    bool isPartOfRow(size_t list) const {
+        const std::vector<Shared> shared = sharedBy(list);
+        return m_lists[list].isOneObject && !shared.empty() && shared.front().distance == 1;
     }
 
     // What one object around them all says is about the file.
@@ -169,7 +182,7 @@ private:
         for (size_t list = chosen; list != 0; list = m_lists[list].above) {
             m_chain.insert(m_chain.begin(), list);
             for (const std::u16string& name : m_lists[m_lists[list].above].names.names)
-                if (name != m_lists[list].member() && std::ranges::count(shared, name) == 0)
+                if (name != m_lists[list].name && std::ranges::count(shared, name) == 0)
                     leftOut.numberOf(name);
         }
         unread = std::move(leftOut.names);
@@ -186,23 +199,16 @@ private:
                 m_values.add(field.number, valueOf(member));
     }
 
-    // Calls back with each list of objects in a row that is in no other list, and its path.
+    // Calls back with the objects in a row, and the lists of them.
     template <typename Visit>
     static void visitLists(const JsonNode& row, Visit visit) {
-        std::vector<const JsonNode*> open; // objects
-        for (const JsonNode *node = &row + 1, *next; node != row.next(); node = next) {
-            while (!open.empty() && open.back()->next() == node)
-                open.pop_back();
-            next = node->kind == JsonKind::object ? node + 1 : node->next();
-            if (node->kind == JsonKind::object)
-                open.push_back(node);
-            if (!isListOfRows(*node))
-                continue;
-            std::u16string path;
-            for (const JsonNode* object : open)
-                (path += object->GetMemberName()) += kBelow;
-            visit(*node, path += node->GetMemberName());
-        }
+        for (const JsonNode& member : row)
+            if (isListOfRows(member) || (member.kind == JsonKind::object && member.GetCount() > 0))
+                visit(member);
+    }
+
+    static const JsonNode* firstRowOf(const JsonNode& list) {
+        return list.kind == JsonKind::array ? list.begin().node : &list;
     }
 
     static bool isListOfRows(const JsonNode& list) {
@@ -253,33 +259,31 @@ private:
 
     void openPortion() {
         const JsonNode& root = m_portions.root();
-        const JsonNode* const first = root.kind == JsonKind::array ? root.begin().node : &root;
         m_next = 0;
         m_levels.assign(1, {});
-        for (const JsonNode* row = first; row != root.next(); row = row->next())
+        for (const JsonNode* row = firstRowOf(root); row != root.next(); row = row->next())
             m_levels.back().push_back({row, nullptr});
         for (const size_t list : m_chain) {
             std::vector<Row> rows;
             for (const Row& around : m_levels.back())
-                visitLists(*around.node, [&](const JsonNode& found, const std::u16string& path) {
-                    for (const JsonNode& row : found)
-                        if (path == m_lists[list].path)
-                            rows.push_back({&row, &around});
+                visitLists(*around.node, [&](const JsonNode& found) {
+                    if (found.GetMemberName() == m_lists[list].name)
+                        for (const JsonNode* row = firstRowOf(found); row != found.next(); row = row->next())
+                            rows.push_back({row, &around});
                 });
             m_levels.push_back(std::move(rows));
         }
     }
 
     void noteNames() {
+        const bool looksInside = hasNames && !isByColumns(m_portions.root());
         std::vector<std::pair<const JsonNode*, size_t>> inner; // lists
         const auto note = [&](const JsonNode& row, size_t list) {
             size_t number = 0;
             for (const JsonNode& member : row)
                 numberOf(m_lists[list].names, member, number++);
-            if (hasNames)
-                visitLists(row, [&](const JsonNode& found, const std::u16string& path) {
-                    inner.emplace_back(&found, noteList(list, path));
-                });
+            if (looksInside)
+                visitLists(row, [&](const JsonNode& found) { inner.emplace_back(&found, noteList(list, found)); });
         };
         for (const Row& row : m_levels.back()) {
             ++m_row;
@@ -289,19 +293,21 @@ private:
             while (!inner.empty()) {
                 const auto [found, list] = inner.back();
                 inner.pop_back();
-                for (const JsonNode& element : *found)
-                    note(element, list);
+                for (const JsonNode* element = firstRowOf(*found); element != found->next(); element = element->next())
+                    note(*element, list);
             }
         }
     }
 
     // Databases write each of their tables as {"type": "table", "name": "orders", "data": [...]}.
-    size_t noteList(size_t above, const std::u16string& path) {
-        const auto [known, isNew] = m_listNumbers.try_emplace({above, path}, m_lists.size());
+    size_t noteList(size_t above, const JsonNode& found) {
+        const std::u16string name(found.GetMemberName());
+        const auto [known, isNew] = m_listNumbers.try_emplace({above, name}, m_lists.size());
         if (isNew)
-            m_lists.push_back({above, path});
-        else if (path == u"data")
-            m_lists[known->second].isOfSeveralTables = true;
+            m_lists.push_back({above, name});
+        List& list = m_lists[known->second];
+        list.isOneObject &= found.kind == JsonKind::object;
+        list.isOfSeveralTables |= !isNew && name == u"data" && found.kind == JsonKind::array;
         return known->second;
     }
 
@@ -360,7 +366,7 @@ private:
 
     RFJsonPortions m_portions;
     std::deque<List> m_lists;
-    std::map<std::pair<size_t, std::u16string>, size_t> m_listNumbers; // by the one above and the path
+    std::map<std::pair<size_t, std::u16string>, size_t> m_listNumbers; // by the one above and the name
     std::vector<size_t> m_chain;            // of lists from the file's own, without it, to that of the rows
     std::vector<std::vector<Row>> m_levels; // rows of the portion, for each of them
     size_t m_next = 0;                      // of the last
