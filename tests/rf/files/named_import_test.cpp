@@ -221,7 +221,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.json", R"([{"a": 1, "b": 2, "r": {"a": 3, "c": 4}}])", "1|2|null\n"},
         {"t.json", R"([{"a": 1, "r": {"b": 3, "c": 4}}])", "1|null|null\n"},
         {"t.json", R"([{"r": [{"a": 1}], "s": [{"a": 2}]}])",
-         "it has several lists of rows with such names. Save one alone"},
+         "it has several lists of rows with such names: r, s. Save one alone"},
         {"t.json", R"({"b": {"0": 1, "1": null}, "a": {"0": "x", "1": "y"}})", "x|1|null\ny|null|null\n"},
         {"t.jsonl", "{\"a\": \"}\\n{\"}\n{\"b\": 2}\n\n", "}\n{|null|null\nnull|2|null\n"},
         {"t.json", R"({"count": 1, "data": [{"b": "1"}], "links": {}})", "null|1|null\n"},
@@ -239,6 +239,9 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
     for (const auto& [file, text, rows] : cases)
         EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b, char(30) c"), file, text), rows) << text;
     EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b"), "t.json", R"([["1", 2], [3]])", false), "1|2\n3|null\n");
+    EXPECT_EQ(import(tableOf(u"long a, long b, long c, long d"), "t.json",
+                     R"([{"a": 1, "b": 2, "r": {"a": 3, "c": 4, "d": 5}}])"),
+              "it has several lists of rows with such names: r, the outermost. Save one alone");
     EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b"), "t.xml", "<w><r><y>1</y><x>2</x></r></w>", false), "1|2\n");
 }
 

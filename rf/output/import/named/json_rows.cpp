@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <optional>
 
 namespace {
 
@@ -40,7 +41,7 @@ public:
             return turnColumns(root);
         findColumns(columnsOf);
         size_t best = 0;
-        bool isOne = true;
+        std::optional<size_t> rival;
         Fit most = fitOf(0);
         most.own -= root.kind == JsonKind::object;
         for (size_t list = 1; list < m_lists.size(); ++list) {
@@ -50,14 +51,13 @@ public:
             if (fit > most) {
                 most = fit;
                 best = list;
-                isOne = !m_lists[list].isOfSeveralTables && !isPartOfRow(list);
+                rival = rivalOf(list);
             } else if (fit == most && !isInside(list, best)) {
-                isOne = false;
+                rival = list;
             }
         }
-        if (!isOne)
-            throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
-                                   u"it has several lists of rows with such names. Save one alone");
+        if (rival)
+            refuse(best, *rival);
         if (best != 0)
             choose(best);
     }
@@ -145,10 +145,21 @@ private:
                                                           std::ranges::any_of(list.columns, isAround)));
     }
 
-    // Either may be the row where both have fields that the other lacks.
-    bool isPartOfRow(size_t list) const {
+    // Another list of the same name; or the row around an object, where both have fields that the other lacks.
+    std::optional<size_t> rivalOf(size_t list) const {
+        if (m_lists[list].isOfSeveralTables)
+            return list;
         const std::vector<Shared> shared = sharedBy(list);
-        return m_lists[list].isOneObject && !shared.empty() && shared.front().distance == 1;
+        const bool isPartOfRow = m_lists[list].isOneObject && !shared.empty() && shared.front().distance == 1;
+        return isPartOfRow ? std::optional(m_lists[list].above) : std::nullopt;
+    }
+
+    [[noreturn]] void refuse(size_t list, size_t rival) const {
+        const auto nameOf = [this](size_t number) { return number == 0 ? u"the outermost" : m_lists[number].name; };
+        throw RFUnreadableFile(RF_IMPORT_BAD_NAMES,
+                               u"it has several lists of rows with such names" +
+                                   (rival == list ? u"" : u": " + nameOf(list) + u", " + nameOf(rival)) +
+                                   u". Save one alone");
     }
 
     // What one object around them all says is about the file.
