@@ -440,11 +440,21 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
         RFReceipts::ofProcess().begin(RFReceipts::placeOf(*m_server->columns), ledger.name(), 0, {});
         ledger.savedBy = 1;
         m_server = open();
-        const int result =
-            isJson ? tellByJson(*m_client, *m_server) : m_server->rowframe->SetChangeBlob(changesOf(*m_client));
-        EXPECT_EQ(result < 0, GetParam().isNumbered) << "only a key that somebody has typed tells which row it is";
-        EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
-        EXPECT_EQ(stored().size(), 3) << isJson;
+        const auto save = [&](bool isTaken) {
+            const int result =
+                isJson ? tellByJson(*m_client, *m_server) : m_server->rowframe->SetChangeBlob(changesOf(*m_client));
+            EXPECT_EQ(result >= 0, isTaken) << isJson;
+            EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
+            EXPECT_EQ(stored().size(), 3) << isJson;
+            hear(changesOf(*m_server));
+        };
+        save(!GetParam().isNumbered); // only a key that somebody has typed tells which row it is
+        if (GetParam().isNumbered) {
+            save(false);
+            m_client->rowframe->DeleteRow(3); // the user's, and not the one of the table
+            save(true);
+        }
+        EXPECT_TRUE(changesOf(*m_client).empty()) << isJson;
     }
 }
 

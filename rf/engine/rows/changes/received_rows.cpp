@@ -44,6 +44,7 @@ public:
         }
         if (m_message.isSound)
             undoGivenUp();
+        noteWhoSaves();
         m_ledger.lastSender = m_sender.name;
         m_ledger.hearsRefusals = !m_isUnnamed;
         m_merged.finish();
@@ -130,13 +131,23 @@ private:
     void hearOfOwn(const Label& own, const RFRowRecord& record, bool isRefusal) {
         if (own.number == 0)
             return;
-        m_ledger.savedBy = m_sender.process;
+        m_heard.insert(own.number);
         if (isRefusal)
             m_answers.hearOfRefusal(own, record);
         else if (record.isSaved())
             m_answers.hear(own, record);
         else if (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record)))
             m_answers.takeEdited(own, record, *m_target);
+    }
+
+    // A new row of which the sender has not heard may have been saved by the process before it.
+    void noteWhoSaves() {
+        const bool isAnyUnheard = std::ranges::any_of(m_ledger.accounts(), [&](const auto& each) {
+            const Place place = m_merged.find(each.first);
+            return place && place.row().isNew() && each.second.awaitsAnswer() && !m_heard.contains(each.first);
+        });
+        if (!m_heard.empty() && !isAnyUnheard)
+            m_ledger.savedBy = m_sender.process;
     }
 
     // Rows that are saved are the sender's affair. But what is deleted in the database need not be deleted here.
@@ -173,7 +184,9 @@ private:
         else if (isUnheardOf)
             place = record.isNew() ? findDouble(record) : findStored(record);
         if (place && isUnheardOf && record.isNew() && hasNumbers()) // or the key would tell
-            return refuse(record, u"A new row may be saved already, for the table has one like it");
+            return record.isDeleted()
+                       ? m_receipts.keep(m_database, label, {label.version, true, valuesOf(record)})
+                       : refuse(record, u"A new row may be saved already, for the table has one like it");
 
         const bool isNew = place ? place.row().isNew() : !isStored && (isGone || record.isNew());
         if (!place && !isNew && m_knownRows.areRetrieved()) {
@@ -450,8 +463,8 @@ private:
                 std::optional<ShrFailureKind> kind = {}) {
         std::u16string name; // what it shows first, as people know it
         for (const RFItemRecord& item : record.items)
-            if (name.empty() && !item.stored().isNull())
-                name = u": " + item.stored().view().asText();
+            if (const RFValue& known = record.isNew() ? item.value : item.stored(); name.empty() && !known.isNull())
+                name = u": " + known.view().asText();
         if (!m_isAnyRefused)
             ShrNoteReason(why + name + u".", kind);
         m_isAnyRefused = true;
@@ -500,6 +513,7 @@ private:
     std::map<uint64_t, std::map<int32_t, Refusal>> m_refusals; // by the names of the sender, and the row's number
     std::unordered_map<uint64_t, uint64_t> m_ownNames;         // by their digests
     std::unordered_map<size_t, Place> m_byKey;
+    std::unordered_set<int32_t> m_heard; // own rows that the message answers for
     std::unordered_set<int32_t> m_named; // taken rows that the message still names
     bool m_isAnyRefused = false;
 };
