@@ -149,8 +149,9 @@ TEST_P(ForeignChanges, AreRefusedWhereOthersWereQuickerAndSavedOnceTheyAreCorrec
             }
             return result;
         };
-        if (isOfHost && GetParam() == TestDatabaseKind::sqlite) // nobody else could write there
+        if (isOfHost && GetParam() == TestDatabaseKind::sqlite) { // nobody else could write there
             EXPECT_TRUE(ShrDbCommit(*transaction));
+        }
         database.run(u"update notes set note = 'theirs' where id <> 2");
         EXPECT_EQ(save(u"ours"), -1);
         EXPECT_EQ(rows.item(0, 2, true).text, u"theirs");
