@@ -214,9 +214,10 @@ TEST(RichText, ListsKeepTheirMarkersInAnotherText) {
         const std::string written = form.item(2, 1);
         EXPECT_THAT(ShrToUtf8(cvReadRtf(ShrFromUtf8(written)).plainText()), HasSubstr("1.\tone\r\n2.\ttwo"))
             << target << written;
-        if (target == "other")
+        if (target == "other") {
             EXPECT_THAT(ShrToUtf8(cvReadRtf(ShrFromUtf8(written)).plainText()),
                         testing::AllOf(testing::StartsWith("I.\tone"), HasSubstr("II.\ttwo")));
+        }
     }
 }
 
