@@ -1,9 +1,7 @@
 // xlsb: the parts of an xlsx package, with binary records in place of XML.
+#include "modules/workbook/package.h"
 #include "modules/workbook/workbook.h"
-#include "platform/file_error.h"
-#include "platform/files.h"
 #include "runtime/storage/bytes.h"
-#include "runtime/storage/zip_file.h"
 #include "runtime/text/text.h"
 
 #include <map>
@@ -135,27 +133,11 @@ std::string viewOf(bool hasHeadings, bool isFromRight) {
     return list(kSheetViews, list(kSheetView, pane, look, zeros(12), kAutomaticColor, zeros(3), kWholeSize, zeros(10)));
 }
 
-constexpr std::string_view kDeclaration = R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)";
-
-std::string contentTypes() {
-    return std::string(kDeclaration) +
-           R"(<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">)"
-           R"(<Default Extension="bin" ContentType="application/vnd.ms-excel.sheet.binary.macroEnabled.main"/>)"
-           R"(<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>)"
-           R"(<Override PartName="/xl/worksheets/sheet1.bin" ContentType="application/vnd.ms-excel.worksheet"/>)"
-           R"(<Override PartName="/xl/styles.bin" ContentType="application/vnd.ms-excel.styles"/></Types>)";
-}
-
-std::string relationships(std::initializer_list<std::pair<std::string, std::string>> kindsAndTargets) {
-    std::string xml(kDeclaration);
-    xml += R"(<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">)";
-    int id = 0;
-    for (const auto& [kind, target] : kindsAndTargets)
-        xml += R"(<Relationship Id="rId)" + std::to_string(++id) +
-               R"(" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/)" + kind +
-               R"(" Target=")" + target + R"("/>)";
-    return xml + "</Relationships>";
-}
+constexpr const char* kTypesOfParts =
+    R"(<Default Extension="bin" ContentType="application/vnd.ms-excel.sheet.binary.macroEnabled.main"/>)"
+    R"(<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>)"
+    R"(<Override PartName="/xl/worksheets/sheet1.bin" ContentType="application/vnd.ms-excel.worksheet"/>)"
+    R"(<Override PartName="/xl/styles.bin" ContentType="application/vnd.ms-excel.styles"/>)";
 
 class Xlsb final : public Workbook {
 public:
@@ -177,13 +159,13 @@ public:
     void addText(int row, int column, std::u16string_view text) override {
         moveTo(row, column);
         const bool isHeading = m_hasHeadings && row == 0;
-        addCell(record(kTextCell, u32(column), u32(isHeading ? m_formats.size() : 0), counted(text)));
+        m_rows.add(record(kTextCell, u32(column), u32(isHeading ? m_formats.size() : 0), counted(text)));
     }
     void addNumber(int row, int column, const ShrCellNumber& number) override {
         moveTo(row, column);
         const auto own = m_ownFormats.find(column);
         const bool isPlain = number.format == ShrCellFormat::general && own != m_ownFormats.end();
-        addCell(record(kNumberCell, u32(column), isPlain ? own->second : u32(number.format), number.value));
+        m_rows.add(record(kNumberCell, u32(column), isPlain ? own->second : u32(number.format), number.value));
     }
 
     bool save() override {
@@ -194,36 +176,12 @@ public:
             columns += record(kColumn, u32(column), u32(column), u32(characters * 256 + 182), u32(0), kIsOwnWidth);
         columns = columns.empty() ? "" : list(kColumns, columns);
         const std::string views = m_hasHeadings || m_isFromRight ? viewOf(m_hasHeadings, m_isFromRight) : "";
-        addCell(record(kSheetData + 1) + record(kSheet + 1));
-        const std::string cells = writeCells() ? m_cellFile.path() : "";
-        if (cells.empty())
-            return false;
-        const ShrZipEntry parts[] = {
-            {"[Content_Types].xml", contentTypes()},
-            {"_rels/.rels", relationships({{"officeDocument", "xl/workbook.bin"}})},
-            {"xl/workbook.bin", bookPart()},
-            {"xl/styles.bin", stylesPart(m_formats)},
-            {"xl/_rels/workbook.bin.rels",
-             relationships({{"worksheet", "worksheets/sheet1.bin"}, {"styles", "styles.bin"}})},
-            {"xl/worksheets/sheet1.bin", record(kSheet) + size + views + columns + record(kSheetData), cells},
-        };
-        return ShrWriteZip(m_file, parts);
+        const std::string sheet = record(kSheet) + size + views + columns + record(kSheetData);
+        m_rows.add(record(kSheetData + 1) + record(kSheet + 1));
+        return writePackage(m_file, {"bin", kTypesOfParts, bookPart(), stylesPart(m_formats), sheet}, m_rows);
     }
 
 private:
-    // What comes before them is known when the last one is there: they wait in a file.
-    void addCell(const std::string& record) {
-        constexpr size_t kPiece = 1 << 16;
-        m_cells += record;
-        if (m_cells.size() >= kPiece)
-            writeCells();
-    }
-    bool writeCells() {
-        m_isSound = m_isSound && m_cellFile.write(m_cells);
-        m_cells.clear();
-        return m_isSound;
-    }
-
     // A row names the columns that it may use, in spans of at most 1,024.
     void moveTo(int row, int column) {
         constexpr int kSpan = 1024;
@@ -235,16 +193,14 @@ private:
         std::string spans;
         for (int first = 0; first <= m_lastColumn; first += kSpan)
             ShrAppendAll(spans, u32(first), u32(std::min(first + kSpan - 1, m_lastColumn)));
-        addCell(record(kRow, u32(row), u32(0), kUsualHeight, zeros(3), u32(m_lastColumn / kSpan + 1), spans));
+        m_rows.add(record(kRow, u32(row), u32(0), kUsualHeight, zeros(3), u32(m_lastColumn / kSpan + 1), spans));
     }
 
     const std::u16string m_file;
     std::vector<std::u16string> m_formats; // all that cells have, by their styles
     std::map<int, u32> m_ownFormats;       // by column
     std::map<int, int> m_widths;
-    CVScratchFile m_cellFile;
-    std::string m_cells; // that are not written yet
-    bool m_isSound = true;
+    SheetRows m_rows;
     bool m_hasHeadings = false, m_isFromRight = false;
     int m_row = -1, m_lastColumn = 0;
 };

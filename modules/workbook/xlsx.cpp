@@ -1,7 +1,6 @@
 // xlsx: a package of XML.
+#include "modules/workbook/package.h"
 #include "modules/workbook/workbook.h"
-#include "platform/files.h"
-#include "runtime/storage/zip_file.h"
 #include "runtime/text/rough_width.h"
 #include "runtime/text/text.h"
 
@@ -13,40 +12,23 @@
 
 namespace {
 
-std::string part(const std::string& root, const std::string& schema, const std::string& content) {
-    return R"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)"
-           "\n<" +
-           root + R"( xmlns="http://schemas.openxmlformats.org/)" + schema + "\">" + content + "</" + root + ">";
-}
-
 const std::string kSheetSchema = "spreadsheetml/2006/main";
 const std::string kTypesOfSheets = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
 
-std::string contentTypes() {
+std::string typesOfParts() {
     const auto type = [](const std::string& name, const std::string& type) {
         return "<Override PartName=\"/xl/" + name + "\" ContentType=\"" + kTypesOfSheets + type + "+xml\"/>";
     };
-    return part("Types", "package/2006/content-types",
-                R"(<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>)"
-                R"(<Default Extension="xml" ContentType="application/xml"/>)" +
-                    type("workbook.xml", "sheet.main") + type("worksheets/sheet1.xml", "worksheet") +
-                    type("styles.xml", "styles"));
-}
-
-std::string relationships(std::initializer_list<std::pair<std::string, std::string>> kindsAndTargets) {
-    std::string entries;
-    int id = 0;
-    for (const auto& [kind, target] : kindsAndTargets)
-        entries += "<Relationship Id=\"rId" + std::to_string(++id) +
-                   R"(" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/)" + kind +
-                   "\" Target=\"" + target + "\"/>";
-    return part("Relationships", "package/2006/relationships", entries);
+    return R"(<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>)"
+           R"(<Default Extension="xml" ContentType="application/xml"/>)" +
+           type("workbook.xml", "sheet.main") + type("worksheets/sheet1.xml", "worksheet") +
+           type("styles.xml", "styles");
 }
 
 std::string bookPart(bool hasHeadings) {
     const std::string titles = R"(<definedNames><definedName name="_xlnm.Print_Titles" localSheetId="0">)"
                                "Sheet1!$1:$1</definedName></definedNames>";
-    return part(
+    return xmlPart(
         "workbook", kSheetSchema,
         R"(<bookViews><workbookView xWindow="240" yWindow="15" windowWidth="16095" windowHeight="9660"/>)"
         R"(</bookViews><sheets><sheet name="Sheet1" sheetId="1" )"
@@ -175,21 +157,10 @@ public:
 
     bool save() override {
         endRow();
-        m_rows += "</sheetData>" + paper();
-        const std::string rows = writeRows() ? m_rowFile.path() : "";
-        if (rows.empty())
-            return false;
-        const std::string sheet = part("worksheet", kSheetSchema, beforeRows());
-        const ShrZipEntry parts[] = {
-            {"[Content_Types].xml", contentTypes()},
-            {"_rels/.rels", relationships({{"officeDocument", "xl/workbook.xml"}})},
-            {"xl/workbook.xml", bookPart(m_hasHeadings)},
-            {"xl/_rels/workbook.xml.rels",
-             relationships({{"worksheet", "worksheets/sheet1.xml"}, {"styles", "styles.xml"}})},
-            {"xl/styles.xml", stylesPart()},
-            {"xl/worksheets/sheet1.xml", sheet.substr(0, sheet.rfind("</")), rows},
-        };
-        return ShrWriteZip(m_file, parts);
+        m_rows.add("</sheetData>" + paper());
+        std::string sheet = xmlPart("worksheet", kSheetSchema, beforeRows());
+        sheet.resize(sheet.rfind("</"));
+        return writePackage(m_file, {"xml", typesOfParts(), bookPart(m_hasHeadings), stylesPart(), sheet}, m_rows);
     }
 
 private:
@@ -222,23 +193,16 @@ private:
     // Excel would find the height by itself; others take a row without one to be as low as all.
     void endRow() {
         constexpr int kHighest = 409, kLine = 15;
-        constexpr size_t kPiece = 1 << 16;
         if (m_row < 0)
             return;
-        m_rows += "<row r=\"" + m_rowNumber + "\"";
+        m_rows.add("<row r=\"" + m_rowNumber + "\"");
         if (m_linesOfRow > 1)
-            m_rows += " ht=\"" + std::to_string(std::min(m_linesOfRow * kLine, kHighest)) + "\" customHeight=\"1\"";
-        m_rows.append(">").append(m_cells).append("</row>");
+            m_rows.add(" ht=\"" + std::to_string(std::min(m_linesOfRow * kLine, kHighest)) + "\" customHeight=\"1\"");
+        m_rows.add(">");
+        m_rows.add(m_cells);
+        m_rows.add("</row>");
         m_cells.clear();
         m_linesOfRow = 1;
-        if (m_rows.size() >= kPiece)
-            writeRows();
-    }
-    // What comes before them is known when the last one is there: they wait in a file.
-    bool writeRows() {
-        m_isSound = m_isSound && m_rowFile.write(m_rows);
-        m_rows.clear();
-        return m_isSound;
     }
 
     // Columns stand side by side on a sheet as long as their letters can be read.
@@ -313,25 +277,23 @@ private:
         const auto font = [](const std::string& weight) {
             return "<font>" + weight + R"(<sz val="11"/><name val="Calibri"/><family val="2"/></font>)";
         };
-        return part("styleSheet", kSheetSchema,
-                    list("numFmts", formatCount, formats) + list("fonts", 2, font("") + font("<b/>")) +
-                        list("fills", 2,
-                             R"(<fill><patternFill patternType="none"/></fill>)"
-                             R"(<fill><patternFill patternType="gray125"/></fill>)") +
-                        list("borders", 1, "<border><left/><right/><top/><bottom/><diagonal/></border>") +
-                        list("cellStyleXfs", 1, R"(<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>)") +
-                        list("cellXfs", lookCount, looks) +
-                        list("cellStyles", 1, R"(<cellStyle name="Normal" xfId="0" builtinId="0"/>)"));
+        return xmlPart("styleSheet", kSheetSchema,
+                       list("numFmts", formatCount, formats) + list("fonts", 2, font("") + font("<b/>")) +
+                           list("fills", 2,
+                                R"(<fill><patternFill patternType="none"/></fill>)"
+                                R"(<fill><patternFill patternType="gray125"/></fill>)") +
+                           list("borders", 1, "<border><left/><right/><top/><bottom/><diagonal/></border>") +
+                           list("cellStyleXfs", 1, R"(<xf numFmtId="0" fontId="0" fillId="0" borderId="0"/>)") +
+                           list("cellXfs", lookCount, looks) +
+                           list("cellStyles", 1, R"(<cellStyle name="Normal" xfId="0" builtinId="0"/>)"));
     }
 
     const std::u16string m_file;
     std::vector<Column> m_columns;
     std::vector<std::u16string> m_ownFormats;
     std::map<int, int> m_widths; // in characters, by column
-    CVScratchFile m_rowFile;
-    std::string m_rows, m_cells; // that are not written yet; of the last row
-    std::string m_rowNumber;
-    bool m_isSound = true;
+    SheetRows m_rows;
+    std::string m_cells, m_rowNumber; // of the last one
     bool m_hasHeadings = false, m_isFromRight = false;
     int m_row = -1, m_linesOfRow = 1;
 };
