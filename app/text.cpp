@@ -39,23 +39,6 @@ char32_t takeCharacter(std::string_view& text) {
     return character;
 }
 
-// How many letters of ASCII it begins with: they go over as they stand, and are most of a file of rows.
-size_t plainLength(std::u16string_view text) {
-    constexpr size_t kAtOnce = 16;
-    if (text[0] >= 0x80)
-        return 0;
-    size_t length = 0;
-    for (char16_t bits = 0; length + kAtOnce <= text.size(); length += kAtOnce) {
-        for (size_t i = 0; i < kAtOnce; ++i)
-            bits |= text[length + i];
-        if (bits >= 0x80)
-            break;
-    }
-    while (length < text.size() && text[length] < 0x80)
-        ++length;
-    return length;
-}
-
 void append(std::string& text, char32_t character) {
     const int following = character < 0x800 ? 1 : character < kFirstPair ? 2 : 3;
     text += char(0xF80 >> following | character >> 6 * following);
@@ -83,14 +66,13 @@ std::string toUtf8(std::u16string_view text) {
     std::string result;
     result.reserve(text.size());
     while (!text.empty()) {
-        if (const size_t plain = plainLength(text); plain > 0) {
-            const size_t end = result.size();
-            result.resize(end + plain);
-            std::copy_n(text.begin(), plain, result.begin() + ptrdiff_t(end));
-            text.remove_prefix(plain);
+        const char32_t unit = text[0], next = text.size() > 1 ? text[1] : 0;
+        if (unit < 0x80) { // most of a file of rows goes over as it stands
+            const auto end = std::ranges::find_if(text, [](char16_t other) { return other >= 0x80; });
+            result.append(text.begin(), end);
+            text.remove_prefix(size_t(end - text.begin()));
             continue;
         }
-        const char32_t unit = text[0], next = text.size() > 1 ? text[1] : 0;
         const bool isPair = unit >= 0xD800 && unit < 0xDC00 && next >= 0xDC00 && next < 0xE000;
         append(result, isPair ? kFirstPair + ((unit - 0xD800) << 10) + (next - 0xDC00) : isHalf(unit) ? kLost : unit);
         text.remove_prefix(1 + isPair);

@@ -11,6 +11,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/operations/row_changes.h"
 #include "rf/output/web/markup.h"
+#include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 
 namespace {
@@ -111,13 +112,6 @@ std::u16string GetCellSelectionData(const RFRowframe& report) {
     return withTabs(selectedValues(report), false);
 }
 
-// Takes what stands before the first of the marks, and that mark.
-std::u16string_view takeUpTo(std::u16string_view& text, char16_t mark) {
-    const std::u16string_view part = text.substr(0, text.find(mark));
-    text.remove_prefix(std::min(text.size(), part.size() + 1));
-    return part;
-}
-
 // -1 for anything but a row of the report.
 int rowOf(const RFRowframe& report, std::u16string_view digits) {
     constexpr size_t kMostDigits = 12;
@@ -133,13 +127,13 @@ std::optional<std::vector<RFCellRange>> readRanges(const RFRowframe& report, std
     std::vector<RFCellRange> ranges;
     // A number alone at the end names nothing.
     while (text.find_first_not_of(u"0123456789 ") != text.npos) {
-        std::u16string_view part = takeUpTo(text, u';');
-        const int startRow = rowOf(report, ShrTrim(takeUpTo(part, u'/')));
-        RFCellRange range{startRow, rowOf(report, takeUpTo(part, u'/'))};
+        std::u16string_view part = ShrTakePiece(text, u';');
+        const int startRow = rowOf(report, ShrTrim(ShrTakePiece(part, u'/')));
+        RFCellRange range{startRow, rowOf(report, ShrTakePiece(part, u'/'))};
         if (range.firstRow() < 0 || part.empty())
             return std::nullopt;
         while (!part.empty()) {
-            const std::u16string_view name = takeUpTo(part, u'/');
+            const std::u16string_view name = ShrTakePiece(part, u'/');
             const RFGob* object = !name.empty() && ShrIsAlphabetic(name[0]) ? report.FindObjectByName(name) : nullptr;
             if (!object)
                 return std::nullopt;

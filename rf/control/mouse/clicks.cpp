@@ -33,10 +33,6 @@ const RFColumnGob* asColumn(const RFGob* object) {
     return object && object->kind == RFObjectKind::column ? static_cast<const RFColumnGob*>(object) : nullptr;
 }
 
-bool isInSecondPane(const RFInstance& instance, CVPoint point) {
-    return instance.view.splitX > 0 && point.x > instance.view.splitX;
-}
-
 // Columns take it as items.
 bool takesClickFocus(RFInstance& instance, const RFObjectInRow& target) {
     const RFGob* object = target.object.get();
@@ -125,7 +121,7 @@ void RFMouse::findUnder(CVPoint point, Target& target) const {
     else if (const RFColumnGob* labelled = labelledColumn(m_instance, hit); (target.isLabel = labelled != nullptr))
         target.item = {marks.watch(labelled), hit.row};
     const int right = rfInstanceReportToClientX(m_instance, m_instance.units.toPixelsX(m_instance.contentWidth),
-                                                isInSecondPane(m_instance, point));
+                                                rfIsInSecondPane(m_instance, point));
     target.isBesideGrid = rfIsGrid(m_instance.presentation) && item.row >= 0 && !hit.object && !hit.isAtRowEnd &&
                           point.x > right && !m_instance.isDropDownChild;
 }
@@ -138,7 +134,7 @@ RFMouse::Target RFMouse::bringIntoView(CVPoint point) {
     const std::optional<CVRect> before = rfInstanceGetRowRect(m_instance, row);
     if (!before || row <= m_instance.view.lastRow || m_instance.units.isPreview)
         return locate(point);
-    if (isInSecondPane(m_instance, point) != m_control.scrolling().isInSecondPane()) {
+    if (rfIsInSecondPane(m_instance, point) != m_control.scrolling().isInSecondPane()) {
         rfPostMessage(m_control.handle(), RFM_SCROLLTOROW, 0, row + 1);
         return locate(point);
     }
@@ -219,7 +215,7 @@ int64_t RFMouse::OnLButtonDown(const CVMouseEvent& event, bool isOverEditor) {
     const bool hasGrip = !isOverEditor && rfGripAt(m_control, event.point).isEdge();
     Press press{.target = hasGrip ? locate(event.point) : findPressed(event, isOverEditor), .event = event};
     press.event.point = press.target.point;
-    if (!isOneMoreOf(press.target))
+    if (!prolongDoubleClick(press.target))
         pressButton(press.target);
     press.isRefused = FireMouseEvent(RFEventCode::clicked, press.target) != 0 || isStale(press.target);
     if (isOverEditor)
@@ -354,7 +350,7 @@ bool RFMouse::moveTo(const Target& target) {
         showPressed(m_isButtonHeld = false);
         return false;
     }
-    scrolling.enterPane(isInSecondPane(m_instance, target.point));
+    scrolling.enterPane(rfIsInSecondPane(m_instance, target.point));
     if (!target.isLabel)
         actOnItem(target, !isCurrent);
     scrolling.bringPlaceBack(); // the text that was left may have moved the rows
@@ -372,7 +368,7 @@ void RFMouse::actOnItem(const Target& target, bool hasArrived) {
     int choice = -1;
     lookAt(target.point, [&](CVPoint seen) {
         const int itemRow = target.item.row;
-        if (const auto rect = rfInstanceGetObjectRect(m_instance, itemRow, *column, isInSecondPane(m_instance, seen)))
+        if (const auto rect = rfInstanceGetObjectRect(m_instance, itemRow, *column, rfIsInSecondPane(m_instance, seen)))
             choice = rfChoiceAt(rfLayOutChoices(m_instance, *column, itemRow, *rect), seen);
     });
     if (choice >= 0)
@@ -419,7 +415,7 @@ int64_t RFMouse::OnLButtonUp(CVPoint point) {
 }
 
 // The third click comes as a single one, and so does the fifth.
-bool RFMouse::isOneMoreOf(const Target& target) {
+bool RFMouse::prolongDoubleClick(const Target& target) {
     constexpr std::chrono::milliseconds kPause{500};
     const RFButtonGob* const button = asButton(target.object.object.get());
     const auto now = std::chrono::steady_clock::now();

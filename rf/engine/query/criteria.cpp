@@ -15,6 +15,7 @@
 #include "runtime/mask/edit_mask.h"
 #include "runtime/text/characters.h"
 #include "runtime/text/number_input.h"
+#include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -49,13 +50,6 @@ std::u16string withoutMask(RFInstance& instance, const RFColumnGob& column, std:
     const std::u16string pattern(rfInstanceEvalStringProperty(instance, kFirstRow, edit->mask));
     const auto mask = ShrEditMask::create({.mask = pattern, .type = type}, instance.formats.region());
     return mask && mask->paste(text) ? mask->valueText() : text;
-}
-
-// Takes the text up to the separator away.
-std::u16string_view takeUpTo(std::u16string_view& text, char16_t separator) {
-    const std::u16string_view part = text.substr(0, text.find(separator));
-    text.remove_prefix(std::min(part.size() + 1, text.size()));
-    return part;
 }
 
 } // namespace
@@ -234,9 +228,9 @@ std::u16string RFQueryMode::criteriaText() const {
 // What is no criterion any more is left out.
 void RFQueryMode::loadCriteriaText(std::u16string_view all) {
     for (int row = 0; row < rowCount() && !all.empty(); ++row) {
-        std::u16string_view line = takeUpTo(all, u'\n');
+        std::u16string_view line = ShrTakePiece(all, u'\n');
         for (int column = 1; !line.empty(); ++column)
-            if (const std::u16string cell = asTyped(ShrTrim(takeUpTo(line, u'\t')), column);
+            if (const std::u16string cell = asTyped(ShrTrim(ShrTakePiece(line, u'\t')), column);
                 !cell.empty() && isAccepted(cell, column, row))
                 store(cell, column, row);
     }

@@ -106,10 +106,6 @@ BandHit findBand(const RFInstance& instance, const RFBandPlaces& places, int32_t
     return hit;
 }
 
-bool isInSecondPane(const RFInstance& instance, CVPoint point) {
-    return instance.view.splitX > 0 && point.x > instance.view.splitX;
-}
-
 bool isInView(const RFInstance& instance, CVPoint point) {
     return CVRect{0, 0, instance.view.width, instance.view.marginTop + instance.view.height}.contains(point);
 }
@@ -151,7 +147,7 @@ std::optional<RFItemHit> shrunkItemAt(RFInstance& instance, CVPoint point) {
     const BandHit below = isInView(instance, point) ? findBand(instance, rfBandPlaces(instance), point.y) : BandHit();
     if (!isDetail(below))
         return std::nullopt;
-    const int32_t left = rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
+    const int32_t left = rfInstanceReportToClientX(instance, 0, rfIsInSecondPane(instance, point));
     const RFRowPass pass(*instance.columns);
     rfLayoutOf(instance).sliding.beginRow();
     for (const auto& object : below.band->objects) {
@@ -197,6 +193,10 @@ RFGob* rfInstanceObjectAtPoint(RFInstance& instance, const RFBand& band, CVPoint
 
 } // namespace
 
+bool rfIsInSecondPane(const RFInstance& instance, CVPoint point) {
+    return instance.view.splitX > 0 && point.x > instance.view.splitX;
+}
+
 RFHit rfInstanceHitTest(RFInstance& instance, CVPoint point) {
     if (!isInView(instance, point))
         return {};
@@ -206,7 +206,7 @@ RFHit rfInstanceHitTest(RFInstance& instance, CVPoint point) {
     hit.band = below.band;
     hit.row = rowAt(instance, below, point);
     const int row = std::max(0, below.row);
-    const int32_t left = rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
+    const int32_t left = rfInstanceReportToClientX(instance, 0, rfIsInSecondPane(instance, point));
     const auto lookInto = [&](const RFBand* band, int32_t top) {
         if (band && !hit.object)
             hit.object = rfInstanceObjectAtPoint(instance, *band, point, {left, top}, row, hit.rect);
@@ -248,7 +248,7 @@ RFItemHit rfInstanceFindObjectAtPoint(RFInstance& instance, CVPoint point) {
     const BandHit below = isInView(instance, point) ? findBand(instance, rfBandPlaces(instance), point.y) : BandHit();
     if (!isDetail(below))
         return {};
-    const int32_t left = rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
+    const int32_t left = rfInstanceReportToClientX(instance, 0, rfIsInSecondPane(instance, point));
     const RFRowPass pass(*instance.columns);
     rfLayoutOf(instance).sliding.beginRow();
     for (const auto& object : below.band->objects)
@@ -265,7 +265,7 @@ RFDataGob* rfGridObjectAtPoint(RFInstance& instance, int row, CVPoint point, con
     const int rim = instance.rowframe->selectsByMouse() && !rfFormHabits(instance).cellsAreMarkedAsText() ? 3 : 0;
     if (!line || point.y < line->top + rim || point.y > line->bottom - rim)
         return nullptr;
-    const int32_t x = point.x - rfInstanceReportToClientX(instance, 0, isInSecondPane(instance, point));
+    const int32_t x = point.x - rfInstanceReportToClientX(instance, 0, rfIsInSecondPane(instance, point));
     for (const RFGridColumn& column : grid->shown()) {
         const int32_t left = rfObjectRowX(instance, *column.object, row) + rim;
         const int32_t right = left + column.object->GetWidth(instance, row) - 2 * rim;

@@ -19,6 +19,7 @@ struct RFHit {
     CVRect rect;             // of the object
     bool isAtRowEnd = false; // where the mouse can take the lower edge of a row
 };
+bool rfIsInSecondPane(const RFInstance&, CVPoint); // of a window that is split
 RFHit rfInstanceHitTest(RFInstance&, CVPoint);
 // Always a row as long as there are any, except between labels.
 int rfInstanceRowAtPoint(RFInstance&, CVPoint);

@@ -3,6 +3,7 @@
 
 #include "rf/output/html/tag_writer.h"
 #include "rf/output/xhtml/elements.h"
+#include "runtime/text/pieces.h"
 #include "runtime/value/number_text.h"
 #include "runtime/xml/characters.h"
 #include "runtime/xml/writer.h"
@@ -17,12 +18,6 @@ constexpr size_t kLongestSelectors = 16'000;
 constexpr CVRowsBy<RFWebOverflow, std::u16string_view>
     kOverflows({u"", u"overflow:scroll;", u"overflow:hidden;", u"overflow:auto;",
                 u"overflow-x:scroll;overflow-y:hidden;", u"overflow-x:hidden;overflow-y:scroll;"});
-
-std::u16string_view takePiece(std::u16string_view& text, char16_t end) {
-    const std::u16string_view piece = text.substr(0, text.find(end));
-    text.remove_prefix(std::min(piece.size() + 1, text.size()));
-    return piece;
-}
 
 void writeFont(RFMarkup& out, const RFWebLook& look, const RFWebBrowser& browser) {
     const RFWebFont& font = *look.font;
@@ -87,17 +82,17 @@ std::u16string merged(std::u16string_view computed, std::u16string_view designed
     RFMarkup kept, added;
     std::vector<std::u16string> names;
     while (!designed.empty()) {
-        std::u16string_view value = takePiece(designed, u';');
+        std::u16string_view value = ShrTakePiece(designed, u';');
         if (value.find(u':') == value.npos)
             break;
-        std::u16string& name = names.emplace_back(takePiece(value, u':'));
+        std::u16string& name = names.emplace_back(ShrTakePiece(value, u':'));
         std::erase_if(name, [](char16_t c) { return c <= u' '; });
         if (!ShrIsXmlBlank(value) && ShrIsXmlName(name.starts_with(u'-') ? name.substr(1) : name) &&
             value.find_first_of(u"<>{}\r\n") == value.npos)
             added << name << u':' << value << u';';
     }
     while (!computed.empty()) {
-        const std::u16string_view declaration = takePiece(computed, u';');
+        const std::u16string_view declaration = ShrTakePiece(computed, u';');
         if (std::ranges::count(names, declaration.substr(0, declaration.find(u':'))) == 0)
             kept << declaration << u';';
     }
@@ -201,14 +196,14 @@ std::u16string RFCSSWriter::WriteString(int pageRows, int rowsInLine) const {
     };
     for (const SharedRule& rule : m_rules) {
         for (std::u16string_view rest = rule.selectors; !rest.empty();)
-            addSelector(takePiece(rest, u','));
+            addSelector(ShrTakePiece(rest, u','));
         addRule(rule.declarations);
     }
     if (m_places.view().find(kRowMark) == std::u16string_view::npos)
         return (out << m_places).release();
     for (std::u16string_view rest = m_places.view(); !rest.empty();) {
-        std::u16string_view rule = takePiece(rest, u'\n');
-        addSelector(takePiece(rule, u'{'));
+        std::u16string_view rule = ShrTakePiece(rest, u'\n');
+        addSelector(ShrTakePiece(rule, u'{'));
         addRule(rule.substr(0, rule.size() - 1));
     }
     return out.release();
@@ -220,15 +215,15 @@ std::u16string RFCSSWriter::documentText() const {
     const std::u16string text = WriteString();
     for (std::u16string_view rest = text; !rest.empty();) {
         ShrXmlNode& rule = root.addElement(u"rule");
-        for (std::u16string_view selectors = takePiece(rest, u'{'); !selectors.empty();)
-            rule.addElement(u"selector").addText(takePiece(selectors, u','));
+        for (std::u16string_view selectors = ShrTakePiece(rest, u'{'); !selectors.empty();)
+            rule.addElement(u"selector").addText(ShrTakePiece(selectors, u','));
         ShrXmlNode& list = rule.addElement(u"declarations");
-        for (std::u16string_view declarations = takePiece(rest, u'}'); !declarations.empty();) {
-            std::u16string_view value = takePiece(declarations, u';');
-            ShrXmlNode& property = list.addElement(ShrXmlName(takePiece(value, u':')));
+        for (std::u16string_view declarations = ShrTakePiece(rest, u'}'); !declarations.empty();) {
+            std::u16string_view value = ShrTakePiece(declarations, u';');
+            ShrXmlNode& property = list.addElement(ShrXmlName(ShrTakePiece(value, u':')));
             property.addText(value);
         }
-        takePiece(rest, u'\n');
+        ShrTakePiece(rest, u'\n');
     }
     return ShrXmlDocumentText(document);
 }

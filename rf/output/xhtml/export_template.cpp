@@ -7,6 +7,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/report/messages.h"
 #include "rf/output/web/markup.h"
+#include "runtime/text/pieces.h"
 #include "runtime/xml/characters.h"
 #include "runtime/xml/parser.h"
 
@@ -25,8 +26,7 @@ std::u16string_view valueOf(const ShrXmlNode& element, std::u16string_view attri
 // Those of the designer. The engine's own class stays: it gives the element its place.
 void addClasses(ShrXmlNode& target, std::u16string_view classes, std::u16string_view key) {
     while (!classes.empty()) {
-        const std::u16string_view name = classes.substr(0, classes.find(u' '));
-        classes.remove_prefix(std::min(name.size() + 1, classes.size()));
+        const std::u16string_view name = ShrTakePiece(classes, u' ');
         if (!name.empty() && name != key && name.find(rfJoined(u'_', key)) == name.npos)
             target.setAttribute(u"class", rfJoined(valueOf(target, u"class"), u' ', name));
     }

@@ -2,6 +2,7 @@
 #include "platform/draw/painter_device.h"
 #include "rf/api/assembly.h"
 #include "rf/api/exports/graph/graph_entry.h"
+#include "rf/control/rowframe_ctrl.h"
 #include "rf/engine/report/messages.h"
 #include "rf/graph/bridge/chart_bridge.h"
 #include "rf/graph/bridge/chart_module.h"
@@ -35,16 +36,11 @@ RFGraph makeGraph(Make make) noexcept {
     }
 }
 
-bool isCanvas(const RFCanvas* canvas) {
-    return canvas && canvas->pixels && canvas->width > 0 && canvas->height > 0 &&
-           canvas->bytes_per_line / int(sizeof(*canvas->pixels)) >= canvas->width;
-}
-
 template <auto Draw>
 int32_t show(RFGraph graph, const RFCanvas* canvas, int32_t x, int32_t y, int32_t width, int32_t height) {
     auto isSane = [](int32_t pixels) { return pixels >= INT16_MIN && pixels <= INT16_MAX; };
     return withGraph(graph, [&](BGRGRAPH& chart) {
-        if (!isCanvas(canvas) || !std::ranges::all_of(std::array{x, y, width, height}, isSane))
+        if (!rfIsCanvas(canvas) || !std::ranges::all_of(std::array{x, y, width, height}, isSane))
             return zivRefuse(u"There is nothing to draw on, or the place lies far off.");
         CVPictureDevice device(canvas->pixels, {canvas->width, canvas->height}, canvas->bytes_per_line);
         return (chart.*Draw)(device, CVRect::at(x, y, width, height));

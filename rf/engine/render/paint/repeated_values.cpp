@@ -6,6 +6,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/column_table.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -26,12 +27,9 @@ const RFGob* findObject(const RFInstance& instance, std::u16string_view word) {
 
 RFRepeatedValues::RFRepeatedValues(RFInstance& instance) : m_instance(instance) {
     std::u16string_view names = instance.rowframe->settings.sparse;
-    while (!names.empty()) {
-        const size_t end = std::min(names.find(u'\t'), names.size());
-        if (const RFGob* object = findObject(instance, names.substr(0, end)))
+    while (!names.empty())
+        if (const RFGob* object = findObject(instance, ShrTakePiece(names, u'\t')))
             m_objects.push_back(object);
-        names.remove_prefix(std::min(end + 1, names.size()));
-    }
 }
 
 void RFRepeatedValues::moveTo(int row) {

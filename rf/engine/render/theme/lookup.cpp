@@ -4,10 +4,9 @@
 #include "rf/engine/render/paint/borders.h"
 #include "rf/engine/render/rendering_engine.h"
 #include "rf/engine/report/instance.h"
+#include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 #include "runtime/theme.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -30,11 +29,9 @@ std::optional<Style> findRootStyle(const RFInstance& instance) {
         return std::nullopt;
     std::u16string_view names = instance.isDropDownChild ? u"" : theme->styleNames();
     while (!names.empty()) {
-        const size_t end = std::min(names.find(u','), names.size());
-        const std::u16string_view name = ShrTrim(names.substr(0, end));
+        const std::u16string_view name = ShrTrim(ShrTakePiece(names, u','));
         if (!ShrEqualsIgnoringCase(name, kControls) && theme->style(name).exists())
             return ifEnabled(theme->style(name));
-        names.remove_prefix(std::min(end + 1, names.size()));
     }
     return ifEnabled(theme->style(kUsualStyle));
 }

@@ -18,14 +18,8 @@
 
 namespace {
 
-bool areSame(const RFValueView& one, const RFValueView& other) {
-    if (one.isNull() || other.isNull())
-        return one.isNull() && other.isNull();
-    return rfIsText(one.type) ? one.text == other.text : rfCompareValues(one, other) == 0;
-}
-
 bool hasSameValue(const RFItemChange& item) {
-    return !item.blobBefore && areSame(item.before, item.after);
+    return !item.blobBefore && rfIsSameValue(item.before, item.after);
 }
 
 // A filter may have put the row out of sight.
@@ -47,7 +41,7 @@ bool isUnsaved(const RFColumnTable& table, const RFItemChange& item) {
         return cell && cell->isChanged && cell->content == item.blobAfter;
     }
     return (row.hasOriginal(item.column) || row.isNew() || hasSameValue(item)) &&
-           areSame(rows.item(place->row - 1, item.column), item.after);
+           rfIsSameValue(rows.item(place->row - 1, item.column), item.after);
 }
 
 // As if it was typed: the host may keep other items in step with it, or refuse.
@@ -107,7 +101,7 @@ bool makeItemsAgain(RFInstance& instance, const std::vector<RFItemChange>& items
     bool isChanged = false;
     for (const RFItemChange& item : items) {
         const std::optional<RFItemPlace> place = placeOf(owner, item);
-        if (!place || !areSame(owner.buffer(place->buffer)->item(place->row - 1, item.column), item.before) ||
+        if (!place || !rfIsSameValue(owner.buffer(place->buffer)->item(place->row - 1, item.column), item.before) ||
             !mayChange(instance, *place, item.after))
             continue;
         if (const std::optional<RFItemPlace> now = placeOf(owner, item)) // the host may have moved it

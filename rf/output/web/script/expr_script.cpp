@@ -2,6 +2,7 @@
 
 #include "rf/engine/expr/functions/operations.h"
 #include "runtime/text/characters.h"
+#include "runtime/text/pieces.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -122,10 +123,8 @@ std::u16string RFExprScriptWriter::NextTempName(std::u16string_view prefix) {
 }
 
 void RFExprScriptWriter::requireSections(std::u16string_view names) {
-    while (!names.empty()) {
-        sections.push_back(names.substr(0, names.find(u' ')));
-        names.remove_prefix(std::min(sections.back().size() + 1, names.size()));
-    }
+    while (!names.empty())
+        sections.push_back(ShrTakePiece(names, u' '));
 }
 
 RFExprScriptWriter::Value RFExprScriptWriter::variable(std::u16string_view value) {
