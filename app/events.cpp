@@ -26,11 +26,11 @@ int64_t onEvent(RFWindow window, uint32_t, uint32_t event, RFWindow, void*, RFIn
         now.wasEdited = true;
         break;
     case RF_KEY_PRESSED:
-        if (takesKey(window, arguments[0], arguments[1]))
+        if (takeKey(window, arguments[0], arguments[1]))
             rfSetRC(window, kIsDone, report);
         break;
     case RF_BUTTON_CLICKING:
-        if (takesButton(window, *std::bit_cast<const RFObjectInfo*>(arguments[1])))
+        if (takeButton(window, *std::bit_cast<const RFObjectInfo*>(arguments[1])))
             rfSetRC(window, kIsDone, report);
         break;
     case RF_DB_ERROR:

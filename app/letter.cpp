@@ -136,7 +136,7 @@ bool Letter::saveElsewhere(const std::string& why) const {
     return chosen && isKeptIn(outputBeyondDialog(chosen->name).value_or(Output{.saveAsType = chosen->type}));
 }
 
-bool Letter::mayClose() {
+bool Letter::saveOrGiveUp() {
     const Texts now = texts();
     if (now == m_kept)
         return true;

@@ -11,7 +11,7 @@ public:
     Letter(const Report& report, std::string definition);
 
     // Asks what becomes of a text that was changed since. False when the user goes back to it.
-    bool mayClose();
+    bool saveOrGiveUp();
     static bool isKeptIn(const Output& output);
 
 private:

@@ -103,7 +103,7 @@ void showBeforeSaving(Report& report, const Options& options) {
         buttons.emplace(report);
     const bool keepsLetter = std::ranges::any_of(options.outputs, Letter::isKeptIn);
     Letter letter(report, options.report);
-    windowInput().mayClose = [&] { return keepsLetter || letter.mayClose(); };
+    windowInput().takeLetter = [&] { return keepsLetter || letter.saveOrGiveUp(); };
     windowInput().hasDatabase = !options.database.empty() || report.hasService();
     windowInput().save = [&](const ChosenFile& chosen) { saveChosen(report, chosen, options); };
     try {

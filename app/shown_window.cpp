@@ -41,7 +41,7 @@ public:
 
     bool end() {
         m_wasEverEdited |= events().wasEdited;
-        return takeText() && takeChanges() && windowInput().mayClose();
+        return takeText() && takeChanges() && windowInput().takeLetter();
     }
     const std::string& failure() const { return m_failure; }
 
@@ -50,7 +50,7 @@ private:
         const bool isKnown = m_isTextRefused && !events().wasEdited;
         {
             const KnownErrors errors(isKnown);
-            m_isTextRefused = !takesTypedText(m_report.window());
+            m_isTextRefused = !acceptTypedText(m_report.window());
         }
         if (m_isTextRefused && isKnown)
             m_isTextRefused = !mayLoseText();

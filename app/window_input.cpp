@@ -53,7 +53,7 @@ bool leavePreview(RFWindow window) {
 }
 
 void print(RFWindow window, uint32_t message) {
-    if (!takesTypedText(window))
+    if (!acceptTypedText(window))
         return;
     const OwnSize size(window);
     rfSendMessage(window, message, 0, 0);
@@ -67,7 +67,7 @@ WindowInput& windowInput() {
 }
 
 std::optional<ChosenFile> saveAs(RFWindow window, const std::string& suggested) {
-    if (!takesTypedText(window))
+    if (!acceptTypedText(window))
         return {};
     RFSaveAsRequest request{.type = RF_SAVE_ASK, .encoding = RF_UTF8 | RF_RESOLVE_ONLY};
     toUtf16(suggested).copy(request.file, std::size(request.file) - 1);
@@ -90,19 +90,19 @@ std::optional<ChosenFile> saveAs(RFWindow window, const std::string& suggested) 
     }
 }
 
-bool takesTypedText(RFWindow window) {
+bool acceptTypedText(RFWindow window) {
     const auto editor = RFWindow(rfSendMessage(window, RFM_GETEDITORWINDOW, 0, 0));
     return rfSendMessage(editor, RF_EM_GETMODIFY, 0, 0) == 0 || rfSendMessage(window, RFM_ACCEPTTEXT, 0, 0) >= 0;
 }
 
-bool takesKey(RFWindow window, int64_t key, int64_t held) {
+bool takeKey(RFWindow window, int64_t key, int64_t held) {
     constexpr int64_t kEscape = 27, kControl = 2;
     if (key == 'P' && held == kControl)
         return print(window, RFM_PRINTDIALOG), true;
     return key == kEscape && windowInput().leavesPreview && leavePreview(window);
 }
 
-bool takesButton(RFWindow window, const RFObjectInfo& button) {
+bool takeButton(RFWindow window, const RFObjectInfo& button) {
     const std::string name = toUtf8(button.name), action = answerTo(window, name + ".action");
     if (name == "rowframe_find") // a button below the rows
         return rfFindText(window, nullptr), true;

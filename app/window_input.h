@@ -15,7 +15,7 @@ struct ChosenFile {
 
 struct WindowInput {
     std::function<void(const ChosenFile&)> save; // throws what went wrong
-    std::function<bool()> mayClose;              // once rows are saved or given up
+    std::function<bool()> takeLetter;            // as Letter::saveOrGiveUp, once the rows are settled
     bool hasDatabase = false;                    // where rows could be read again and saved
     std::string zoom;                            // of the report itself: the user's is for the window alone
     bool leavesPreview = false;                  // by Esc: the buttons that led there are hidden
@@ -23,10 +23,10 @@ struct WindowInput {
 WindowInput& windowInput();
 
 // True when nothing of the key, or of the button, is left to the report.
-bool takesKey(RFWindow window, int64_t key, int64_t held);
-bool takesButton(RFWindow window, const RFObjectInfo& button);
+bool takeKey(RFWindow window, int64_t key, int64_t held);
+bool takeButton(RFWindow window, const RFObjectInfo& button);
 
 // Asks for a file and writes it. Nothing when none was written.
 std::optional<ChosenFile> saveAs(RFWindow window, const std::string& suggested = {});
 // What was typed last must not get lost. False while it is refused.
-bool takesTypedText(RFWindow window);
+bool acceptTypedText(RFWindow window);

@@ -81,7 +81,7 @@ private:
             return false;
         }
         if (event->type() == QEvent::KeyPress)
-            return takesKey(*watched, *static_cast<QKeyEvent*>(event));
+            return takeKey(*watched, *static_cast<QKeyEvent*>(event));
         if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
             const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
             if (reason != Qt::PopupFocusReason)
@@ -91,7 +91,7 @@ private:
         return false;
     }
 
-    bool takesKey(QObject& control, QKeyEvent& event) {
+    bool takeKey(QObject& control, QKeyEvent& event) {
         const int id = control.objectName().toInt();
         const auto stroke = cvKeyStroke(event);
         const CVLibraryCall call;

@@ -26,7 +26,7 @@ public:
             addButton(kSheetHelpButton, u"&Help", [this] { m_owner.help(m_page); });
         connect(tabs, &QTabWidget::currentChanged, this, [this](int page) {
             if (isVisible() && page != m_page)
-                m_owner.mayLeave(m_page) ? enter(page) : tabs->setCurrentIndex(m_page);
+                m_owner.takeEntries(m_page) ? enter(page) : tabs->setCurrentIndex(m_page);
         });
     }
 
@@ -49,7 +49,7 @@ private:
     }
 
     bool apply() {
-        if (!m_owner.mayLeave(m_page) || !m_owner.apply())
+        if (!m_owner.takeEntries(m_page) || !m_owner.apply())
             return false;
         applyButton->setEnabled(false);
         return true;

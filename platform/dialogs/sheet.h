@@ -13,8 +13,8 @@ class CVSheetOwner {
 public:
     virtual ~CVSheetOwner() = default;
     virtual void entered(int /*page*/) {}
-    virtual bool mayLeave(int /*page*/) { return true; } // also asked before OK and Apply
-    virtual bool apply() = 0;                            // false keeps the sheet open
+    virtual bool takeEntries(int /*page*/) { return true; } // before another page, OK and Apply
+    virtual bool apply() = 0;                               // false keeps the sheet open
     virtual void help(int /*page*/) {}
 };
 

@@ -251,7 +251,7 @@ void CVRtfReader::readBinary(int count) {
 
 // What follows a Unicode character stands for it in programs that know none.
 void CVRtfReader::putByte(char16_t byte) {
-    if (isSubstitute() || m_now.target == Target::skipped || m_now.target == Target::dropped)
+    if (skipSubstitute() || m_now.target == Target::skipped || m_now.target == Target::dropped)
         return;
     if (m_bytes.empty() && isInText() && isShown())
         noticeContent(); // here, and not where the letter ends
@@ -260,7 +260,7 @@ void CVRtfReader::putByte(char16_t byte) {
 
 void CVRtfReader::putText(char16_t c) {
     flushBytes();
-    if (!isSubstitute())
+    if (!skipSubstitute())
         put(c);
 }
 

@@ -117,7 +117,7 @@ private:
     void readSymbol(char16_t c);
     void readBinary(int count);
 
-    bool isSubstitute() { return m_toSkip > 0 && m_toSkip-- > 0; }
+    bool skipSubstitute() { return m_toSkip > 0 && m_toSkip-- > 0; }
     void putByte(char16_t byte);
     void putText(char16_t c);
     void flushBytes();

@@ -63,7 +63,9 @@ TEST(Dialog, IsWorkedByKeysAndTellsOnlyWhatTheUserDid) {
 
 TEST(Dialog, ASheetKeepsAPageThatIsNotInOrder) {
     struct Owner : CVSheetOwner {
-        bool mayLeave(int) override { return first->dialog.text(10) == u"ok" || !cvShowMessageBox(u"Sheet", u"<b>No"); }
+        bool takeEntries(int) override {
+            return first->dialog.text(10) == u"ok" || !cvShowMessageBox(u"Sheet", u"<b>No");
+        }
         bool apply() override { return ++applied; }
         Sample* first = nullptr;
         int applied = 0;

@@ -19,5 +19,5 @@ int32_t CV_CreateRowframeAccessible(RFWindow window, void** accessible) {
 int32_t IsProviderInvalid(RFWindow window) {
     const RFExportedCall call;
     RFRowframeCtrl* control = rfWindowGetRowframeCtrl(window);
-    return control && (!control->window() || control->accessible().isProviderInvalid());
+    return control && (!control->window() || control->accessible().takeProviderChange());
 }

@@ -58,7 +58,7 @@ int16_t withReport(RFInstance* report, bool hasArguments, auto work) {
 }
 
 // Their 0 says nothing by itself.
-bool isSaved(Text file, auto save) {
+bool saveOrTell(Text file, auto save) {
     const ShrReasonScope call;
     const CVFileErrors errors;
     if (save())
@@ -278,7 +278,8 @@ RFInstance* rfLoadMemory(const void* image, void* host) {
 
 int16_t rfSaveLibrary(RFInstance* report, Text library, Text entry) {
     const int16_t result = withReport(report, true, [&](RFInstance& instance) {
-        return isSaved(library, [&] { return rfLibraryWriteEntry(instance, rfHostText(library), rfHostText(entry)); });
+        return saveOrTell(library,
+                          [&] { return rfLibraryWriteEntry(instance, rfHostText(library), rfHostText(entry)); });
     });
     if (result == 1)
         offerToSourceControl(library, entry);
@@ -287,7 +288,7 @@ int16_t rfSaveLibrary(RFInstance* report, Text library, Text entry) {
 
 int16_t rfSaveRfoFile(RFInstance* report, Text file, Text entry, int32_t asLibrary) {
     return withReport(report, true, [&](RFInstance& instance) {
-        return file && isSaved(file, [&] {
+        return file && saveOrTell(file, [&] {
                    return asLibrary ? rfLibraryWriteNew(instance, file, rfHostText(entry))
                                     : rfEntryFileWrite(instance, file);
                });

@@ -52,7 +52,7 @@ void* RFRowframeAccessible::provider() {
     return native();
 }
 
-bool RFRowframeAccessible::isProviderInvalid() {
+bool RFRowframeAccessible::takeProviderChange() {
     return std::exchange(m_control->instance().states.of<RFShownChanges>().isProviderStale, false) || !m_hasProvider;
 }
 

@@ -24,7 +24,7 @@ public:
 
     // For hosts: the root as Qt knows it, and whether rows or objects have changed since they last asked.
     void* provider();
-    bool isProviderInvalid();
+    bool takeProviderChange();
     size_t elementsMade() const { return m_children.size(); }
 
     bool isAlive() override;

@@ -81,7 +81,7 @@ bool RFInPlaceEditor::takeKey(const CVKeyStroke& stroke) {
         return true;
     if (stroke.held.alt && !stroke.text.empty())
         return m_control.OnSysChar(stroke.text.front(), stroke.key) != RFKeyResult::unused;
-    if (changesValue(stroke))
+    if (changeValue(stroke))
         return true;
     const RFKeyMeaning meaning = meaningOf(stroke);
     if (meaning == RFKeyMeaning::leadsOn)
@@ -215,7 +215,7 @@ bool RFInPlaceEditor::enterText() {
 }
 
 // Up and Down of a list, a calendar or a value that spins.
-bool RFInPlaceEditor::changesValue(const CVKeyStroke& stroke) {
+bool RFInPlaceEditor::changeValue(const CVKeyStroke& stroke) {
     const bool selectsCells = stroke.held.shift && !stroke.held.alt && m_instance.rowframe->selectsByMouse();
     if ((stroke.key != CVKey::up && stroke.key != CVKey::down) || selectsCells)
         return false;

@@ -187,14 +187,14 @@ void RFInPlaceEditor::stepList(int direction) {
         pick(next);
 }
 
-bool RFInPlaceEditor::isNewWord() {
+bool RFInPlaceEditor::noteLetter() {
     const auto now = std::chrono::steady_clock::now();
     return now - std::exchange(m_searchedAt, now) >= kSearchPause;
 }
 
 // Letters that follow each other quickly make a word.
 void RFInPlaceEditor::searchList(std::u16string_view typed) {
-    if (isNewWord())
+    if (noteLetter())
         m_search.clear();
     if (!hasUnknownWord() && m_search.empty())
         m_beforeSearch = {rfEditorText(*m_instance.rowframe), rfCurrentCode(*m_instance.rowframe)};

@@ -414,7 +414,7 @@ bool RFInPlaceEditor::mouseUsed(const CVMouseEvent& event) {
         m_hint.reset();
         if (m_plan.isNote)
             return m_visit.goIn();
-        if (m_visit.comesBy(event, textAtHand(), m_mask != nullptr)) {
+        if (m_visit.hearPress(event, textAtHand(), m_mask != nullptr)) {
             if (!isAllSelected())
                 m_field.select({0, m_field.plainText().size()});
             m_control.mouse().sweepText(event.point);

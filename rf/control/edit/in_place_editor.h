@@ -106,7 +106,7 @@ private:
     bool pressInText(const CVKeyStroke& stroke);
     bool mayBeEmptied() const;
     bool mayBeContinued() const;
-    bool changesValue(const CVKeyStroke& stroke);
+    bool changeValue(const CVKeyStroke& stroke);
     bool changeValueByArrow(int direction, CVHeldKeys held);
     bool forward(const CVKeyStroke& stroke);
 
@@ -116,7 +116,7 @@ private:
     void toggleList();
     void showEntryOfText();
     void stepList(int direction);
-    bool isNewWord(); // by the pause before the letter that is typed now
+    bool noteLetter(); // true when it begins a word, by the pause before it
     void searchList(std::u16string_view typed);
     void lookFor(std::u16string word);
     void refuseWord();

@@ -42,7 +42,7 @@ void RFTextVisit::findNothing() {
     m_hasLeftOut = false;
 }
 
-bool RFTextVisit::comesBy(const CVMouseEvent& press, const RFTextAtHand& text, bool isOneValue) {
+bool RFTextVisit::hearPress(const CVMouseEvent& press, const RFTextAtHand& text, bool isOneValue) {
     constexpr std::chrono::milliseconds kNextOfSeveral{400};
     const auto now = std::chrono::steady_clock::now();
     const bool isSecond = press.action == CVMouseAction::doubleClicked;

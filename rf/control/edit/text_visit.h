@@ -49,7 +49,7 @@ public:
 
     // False for a press that goes into the text. Who clicks on an item that a key has led to comes to it, too, and so
     // does who clicks there twice or three times. A part of a number or a date is never a word to be corrected.
-    bool comesBy(const CVMouseEvent& press, const RFTextAtHand& text, bool isOneValue);
+    bool hearPress(const CVMouseEvent& press, const RFTextAtHand& text, bool isOneValue);
     void comeByClick() { m_clicks = Clicks::coming; }
     void forgetClicks() { m_clicks = Clicks::none; } // somebody was elsewhere meanwhile
 

@@ -81,7 +81,7 @@ private:
     bool moveTo(const Target& target);
     void actOnItem(const Target& target, bool hasArrived);
     void pressButton(const Target& target);
-    bool isOneMoreOf(const Target& target); // quick clicks on one button
+    bool prolongDoubleClick(const Target& target); // true for one more quick click on the same button
     void pressHeading(const Press& press);
     bool releaseHeading(CVPoint point); // true when the rows have another order now
     void showPressed(bool isDown);

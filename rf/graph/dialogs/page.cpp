@@ -39,7 +39,7 @@ void BGRPage::noticed(int id, CVNotice notice) {
         heard(id, notice);
 }
 
-bool BGRPage::mayLeave() {
+bool BGRPage::takeEntries() {
     int wrong = m_wrongControl;
     for (const int id : std::exchange(m_modified, {}))
         wrong = takeEntry(id) ? wrong : id;

@@ -29,7 +29,7 @@ public:
 
     virtual void refresh() = 0; // shows the copy, which other pages may have changed
     // Takes all entries into the copy. False when one is wrong: the user is told when the present work is done.
-    bool mayLeave();
+    bool takeEntries();
     virtual void writeBack(BGRGRAPH& target) = 0;
     void showHelp();
     void enableAll(bool isEnabled); // but the labels

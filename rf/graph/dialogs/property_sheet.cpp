@@ -24,7 +24,7 @@ private:
         m_seen.insert(page);
         m_pages[size_t(page)]->refresh();
     }
-    bool mayLeave(int page) override { return m_pages[size_t(page)]->mayLeave(); }
+    bool takeEntries(int page) override { return m_pages[size_t(page)]->takeEntries(); }
     void help(int page) override { m_pages[size_t(page)]->showHelp(); }
 
     bool apply() override {

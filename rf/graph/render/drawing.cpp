@@ -37,7 +37,7 @@ void takeSize(BGRGRAPH& graph, const CVRect& place, double dotsPerPixel) {
 }
 
 // A new title is put into the picture on the way, where that is enough.
-bool isCached(BGRGRAPH& graph) {
+bool reuseCache(BGRGRAPH& graph) {
     QMCPPDRAWROOT& root = rootOf(graph);
     if (graph.isDirty || !root.cachedPicture || root.isDrawing)
         return false;
@@ -83,7 +83,7 @@ int BGRGRAPH::Draw(CVDevice& device, const CVRect& place) {
     takeSize(*this, place, device.metrics().dpiX / 96.);
     const double density = cvDensityOf(device);
     isDirty |= std::exchange(drawRoot->density, density) != density; // on another screen now
-    if (!isCached(*this)) {
+    if (!reuseCache(*this)) {
         std::optional<RFCursor> waiting;
         if (home.report)
             waiting.emplace(*home.report);
@@ -114,7 +114,7 @@ int BGRGRAPH::DrawDirect(CVDevice& device, const CVRect& place) {
 }
 
 int BGRGRAPH::CopyToClipboard() {
-    if (!isCached(*this) && RenderToCache() != kGraphDone)
+    if (!reuseCache(*this) && RenderToCache() != kGraphDone)
         return kGraphRefused;
     CVPictureDevice device = CVPictureDevice::dense(size, drawRoot->density); // other programs may not see through it
     device.drawPicture(drawRoot->cachedPicture, CVRect::at(0, 0, size.width, size.height));

@@ -139,7 +139,7 @@ int notifyPage(RFWindow window, GraphPropertyRequest& request, BGRPage& page, in
         page.refresh();
     if (code == ZIV_PAGE_HELP)
         page.showHelp();
-    if ((code == ZIV_PAGE_LEFT || code == ZIV_PAGE_APPLY) && !page.mayLeave())
+    if ((code == ZIV_PAGE_LEFT || code == ZIV_PAGE_APPLY) && !page.takeEntries())
         return 1;
     if (code == ZIV_PAGE_APPLY &&
         withGraph(request.graph, [&](BGRGRAPH& chart) { return page.writeBack(chart), 0; }) == 0) {

@@ -74,7 +74,7 @@ bool RFTotalsPass::addRows(int first, int begin, int end, std::span<const int> l
         m_evaluator.moveTo(row);
         wantsMore = false;
         for (auto& total : m_totals) {
-            wantsMore |= (total->distinct && !total->distinct->isFirst(m_evaluator)) || total->add(m_evaluator);
+            wantsMore |= (total->distinct && !total->distinct->add(m_evaluator)) || total->add(m_evaluator);
             total->endRow();
         }
     }

@@ -32,7 +32,7 @@ bool appendKey(std::string& key, const RFValueView& value) {
 
 } // namespace
 
-bool RFDistinctValues::isFirst(RFExprEvaluator& evaluator) {
+bool RFDistinctValues::add(RFExprEvaluator& evaluator) {
     m_key.clear();
     if (m_total.distinctBy.empty()) {
         const RFExprNode* own = m_total.order ? m_total.order.get() : m_total.argument.get();

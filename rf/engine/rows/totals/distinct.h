@@ -10,8 +10,8 @@ class RFDistinctValues {
 public:
     explicit RFDistinctValues(const RFAggregate& total) : m_total(total) {}
 
-    // Whether the evaluator's row is the first with its values. A row with a null among them is never a repetition.
-    bool isFirst(RFExprEvaluator& evaluator);
+    // True when the evaluator's row is the first with its values. A row with a null among them is never a repetition.
+    bool add(RFExprEvaluator& evaluator);
     void forget() { m_seen.clear(); }
 
 private:

@@ -17,7 +17,8 @@ class GroupKey {
 public:
     GroupKey(int level, const RFExprNode& tree) : level(level), tree(tree), m_column(rfExprPlainColumn(tree)) {}
 
-    bool hasChanged(const RFDataBuffer& rows, int row, RFExprEvaluator& evaluator) {
+    // True when the value is another one there.
+    bool moveTo(const RFDataBuffer& rows, int row, RFExprEvaluator& evaluator) {
         if (m_column)
             return !isSame(rows.item(row, m_column), rows.item(row - 1, m_column));
         evaluator.moveTo(row);
@@ -48,7 +49,7 @@ int outermostChange(std::vector<GroupKey>& keys, const RFDataBuffer& rows, int r
                     int levels) {
     int outermost = row == 0 ? 0 : levels;
     for (GroupKey& key : keys) {
-        if (key.hasChanged(rows, row, evaluator))
+        if (key.moveTo(rows, row, evaluator))
             outermost = std::min(outermost, key.level);
     }
     return outermost;
