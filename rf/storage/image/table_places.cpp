@@ -14,6 +14,7 @@
 
 namespace {
 
+// The columns follow in the same record, so neither can grow. Free are 108 to 127 of the table, and 0 to 7 of a column.
 constexpr size_t kTableSize = 132, kColumnSize = 60;
 constexpr std::u16string_view kUpdatedByMethods = u"Stored Procedure";
 
