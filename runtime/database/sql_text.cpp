@@ -6,6 +6,7 @@
 #include "runtime/text/text.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -20,25 +21,32 @@ size_t ShrSqlFindClause(std::u16string_view sql, std::u16string_view clause, Shr
     const std::u16string_view first = clause.substr(0, blank);
     const std::u16string_view second = ShrTrim(clause.substr(blank));
     ShrSqlScanner scanner(sql);
+    std::u16string_view before;
     for (ShrSqlPiece piece = scanner.nextToken(); piece != ShrSqlPiece::end; piece = scanner.nextToken()) {
-        if (piece != ShrSqlPiece::word || !scanner.isWord(first) ||
+        const bool isOfTable = std::exchange(before, scanner.text()) == u".";
+        if (piece != ShrSqlPiece::word || !scanner.isWord(first) || isOfTable ||
             (depth == ShrSqlDepth::statement && scanner.depth != 0))
             continue;
         ShrSqlScanner ahead = scanner;
-        if (second.empty() || (ahead.nextToken() == ShrSqlPiece::word && ahead.isWord(second)))
+        ahead.nextToken();
+        if (second.empty() ? !isAnyWord(ahead.text(), {u"=", u"<", u">", u","}) : ahead.isWord(second))
             return scanner.begin;
     }
     return sql.npos;
 }
 
-size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql) {
-    constexpr std::u16string_view kFollowing[] = {u"group by",  u"having", u"window", u"union",
-                                                  u"intersect", u"except", u"minus",  u"order by",
-                                                  u"limit",     u"offset", u"fetch",  u"for"};
-    size_t position = sql.size();
-    for (std::u16string_view clause : kFollowing)
-        position = std::min(position, ShrSqlFindClause(sql, clause));
-    return position;
+size_t ShrSqlFindBehindTables(std::u16string_view sql, std::initializer_list<std::u16string_view> clauses) {
+    const size_t where = ShrSqlFindClause(sql, u"where");
+    const size_t start = std::min(where != sql.npos ? where : ShrSqlFindClause(sql, u"from"), sql.size());
+    size_t length = sql.size() - start;
+    for (const std::u16string_view clause : clauses)
+        length = std::min(length, ShrSqlFindClause(sql.substr(start), clause));
+    return start + length;
+}
+
+size_t ShrSqlFindEndOfConditions(std::u16string_view sql) {
+    return ShrSqlFindBehindTables(sql, {u"group by", u"having", u"window", u"union", u"intersect", u"except", u"minus",
+                                        u"order by", u"limit", u"offset", u"fetch", u"for"});
 }
 
 std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql) {

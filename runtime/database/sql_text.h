@@ -1,8 +1,10 @@
-// Finding one's way in the text of a select. Quoted texts, quoted names and comments are passed over.
+// Finding one's way in the text of a select that is to be changed. Quoted texts, quoted names and comments are passed
+// over.
 #pragma once
 
 #include "runtime/database/piece_of_work.h"
 
+#include <initializer_list>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -13,11 +15,14 @@ enum class ShrSqlDepth {
     anywhere,
 };
 
-// Where a clause begins, such as "where", "order by" or "union"; npos when there is none. Any case and any blanks.
+// Where a clause begins, such as "where", "order by" or "union"; npos when there is none. Any case and any blanks. Some
+// databases take such words for columns as well: "t.offset" and "offset > 3" are no clauses.
 size_t ShrSqlFindClause(std::u16string_view sql, std::u16string_view clause,
                         ShrSqlDepth depth = ShrSqlDepth::statement);
-// Where a WHERE clause belongs in a select that has none.
-size_t ShrSqlFindWhereInsertPoint(std::u16string_view sql);
+// The first of them behind the tables, or the conditions if there are any. Else the end of the text.
+size_t ShrSqlFindBehindTables(std::u16string_view sql, std::initializer_list<std::u16string_view> clauses);
+// Where more conditions belong, or the first ones.
+size_t ShrSqlFindEndOfConditions(std::u16string_view sql);
 // The tables behind every FROM and JOIN of the statement itself, as they are written there. A subselect or a function
 // in the place of a table has an empty name.
 std::vector<std::u16string> ShrSqlParseTables(std::u16string_view sql);

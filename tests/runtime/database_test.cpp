@@ -537,7 +537,7 @@ TEST(SqlText, ClausesAreThoseOfTheStatement) {
     const std::u16string_view nested = u"select a from t where b in (select c from u)";
     EXPECT_EQ(ShrSqlFindClause(nested.substr(6), u"select", ShrSqlDepth::anywhere), 22u);
     const std::u16string_view grouped = u"select a from t group by a order by a";
-    EXPECT_EQ(ShrSqlFindWhereInsertPoint(grouped), 16u);
+    EXPECT_EQ(ShrSqlFindEndOfConditions(grouped), 16u);
 }
 
 TEST(SqlText, TablesAreNamed) {

@@ -18,16 +18,12 @@ std::u16string join(std::initializer_list<std::u16string_view> parts) {
 }
 
 std::u16string mergeSqlWhere(std::u16string_view sql, std::u16string_view conditions) {
-    size_t where = ShrSqlFindClause(sql, u"where");
-    if (where == sql.npos) {
-        size_t place = ShrSqlFindWhereInsertPoint(sql);
-        std::u16string_view rest = sql.substr(place);
-        return join({ShrSqlOpenEnded(sql.substr(0, place)), u" where ", conditions, rest.empty() ? u"" : u" ", rest});
-    }
-    const size_t end = where + ShrSqlFindWhereInsertPoint(sql.substr(where));
-    size_t start = where + std::u16string_view(u"where").size();
-    std::u16string_view old = sql.substr(start, end - start);
-    std::u16string_view rest = sql.substr(end);
+    const size_t where = ShrSqlFindClause(sql, u"where"), end = ShrSqlFindEndOfConditions(sql);
+    const std::u16string_view rest = sql.substr(end);
+    if (where == sql.npos)
+        return join({ShrSqlOpenEnded(sql.substr(0, end)), u" where ", conditions, rest.empty() ? u"" : u" ", rest});
+    const size_t start = where + std::u16string_view(u"where").size();
+    const std::u16string_view old = sql.substr(start, end - start);
     // Otherwise the new conditions would belong to the last alternative only.
     if (ShrSqlFindClause(old, u"or") != old.npos)
         return join({sql.substr(0, start), u" (", ShrSqlOpenEnded(ShrTrim(old)), u") and ", conditions, u" ", rest});
@@ -155,9 +151,7 @@ std::u16string rfMergeOrderBy(std::u16string_view select, std::u16string_view or
         return join({select.substr(0, list), u" ", order});
     }
     // A new order stands before what limits the rows.
-    size_t end = select.size();
-    for (std::u16string_view clause : {u"limit", u"offset", u"fetch", u"for"})
-        end = std::min(end, ShrSqlFindClause(select, clause));
+    const size_t end = ShrSqlFindBehindTables(select, {u"limit", u"offset", u"fetch", u"for"});
     const std::u16string_view rest = select.substr(end);
     return join({ShrSqlOpenEnded(select.substr(0, end)), u" order by ", order, rest.empty() ? u"" : u" ", rest});
 }

@@ -1,5 +1,5 @@
-// What a select says. It is read once, into a small tree, which totals, arguments, sorts and groups ask: nobody else
-// looks for words in SQL.
+// What a select says. It is read once, into a small tree, which totals, arguments, sorts and groups ask. Only who
+// changes its text looks for words there (sql_text.h).
 //
 // The reader knows no whole grammar, and judges nothing. What it does not understand says so (`unknown`,
 // `isUnderstood`), and nobody may conclude anything from it. Whatever stands in a select, reading it takes no longer

@@ -46,6 +46,9 @@ TEST(MergeClauses, Conditions) {
          u"select a from t where (b > 2 or c = 'x') and x = 1 order by a"},
         {u"select a from t where (b > 2 or c = 3) and d = ' or '",
          u"select a from t where (b > 2 or c = 3) and d = ' or ' and x = 1 "},
+        {u"select id, offset from t", u"select id, offset from t where x = 1"}, // some databases take such a column
+        {u"select a from t where t.limit > 2 and window = 3 limit 9",
+         u"select a from t where t.limit > 2 and window = 3  and x = 1 limit 9"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(rfMergeWhereClause(c.select, u"x = 1"), c.expected);
@@ -55,6 +58,7 @@ TEST(MergeClauses, Conditions) {
 TEST(MergeClauses, Order) {
     EXPECT_EQ(rfMergeOrderBy(u"select a from t", u"b desc"), u"select a from t order by b desc");
     EXPECT_EQ(rfMergeOrderBy(u"select a from t order by a limit 3", u"b"), u"select a from t order by b");
+    EXPECT_EQ(rfMergeOrderBy(u"select offset from t", u"1 asc"), u"select offset from t order by 1 asc");
     EXPECT_EQ(rfMergeOrderBy(u"CVSELECT(TABLE(NAME=\"t\")) ORDER(NAME=\"a\" ASC=yes)", u"ORDER(NAME=\"b\")"),
               u"CVSELECT(TABLE(NAME=\"t\")) ORDER(NAME=\"b\")");
 }
