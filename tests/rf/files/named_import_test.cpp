@@ -26,6 +26,8 @@ TEST(NameMapping, NamesDecide) {
         {u"Unit Price,unit_price2", u"unit_price=Unit Price,unit_price2", {0, 1}, u""},
         {u"a,colour,b", u"a,b,c", {0, -1, 1}, u""},
         {u",a", u"a,b", {-1, 0}, u""},
+        {u"orderNo,Unit-Price,cust.id", u"cust_id,order_no,unit_price", {1, 2, 0}, u""},
+        {u"orderNo,order_no,Zip-Code,zipCode", u"order_no,zip_code", {-1, 0, -1, -1}, u""},
         {u"a,b", u"a=b,b=a", {0, 1}, u""}, // its own name counts before a heading
         {u"Größe", u"größe", {0}, u""},
         {u"Amount (EUR),fee (€),Fee", u"fee,amount", {1, -1, 0}, u""},
@@ -187,7 +189,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.xml", "<w><g a='x'><s><r a='1'><b>2</b></r></s></g><g a='y'/></w>", "1|2|null\n"},
         {"t.xml", "<w><r><s><a>x</a></s><a>1</a><b>2</b></r><r><a>3</a></r></w>", "1|2|null\n3|null|null\n"},
         {"t.xml", "<w><g a='x' b='1'><r a='2' c='3'/></g><g a='y' b='4'><r a='5' c='6'/></g></w>",
-         "it has several lists of rows with such names: r, g. Save one alone"},
+         "x|1|null\ny|4|null\n"},
         {"t.xml", "<w><r><a>1</a></r><r><a>2</a></r><s><a>3</a></s><s><a>4</a></s></w>",
          "it has several lists of rows with such names: r, s. Save one alone"},
         {"t.xml", "<w><r><a>Chair<br/>red</a><b>H<i>2</i>O</b></r></w>", "Chair\nred|H2O|null\n"},
@@ -219,7 +221,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.json", R"([{"a": "x", "r": {"a": 1, "b": 2}}, {"a": "y", "r": {"a": 3}}])", "1|2|null\n3|null|null\n"},
         {"t.json", R"([{"a": "x", "r": {"a": 1}}, {"a": "y", "r": [{"a": 3, "b": 4}]}])", "1|null|null\n3|4|null\n"},
         {"t.json", R"([{"a": 1, "b": 2, "r": {"a": 3, "c": 4}}])", "1|2|null\n"},
-        {"t.json", R"([{"a": 1, "r": {"b": 3, "c": 4}}])", "1|null|null\n"},
+        {"t.json", R"([{"a": 1, "r": {"b": 3, "c": 4}}])", "1|3|4\n"},
         {"t.json", R"([{"r": [{"a": 1}], "s": [{"a": 2}]}])",
          "it has several lists of rows with such names: r, s. Save one alone"},
         {"t.json", R"({"b": {"0": 1, "1": null}, "a": {"0": "x", "1": "y"}})", "x|1|null\ny|null|null\n"},
@@ -227,7 +229,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.json", R"({"count": 1, "data": [{"b": "1"}], "links": {}})", "null|1|null\n"},
         {"t.json", R"({"page": 1, "data": {"next": null, "items": [{"a": 1}, {"a": 2}]}})",
          "1|null|null\n2|null|null\n"},
-        {"t.json", R"({"b": [{"a": 1}]})", "row 1 has several values for b"},
+        {"t.json", R"({"b": [{"a": 1}]})", "1|null|null\n"},
         {"t.json", R"([{"b": "1", "a": 2.50}, {"c": true, "a": null}])", "2.50|1|null\nnull|null|true\n"},
         {"t.json", R"({"B": "1"})", "null|1|null\n"},
         {"t.json", R"([{"a": 1}, {"a": [1, 2]}])", "row 2 has several values for a"},
@@ -243,6 +245,53 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
                      R"([{"a": 1, "b": 2, "r": {"a": 3, "c": 4, "d": 5}}])"),
               "it has several lists of rows with such names: r, the outermost. Save one alone");
     EXPECT_EQ(import(tableOf(u"char(30) a, char(30) b"), "t.xml", "<w><r><y>1</y><x>2</x></r></w>", false), "1|2\n");
+}
+
+// Orders of a shop, in XML and in JSON.
+TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
+    const std::string customer = "<customer><id>5</id><name>Ann</name><email>a@x</email></customer>",
+                      address = "<address><zip>01067</zip></address>", other = "<other><zip>99999</zip></other>",
+                      item = "<items><item><sku>s1</sku><qty>2</qty></item></items>",
+                      items = "<items><item><sku>s1</sku><qty>2</qty></item><item><sku>s2</sku></item></items>";
+    const std::string customerJson = R"("customer": {"id": 5, "name": "Ann", "email": "a@x"})",
+                      addressJson = R"("address": {"zip": "01067"})", otherJson = R"("other": {"zip": "99999"})",
+                      itemJson = R"("items": [{"sku": "s1", "qty": 2}])",
+                      itemsJson = R"("items": [{"sku": "s1", "qty": 2}, {"sku": "s2"}])";
+    const struct {
+        std::u16string columns;
+        std::string xml, json, rows;
+    } cases[] = {
+        {u"long id, char(9) no, char(9) name, char(9) zip", customer + address, customerJson + ", " + addressJson,
+         "null|7|null|01067\n"},
+        {u"char(9) no, char(9) customer_name, long customer_id", customer + item, customerJson + ", " + itemJson,
+         "7|Ann|5\n"},
+        {u"long id, char(9) name, char(9) email", customer + items, customerJson + ", " + itemsJson, "5|Ann|a@x\n"},
+        {u"long id, char(9) sku, char(9) name, long qty, char(9) no", customer + item, customerJson + ", " + itemJson,
+         "null|s1|null|2|7\n"},
+        {u"long id, char(9) sku, char(9) name, long qty, char(9) no", customer + items, customerJson + ", " + itemsJson,
+         "null|s1|null|2|7\nnull|s2|null|null|7\n"},
+        // Of two addresses neither is certain
+        {u"char(9) no, char(9) zip", address + other, addressJson + ", " + otherJson, "7|null\n"},
+        {u"char(9) no, char(9) other_zip", address + other, addressJson + ", " + otherJson, "7|99999\n"},
+    };
+    for (const auto& [columns, xml, json, rows] : cases) {
+        EXPECT_EQ(import(tableOf(columns), "t.xml", "<orders><order><no>7</no>" + xml + "</order></orders>"), rows)
+            << xml;
+        EXPECT_EQ(import(tableOf(columns), "t.json", R"({"count": 1, "orders": [{"no": 7, )" + json + "}]}"), rows)
+            << json;
+    }
+    // What is called like the table is its row, and the addresses of an order do not double it.
+    const auto tableCalled = [](const std::u16string& table) {
+        return u"release 25; table(column=(type=char(9) name=name dbname=\"name\") "
+               u"column=(type=char(9) name=zip dbname=\"zip\") update=\"" +
+               table + u"\")";
+    };
+    const char* const orders = R"({"orders": [{"name": "O7", "addresses": [{"zip": "1"}, {"zip": "2"}],
+                                               "items": [{"name": "Chair"}], "customer": {"name": "Ann"}}]})";
+    EXPECT_EQ(import(tableCalled(u"orders"), "t.json", orders), "O7|null\n");
+    EXPECT_EQ(import(tableCalled(u"customer"), "t.json", orders), "Ann|null\n");
+    EXPECT_EQ(import(tableOf(u"char(9) name"), "t.json", R"([{"items": [{"name": "x"}], "customer": {"name": "y"}}])"),
+              "it has several lists of rows with such names: items, customer. Save one alone");
 }
 
 // Whole, or refused with the reason.

@@ -24,9 +24,10 @@ std::u16string keyOf(std::u16string_view name) {
 }
 
 using Index = std::unordered_map<std::u16string, int>;
+using KeyOf = std::u16string (*)(std::u16string_view name);
 
 // One for each rank of names, the best first.
-std::vector<Index> indexesOf(std::span<const RFColumnNames> columns) {
+std::vector<Index> indexesOf(std::span<const RFColumnNames> columns, KeyOf keyOf) {
     std::vector<Index> indexes;
     for (size_t column = 0; column < columns.size(); ++column)
         for (size_t rank = 0; rank < columns[column].size(); ++rank) {
@@ -38,8 +39,7 @@ std::vector<Index> indexesOf(std::span<const RFColumnNames> columns) {
     return indexes;
 }
 
-int find(const std::vector<Index>& indexes, std::u16string_view field) {
-    const std::u16string key = keyOf(field);
+int find(const std::vector<Index>& indexes, const std::u16string& key) {
     for (const Index& index : indexes)
         if (const auto found = index.find(key); !key.empty() && found != index.end())
             return found->second;
@@ -66,8 +66,28 @@ std::u16string rfListOfNames(std::span<const std::u16string> names) {
     return names.size() > kMostNames ? list + u" ..." : list;
 }
 
+std::u16string rfPlainName(std::u16string_view name) {
+    std::u16string plain = keyOf(name);
+    std::erase_if(plain,
+                  [](char16_t c) { return std::u16string_view(u" _-.:@").find(c) != std::u16string_view::npos; });
+    return plain;
+}
+
+std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns) {
+    const std::vector<Index> indexes = indexesOf(columns, keyOf), plainIndexes = indexesOf(columns, rfPlainName);
+    std::vector<int> found;
+    for (const std::u16string& name : names) {
+        int column = find(indexes, keyOf(name));
+        for (const std::u16string_view alike : {std::u16string_view(name), withoutUnit(name)})
+            if (column == kNone)
+                column = std::max(kNone, find(plainIndexes, rfPlainName(alike)));
+        found.push_back(column);
+    }
+    return found;
+}
+
 RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns) {
-    const std::vector<Index> indexes = indexesOf(columns);
+    const std::vector<Index> indexes = indexesOf(columns, keyOf);
     std::vector<std::u16string> known;
     for (const RFColumnNames& names : columns)
         if (!names.empty())
@@ -86,7 +106,7 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
             mapping.obstacle = why;
     };
     for (size_t field = 0; field < fields.size(); ++field) {
-        const int column = find(indexes, fields[field]);
+        const int column = find(indexes, keyOf(fields[field]));
         mapping.columns.push_back(column);
         if (column == kNone)
             mapping.strangers.push_back(fields[field]);
@@ -98,17 +118,23 @@ RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<cons
             refuse(inQuotes(fields[size_t(other)]) + u" and " + inQuotes(fields[field]) + u" both fit the column " +
                    columns[size_t(column)].front());
     }
-    for (size_t field = 0; field < fields.size(); ++field) {
-        const std::u16string key = keyOf(withoutUnit(fields[field]));
-        const int column = mapping.columns[field] == kNone ? find(indexes, key) : kNone;
-        const auto isAlike = [&](const std::u16string& other) { return keyOf(withoutUnit(other)) == key; };
-        if (column < 0 || takenBy[size_t(column)] != kNone || std::ranges::count_if(fields, isAlike) > 1)
-            continue;
-        mapping.columns[field] = column;
-        takenBy[size_t(column)] = int(field);
-        mapping.guesses.push_back(fields[field]);
-        std::erase(mapping.strangers, fields[field]);
-    }
+    const std::vector<Index> plainIndexes = indexesOf(columns, rfPlainName);
+    for (const bool isGuess : {false, true})
+        for (size_t field = 0; field < fields.size(); ++field) {
+            const auto plain = [&](std::u16string_view name) {
+                return rfPlainName(isGuess ? withoutUnit(name) : name);
+            };
+            const std::u16string key = plain(fields[field]);
+            const int column = mapping.columns[field] == kNone ? find(plainIndexes, key) : kNone;
+            const auto isAlike = [&](const std::u16string& other) { return plain(other) == key; };
+            if (column < 0 || takenBy[size_t(column)] != kNone || std::ranges::count_if(fields, isAlike) > 1)
+                continue;
+            mapping.columns[field] = column;
+            takenBy[size_t(column)] = int(field);
+            if (isGuess)
+                mapping.guesses.push_back(fields[field]);
+            std::erase(mapping.strangers, fields[field]);
+        }
     if (mapping.strangers.size() == fields.size())
         refuse(u"no name fits a column");
     if (mapping.obstacle.empty())

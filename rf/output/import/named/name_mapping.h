@@ -15,9 +15,16 @@ struct RFNameMapping {
     std::u16string obstacle;               // why nothing may be imported: a guess would be needed
 };
 
-// Names are the same in any case of letters, and however blanks and line breaks part their words. A column without
-// names cannot be filled.
+// Names are the same in any case of letters, and however blanks and line breaks part their words. Where a column has no
+// such field, it takes the one that parts them by other signs: orderNo, Order-No. A column without names cannot be
+// filled.
 RFNameMapping rfMapByName(std::span<const std::u16string> fields, std::span<const RFColumnNames> columns);
+
+// The same for each name alone, whatever the others are. Below 0 when it fits none, or several.
+std::vector<int> rfFindColumns(std::span<const std::u16string> names, std::span<const RFColumnNames> columns);
+
+// "orderno" for order_no.
+std::u16string rfPlainName(std::u16string_view name);
 
 // "a, b, c": in messages, where a file may have thousands.
 std::u16string rfListOfNames(std::span<const std::u16string> names);

@@ -14,6 +14,7 @@
 #include "rf/output/import/named/column_names.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/unclear_values.h"
+#include "runtime/database/sql_writer.h"
 #include "runtime/database/table_columns.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
@@ -114,14 +115,26 @@ private:
         return rfMapByName(names, rfNamesOfColumns(m_report, m_format, names));
     }
 
-    void findNames(RFNamedRows& rows) const {
-        rows.findNames([&](std::span<const std::u16string> names) { return map(names).columns; });
+    void findNames(RFNamedRows& rows) {
+        const std::vector<RFColumnDef>& columns = m_items.table().columns;
+        const auto isKey = [](const RFColumnDef& column) { return column.flags.has(RFColumnFlag::key); };
+        const bool isOne = std::ranges::count_if(columns, isKey) == 1;
+        const std::u16string& table = m_report.rowOwner().table->updateTable;
+        rows.findNames({
+            .find = [&](auto names) { return rfFindColumns(names, rfNamesOfColumns(m_report, m_format, names)); },
+            .isKey = [&](int column) { return isOne && isKey(columns[size_t(column)]); },
+            .holdsJson = [&](int column) { return m_jsonColumns.has(m_report, column); },
+            .table = table.empty() ? u"" : ShrSqlSplitName(table).back().text,
+        });
     }
 
     void mapByName() {
         findNames(m_rows);
-        warnOf(m_rows.unread, u"These parts of the file are left out: ");
-        warnOf(m_rows.shared, u"These fields stand once for several rows, and each of them has their values: ");
+        warnOf(m_rows.distant.unread, u"These parts of the file are left out: ");
+        warnOf(m_rows.distant.shared, u"These fields stand once for several rows, and each of them has their values: ");
+        warnOf(m_rows.distant.inner, u"These fields go to the columns that are called like their last word: ");
+        warnOf(m_rows.distant.foreign, u"These may belong to something else than the row, and are left out. "
+                                       u"A select can ask for them, as in: select name as \"customer name\". ");
         if (m_rows.names.empty())
             return;
         const RFNameMapping mapping = map(m_rows.names);

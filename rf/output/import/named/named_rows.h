@@ -37,22 +37,34 @@ class RFNamedRows {
 public:
     virtual ~RFNamedRows() = default;
 
-    std::vector<std::u16string> names;  // of the fields; as many as there are values when only places count
-    std::vector<std::u16string> unread; // what is left out: lists beside the rows or in them, fields of other kinds
-    std::vector<std::u16string> shared; // that stand once for several rows, in a record around them
-    std::u16string doubt;               // about the file, for the user
-    std::u16string doubtAtEnd;          // the same, known behind the last row
-    std::u16string hint;                // why its names may look strange
+    std::vector<std::u16string> names; // of the fields; as many as there are values when only places count
+    // Of names that stand further in
+    struct Distant {
+        std::vector<std::u16string> unread; // what is left out: lists beside the rows or in them, fields of other kinds
+        std::vector<std::u16string> shared; // that stand once for several rows, in a record around them
+        std::vector<std::u16string> inner;  // of groups in the row, which fit a column by their own name alone
+        std::vector<std::u16string> foreign; // the same, but of other records, or of several groups: they are left out
+    };
+    Distant distant;
+    std::u16string doubt;      // about the file, for the user
+    std::u16string doubtAtEnd; // the same, known behind the last row
+    std::u16string hint;       // why its names may look strange
     bool hasNames = true;
     bool hasPlainNumbers = true; // with a point, whatever the region
     bool hasCommas = false;      // between the fields: whoever writes them so mostly has points in the numbers
     // Libraries for tables count moments in milliseconds, and as if all clocks showed the time of Greenwich.
     bool hasMomentsOfTables = false;
 
-    // Before the first row. Where no column knows the names at the beginning, those further in may be meant.
+    // What the report knows of the names in a file.
     static constexpr int kNoColumn = -1;
-    using ColumnsOf = std::function<std::vector<int>(std::span<const std::u16string> names)>;
-    virtual void findNames(const ColumnsOf&) {}
+    struct Columns {
+        std::function<std::vector<int>(std::span<const std::u16string> names)> find; // below 0: none, or several
+        std::function<bool(int column)> isKey;                                       // of the rows, alone
+        std::function<bool(int column)> holdsJson;
+        std::u16string table; // of the database
+    };
+    // Before the first row. Where no column knows the names at the beginning, those further in may be meant.
+    virtual void findNames(const Columns&) {}
 
     // False at the end.
     virtual bool next() = 0;

@@ -54,11 +54,11 @@ public:
 
     // Banks and registries write a few lines about the file above its headings, and spreadsheets a line that groups
     // them. One word alone may be anything there.
-    void findNames(const ColumnsOf& columnsOf) override {
+    void findNames(const Columns& columns) override {
         constexpr int kMostLinesAbove = 50;
         const auto countFitting = [&](std::span<const std::u16string> line) {
-            const std::vector<int> columns = columnsOf(line);
-            std::set<int> fitting(columns.begin(), columns.end());
+            const std::vector<int> found = columns.find(line);
+            std::set<int> fitting(found.begin(), found.end());
             fitting.erase(kNoColumn);
             return fitting.size();
         };

@@ -11,7 +11,7 @@ namespace {
 
 using Kind = RFNamedValue::Kind;
 
-constexpr uint32_t kNone = RFXmlPath::kNone;
+constexpr uint32_t kNone = RFFilePath::kNone;
 
 class XmlRecords final : public RFXmlWalk {
 public:
@@ -40,11 +40,13 @@ public:
     };
 
     // No text is longer than the file.
-    XmlRecords(RFXmlPaths& paths, const RFXmlRowPaths& wanted, size_t fileSize)
+    XmlRecords(RFXmlPaths& paths, const RFRowPaths& wanted, size_t fileSize)
         : RFXmlWalk(paths), m_wanted(wanted), m_fileSize(fileSize), m_isRecord(paths.all.size()) {
-        const auto isWanted = [&](uint32_t path) { return wanted.fields[path] != kNone; };
-        for (uint32_t path = wanted.row; path != kNone; path = paths.all[path].above)
-            m_isRecord[path] = path == wanted.row || std::ranges::any_of(paths.all[path].below, isWanted);
+        for (uint32_t inner = kNone, path = wanted.row; path != kNone;
+             inner = std::exchange(path, paths.all[path].above))
+            m_isRecord[path] = path == wanted.row || std::ranges::any_of(paths.all[path].below, [&](uint32_t below) {
+                                   return below != inner && wanted.isRead[below];
+                               });
         beginPortion();
     }
 
@@ -75,7 +77,7 @@ private:
     void begin(uint32_t path, std::span<const Value> attributes, bool isNull) override {
         ++m_depth;
         if (m_textDepth > 0) { // a mark in a text
-            if (paths.all[path].name == "br")
+            if (paths.names[path] == "br")
                 append("\n");
             return;
         }
@@ -132,7 +134,7 @@ private:
     }
 
     static constexpr size_t kPortion = 1 << 20;
-    const RFXmlRowPaths& m_wanted;
+    const RFRowPaths& m_wanted;
     const size_t m_fileSize;
     std::vector<bool> m_isRecord; // by path
     Portion* m_portion = nullptr; // the last one
@@ -150,21 +152,10 @@ public:
         RFXmlOutline outline(m_paths);
         read(outline);
         if (!hasNames)
-            findNames({});
+            find(nullptr);
     }
 
-    void findNames(const ColumnsOf& columnsOf) override {
-        m_wanted = rfFindXmlRows(m_paths, columnsOf);
-        names = m_wanted.names;
-        unread = m_wanted.leftOut;
-        shared = m_wanted.shared;
-        if (names.empty())
-            return;
-        XmlRecords records(m_paths, m_wanted, m_file.size());
-        read(records);
-        records.finish();
-        m_portions = std::move(records.portions);
-    }
+    void findNames(const Columns& columns) override { find(&columns); }
 
     bool next() override {
         while (!m_portions.empty() && m_rowOfPortion == m_portions.front().rows.size()) {
@@ -186,6 +177,18 @@ public:
     Place at() const override { return {u"row", m_row}; }
 
 private:
+    void find(const Columns* columns) {
+        m_wanted = rfFindRows(m_paths, columns);
+        names = m_wanted.names;
+        distant = m_wanted.distant;
+        if (names.empty())
+            return;
+        XmlRecords records(m_paths, m_wanted, m_file.size());
+        read(records);
+        records.finish();
+        m_portions = std::move(records.portions);
+    }
+
     void read(ShrXmlListener& listener) const {
         if (const std::optional<ShrXmlError> error = ShrReadXml(m_file.input(), listener))
             throw RFUnreadableFile(RF_IMPORT_BAD_XML, error->text());
@@ -208,7 +211,7 @@ private:
 
     const ShrXmlFile m_file;
     RFXmlPaths m_paths;
-    RFXmlRowPaths m_wanted;
+    RFRowPaths m_wanted;
     std::deque<XmlRecords::Portion> m_portions;
     size_t m_rowOfPortion = 0;
     int64_t m_row = 0;

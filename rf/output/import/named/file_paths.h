@@ -1,0 +1,44 @@
+// Every path of names that a document of XML or JSON has, and which of them leads to its rows: to the records that fit
+// the columns best, whatever lies inside or beside them.
+#pragma once
+
+#include "rf/output/import/named/named_rows.h"
+
+#include <unordered_map>
+
+// An element of XML or one of its attributes, a member of JSON, or an element of a list there.
+struct RFFilePath {
+    static constexpr uint32_t kNone = UINT32_MAX;
+
+    std::u16string name;
+    uint32_t above = kNone;
+    std::vector<uint32_t> below = {};
+    uint32_t place = 0; // among those below the same one
+    uint32_t count = 0; // how often it is there
+    bool isAttribute = false;
+    bool isTable = false; // it stands for the rows of a database's table, and is called like that
+    bool isWhole = false; // a value, whatever lies in it
+    bool hasText = false, hasElements = false, hasAttributes = false;
+    bool repeats = false; // in one element around it
+};
+
+class RFFilePaths {
+public:
+    // `above` is none for the root. A path that is not there yet is added.
+    uint32_t find(uint32_t above, std::u16string_view name, bool isAttribute = false);
+
+    std::vector<RFFilePath> all; // that of the root comes first, and each one behind that above it
+
+private:
+    std::unordered_map<std::u16string, uint32_t> m_numbers;
+};
+
+struct RFRowPaths {
+    uint32_t row = RFFilePath::kNone;
+    std::vector<std::u16string> names = {}; // of the fields
+    std::vector<uint32_t> fields = {};      // by path: its number among them
+    std::vector<bool> isRead = {};          // by path: it is one, or has one inside
+    RFNamedRows::Distant distant = {};
+};
+// Throws an RFUnreadableFile when two records fit alike. Without columns the places of the elements tell.
+RFRowPaths rfFindRows(const RFFilePaths& paths, const RFNamedRows::Columns* columns);
