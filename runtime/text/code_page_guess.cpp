@@ -75,6 +75,8 @@ bool isVowel(char16_t letter) {
     return kVowels.find(ShrLower(letter)) != kVowels.npos;
 }
 
+constexpr char16_t kCopyright = u'\u00A9'; // in front of names: elsewhere it is a letter of another code page
+
 bool isSmall(char16_t letter) {
     return u_islower(letter) && ShrUpper(letter) != letter; // "ß" stands among capitals, too
 }
@@ -99,7 +101,7 @@ bool isOdd(std::u16string_view word) {
         if (!u_isalpha(c)) {
             const bool isInside = isBehind && isAhead;
             if ((isInside && kInside.find(c) == word.npos) || (isAhead && kBefore.find(c) == word.npos) ||
-                (isBehind && kBehind.find(c) == word.npos))
+                (isBehind && kBehind.find(c) == word.npos) || (c == kCopyright && isSmall(next)))
                 return true;
             continue;
         }
@@ -120,10 +122,13 @@ bool isAwkward(std::u16string_view word) {
     if (word.size() > 1 && u_isalpha(word[word.size() - 2]) && kLast.find(word.back()) != word.npos &&
         kFirst.find(word.front()) == word.npos)
         return true;
+    if (word.size() > 1 && word.front() == kCopyright && u_isalpha(word[1]))
+        return true;
     for (size_t i = 1; i + 1 < word.size(); ++i)
         if (word[i] >= 0x80 && u_isalpha(word[i - 1]) && u_isalpha(word[i + 1]) &&
-            (word[i] == u'\u00A0' || (u_isalpha(word[i]) && isVowel(word[i]) == isVowel(word[i - 1]) &&
-                                      isVowel(word[i]) == isVowel(word[i + 1]))))
+            (word[i] == u'\u00A0' || word[i] == u'\u00AD' ||
+             (u_isalpha(word[i]) && isVowel(word[i]) == isVowel(word[i - 1]) &&
+              isVowel(word[i]) == isVowel(word[i + 1]))))
             return true;
     return false;
 }
@@ -168,6 +173,7 @@ Reading read(std::span<const Word> words, int codePage, const std::string& ownLa
     for (const std::string& language : partsOf(languages))
         alphabets.emplace_back(language);
     std::vector<int> foreign(alphabets.size()); // words that need another language
+    int quotes = 0;                             // that are open
     for (const Word& word : words) {
         const std::u16string& text = reading.words.emplace_back(ShrMultiByteToWide(word.bytes, codePage));
         if (isOdd(text)) {
@@ -175,6 +181,7 @@ Reading read(std::span<const Word> words, int codePage, const std::string& ownLa
             continue;
         }
         reading.cost += isAwkward(text) ? 2 : 0;
+        quotes += int(std::ranges::count(text, u'«') - std::ranges::count(text, u'»'));
         std::vector<bool> fits;
         for (const Alphabet& alphabet : alphabets)
             fits.push_back(
@@ -185,7 +192,7 @@ Reading read(std::span<const Word> words, int codePage, const std::string& ownLa
     }
     for (size_t i = 0; i < foreign.size(); ++i)
         foreign[i] += alphabets[i].language != ownLanguage;
-    reading.cost += unlikely + std::ranges::min(foreign);
+    reading.cost += unlikely + (quotes == 0 ? 0 : 2) + std::ranges::min(foreign);
     return reading;
 }
 
