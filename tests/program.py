@@ -286,6 +286,9 @@ prints("amounts are amounts in SQLite's columns without a type", "^1237.06.1237.
     printf 'a;b;code\n1.234,56;1.234,56;007\n2,50;2,50;1,5\n' >untyped.csv && export LC_ALL=de_DE.UTF-8
     rowframe --db untyped.db --select 'select * from t' --import untyped.csv --update &&
     LC_ALL=C.UTF-8 rowframe --db untyped.db --select "select sum(a) a, sum(b) b, max(replace(code, ',', '.')) c from t" """)
+refuses("a code keeps its zeros in a column of SQLite without a type", '"007" is not valid for a: the database gives', """
+    sqlite3 untyped.db "insert into t values (1, 5, 5, 5)" && printf 'id,a\\n2,007\\n' >codes.csv &&
+    rowframe --db untyped.db --select 'select * from t' --import codes.csv --update""")
 prints("files have the names of a select, and come back", "^name,name,Full name|^Ann.1.Ann$", """
     twice='select name, paid as name, name as "Full name" from members'
     rowframe --db members.db --select "$twice" -o twice.csv && sed 1q twice.csv &&

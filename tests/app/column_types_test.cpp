@@ -302,6 +302,15 @@ TEST_P(ColumnTypes, EmptyTextsComeBack) {
     }
 }
 
+TEST_P(ColumnTypes, AnEmptyTextRefersToNoRow) {
+    database.run(u"create table k (code varchar(9) primary key); insert into k values ('A');"
+                 u"create table t (id integer primary key, code varchar(9), note varchar(9),"
+                 u" foreign key (code) references k (code))");
+    std::ofstream(folder / "t.csv") << "id,code,note\n\"1\",\"A\",\"x\"\n\"2\",\"\",\"\"\n";
+    const std::string answer = run("--select 'select * from t' --update --import t.csv");
+    EXPECT_EQ(database.query(u"select * from t order by id"), "1|A|x\n2|null|\n") << answer;
+}
+
 // The server has no names of time zones, as after a usual installation: only steady ones can be told by their offset.
 TEST_P(ColumnTypes, AMomentOfAFileIsStoredAsThatMomentOrRefused) {
     if (isSqlite())

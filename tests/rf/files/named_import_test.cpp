@@ -380,6 +380,22 @@ TEST_F(NamedImport, DatesAndNullsAreReadAsTheWholeFileMeansThem) {
     }
 }
 
+// The field beside an amount says whether the bank took it.
+TEST_F(NamedImport, DebitIsBelowZero) {
+    const struct {
+        const char *file, *text, *rows;
+    } cases[] = {
+        {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;C;y\n-3.50;D;z\n", "-85.2|x\n2100|y\n-3.5|z\n"},
+        {"t.csv", "a;Soll/Haben;b\n85,20;S;x\n1,00;H;y\n", "-85.2|x\n1|y\n"},
+        {"t.csv", "a;class;b\n85.20;D;x\n2100.00;C;y\n", "85.2|x\n2100|y\n"},
+        {"t.csv", "a;D/C;b\n85.20;D;x\n2100.00;A;y\n", "85.2|x\n2100|y\n"},
+        {"t.xml", "<w><r><a>85.20</a><i>DBIT</i></r><r><a>1</a><i>CRDT</i></r></w>", "-85.2|null\n1|null\n"},
+        {"t.json", R"([{"a": 85.20, "i": "DBIT"}, {"a": "1", "i": "CRDT"}])", "-85.2|null\n1|null\n"},
+    };
+    for (const auto& [file, text, rows] : cases)
+        EXPECT_EQ(import(tableOf(u"decimal(2) a, char(9) b"), file, text), rows) << text;
+}
+
 // Their column shows the sign of the fraction, or other columns do, or else the region.
 TEST_F(NamedImport, NumbersAreReadAsTheWholeFileMeansThem) {
     const std::u16string german = u"[intl]\nsDecimal=,\nsThousand=.", american = u"[intl]\nsDecimal=.\nsThousand=,";

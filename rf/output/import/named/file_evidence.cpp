@@ -1,38 +1,15 @@
 #include "rf/output/import/named/file_evidence.h"
 
 #include "rf/data/patience.h"
+#include "rf/output/import/named/book_sides.h"
 #include "runtime/text/characters.h"
 
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-// Banks write behind an amount whether it is taken or given: "12.50 DR", "12,50 S", "12,50+". False when the number has
-// a sign of its own, too.
-bool takeSideOfBook(std::u16string& text) {
-    constexpr std::pair<std::u16string_view, bool> kSides[] = {
-        {u"CR", false}, {u"DR", true}, {u"H", false}, {u"S", true}, {u"+", false}};
-    const std::u16string_view whole = ShrTrim(text);
-    for (const auto& [side, isTaken] : kSides) {
-        const std::u16string_view amount = whole.substr(0, whole.size() - std::min(side.size(), whole.size()));
-        const bool isWord = ShrIsLetter(side[0]);
-        if (amount.empty() || !whole.ends_with(side) ||
-            (isWord && !ShrIsDigit(amount.back()) && !ShrIsBlank(amount.back())))
-            continue;
-        if (amount.find_first_of(u"-+(") != amount.npos)
-            return false;
-        text = (isTaken ? u"-" : u"") + std::u16string(ShrTrim(amount));
-        return true;
-    }
-    return true;
-}
-
-} // namespace
-
 ShrNumberReadings rfReadNumberOfFile(std::u16string_view text, bool isWhole, const ShrRegion& region) {
     std::u16string amount(text);
-    if (!takeSideOfBook(amount))
+    if (!rfTakeSideOfBook(amount))
         return {};
     ShrNumberReadings readings = shrReadNumberInAnyWay(amount, region);
     for (std::optional<std::u16string>* const number : {&readings.withPoint, &readings.withComma}) {
@@ -54,6 +31,8 @@ RFFileEvidence::RFFileEvidence(RFNamedRows& rows, const RFFileFields& fields, co
     const auto look = [&](const RFNamedValue& value, size_t field, RFValueType type, bool isWhole) {
         if (value.kind == RFNamedValue::Kind::nullOrWord && !rfIsText(type))
             m_wordsForNothing.emplace(value.text);
+        if (type == RFValueType::none && !value.text.empty() && !rfIsTaken(value.text))
+            m_withWords.insert(field);
         if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::moment)
             noteIfLarge(std::u16string(value.text), field);
         if (rfIsNumeric(type) && value.kind == RFNamedValue::Kind::text) {

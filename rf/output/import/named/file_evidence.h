@@ -10,7 +10,7 @@
 #include <set>
 
 struct RFFileField {
-    RFValueType type;
+    RFValueType type;      // none: debit or credit
     bool isWhole;          // takes no fractions
     std::u16string column; // that it goes to
 };
@@ -33,7 +33,7 @@ public:
     Signs signsOf(size_t field) const;
     // Without a sign for per cents.
     bool hasLargeNumbers(size_t field) const { return m_withLargeNumbers.contains(field); }
-    // Something in it is no number, or begins with a zero as codes do.
+    // Something in it is no number, or begins with a zero as codes do; or it is neither debit nor credit.
     bool hasWords(size_t field) const { return m_withWords.contains(field); }
     // Its moments are no seconds: they would be thousands of years away.
     bool hasMilliseconds(size_t field) const { return m_withMilliseconds.contains(field); }

@@ -65,10 +65,8 @@ public:
         std::set<int> filled;
         for (const Source& source : sources) {
             const std::u16string name = nameOf(source.path, source.groups);
-            found.fields[source.path] = uint32_t(names.numberOf(name));
+            read(source.path, names.numberOf(name), found);
             filled.insert(source.column);
-            for (uint32_t path = source.path; path != kNone; path = m_paths[path].above)
-                found.isRead[path] = true;
             if (source.groups > 0 || m_isByPlace || isGroupName(found.row))
                 continue;
             if (source.isShared())
@@ -362,17 +360,25 @@ private:
         }
     }
 
+    void read(uint32_t path, size_t number, RFRowPaths& found) const {
+        found.fields[path] = uint32_t(number);
+        for (; path != kNone; path = m_paths[path].above)
+            found.isRead[path] = true;
+    }
+
     // Fields of the row that no column has, then what stands beside it, and the lists in it. What a database says
     // besides is about its tables.
-    void addOthers(uint32_t around, bool isOwn, const RFRowPaths& found, RFNameList& names, RFNameList& leftOut) const {
+    void addOthers(uint32_t around, bool isOwn, RFRowPaths& found, RFNameList& names, RFNameList& leftOut) const {
         for (const uint32_t path : m_paths[around].below) {
             const bool isInRow = path == found.row || (isOwn && !m_isRecord[path] && !m_paths[path].repeats);
             const bool isRead = isInRow || found.isRead[path] || isInside(found.row, path);
             if (m_isMark[path] || (m_hasTables && !isRead && !m_paths[path].isTable))
                 continue;
-            if (isField(path) && isOwn && !isKnown(path))
-                names.numberOf(nameOf(path, around == found.row ? 0 : 1));
-            else if (!isRead && (around != 0 || !m_paths[path].isAttribute))
+            if (isField(path) && isOwn && !isKnown(path)) {
+                const size_t number = names.numberOf(nameOf(path, around == found.row ? 0 : 1));
+                if (m_paths[path].hasText && m_paths[path].isSide)
+                    read(path, number, found);
+            } else if (!isRead && (around != 0 || !m_paths[path].isAttribute))
                 leftOut.numberOf(nameOf(path, isInside(found.row, around) ? 0 : 1));
             if (isRead)
                 addOthers(path, isInRow, found, names, leftOut);

@@ -20,6 +20,7 @@ struct RFFilePath {
     bool isWhole = false; // a value, whatever lies in it
     bool hasText = false, hasElements = false, hasAttributes = false;
     bool repeats = false; // in one element around it
+    bool isSide = true;   // all its texts are "debit" or "credit"
 };
 
 class RFFilePaths {

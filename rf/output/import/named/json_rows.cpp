@@ -2,6 +2,7 @@
 #include "rf/json/values.h"
 #include "rf/json/writer.h"
 #include "rf/output/import/import.h"
+#include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/file_paths.h"
 #include "rf/output/import/named/json_portions.h"
 #include "rf/output/import/named/sparse_row.h"
@@ -189,8 +190,10 @@ private:
                     RFFilePath& noted = m_paths.all[path];
                     ++noted.count;
                     if (!looksInside || !holdsRows(member) || object.depth == kDeepest) {
-                        noted.hasText |=
+                        const bool isText =
                             member.kind != JsonKind::null && (!member.isContainer() || member.GetCount() > 0);
+                        noted.hasText |= isText;
+                        noted.isSide &= !isText || (member.kind == JsonKind::string && rfIsTaken(member.text()));
                         continue;
                     }
                     noted.hasElements = true;

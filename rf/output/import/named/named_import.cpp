@@ -11,6 +11,7 @@
 #include "rf/output/import/import.h"
 #include "rf/output/import/import_data.h"
 #include "rf/output/import/item_import.h"
+#include "rf/output/import/named/book_sides.h"
 #include "rf/output/import/named/column_names.h"
 #include "rf/output/import/named/named_rows.h"
 #include "rf/output/import/named/unclear_values.h"
@@ -18,6 +19,7 @@
 #include "runtime/database/table_columns.h"
 #include "runtime/log.h"
 #include "runtime/reason.h"
+#include "runtime/text/characters.h"
 #include "runtime/text/text.h"
 
 #include <algorithm>
@@ -83,6 +85,10 @@ public:
         const ShrReasonScope work;
         try {
             while (result == 0 && m_rows.next()) {
+                if (count == 0) {
+                    findSides();
+                    tellUntyped();
+                }
                 result = importRow();
                 if (result == 0 && !RFPatience::goesOn(++count))
                     break;
@@ -157,6 +163,49 @@ private:
                                                 u" columns to fill: what stands behind them is left out.");
     }
 
+    // Some banks write each amount without a sign, and "D" or "C" in a field of its own.
+    void findSides() {
+        std::vector<size_t> amounts;
+        for (const auto& [field, column] : m_targets)
+            if (rfIsNumeric(typeOf(column)) && !m_items.isWhole(column))
+                amounts.push_back(field);
+        for (size_t field = 0; field < m_rows.values.size() && !amounts.empty(); ++field) {
+            const std::u16string_view side = m_rows.values[field].text;
+            if (std::ranges::count(m_targets, field, &Target::field) > 0 || !rfIsTaken(side) ||
+                !m_unclear.holdsOnly(RFValueType::none, field))
+                continue;
+            // "D/C" says it, while a card may be one of debit or credit.
+            const std::u16string name = m_rows.names[field];
+            const bool isCertain = amounts.size() == 1 && (name.find(u'/') != name.npos || rfIsSideAlone(side));
+            if (isCertain)
+                m_sides = {field, amounts[0]};
+            ShrLog(ShrLogSeverity::warning,
+                   isCertain ? name + u" tells debit and credit: what was debited is below 0"
+                             : name + u" may tell debit and credit, and is left out: the amounts have no such sign");
+        }
+    }
+
+    // SQLite says that "10" is less than "9", and more than any number.
+    void tellUntyped() {
+        std::vector<std::u16string> texts;
+        for (const auto& [field, column] : m_targets)
+            if (typeOf(column) == RFValueType::string && field < m_rows.values.size() &&
+                RFValue::parse(m_rows.values[field].text, RFValueType::number) &&
+                m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, field))
+                texts.push_back(nameOf(column));
+        warnOf(texts, u"These columns keep numbers as texts, as the database gives them no type: ");
+    }
+
+    // The amount with its sign, where another field has it.
+    RFNamedValue signedAmount(const RFNamedValue& value) {
+        const bool hasSign = value.text.find_first_of(u"-+(") != value.text.npos;
+        if (hasSign || value.text.find_first_of(u"123456789") == value.text.npos ||
+            !rfIsTaken(m_rows.values[m_sides->field].text).value_or(false))
+            return value;
+        m_signedText = u'-' + std::u16string(value.text);
+        return {value.kind, m_signedText};
+    }
+
     int importRow() {
         m_items.beginRow();
         const auto [unit, number] = m_rows.at();
@@ -165,7 +214,8 @@ private:
         table.rows().imported.add(m_unfinishedRow, m_file, unit, number);
         for (const Target& target : m_targets) {
             const bool isThere = target.field < m_rows.values.size();
-            if (!importItem(target, isThere ? m_rows.values[target.field] : RFNamedValue()))
+            const RFNamedValue value = isThere ? m_rows.values[target.field] : RFNamedValue();
+            if (!importItem(target, m_sides && m_sides->amount == target.field ? signedAmount(value) : value))
                 return RF_IMPORT_REJECTED;
         }
         m_unfinishedRow = 0;
@@ -242,13 +292,18 @@ private:
                 return m_items.put(column, m_unclear.readMoment(target.field, value.text));
             break;
         case Kind::text:
-            if (!value.text.empty() || m_items.takesAnyText(column))
+            // An empty text names no row of another table.
+            if (!value.text.empty() || (m_items.takesAnyText(column) && !m_namingColumns.has(m_report, column)))
                 break;
             return m_items.putNull(column, RFNullKind::blank);
         }
         const RFValueType type = typeOf(column);
+        const bool isCode = value.text.size() > 1 && value.text[0] == u'0' && ShrIsDigit(value.text[1]);
+        if (isCode && rfIsNumeric(type) && m_untypedColumns.has(m_report, column))
+            return m_items.refuse(column, value.text,
+                                  u"the database gives the column no type, such as TEXT, and it would lose its zeros");
         if (type == RFValueType::string && m_unclear.mayBeAmount(value.text, m_region) &&
-            m_untypedColumns.has(m_report, column) && m_unclear.isAmount(target.field))
+            m_untypedColumns.has(m_report, column) && m_unclear.holdsOnly(RFValueType::number, target.field))
             return putAmount(target, value.text);
         if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
             m_unclear.noteIfShortened(target.field, value.text);
@@ -297,7 +352,13 @@ private:
     std::vector<Target> m_targets;
     std::vector<int> m_absent;   // columns that the file does not have
     int32_t m_unfinishedRow = 0; // its id
-    RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns};
+    RFToldColumns m_jsonColumns{ShrDbJsonColumns}, m_untypedColumns{ShrDbUntypedColumns},
+        m_namingColumns{ShrDbNamingColumns};
+    struct Sides {
+        size_t field, amount;
+    };
+    std::optional<Sides> m_sides; // fields that belong together
+    std::u16string m_signedText;
 };
 
 // Its texts and attributes name the columns.

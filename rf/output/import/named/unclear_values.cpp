@@ -106,8 +106,9 @@ bool RFUnclearValues::mayBeAmount(std::u16string_view text, const ShrRegion& reg
     return readings.withPoint || readings.withComma;
 }
 
-bool RFUnclearValues::isAmount(size_t field) {
-    if (std::exchange(m_fields[field].type, RFValueType::number) != RFValueType::number)
+bool RFUnclearValues::holdsOnly(RFValueType type, size_t field) {
+    const bool isNew = !m_fields.contains(field);
+    if (std::exchange(m_fields[field].type, type) != type || isNew)
         m_evidence.reset(); // it did not look at such a field
     return !evidence().hasWords(field);
 }

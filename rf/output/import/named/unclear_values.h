@@ -30,7 +30,8 @@ public:
     Reading readNumber(size_t field, std::u16string_view text);
     // An amount in the manner of some country, where its column holds nothing else.
     static bool mayBeAmount(std::u16string_view text, const ShrRegion& region);
-    bool isAmount(size_t field);
+    // The field holds nothing else than numbers, or with no type than "debit" and "credit".
+    bool holdsOnly(RFValueType type, size_t field);
     // Spreadsheets show a long number as 4.00638E+12, and save what they show.
     void noteIfShortened(size_t field, std::u16string_view text);
     std::u16string readMoment(size_t field, std::u16string_view count);

@@ -1,5 +1,7 @@
 #include "rf/output/import/named/xml_paths.h"
 
+#include "rf/output/import/named/book_sides.h"
+
 #include <algorithm>
 
 namespace {
@@ -106,6 +108,12 @@ void RFXmlOutline::begin(uint32_t number, std::span<const Value> attributes, boo
 void RFXmlOutline::addText(std::string_view piece) {
     if (m_open.empty())
         return;
-    if (bool& hasText = paths.all[m_open.back().path].hasText; !hasText)
-        hasText = piece.find_first_not_of(" \t\r\n") != std::string_view::npos;
+    RFFilePath& path = paths.all[m_open.back().path];
+    if (path.hasText && !path.isSide)
+        return;
+    const std::u16string text = ShrFromUtf8(piece);
+    if (const std::u16string_view word = ShrTrim(text); !word.empty()) {
+        path.hasText = true;
+        path.isSide = rfIsTaken(word).has_value();
+    }
 }
