@@ -2,6 +2,7 @@
 #include "rf/engine/definition/table/table.h"
 #include "rf/engine/definition/writer.h"
 #include "rf/engine/expr/outside.h"
+#include "rf/engine/objects/columns/record_name.h"
 #include "rf/engine/objects/gob.h"
 #include "rf/engine/render/layout/geometry.h"
 #include "rf/engine/rows/changes/known_rows.h"
@@ -114,21 +115,28 @@ void dropLists(const ShrStorage& storage) {
         dropLists(*each);
 }
 
-bool changesKnownRows(RFInstance& own, RFInstance& copy) {
+// The name of a changed row that the server has not retrieved.
+std::optional<std::u16string> findStranger(RFInstance& own, RFInstance& copy) {
     RFKnownRows& known = own.states.of<RFKnownRows>();
+    RFRowLedger& ledger = copy.columns->rows().ledger;
     for (const RFDataBuffer* buffer : copy.columns->buffers())
-        for (int row = 0; row < buffer->rowCount(); ++row) {
+        for (int index = 0; index < buffer->rowCount(); ++index) {
+            RFRow& row = buffer->row(index);
             // An update deletes what stands among the deleted rows, whatever status the client gave it.
-            const bool isChange = buffer->row(row).isUnsaved() || buffer->GetKind() == RFBufferKind::deleted;
-            if (isChange && !buffer->row(row).isNew() &&
-                !known.has(*own.columns, [&](int column) { return buffer->item(row, column, true); }))
-                return false;
+            const bool isDeletion = buffer->GetKind() == RFBufferKind::deleted;
+            if (row.isNew() || !(row.isUnsaved() || isDeletion) ||
+                known.has(*own.columns, [&](int column) { return buffer->item(index, column, true); }))
+                continue;
+            const RFRowAccount& account = ledger.account(row.id);
+            if (!isDeletion || !account.origin || !account.mayBeSaved)
+                return rfRecordName(copy, *buffer, index);
+            ledger.passOverDeletion(row); // it was done before, or by somebody else
         }
-    return true;
+    return std::nullopt;
 }
 
 RFRestoredState refuse(std::u16string_view reason) {
-    ShrLog(ShrLogSeverity::warning, u"A full state was refused: " + std::u16string(reason));
+    ShrLog(ShrLogSeverity::warning, u"The full state was refused: " + std::u16string(reason));
     return {};
 }
 
@@ -161,8 +169,8 @@ RFRestoredState rfTakeFullState(RFInstance& own, std::string_view block) {
         return {};
     copy->columns->arguments = own.columns->arguments; // the next retrieve may use them
     dropUnknownDeletions(*copy);
-    if (!changesKnownRows(own, *copy))
-        return refuse(u"it changes a row that the report that takes it has not retrieved.");
+    if (const auto stranger = findStranger(own, *copy))
+        return refuse(u"it changes a row that the report that takes it has not retrieved: " + *stranger + u".");
     takeOver(*copy, own);
     return {RFRestoredAs::sameLayout, std::move(copy)};
 }

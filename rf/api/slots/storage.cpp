@@ -57,6 +57,7 @@ bool restore(RFInstance* old, bool isServer, const void* block, int32_t length, 
     rfPut(result, RF_FAILED);
     if (!block || !storage || !made || !result)
         return false;
+    const RFExportedCall call;
     old = rfLiveReport(old) ? old : nullptr;
     VmContext* host = context ? static_cast<VmContext*>(context) : old ? static_cast<VmContext*>(old->host) : nullptr;
     RFRestoredState restored = isServer && old && isDefined(*old)
@@ -64,6 +65,8 @@ bool restore(RFInstance* old, bool isServer, const void* block, int32_t length, 
                                    : rfLoadFullState(rfExtensions(), old, blockOf(block, length), host);
     *made = restored.instance.release();
     *result = int32_t(restored.result);
+    if (!*made)
+        call.fail(u"The block is no full state.");
     return true;
 }
 

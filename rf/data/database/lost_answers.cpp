@@ -1,5 +1,6 @@
 #include "rf/data/database/lost_answers.h"
 
+#include "rf/engine/rows/changes/known_rows.h"
 #include "rf/engine/rows/changes/ledger.h"
 #include "rf/engine/rows/changes/receipts.h"
 #include "rf/engine/rows/changes/row_record.h"
@@ -14,13 +15,17 @@ class LostAnswers {
 public:
     explicit LostAnswers(RFUpdateWork& work)
         : m_work(work), m_rows(work.columns.rows()), m_ledger(m_rows.ledger),
-          m_place(RFReceipts::placeOf(work.columns)) {}
+          m_place(RFReceipts::placeOf(work.columns)),
+          m_hasRetrieved(work.rowframe.instance.states.of<RFKnownRows>().areRetrieved()) {}
 
     RFUpdateFailure learnAll() {
+        RFUpdateFailure first; // all are looked at: what is refused now holds up the others only once
         for (RFDataBuffer* buffer : m_work.columns.buffers())
             for (int index = 0; index < buffer->rowCount(); index++)
-                if (RFUpdateFailure failure = learn({*buffer, index}))
-                    return failure->at({*buffer, index});
+                if (RFUpdateFailure failure = learn({*buffer, index}); failure && !first)
+                    first = failure->at({*buffer, index});
+        if (first)
+            return first;
         std::vector<int32_t> deleted;
         for (const auto& [id, account] : m_ledger.accounts())
             if (account.isToDelete())
@@ -40,7 +45,9 @@ private:
         if (m_ledger.isRefused(row.row()))
             return RFUpdateError::conflict(RFMessage::rowChangedBeforeUpdate);
         const bool mayBeDue = row.row().isUnsaved() || account.awaitsAnswer();
-        if (!account.origin || account.isForOthers() || !mayBeDue || m_rows.written.has(row.row().id))
+        if (!account.origin || !mayBeDue || m_rows.written.has(row.row().id))
+            return std::nullopt;
+        if (account.isForOthers() && !account.mayBeSaved)
             return std::nullopt;
         RFEarlierItems earlier = account.earlier;
         if (const std::optional<Receipt> receipt = findReceipt(row.row())) {
@@ -51,7 +58,7 @@ private:
         } else if (row.row().isNew()) {
             return learnOfNew(row, account);
         } else if (row.row().flags.has(RFRowFlag::excluded) && isGone(row)) { // by an earlier state, or somebody else
-            passOverDeletion(row.row(), true);
+            m_ledger.passOverDeletion(row.row());
             return std::nullopt;
         }
         for (int column = 1; account.mayBeSaved && column < m_work.columns.count(); column++)
@@ -78,6 +85,8 @@ private:
     }
 
     std::optional<Receipt> findReceipt(const RFRow& row) const {
+        if (m_ledger.account(row.id).isForOthers()) // whoever took it has looked
+            return std::nullopt;
         const std::optional<Receipt> receipt = findReceipt(row.id);
         if (receipt || !(row.isNew() || row.flags.has(RFRowFlag::excluded)))
             return receipt;
@@ -90,7 +99,7 @@ private:
         const bool isOfSender = !origin.isEdited || RFReceipts::ofProcess().find(m_place, origin.label);
         const bool isSaved = isOfSender && row.changes == origin.changes && origin.label.version <= receipt.version;
         if (row.flags.has(RFRowFlag::excluded) && (receipt.isDeletion || isSaved))
-            return passOverDeletion(row, receipt.isDeletion);
+            return receipt.isDeletion ? m_ledger.passOverDeletion(row) : row.flags.set(RFRowFlag::isNew);
         if (receipt.isDeletion && !isSaved) // it is back, and will be another row of the database
             return updated.buffer.setOriginals(updated.index, {});
         if (isSaved)
@@ -107,13 +116,6 @@ private:
                 updated.buffer.SetItem(updated.index, column, receipt.value(column));
         }
         updated.buffer.setOriginals(updated.index, {.values = receipt.values});
-    }
-
-    // The database has no such row. Its sender hears that, unless it has brought the row back since.
-    void passOverDeletion(RFRow& row, bool isTold) {
-        row.flags.set(RFRowFlag::isNew);
-        if (isTold)
-            m_ledger.openAccount(row.id).origin->way = Way::taken;
     }
 
     // Nothing is left to write.
@@ -140,34 +142,75 @@ private:
         m_ledger.openAccount(id).mayBeSaved = false; // once is enough
     }
 
-    // Whoever saved an earlier state was ended since, or has never saved the row.
+    // Whoever was to save it before was ended since, or has never done so: there is no receipt.
     RFUpdateFailure learnOfNew(const RFUpdatedRow& row, const RFRowAccount& account) {
-        const bool isOfOthers = m_ledger.savedBy != RFReceipts::process();
-        if (row.row().flags.has(RFRowFlag::excluded)) {
-            if (!isOfOthers)
-                passOverDeletion(row.row(), true);
+        const bool isOfThisProcess = !account.isForOthers() && m_ledger.savedBy == RFReceipts::process();
+        if (row.buffer.GetKind() == RFBufferKind::deleted) {
+            if (isOfThisProcess)
+                m_ledger.passOverDeletion(row.row());
             return std::nullopt;
         }
-        if (isOfOthers && account.mayBeSaved && hasDouble(row, account.earlier))
-            return RFUpdateError::refused(u"The new row may be saved already, for the table has one like it.");
-        return std::nullopt;
+        if (isOfThisProcess || !account.mayBeSaved)
+            return std::nullopt;
+        const std::vector<int>& keys = m_work.builder.identity.keys;
+        if (std::ranges::none_of(keys, [&](int key) { return isNumbered(key) || row.now(key).isNull(); })) {
+            // A report that has retrieved knows the row. Nobody may reach another one by saying that it is new.
+            const bool mayBeAny = account.isForOthers() && !m_hasRetrieved;
+            if (std::optional<Receipt> found = mayBeAny ? findByKey(row, account.earlier) : std::nullopt)
+                hear(row, *found);
+            return std::nullopt;
+        }
+        if (!hasDouble(row, account.earlier))
+            return std::nullopt;
+        RFReceipts::ofProcess().refuse(m_place, account.origin->label, {});
+        return RFUpdateError::refused(u"The new row may be saved already, for the table has one like it.");
     }
 
-    // A row that its sender does not know, with what was given to the new one at one time or another.
+    // What was given to the item at one time or another. Nothing where the database may have filled it in.
+    std::vector<RFValueView> givenTo(const RFUpdatedRow& row, int column, const RFEarlierItems& earlier) const {
+        std::vector<RFValueView> given = {row.now(column)};
+        for (const auto& [each, value] : earlier.values)
+            if (each == column)
+                given.push_back(value);
+        return std::ranges::any_of(given, &RFValueView::isNull) ? std::vector<RFValueView>() : given;
+    }
+
+    // The row under the key that its sender has typed, unless it is another one.
+    std::optional<Receipt> findByKey(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
+        std::vector<int> columns;
+        for (int column = 1; column < m_work.columns.count(); column++)
+            if (isWritten(column))
+                columns.push_back(column);
+        const RFRowStatement select =
+            m_work.builder.selectByKey(row, RFValueVersion::current, m_work.builder.fields(columns));
+        const auto found = select.sql.empty() ? RFStatementRunner::Found() : m_work.find(select, columns);
+        if (!found.isAlone)
+            return std::nullopt;
+        Receipt receipt{.version = RFRow::kNever};
+        for (int column = 0; column < m_work.columns.count(); column++)
+            receipt.values.emplace_back(column > 0 ? row.now(column) : RFValueView());
+        for (size_t i = 0; i < columns.size(); i++) {
+            const std::vector<RFValueView> given = givenTo(row, columns[i], earlier);
+            const auto isFound = [&](const RFValueView& value) {
+                return m_work.stored.isSame(columns[i], found.values[i], value);
+            };
+            if (!given.empty() && std::ranges::none_of(given, isFound))
+                return std::nullopt;
+            receipt.values[size_t(columns[i])] = found.values[i];
+        }
+        return receipt;
+    }
+
+    // A row that its sender does not know, with what was given to the new one.
     bool hasDouble(const RFUpdatedRow& row, const RFEarlierItems& earlier) {
         const std::vector<int>& keys = m_work.builder.identity.keys;
-        if (std::ranges::none_of(keys, [&](int key) { return isNumbered(key) || row.now(key).isNull(); }))
-            return false; // the key will tell
         std::u16string sql = u"SELECT " + m_work.builder.fields(keys) + u" FROM " + m_work.stored.table;
         std::vector<ShrDbBind> values;
         std::u16string_view joint = u" WHERE ";
         for (int column = 1; column < m_work.columns.count(); column++) {
-            if (!isWritten(column) || isNumbered(column) || row.now(column).isNull())
+            const std::vector<RFValueView> given = givenTo(row, column, earlier);
+            if (!isWritten(column) || isNumbered(column) || given.empty())
                 continue;
-            std::vector<RFValueView> given = {row.now(column)};
-            for (const auto& [each, value] : earlier.values)
-                if (each == column && !value.isNull())
-                    given.push_back(value);
             sql.append(std::exchange(joint, u" AND ")).append(u"(");
             for (const RFValueView& value : given) {
                 sql += &value == &given.front() ? u"" : u" OR ";
@@ -191,6 +234,8 @@ private:
         if (m_known.empty())
             for (const RFDataBuffer* buffer : m_work.columns.buffers())
                 for (int index = 0; index < buffer->rowCount(); index++) {
+                    if (m_hasRetrieved && !m_ledger.account(buffer->row(index).id).origin)
+                        continue; // the sender may not know it
                     std::vector<RFValue> known;
                     for (const int column : m_work.builder.identity.keys)
                         known.emplace_back(buffer->item(index, column, true));
@@ -237,6 +282,7 @@ private:
     RFRowStore& m_rows;
     RFRowLedger& m_ledger;
     const std::u16string m_place;
+    const bool m_hasRetrieved;
     std::set<std::string> m_known; // digests of the keys that the state has
 };
 

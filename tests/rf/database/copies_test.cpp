@@ -47,7 +47,7 @@ protected:
     void execute(std::u16string_view statement) {
         ASSERT_TRUE(ShrDbExecuteImmediate(*m_transaction, statement)) << ShrToUtf8(m_transaction->errorText);
     }
-    Report open() {
+    Report open(bool retrieves = true) {
         std::u16string error;
         const std::u16string identity = GetParam().isNumbered ? u"identity=yes " : u"";
         Report report = rfCompile(
@@ -63,8 +63,17 @@ protected:
         if (!report)
             throw std::runtime_error(ShrToUtf8(error));
         report->rowframe->SetTransaction(m_transaction.get());
-        EXPECT_EQ(report->rowframe->Retrieve(), 3);
+        if (retrieves)
+            EXPECT_EQ(report->rowframe->Retrieve(), 3);
         return report;
+    }
+
+    // The user and the server have the same rows.
+    void begin() {
+        execute(u"delete from t");
+        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+        m_client = open();
+        m_server = GetParam().way == Way::changes ? open() : nullptr;
     }
 
     static Blob changesOf(RFInstance& report) {
@@ -280,10 +289,7 @@ TEST_P(Copies, WhoRetrievesAloneChangesNoOtherRow) {
         hear(changesOf(*m_server));
     };
     for (const char* const actions : {"e", "d", "i", "ie", "id"}) {
-        execute(u"delete from t");
-        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
-        m_client = open();
-        m_server = open();
+        begin();
         edit('i');
         save();
         m_client->rowframe->DeleteRow(1);
@@ -301,10 +307,7 @@ TEST_P(Copies, WhoRetrievesAloneChangesNoOtherRow) {
 // The server tells of the refused rows, and has to forget them.
 TEST_P(Copies, WhatARetrieveGaveUpDoesNotComeBack) {
     for (const char action : {'e', 'i', 'd'}) {
-        execute(u"delete from t");
-        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
-        m_client = open();
-        m_server = GetParam().way == Way::changes ? open() : nullptr;
+        begin();
         RFDataBuffer& rows = m_client->columns->primary;
         rows.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
         execute(u"insert into refused values ('refused')");
@@ -329,13 +332,10 @@ TEST_P(Copies, WhatARetrieveGaveUpDoesNotComeBack) {
 // the database has, corrects the row, and saves it; the others do not wait for that.
 TEST_P(Copies, WhatOthersHaveChangedIsCorrectedAndSaved) {
     for (const std::string_view order : {"AR", "RA", "A"}) {
-        execute(u"delete from t");
-        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
-        m_client = open();
-        m_server = GetParam().way == Way::changes ? open() : nullptr;
-        RFDataBuffer& rows = m_client->columns->primary;
+        begin();
+        const auto rows = [&]() -> RFDataBuffer& { return m_client->columns->primary; };
         const auto type = [&](int row, std::u16string_view text) {
-            rows.SetItemKeepOriginal(row, 2, RFValueView::ofText(text));
+            rows().SetItemKeepOriginal(row, 2, RFValueView::ofText(text));
         };
         const auto save = [&](bool isTaken, int result) {
             if (m_server && GetParam().way == Way::changes)
@@ -352,22 +352,27 @@ TEST_P(Copies, WhatOthersHaveChangedIsCorrectedAndSaved) {
         execute(u"update t set name = 'theirs', note = 'new' where id = 1");
         execute(u"update t set note = 'new' where id = 3");
         save(true, -1);
-        EXPECT_EQ(rows.item(0, 2).text, u"mine");
-        EXPECT_EQ(rows.item(0, 2, true).text, u"theirs");
-        EXPECT_EQ(rows.item(0, 3).text, u"new");
-        ASSERT_EQ(rows.rowCount(), 3) << "what somebody else has changed is not deleted";
-        if (GetParam().way == Way::changes) {
-            save(false, 0); // nobody has looked at it
-            EXPECT_EQ(stored().count("1 theirs new "), GetParam().isNumbered ? 0 : 1);
-            EXPECT_EQ(stored().count("2 other b "), GetParam().isNumbered ? 0 : 1);
-        } else {
-            save(true, -1);
+        EXPECT_EQ(rows().item(0, 2).text, u"mine");
+        EXPECT_EQ(rows().item(0, 2, true).text, u"theirs");
+        EXPECT_EQ(rows().item(0, 3).text, u"new");
+        ASSERT_EQ(rows().rowCount(), 3) << "what somebody else has changed is not deleted";
+        for (const std::u16string_view note : {u"", u"note"}) { // nobody has looked at the name
+            if (!note.empty())
+                rows().SetItemKeepOriginal(0, 3, RFValueView::ofText(note));
+            if (GetParam().way == Way::changes) {
+                save(false, 0);
+                EXPECT_EQ(stored().count("1 theirs new "), GetParam().isNumbered ? 0 : 1);
+                EXPECT_EQ(stored().count("2 other b "), GetParam().isNumbered ? 0 : 1);
+            } else {
+                save(true, -1);
+            }
+            m_client = openedFrom(*m_client);
         }
         type(0, u"agreed");
         m_client->rowframe->DeleteRow(3);
         save(true, 0);
         EXPECT_EQ(seen(), stored()) << order;
-        EXPECT_EQ(rows.rowCount(), 2);
+        EXPECT_EQ(rows().rowCount(), 2);
     }
 }
 
@@ -375,8 +380,7 @@ TEST_P(Copies, WhatOthersHaveChangedIsCorrectedAndSaved) {
 TEST_P(Copies, AnAnswerByAStateTellsWhatOthersHaveChanged) {
     if (GetParam().way == Way::changes)
         return;
-    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
-    m_client = open();
+    begin();
     const auto type = [&](int row, std::u16string_view text) {
         m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(text));
     };
@@ -399,6 +403,8 @@ TEST_P(Copies, AnAnswerByAStateTellsWhatOthersHaveChanged) {
     EXPECT_EQ(rows.item(0, 3).text, u"new");
     save(-1); // nobody has looked at it
     type(0, u"mine");
+    save(-1); // nor at the signature
+    m_client->columns->primary.changeBlob(0, 4, "mine");
     m_client->rowframe->DeleteRow(3);
     execute(u"delete from t where id = 3"); // which is what the user wants
     save(0);
@@ -410,9 +416,7 @@ TEST_P(Copies, AnAnswerByAStateTellsWhatOthersHaveChanged) {
 TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
     if (GetParam().way == Way::fullStates)
         return;
-    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
-    m_client = open();
-    m_server = open();
+    begin();
     execute(u"update t set ink = 'theirs' where id = 1");
     for (const int result : {-1, 0}) {
         m_client->columns->primary.changeBlob(0, 4, "mine");
@@ -427,34 +431,39 @@ TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
 TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
     if (GetParam().way == Way::fullStates)
         return;
-    for (const bool isJson : {false, true}) {
-        execute(u"delete from t");
-        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
-        m_client = open();
-        m_server = open();
+    for (const auto& [isJson, retrieves] : {std::pair(false, true), {true, true}, {false, false}, {true, false}}) {
+        begin();
         m_client->rowframe->DeleteRow(3);
+        m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
         edit('i');
+        m_client->columns->primary.changeBlob(2, 4, "ink");
         send();
         EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
         RFRowLedger& ledger = m_client->columns->rows().ledger;
         RFReceipts::ofProcess().begin(RFReceipts::placeOf(*m_server->columns), ledger.name(), 0, {});
         ledger.savedBy = 1;
-        m_server = open();
-        const auto save = [&](bool isTaken) {
+        m_server = open(retrieves);
+        const auto save = [&](bool isTaken, int saved) {
             const int result =
                 isJson ? tellByJson(*m_client, *m_server) : m_server->rowframe->SetChangeBlob(changesOf(*m_client));
-            EXPECT_EQ(result >= 0, isTaken) << isJson;
-            EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
-            EXPECT_EQ(stored().size(), 3) << isJson;
+            EXPECT_EQ(result >= 0, isTaken) << isJson << retrieves;
+            EXPECT_EQ(m_server->rowframe->Update(), saved) << isJson << retrieves << m_message;
+            EXPECT_EQ(stored().size(), 3) << isJson << retrieves;
             hear(changesOf(*m_server));
         };
-        save(!GetParam().isNumbered); // only a key that somebody has typed tells which row it is
+        for (const int row : {1, 2})
+            m_client->columns->primary.SetItemKeepOriginal(row, 3, RFValueView::ofText(u"later"));
+        save(true, GetParam().isNumbered ? -1 : 0); // only a key that somebody has typed tells which row it is
         if (GetParam().isNumbered) {
-            save(false);
+            save(false, 0);
+            EXPECT_EQ(stored().count("two later "), 1) << "the others do not wait";
+            save(false, 0);
             m_client->rowframe->DeleteRow(3); // the user's, and not the one of the table
-            save(true);
+            save(true, 0);
+        } else {
+            EXPECT_EQ(seen(), stored());
         }
-        EXPECT_TRUE(changesOf(*m_client).empty()) << isJson;
+        EXPECT_TRUE(changesOf(*m_client).empty()) << isJson << retrieves;
     }
 }
 
@@ -462,9 +471,7 @@ TEST_P(Copies, ANewRowThatTheTableHasIsNotInsertedAgain) {
 TEST_P(Copies, ARefusedDeletionComesBackToWhoeverOpensTheFile) {
     if (GetParam().way == Way::fullStates)
         return;
-    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
-    m_client = open();
-    m_server = open();
+    begin();
     m_client->rowframe->DeleteRow(1);
     execute(u"update t set note = 'new' where id = 1");
     send();
@@ -481,10 +488,8 @@ TEST_P(Copies, ARefusedDeletionComesBackToWhoeverOpensTheFile) {
 TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
     if (GetParam().way == Way::fullStates)
         return;
-    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
+    begin();
     execute(u"insert into refused values ('refused')");
-    m_client = open();
-    m_server = open();
     const Report other = open();
     m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"refused"));
     other->columns->primary.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"other"));
@@ -506,9 +511,7 @@ TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
 TEST_P(Copies, NobodyHearsTheNamesOfOthers) {
     if (GetParam().way == Way::fullStates)
         return;
-    execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
-    m_client = open();
-    m_server = open();
+    begin();
     m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"mine"));
     send();
     EXPECT_EQ(m_server->rowframe->Update(), 0) << m_message;
@@ -565,10 +568,7 @@ TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
     if (GetParam().way == Way::fullStates)
         return;
     for (const bool isReadAnew : {false, true}) {
-        execute(u"delete from t");
-        execute(u"insert into t (id, name, note) values (1, 'one', 'a'), (2, 'two', 'b'), (3, 'three', null)");
-        m_client = open();
-        m_server = open();
+        begin();
         for (const std::u16string_view name : {u"mine", u"later"}) {
             m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(name));
             send();

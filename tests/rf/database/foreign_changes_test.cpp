@@ -1,5 +1,6 @@
 // A client changes rows that the select of the server leaves out.
 #include "rf/engine/definition/table/table.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "rf/json/import.h"
 #include "rf/storage/report_file.h"
 #include "runtime/text/text.h"
@@ -48,7 +49,10 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
         EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), -1);
         if (isDeletion) {
             client->columns->deleted.row(0).flags = {}; // as if it were not changed
-            EXPECT_EQ(rfTakeFullState(*server, *rfGetFullState(*client)).instance, nullptr);
+            const RFRestoredState again = rfTakeFullState(*server, *rfGetFullState(*client));
+            ASSERT_TRUE(again.instance) << "somebody else may have deleted the row";
+            again.instance->rowframe->table->connection.login = database.login();
+            EXPECT_EQ(again.instance->rowframe->Update(), 0);
         }
         EXPECT_EQ(server->rowframe->Update(), 0);
         EXPECT_EQ(notes(), before);
@@ -67,6 +71,30 @@ TEST_P(ForeignChanges, ReachOnlyRowsThatTheServerRetrieved) {
     server->rowframe->SetChangeBlob(changesOf(*client));
     server->rowframe->Update();
     EXPECT_EQ(notes(), before);
+}
+
+// By a client that says that a new row with such a key may be saved already, by a process that has ended.
+TEST_P(ForeignChanges, ReachNoOtherRowAsANewOne) {
+    const std::string before = notes();
+    for (const bool isState : {false, true}) {
+        const auto server = open(u"where owner = 'ann'"), client = open(u"");
+        RFDataBuffer& rows = client->columns->primary;
+        const int row = client->rowframe->InsertRow(0) - 1;
+        rows.SetItemKeepOriginal(row, 1, RFValueView::ofLong(2));
+        changesOf(*client);
+        client->columns->rows().ledger.savedBy = 1;
+        client->rowframe->table->source = server->rowframe->table->source;
+        rows.SetItemKeepOriginal(row, 2, RFValueView::ofText(u"stolen"));
+        const RFRestoredState state = isState ? rfTakeFullState(*server, *rfGetFullState(*client)) : RFRestoredState();
+        ASSERT_EQ(state.instance != nullptr, isState);
+        RFInstance& saving = isState ? *state.instance : *server;
+        if (isState)
+            saving.rowframe->table->connection.login = database.login();
+        else
+            EXPECT_EQ(server->rowframe->SetChangeBlob(changesOf(*client)), 0);
+        EXPECT_EQ(saving.rowframe->Update(), -1);
+        EXPECT_EQ(notes(), before);
+    }
 }
 
 // A document may first claim a row, and then change it.

@@ -123,6 +123,7 @@ void RFAnswers::takeEdited(const RFRowLabel& own, const RFRowRecord& record, RFD
     if (!place || own.version <= std::max(account.answered, account.replaced))
         return;
     m_ledger.openAccount(own.number).replaced = own.version;
+    m_ledger.openAccount(own.number).contested.clear();
     m_merged.rows.beginChange(place.row());
     const bool isNew = place.row().isNew();
     for (int column = 1; column < int(record.items.size()); column++) {
@@ -149,6 +150,7 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
             m_merged.remove(place);
         return;
     }
+    const std::set<int> contested = contestedBy(record.items, place);
     RFRowVersion found{.values = std::vector<RFValue>(record.items.size())};
     for (int column = 1; column < int(record.items.size()); column++) {
         const RFItemRecord& item = record.items[size_t(column)];
@@ -164,12 +166,37 @@ void RFAnswers::hearOfRefusal(const RFRowLabel& own, const RFRowRecord& record) 
             cell.content = now;
     }
     place.buffer->setOriginals(place.index, found);
-    m_ledger.noteRefusal(row, own.version);
+    m_ledger.noteRefusal(row, own.version, contested);
     if (!isUnwanted && isChanged(row))
         return;
     m_merged.rows.beginChange(row);
     place.buffer->restoreRow(place.index);
     m_merged.moveTo(place, isUnwanted ? m_merged.table.primary : *place.buffer);
+}
+
+// Columns in which the database has what was never here.
+std::set<int> RFAnswers::contestedBy(const Items& found, const RFRowPlace& place) const {
+    const RFEarlierItems earlier = m_ledger.earlierItems(place.row());
+    std::set<int> contested;
+    for (int column = 1; column < int(found.size()); column++) {
+        const RFItemRecord& item = found[size_t(column)];
+        const auto isSame = [&](const RFValueView& value) { return rfIsSameValue(value, item.value); };
+        const auto wasSent = [&](const auto& each) { return each.first == column && isSame(each.second); };
+        if (m_merged.travels(column) && !isSame(place.now(column)) && !isSame(place.stored(column)) &&
+            std::ranges::none_of(earlier.values, wasSent))
+            contested.insert(column);
+        const RFBlobCell* const cell = item.blob ? rfBlobCell(place.row().item(column)) : nullptr;
+        if (!cell)
+            continue;
+        std::vector<std::string> known = cell->expected;
+        if (const auto sent = earlier.blobs.find(column); sent != earlier.blobs.end())
+            known.insert(known.end(), sent->second.begin(), sent->second.end());
+        for (const RFKeptBytes& bytes : {cell->content, cell->stored.value_or(cell->content)})
+            known.push_back(rfBlobDigest(bytes.read().value_or("")));
+        if (std::ranges::count(known, rfBlobDigest(*item.blob)) == 0)
+            contested.insert(column);
+    }
+    return contested;
 }
 
 bool RFAnswers::isChanged(const RFRow& row) const {

@@ -24,6 +24,7 @@ private:
                         std::optional<RFRowVersion> saved);
     void takeFilledIn(const RFRowPlace& place, const Items& items, RFRowVersion& saved) const;
     bool isChanged(const RFRow& row) const;
+    std::set<int> contestedBy(const Items& found, const RFRowPlace& place) const;
     void noteAnswer(const RFRowLabel& own);
     void noteNumber(const RFRowLabel& own, bool isDeleted, size_t number);
     size_t numbersOf(const std::function<RFValueView(int column)>& valueOf) const {

@@ -56,6 +56,11 @@ void RFRowLedger::rowChanges(RFRow& row) {
     m_lastVersion = std::max(m_lastVersion, ++row.changes);
 }
 
+void RFRowLedger::itemIsSet(const RFRow& row, int column) {
+    if (const auto account = m_accounts.find(row.id); account != m_accounts.end())
+        account->second.contested.erase(column);
+}
+
 void RFRowLedger::keepReceipt(const RFRow& row, const RFRowVersion* earlier) const {
     const std::optional<RFRowOrigin>& origin = account(row.id).origin;
     if (!origin || m_store.reports().empty() || account(row.id).isOthersToDelete(row))
@@ -168,14 +173,33 @@ void RFRowLedger::noteOrigin(const RFRow& row, const RFRowLabel& label, RFRowOri
     m_accounts[row.id].origin = {label, row.changes, way};
 }
 
-void RFRowLedger::noteRefusal(const RFRow& row, int32_t version) {
+void RFRowLedger::noteRefusal(const RFRow& row, int32_t version, const std::set<int>& contested) {
     RFRowAccount& account = m_accounts[row.id];
     account.answered = std::max(account.answered, version);
     account.unanswered.erase(account.unanswered.begin(), account.unanswered.upper_bound(version));
     account.earlier = {};
     account.refused = row.changes;
+    account.contested.insert(contested.begin(), contested.end());
     if (size_t(row.place) < m_standings.size())
         m_standings[size_t(row.place)] = RFRowStanding::named;
+}
+
+bool RFRowLedger::isRefused(const RFRow& row) const {
+    const auto isChanged = [&](int column) {
+        const RFBlobCell* const blob =
+            rfIsBlob(m_store.columns()[size_t(column)]) ? rfBlobCell(row.item(column)) : nullptr;
+        return row.hasOriginal(column) || (blob && blob->isChanged);
+    };
+    const RFRowAccount& account = this->account(row.id);
+    return account.refused == row.changes ||
+           (!row.flags.has(RFRowFlag::excluded) && std::ranges::any_of(account.contested, isChanged));
+}
+
+void RFRowLedger::passOverDeletion(RFRow& row) {
+    row.flags.set(RFRowFlag::isNew);
+    RFRowAccount& account = m_accounts[row.id];
+    account.origin->way = RFRowOrigin::Way::taken;
+    account.mayBeSaved = false;
 }
 
 std::optional<RFRowVersion> RFRowLedger::version(int32_t id, const RFRow* row, int32_t version) const {

@@ -69,8 +69,11 @@ struct RFRowAccount {
     int32_t answered = RFRow::kNever;           // the last version that is saved, or was refused
     int32_t replaced = RFRow::kNever;           // the last version in whose place the saving copy put its own
     int32_t refused = RFRow::kNever;            // as it was when it turned out that others had changed it
-    bool mayBeSaved = false;                    // it went in a full state, and was deleted or opened from another since
-    std::vector<int32_t> deletions;             // versions in which the other copy was to delete the row
+    std::set<int> contested;                    // columns that they had changed, too, and nobody has set again since
+    // Somebody else who has it may have saved it: it went in a full state and was deleted since, or came from one,
+    // which may be opened again and again; or it came from a copy that had sent it to another process.
+    bool mayBeSaved = false;
+    std::vector<int32_t> deletions;    // versions in which the other copy was to delete the row
     std::map<size_t, int32_t> numbers; // that the database gave the row, as digests, and the versions that got them
 
     bool awaitsAnswer() const { return requested > answered; }
@@ -94,6 +97,7 @@ public:
 
     // What happens here.
     void rowChanges(RFRow&); // it is about to
+    void itemIsSet(const RFRow&, int column);
     void rowIsSaved(const RFRow&);
     void deletionIsSaved(const RFRow&);
     void rowLeaves(const RFRow&);
@@ -121,9 +125,11 @@ public:
     void noteRequested(const RFRow&); // the other copy is to save it
     void noteOrigin(const RFRow&, const RFRowLabel&, RFRowOrigin::Way);
     // Somebody else had changed the row before this version could be saved. What the database has counts as retrieved
-    // from then on, but the row is saved only once somebody has corrected it.
-    void noteRefusal(const RFRow&, int32_t version);
-    bool isRefused(const RFRow& row) const { return account(row.id).refused == row.changes; }
+    // from then on, but the row is saved only once somebody has corrected it, and has seen what would be overwritten.
+    void noteRefusal(const RFRow&, int32_t version, const std::set<int>& contested);
+    bool isRefused(const RFRow&) const;
+    // The database has no row that was to be deleted. Its sender hears that, unless it has brought the row back since.
+    void passOverDeletion(RFRow&);
 
     bool has(const RFRow& row, RFFlags<RFRowStanding> any) const {
         return size_t(row.place) < m_standings.size() && m_standings[size_t(row.place)].hasAny(any);

@@ -131,10 +131,10 @@ private:
     void hearOfOwn(const Label& own, const RFRowRecord& record, bool isRefusal) {
         if (own.number == 0)
             return;
-        m_heard.insert(own.number);
         if (isRefusal)
-            m_answers.hearOfRefusal(own, record);
-        else if (record.isSaved())
+            return m_answers.hearOfRefusal(own, record);
+        m_heard.insert(own.number);
+        if (record.isSaved())
             m_answers.hear(own, record);
         else if (record.notes.isEdited || (m_isUnnamed && !m_answers.isAsItWasSent(own, record)))
             m_answers.takeEdited(own, record, *m_target);
@@ -183,10 +183,6 @@ private:
             place = findStored(storedIn(*receipt));
         else if (isUnheardOf)
             place = record.isNew() ? findDouble(record) : findStored(record);
-        if (place && isUnheardOf && record.isNew() && hasNumbers()) // or the key would tell
-            return record.isDeleted()
-                       ? m_receipts.keep(m_database, label, {label.version, true, valuesOf(record)})
-                       : refuse(record, u"A new row may be saved already, for the table has one like it");
 
         const bool isNew = place ? place.row().isNew() : !isStored && (isGone || record.isNew());
         if (!place && !isNew && m_knownRows.areRetrieved()) {
@@ -194,14 +190,18 @@ private:
                 return m_receipts.keep(m_database, label, {label.version, true, valuesOf(record)});
             return refuse(record);
         }
-        if (place)
-            return write(place, label, record, isNew, false);
-        place = m_merged.add(*m_target);
-        if (isStored)
+        const bool isMade = !place;
+        if (isMade)
+            place = m_merged.add(*m_target);
+        if (isMade && isStored)
             putStored(place, *receipt);
-        write(place, label, record, isNew, !isStored);
-        if (isGone) // it is back, and will be another row of the database
+        write(place, label, record, isNew, isMade && !isStored);
+        if (isMade && isGone) // it is back, and will be another row of the database
             place.buffer->setOriginals(place.index, {});
+        RFRowAccount& account = m_ledger.openAccount(place.row().id);
+        account.mayBeSaved = !receipt && isInDoubt(record);
+        if (account.mayBeSaved)
+            account.earlier = record.notes.earlier;
     }
 
     // Somebody else had changed the row when it was to be saved, and its sender has not heard of it, or not corrected
@@ -234,6 +234,8 @@ private:
         }
         if (isGone && record.isDeleted())
             m_receipts.keep(m_database, label, {label.version, true, valuesOf(record)});
+        else if (isGone && record.isNew() && !findReceipt(label, record))
+            refuse(record, u"A new row may be saved already, for the table has one like it", ShrFailureKind::rule);
         else if (isUncorrected || isGone)
             refuse(record, isGone ? u"Somebody else has deleted the row" : u"Somebody else has changed the row",
                    ShrFailureKind::conflict);
@@ -341,14 +343,14 @@ private:
         const auto found = m_byKey.find(RFKnownRows::keyOf(m_table, valueOf));
         return found == m_byKey.end() ? Place() : found->second;
     }
-    // A new row that was sent before, to a process that has ended since: nobody has a receipt for it.
+    // The row was sent before, to a process that has ended since, and nobody has a receipt for it: the database is
+    // asked when it is to be saved.
+    bool isInDoubt(const RFRowRecord& record) const {
+        return record.notes.wasSent && m_sender.savedBy != RFReceipts::process();
+    }
     Place findDouble(const RFRowRecord& record) {
-        if (!record.notes.wasSent || m_sender.savedBy == RFReceipts::process() || !m_knownRows.areRetrieved())
-            return {};
-        for (const Place& place : retrievedRows())
-            if (looksLike(place, record))
-                return place;
-        return {};
+        const Place place = isInDoubt(record) && m_knownRows.areRetrieved() ? findStored(record) : Place();
+        return place && looksLike(place, record) ? place : Place();
     }
     bool looksLike(const Place& place, const RFRowRecord& record) const {
         for (int column = 1; column < int(record.items.size()); column++)
@@ -357,9 +359,6 @@ private:
                 !isKnownToSender(record, column, place.stored(column)))
                 return false;
         return true;
-    }
-    bool hasNumbers() const {
-        return std::ranges::any_of(m_merged.identity.keys, [&](int column) { return m_merged.isNumbered(column); });
     }
     std::vector<Place> retrievedRows() const {
         std::vector<Place> places;

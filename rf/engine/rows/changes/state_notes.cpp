@@ -61,12 +61,20 @@ std::vector<std::byte> rfNotesOfState(RFColumnTable& table) {
     stream.WriteInt32(count);
     stream.WriteBytes(rows.takeBytes());
     std::set<int32_t> deleted;
-    for (const auto& [id, account] : table.rows().ledger.accounts())
+    std::set<std::pair<int32_t, int>> contested;
+    for (const auto& [id, account] : table.rows().ledger.accounts()) {
         if (account.isToDelete())
             deleted.insert(id);
+        for (const int column : account.contested)
+            contested.emplace(id, column);
+    }
     stream.WriteInt32(int32_t(deleted.size()));
     for (const int32_t id : deleted)
         stream.WriteInt32(id);
+    for (const auto& [id, column] : contested) { // older releases do not look for them
+        stream.WriteInt32(id);
+        stream.WriteInt16(int16_t(column));
+    }
     return stream.takeBytes();
 }
 
@@ -84,6 +92,11 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
     for (int count = stream.ReadInt32(); isNamed && count > 0 && stream.isGood(); count--) {
         RFRowAccount& account = ledger.openAccount(stream.ReadInt32());
         account.isGone = account.mayBeSaved = true;
+    }
+    while (isNamed && stream.isGood() && !stream.isAtEnd()) {
+        const int32_t id = stream.ReadInt32();
+        if (const int column = stream.ReadInt16(); column > 0 && column < int(table.rows().columns().size()))
+            ledger.openAccount(id).contested.insert(column);
     }
     if (!isNamed)
         notes.clear();
@@ -111,7 +124,7 @@ void rfTakeNotesOfState(RFColumnTable& table, std::span<const std::byte> bytes) 
                 continue;
             RFRowAccount& account = ledger.openAccount(row.id);
             account.origin->isEdited = told->second.isEdited;
-            account.mayBeSaved = told->second.wasSent || told->second.wasInState;
+            account.mayBeSaved = row.isNew() || told->second.wasSent || told->second.wasInState;
             account.earlier = told->second.earlier;
             account.deletions = told->second.deletions;
             if (told->second.wasSent)

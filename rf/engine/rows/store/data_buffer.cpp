@@ -52,6 +52,7 @@ void RFDataBuffer::SetItem(int row, int column, const RFValueView& value) {
 void RFDataBuffer::SetItemKeepOriginal(int index, int column, const RFValueView& value) {
     RFRow& row = this->row(index);
     m_store->beginChange(row);
+    m_store->ledger.itemIsSet(row, column);
     RFItem made = m_table.makeItem(column, value);
     RFItem& item = row.item(column);
     if (!row.isNew()) {
@@ -77,6 +78,7 @@ void RFDataBuffer::setItemWhileSaved(int index, int column, const RFValueView& v
 void RFDataBuffer::changeBlob(int index, int column, std::string_view bytes) {
     RFRow& row = this->row(index);
     m_store->beginChange(row);
+    m_store->ledger.itemIsSet(row, column);
     RFBlobCell& cell = rfMakeBlobCell(row.item(column));
     if (!cell.isChanged) {
         cell.stored = cell.content;
@@ -90,6 +92,7 @@ void RFDataBuffer::changeBlob(int index, int column, std::string_view bytes) {
 void RFDataBuffer::putBlobBack(int index, int column, const RFKeptBytes& before) {
     RFRow& row = this->row(index);
     m_store->beginChange(row);
+    m_store->ledger.itemIsSet(row, column);
     RFBlobCell& cell = rfMakeBlobCell(row.item(column));
     cell.content = before;
     cell.isChanged = cell.stored != before;
