@@ -507,6 +507,26 @@ TEST_P(Copies, WhatIsRefusedOfOneUserDoesNotHoldUpTheNext) {
     EXPECT_TRUE(changesOf(*m_client).empty());
 }
 
+// The user has not heard of the conflict, and is told of another refusal meanwhile.
+TEST_P(Copies, AConflictIsToldAgainOnceAnotherRowIsMended) {
+    if (GetParam().way == Way::fullStates)
+        return;
+    begin();
+    execute(u"insert into refused values ('refused')");
+    execute(u"update t set name = 'theirs' where id = 2");
+    const auto save = [&](int row, std::u16string_view name) {
+        m_client->columns->primary.SetItemKeepOriginal(row, 2, RFValueView::ofText(name));
+        send();
+        return m_server->rowframe->Update();
+    };
+    EXPECT_EQ(save(1, u"mine"), -1);
+    m_client->columns->primary.SetItemKeepOriginal(1, 2, RFValueView::ofText(u"later"));
+    EXPECT_EQ(save(0, u"refused"), -1);
+    EXPECT_EQ(save(0, u"mended"), -1);
+    hear(changesOf(*m_server));
+    EXPECT_EQ(m_client->columns->primary.item(1, 2, true).text, u"theirs");
+}
+
 // By its name anybody could ask for the rows of a copy.
 TEST_P(Copies, NobodyHearsTheNamesOfOthers) {
     if (GetParam().way == Way::fullStates)

@@ -229,6 +229,7 @@ private:
         } else if (isPending) { // our row is as old as the sender's
             place.buffer->setOriginals(place.index, refusal->found);
             place.buffer->restoreRow(place.index);
+            m_ledger.openAccount(place.row().id).origin.reset(); // what was taken is gone, be it the same version
             if (isUncorrected)
                 giveBack(place);
         }
