@@ -583,6 +583,20 @@ TEST_P(Copies, RowsOfAFileAreTheSameWhoeverOpensIt) {
     }
 }
 
+// Its program was ended. Both count the versions of a row from there.
+TEST_P(Copies, WhoOpensAnOldFileIsNotTakenForWhoWroteIt) {
+    begin();
+    m_client->columns->primary.SetItemKeepOriginal(0, 2, RFValueView::ofText(u"file"));
+    const std::string written = *rfGetFullState(*m_client);
+    for (const std::u16string_view note : {u"first", u"second"}) {
+        m_client->columns->primary.SetItemKeepOriginal(1, 3, RFValueView::ofText(note));
+        EXPECT_EQ(send()->rowframe->Update(), 0) << m_message;
+        EXPECT_EQ(seen(), stored());
+        m_client = rfLoadFullState(rfExtensions(), nullptr, written, nullptr).instance;
+        m_client->rowframe->SetTransaction(m_transaction.get());
+    }
+}
+
 // The server's copy has users of its own.
 TEST_P(Copies, WhatTheServerChangedSinceItSavedIsNotOverwritten) {
     if (GetParam().way == Way::fullStates)

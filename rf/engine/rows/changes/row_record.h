@@ -17,7 +17,7 @@ struct RFItemRecord {
 struct RFRowNotes {
     int32_t number = 0, version = 0;       // for the copy that tells of it; 0 when it has no such row
     std::optional<RFRowLabel> origin = {}; // for the one that it came from
-    bool isEdited = false;                 // since then
+    bool isEdited = false;                 // since then, or by the copy that tells of it alone
     bool wasSent = false;                  // to be saved, and nobody has answered
     bool wasInState = false;               // as it is now: in a backup, or to be saved
     bool isRefused = false;                // others had changed it; nobody has corrected it since

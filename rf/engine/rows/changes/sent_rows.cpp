@@ -124,12 +124,12 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
     const RFRowAccount& account = ledger.account(row.id);
     RFRowNotes notes{.number = row.id,
                      .version = row.changes,
+                     .isEdited = !account.origin || row.changes != account.origin->changes,
                      .wasSent = account.awaitsAnswer() || !account.unanswered.empty(),
                      .isRefused = ledger.isRefused(row)};
     if (account.origin) {
         notes.origin = account.origin->label;
         notes.origin->copy = rfCopyDigest(notes.origin->copy);
-        notes.isEdited = row.changes != account.origin->changes;
     }
     notes.deletions = account.deletions;
     for (const auto& [number, version] : account.unanswered)
