@@ -221,6 +221,8 @@ std::optional<ShrDateOrder> ShrDateOrders::usual(std::u16string_view text) const
 ShrPassedValue shrReadPassed(std::u16string_view text, RFValueType type, const ShrRegion& region) {
     if (std::optional<RFValue> plain = RFValue::parse(rfIsText(type) ? text : ShrTrim(text), type))
         return {std::move(plain), {}};
+    if (rfIsNumeric(type) && RFValue::parse(ShrTrim(text), RFValueType::decimal))
+        return {}; // 1.005 is not 1005 where only whole numbers fit
     if (rfIsNumeric(type))
         return passedNumber(text, type, region);
     if (type != RFValueType::time)

@@ -508,6 +508,7 @@ TEST(Operations, NumbersThatDoNotFitAreRefused) {
     EXPECT_EQ(rfSetItemLong(report.window, 1, 2, &minus), RF_WRONG_TYPE);
     EXPECT_EQ(rfSetItemDouble(report.window, 1, 2, &negative), RF_WRONG_TYPE);
     EXPECT_EQ(rfSetItemText(report.window, 1, 2, u"-1"), RF_WRONG_TYPE);
+    EXPECT_EQ(rfSetItemText(report.window, 1, 1, u"1.005"), RF_WRONG_TYPE) << "and no thousand and five";
     EXPECT_EQ(rfSetItemULong(report.window, 1, 1, &large), RF_WRONG_TYPE);
     EXPECT_EQ(report.item(1, 1) + report.item(1, 2), "12");
     EXPECT_EQ(rfSetItemULong(report.window, 1, 2, &large), 0);
