@@ -51,7 +51,7 @@ struct ShrSqlDialect {
     bool readersBlockWriters = false; // an open cursor keeps other connections from writing
     bool callsBlockOthers = false;    // nothing else runs on the connection before a call's cursor is closed
     bool locksRows = false;           // knows "select ... for update"
-    bool keepsView = false;           // once work has begun, selects show what was there then, unless they lock it
+    bool keepsView = false;           // once work has begun, selects may show what was there then, unless they lock it
     bool countsChangesOnly = false;   // a row that holds the new values already is not counted as updated
     Flags flags = Flags::numbers;
     bool speaksUtf8 = false;                 // the driver miscounts UTF-16 texts that hold letters like U+00D8
@@ -107,6 +107,7 @@ struct ShrSqlDialect {
     std::u16string_view countOnQuery = {};
     std::u16string_view dependantsQuery = {}; // a row when rows of other tables would go, or change, with a deleted one
     std::u16string_view lastingQuery = {};    // a row when the table takes no change back
+    std::u16string_view keptViewQuery = {};   // a row when selects show what was there when the work began
     // Columns that the database fills in, each with a word for ShrDbFilling (table_columns.cpp). Without a name: any
     // column.
     std::u16string_view filledColumnsQuery = {};

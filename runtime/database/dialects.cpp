@@ -95,6 +95,9 @@ constexpr Dialect likeMariaDb(std::u16string_view product) {
         .lastingQuery = u"select 1 from information_schema.tables join information_schema.engines using (engine) where "
                         u"transactions <> 'YES' and table_name = {'table'} and table_schema = "
                         u"coalesce(nullif({'schema'}, ''), database())",
+        .keptViewQuery = product == u"MariaDB"
+                             ? u"select 1 from dual where @@tx_isolation = 'REPEATABLE-READ'"
+                             : u"select 1 from dual where @@transaction_isolation = 'REPEATABLE-READ'",
         // Triggers are shown to those alone who may make them.
         .filledColumnsQuery =
             u"select column_name, if(extra like '%on update%' or extra like '%GENERATED', 'always', if(is_nullable = "

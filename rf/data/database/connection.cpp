@@ -136,11 +136,20 @@ void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, S
     rowframe.instance.stopIfEnded();
 }
 
-bool rfKeepsAllChanges(CVTransaction& transaction, std::u16string_view table) {
+static bool findsRow(CVTransaction& transaction, std::u16string_view ShrSqlDialect::*query,
+                     std::u16string_view table = {}) {
     if (!ShrDbCheckState(transaction))
         return false;
     const ShrSqlWriter& writer = transaction.connection->writer();
-    const std::u16string_view query = writer.dialect().lastingQuery;
-    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
+    const std::u16string_view text = writer.dialect().*query;
+    const auto statement = text.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(text, table));
     return statement && statement->execute({}) && statement->fetch();
+}
+
+bool rfKeepsAllChanges(CVTransaction& transaction, std::u16string_view table) {
+    return findsRow(transaction, &ShrSqlDialect::lastingQuery, table);
+}
+
+bool rfKeepsOldView(CVTransaction& transaction) {
+    return findsRow(transaction, &ShrSqlDialect::keptViewQuery);
 }

@@ -59,6 +59,8 @@ int32_t rfPreviewSql(RFRowframe& rowframe, RFSqlRequest request, ShrDbStatementK
                      int buffer = 0, int row = 0);
 // The table knows no transactions, so that nothing written there is ever taken back.
 bool rfKeepsAllChanges(CVTransaction& transaction, std::u16string_view table);
+// Selects go on showing what was there when the work began, whatever others have saved since.
+bool rfKeepsOldView(CVTransaction& transaction);
 // Tells whoever watches the transaction.
 void rfNotifyStatement(const RFRowframe& rowframe, CVTransaction& transaction, ShrDbStatementKind kind,
                        std::u16string_view sql);

@@ -160,8 +160,8 @@ std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
     if (m_context.isOwn()) {
         ShrDbRollback(*m_context);
     } else if (ShrDbRollbackToSavepoint(*m_context)) {
-        m_context->hasOldView = error.kind == ShrFailureKind::conflict && !m_context->beganWithSavepoint &&
-                                m_context->connection && m_context->connection->writer().dialect().keepsView;
+        m_context->hasOldView =
+            error.kind == ShrFailureKind::conflict && !m_context->beganWithSavepoint && rfKeepsOldView(*m_context);
     } else if (error.kind != ShrFailureKind::lost) {
         constexpr std::u16string_view kGone =
             u"\r\nThe whole transaction was taken back, with all that was done in it before.";

@@ -94,28 +94,36 @@ TEST_P(SharedWork, OthersAreSeenInTheMiddleOfTheWork) {
     EXPECT_EQ(retrieve(), 3);
 }
 
-// "Read it anew" must not lead to the old row again.
+// "Read it anew" must not lead to the old row again, nor cost the work that was done before.
 TEST_P(SharedWork, AConflictIsMendedInTheMiddleOfTheWork) {
     if (isSqlite())
         GTEST_SKIP() << "whoever has begun to write keeps all others from it";
-    change(0, 3, u"10");
-    ASSERT_EQ(update(), 0) << messages.back();
-    EXPECT_EQ(retrieve(), 2);
-    database.run(u"update t set pieces = 7 where id = 2");
-    change(1, 3, u"20");
-    EXPECT_EQ(update(), -1);
-    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_CONFLICT);
-    if (isMariaDb()) { // which goes on showing what was there when the work began
-        EXPECT_EQ(retrieve(), -1);
-        EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_LOST);
-    }
-    EXPECT_EQ(report().ReselectRow(2), 1);
+    const auto meetColleague = [&](std::u16string_view pieces) {
+        change(0, 3, pieces);
+        ASSERT_EQ(update(), 0) << messages.back();
+        EXPECT_EQ(retrieve(), 2);
+        database.run(u"update t set pieces = pieces + 5 where id = 2");
+        change(1, 3, u"20");
+        EXPECT_EQ(update(), -1);
+        EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_CONFLICT);
+    };
+    meetColleague(u"10");
+    EXPECT_EQ(retrieve(), 2) << messages.back();
     EXPECT_EQ(rows(), "1|Ann|10\n2|Zoe|7\n");
+    EXPECT_EQ(report().ReselectRow(2), 1);
     change(1, 3, u"8");
     EXPECT_EQ(update(), 0) << messages.back();
     EXPECT_TRUE(ShrDbCommit(*transaction));
     EXPECT_EQ(stored(), "1|Ann|10\n2|Zoe|8\n");
-    EXPECT_EQ(retrieve(), 2);
+    if (!isMariaDb())
+        return;
+    // A session may be told to go on showing what was there when the work began.
+    ASSERT_TRUE(ShrDbExecuteImmediate(*transaction, u"set tx_isolation = 'REPEATABLE-READ'"));
+    meetColleague(u"11");
+    EXPECT_EQ(retrieve(), -1);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_LOST);
+    EXPECT_EQ(report().ReselectRow(2), 1);
+    EXPECT_EQ(rows(), "1|Ann|11\n2|Zoe|13\n");
 }
 
 // The server lets a procedure read, and refuses what it does behind its rows.
