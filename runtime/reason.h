@@ -18,7 +18,7 @@ enum class ShrFailureKind : int32_t {
     conflict,
     duplicate,
     rule,
-    locked,
+    locked, // from here on another try may go well
     cancelled,
     disconnected,
     uncertain,

@@ -103,8 +103,12 @@ std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction& transaction, std::u
             targets.push_back({column.type, column.digits,
                                column.digits == ShrDbDigits::upToScale ? std::optional(column.scale) : std::nullopt,
                                column.oddity, false, true, column.isLoose});
+        if (statement->isInterrupted())
+            transaction.fail(*statement);
     }
     targets.resize(columns.size());
+    if (transaction.isInterrupted())
+        return targets;
     const auto isInDoubt = [](const ShrDbTarget& target) {
         return target.type == ShrDbType::datetime || !target.scale;
     };

@@ -14,7 +14,8 @@ struct ShrDbTarget {
     bool isLoose = false;     // as in ShrDbColumn
 };
 
-// One for each of the columns. The names are those of a definition.
+// One for each of the columns. The names are those of a definition. When the database could not answer, the transaction
+// is interrupted.
 std::vector<ShrDbTarget> ShrDbDescribeTargets(CVTransaction&, std::u16string_view table,
                                               std::span<const std::u16string_view> columns);
 

@@ -35,6 +35,8 @@ struct ShrDbOutcome {
     ShrFailureKind kind = ShrFailureKind::other; // the same on every database
 
     bool succeeded() const { return status == 0; }
+    // The database was kept from answering: nobody knows what it would have said.
+    bool isInterrupted() const { return !succeeded() && kind >= ShrFailureKind::locked; }
     void clear();
     bool fail(int32_t code, std::u16string text, ShrFailureKind kind = ShrFailureKind::other); // always false
     bool fail(const ShrDbOutcome& why) { return fail(why.status, why.errorText, why.kind); }

@@ -17,11 +17,24 @@ ShrDbOddity oddityOf(std::u16string_view product, std::u16string_view type) {
     return !isList || oddity == ShrDbOddity::withoutEquality ? oddity : ShrDbOddity::none;
 }
 
+// Nothing when the database has no such query, or does not answer: then the transaction says why.
+std::unique_ptr<ShrDbStatement> ask(CVTransaction& transaction, std::u16string_view query, std::u16string_view table,
+                                    std::span<const ShrDbBind> values = {}) {
+    transaction.clear();
+    if (query.empty())
+        return nullptr;
+    auto statement = ShrDbPrepare(transaction, transaction.connection->writer().fill(query, table));
+    if (!statement || statement->execute(values))
+        return statement;
+    transaction.fail(*statement);
+    return nullptr;
+}
+
 std::vector<std::u16string> namesFrom(CVTransaction& transaction, std::u16string_view query,
                                       std::u16string_view table) {
-    const auto statement = ShrDbPrepare(transaction, transaction.connection->writer().fill(query, table));
+    const auto statement = ask(transaction, query, table);
     std::vector<std::u16string> names;
-    if (!statement || !statement->execute({}))
+    if (!statement)
         return names;
     const ShrDbWanted wanted[] = {{RFValueType::string}};
     statement->fetchAs(wanted);
@@ -55,11 +68,11 @@ std::optional<Meaning> meaningOf(const RFValueView& word,
 } // namespace
 
 std::vector<ShrDbTableColumn> ShrDbTableColumns(CVTransaction& transaction, std::u16string_view table) {
-    const ShrSqlWriter& writer = transaction.connection->writer();
-    const std::u16string_view query = writer.dialect().columnsQuery, product = writer.dialect().product;
-    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
+    const ShrSqlDialect& dialect = transaction.connection->writer().dialect();
+    const std::u16string_view product = dialect.product;
+    const auto statement = ask(transaction, dialect.columnsQuery, table);
     std::vector<ShrDbTableColumn> columns;
-    if (!statement || !statement->execute({}))
+    if (!statement)
         return columns;
     constexpr int kNeverNull = 1, kNoEmptyText = 2; // in the sixth field
     constexpr ShrDbWanted kText = {RFValueType::string}, kNumber = {RFValueType::longInteger};
@@ -82,20 +95,18 @@ std::vector<std::u16string> ShrDbNamingColumns(CVTransaction& transaction, std::
 
 std::vector<std::u16string> ShrDbJsonColumns(CVTransaction& transaction, std::u16string_view table) {
     const std::u16string_view query = transaction.connection->writer().dialect().jsonColumnsQuery;
-    return query.empty() ? std::vector<std::u16string>() : namesFrom(transaction, query, table);
+    return namesFrom(transaction, query, table);
 }
 
 std::vector<std::u16string> ShrDbUntypedColumns(CVTransaction& transaction, std::u16string_view table) {
     const std::u16string_view query = transaction.connection->writer().dialect().untypedColumnsQuery;
-    return query.empty() ? std::vector<std::u16string>() : namesFrom(transaction, query, table);
+    return namesFrom(transaction, query, table);
 }
 
 std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction& transaction,
                                                                  std::u16string_view table) {
-    const ShrSqlWriter& writer = transaction.connection->writer();
-    const std::u16string_view query = writer.dialect().filledColumnsQuery;
-    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
-    if (!statement || !statement->execute({}))
+    const auto statement = ask(transaction, transaction.connection->writer().dialect().filledColumnsQuery, table);
+    if (!statement)
         return std::nullopt;
     constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::string}};
     statement->fetchAs(kWanted);
@@ -111,11 +122,9 @@ std::optional<std::vector<ShrDbFilledColumn>> ShrDbFilledColumns(CVTransaction& 
 }
 
 std::vector<ShrDbHeldColumn> ShrDbHeldColumns(CVTransaction& transaction, std::u16string_view table) {
-    const ShrSqlWriter& writer = transaction.connection->writer();
-    const std::u16string_view query = writer.dialect().heldQuery;
-    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
+    const auto statement = ask(transaction, transaction.connection->writer().dialect().heldQuery, table);
     std::vector<ShrDbHeldColumn> columns;
-    if (!statement || !statement->execute({}))
+    if (!statement)
         return columns;
     constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::string}};
     statement->fetchAs(kWanted);
@@ -128,22 +137,19 @@ std::vector<ShrDbHeldColumn> ShrDbHeldColumns(CVTransaction& transaction, std::u
 
 std::optional<std::u16string> ShrDbViewText(CVTransaction& transaction, std::u16string_view name) {
     const std::u16string_view query = transaction.connection->writer().dialect().viewQuery;
-    const std::vector<std::u16string> texts =
-        query.empty() ? std::vector<std::u16string>() : namesFrom(transaction, query, name);
+    const std::vector<std::u16string> texts = namesFrom(transaction, query, name);
     return texts.empty() ? std::nullopt : std::optional(texts[0]);
 }
 
 ShrDbOtherClocks ShrDbFindOtherClocks(CVTransaction& transaction, std::u16string_view table) {
     constexpr int64_t kWinter = 1767225600, kSummer = 1782864000; // those of the query
-    const ShrSqlWriter& writer = transaction.connection->writer();
-    const std::u16string_view query = writer.dialect().otherClocksQuery;
-    const auto statement = query.empty() ? nullptr : ShrDbPrepare(transaction, writer.fill(query, table));
     std::vector<std::u16string> times;
     for (const int64_t moment : {kWinter, kSummer})
         times.push_back(ShrDateTimeToText(RFValueView::ofDateTime(*ShrLocalTimeOf(moment), RFValueType::datetime)));
     const ShrDbBind shown[] = {{RFValueView::ofText(times[0])}, {RFValueView::ofText(times[1])}};
+    const auto statement = ask(transaction, transaction.connection->writer().dialect().otherClocksQuery, table, shown);
     ShrDbOtherClocks clocks;
-    if (!statement || !statement->execute(shown))
+    if (!statement)
         return clocks;
     constexpr ShrDbWanted kWanted[] = {{RFValueType::string}, {RFValueType::longInteger}};
     statement->fetchAs(kWanted);

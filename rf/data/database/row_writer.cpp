@@ -152,6 +152,8 @@ RFUpdateFailure RFRowWriter::write(const Row& row, Kind kind) {
     if (RFUpdateFailure failure = kind == Kind::insert ? std::nullopt : m_checks.checkKeyTimes(row))
         return failure;
     RFRowStatement statement = m_work.builder.change(kind, row);
+    if (const auto& interruption = m_work.stored.interruption())
+        return RFUpdateError::of(*interruption);
     const bool hasStatement = !statement.sql.empty();
     if (!hasStatement && !hasChangedBlobs(row))
         return std::nullopt;

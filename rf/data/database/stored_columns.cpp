@@ -35,10 +35,16 @@ const ShrDbTarget& RFStoredColumns::operator[](int column) {
         names.push_back(definition.databaseName);
     }
     const std::vector<ShrDbTarget> targets = ShrDbDescribeTargets(*m_transaction, m_tableName, names);
+    noteInterruption();
     m_known.targets.resize(m_names.size());
     for (size_t i = 0; i < numbers.size(); ++i)
         m_known.targets[size_t(numbers[i])] = targets[i];
     return m_known.targets[size_t(column)];
+}
+
+void RFStoredColumns::noteInterruption() {
+    if (!m_interruption && m_transaction->isInterrupted())
+        m_interruption = *m_transaction;
 }
 
 // A database that does not tell may do anything.
@@ -47,6 +53,7 @@ RFStoredColumns::Known& RFStoredColumns::known() {
         return m_known;
     m_known.fillings.resize(m_names.size());
     const auto filled = ShrDbFilledColumns(*m_transaction, m_tableName);
+    noteInterruption();
     m_known.hasTriggers = !filled;
     for (const auto& [name, filling] : filled.value_or(std::vector<ShrDbFilledColumn>())) {
         if (name.empty()) {

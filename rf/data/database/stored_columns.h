@@ -30,6 +30,8 @@ public:
     const std::u16string& name(int column) const { return m_names[size_t(column)]; }
 
     const ShrDbTarget& operator[](int column);
+    // Why the database could not tell. What is written by guess might be rounded, or replace somebody else's change.
+    const std::optional<ShrDbOutcome>& interruption() const { return m_interruption; }
     Filling fillingOf(int column) { return known().fillings[size_t(column)]; }
     bool respells(int column) { return std::ranges::count(known().respelled, column) > 0; }
     // After a change anything may be in its row.
@@ -64,6 +66,7 @@ public:
 private:
     RFStoredColumns(const RFRowframe&, const ShrSqlWriter&, CVTransaction*);
     Known& known();
+    void noteInterruption();
     ShrDbBind bindFor(int column, const RFValueView& value, bool isCompared, bool isLiteral);
     bool append(std::u16string& sql, int column, const ShrDbBind& bind, std::vector<ShrDbBind>* values);
     std::pair<std::u16string_view, std::u16string_view> castFor(int column, const RFValueView& value, Match match);
@@ -75,4 +78,5 @@ private:
     std::vector<std::u16string> m_names;
     Known m_known;
     std::vector<std::u16string> m_refreshed;
+    std::optional<ShrDbOutcome> m_interruption;
 };

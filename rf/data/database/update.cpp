@@ -156,6 +156,13 @@ std::optional<RFRefusedRow> RFUpdateDbi::undo(RFUpdateError& error) {
     m_counts = {};
     m_work->journal.undo();
     m_work.reset();
+    // A driver asks questions of its own, and may keep to itself that one has ended the work. No host has lost any
+    // then.
+    if (error.kind == ShrFailureKind::lost &&
+        (m_context.isOwn() || (m_context->beganWithSavepoint && !m_context->hasLostWork))) {
+        error.kind = ShrFailureKind::locked;
+        error.text = u"The database broke the work off.";
+    }
     std::optional<RFRefusedRow> refused = refusedRow(error);
     if (m_context.isOwn()) {
         ShrDbRollback(*m_context);

@@ -126,6 +126,34 @@ TEST_P(SharedWork, AConflictIsMendedInTheMiddleOfTheWork) {
     EXPECT_EQ(rows(), "1|Ann|11\n2|Zoe|13\n");
 }
 
+// Without an answer about its columns, values might be rounded and somebody's new accent be overwritten.
+TEST_P(SharedWork, NothingIsWrittenByGuess) {
+    if (!isPostgres())
+        GTEST_SKIP() << "the others tell of a table that somebody has locked";
+    const auto hasty = database.connect(u"Timeout=1"), other = database.connect();
+    report().SetTransaction(hasty.get());
+    change(1, 2, u"Zoe Miller");
+    ASSERT_TRUE(ShrDbExecuteImmediate(*other, u"lock table t"));
+    host->heard.clear();
+    EXPECT_EQ(update(), -1);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_LOCKED) << ShrToUtf8(rfGetFailure());
+    EXPECT_THAT(host->heard, testing::Not(testing::Contains(HasSubstr("preview"))));
+}
+
+// The driver asks the catalogue, too, and tells nobody that it had to wait too long.
+TEST_P(SharedWork, NobodyRollsBackWhatNobodyHasDone) {
+    if (!isPostgres())
+        GTEST_SKIP() << "other drivers ask nothing";
+    const auto hasty = database.connect(u"Timeout=1"), other = database.connect();
+    report().SetTransaction(hasty.get());
+    change(1, 2, u"Zoe Miller");
+    ASSERT_TRUE(ShrDbExecuteImmediate(*other, u"lock table pg_attrdef"));
+    EXPECT_EQ(update(), -1);
+    EXPECT_EQ(rfGetFailureKind(), RF_FAILURE_LOCKED) << ShrToUtf8(rfGetFailure());
+    ASSERT_TRUE(ShrDbRollback(*other));
+    EXPECT_EQ(update(), 0) << messages.back();
+}
+
 // The server lets a procedure read, and refuses what it does behind its rows.
 TEST_P(SharedWork, AProcedureThatWritesBehindItsRowsRunsOnce) {
     if (!isMariaDb())
