@@ -147,6 +147,9 @@ ShrNumberReadings shrReadNumberInAnyWay(std::u16string_view text, const ShrRegio
     static const ShrRegion withPoint = withSigns(u'.', u','), withComma = withSigns(u',', u'.');
     std::u16string plain = shrWithPlainSigns(text);
     std::u16string currency = takeCurrency(plain, region);
+    const auto isOfWord = [](char16_t c) { return ShrIsLetter(c) && c != u'e' && c != u'E'; };
+    if (std::ranges::any_of(plain, isOfWord)) // as in most texts
+        return {{}, {}, std::move(currency)};
     return {readNumber(plain, withPoint), readNumber(plain, withComma), std::move(currency)};
 }
 

@@ -416,6 +416,8 @@ RFDecimal RFDecimal::remainder(const RFDecimal& a, const RFDecimal& b) {
 }
 
 int RFDecimal::compare(const RFDecimal& a, const RFDecimal& b) {
+    if (std::memcmp(a.bytes, b.bytes, sizeof(a.bytes)) == 0)
+        return 0;
     if (isNullOperation(a, b))
         return int(b.isNull()) - int(a.isNull());
     Parts x = unpack(a), y = unpack(b);

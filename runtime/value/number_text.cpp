@@ -62,14 +62,11 @@ std::optional<double> rfReadNumber(std::u16string_view text, char16_t decimalPoi
 
 bool rfPlainNumberText(std::u16string_view text, char16_t decimalPoint, std::string& plain) {
     text = ShrTrim(text);
-    plain.clear();
-    plain.reserve(text.size());
-    for (char16_t c : text) {
-        if (c == decimalPoint)
-            c = u'.';
-        else if (c == u'.' || c >= 0x80)
+    plain.resize(text.size());
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != decimalPoint && (text[i] == u'.' || text[i] >= 0x80))
             return false;
-        plain += char(c);
+        plain[i] = text[i] == decimalPoint ? '.' : char(text[i]);
     }
     return !plain.empty();
 }

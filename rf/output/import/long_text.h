@@ -20,6 +20,19 @@ public:
     std::u16string_view first(size_t count) const { return std::u16string_view(m_text).substr(m_taken, count); }
     std::u16string_view beginning() { return has(kPiece), first(kPiece); }
 
+    // Where the first character from there on stands that ends what begins before it; at the latest the end of the
+    // text.
+    template <typename Ends>
+    size_t findEnd(size_t at, Ends ends) {
+        while (has(at + 1)) {
+            const std::u16string_view left = std::u16string_view(m_text).substr(m_taken);
+            at = size_t(std::find_if(left.begin() + at, left.end(), ends) - left.begin());
+            if (at < left.size())
+                break;
+        }
+        return at;
+    }
+
     bool isAt(char16_t c) { return has(1) && (*this)[0] == c; }
     bool isAtLineEnd() { return !has(1) || isLineEnd((*this)[0]); }
     static bool isLineEnd(char16_t c) { return c == u'\r' || c == u'\n'; }

@@ -307,9 +307,13 @@ private:
             return putAmount(target, value.text);
         if (!m_rows.hasPlainNumbers && type != RFValueType::number && type != RFValueType::real)
             m_unclear.noteIfShortened(target.field, value.text);
-        const bool isPlain = m_rows.hasPlainNumbers && RFValue::parse(value.text, type);
-        if (rfIsNumeric(type) && !isPlain && !m_items.isCode(column, value.text))
-            return put(target, value.text, m_unclear.readNumber(target.field, value.text));
+        if (rfIsNumeric(type)) {
+            const bool isPlain = m_rows.hasPlainNumbers ? RFValue::parse(value.text, type).has_value()
+                                                        : m_unclear.isPlainNumber(value.text);
+            return isPlain || m_items.isCode(column, value.text)
+                       ? m_items.put(column, value.text)
+                       : put(target, value.text, m_unclear.readNumber(target.field, value.text));
+        }
         const bool hasDay = type == RFValueType::date || type == RFValueType::datetime;
         if (hasDay && shrNamesZone(value.text) && rfHasOtherClocks(m_report, column))
             return m_items.refuse(column, value.text, kRFOtherClocks);

@@ -104,8 +104,8 @@ RFTextHabits rfHabitsOfText(const std::u16string& file, bool hasTabs, const ShrR
                     (text[0] == u' ' ? hasBlank : lacksBlank) = true;
                 if (isFirst) // often the headings, which some write in their own way
                     continue;
-                hasQuotedWords |= field.isText && !asksForQuotes(text);
-                hasBareWords |= !field.isText && isWord(text);
+                hasQuotedWords = hasQuotedWords || (field.isText && !asksForQuotes(text));
+                hasBareWords = hasBareWords || (!field.isText && isWord(text));
             }
         }
     } catch (const RFUnreadableFile&) { // whoever reads the rows comes to the same place

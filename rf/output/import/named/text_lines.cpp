@@ -15,6 +15,13 @@ ShrTextPieces open(const std::u16string& file) {
     return pieces ? std::move(*pieces) : throw RFUnreadableFile(RF_IMPORT_NO_TEXT, u"it cannot be read");
 }
 
+int countLineEnds(std::u16string_view text) {
+    int count = 0;
+    for (size_t i = 0; i < text.size(); ++i)
+        count += text[i] == u'\n' || (text[i] == u'\r' && !text.substr(i + 1).starts_with(u'\n'));
+    return count;
+}
+
 char16_t meantBy(char16_t escaped) {
     constexpr std::pair<char16_t, char16_t> kSigns[] = {{u'n', u'\n'}, {u't', u'\t'}, {u'r', u'\r'},
                                                         {u'b', u'\b'}, {u'f', u'\f'}, {u'v', u'\v'}};
@@ -74,10 +81,7 @@ bool RFTextLines::isAtFieldEnd(size_t at) {
 }
 
 size_t RFTextLines::lengthOfField() {
-    size_t length = 0;
-    while (!isAtFieldEnd(length))
-        ++length;
-    return length;
+    return m_text.findEnd(0, [this](char16_t c) { return c == m_separator || RFLongText::isLineEnd(c); });
 }
 
 // False when it is no value.
@@ -119,13 +123,16 @@ bool RFTextLines::readQuoted() {
         return false;
     const size_t begin = m_texts.size();
     int lines = 0;
-    for (++at;; ++at) {
-        if (isQuote() && (++at, !isQuote()))
-            break;
-        if (!m_text.has(at + 1))
+    ++at;
+    for (bool isDoubled = true; isDoubled;) { // up to the next quote, which belongs to the text when it is doubled
+        const size_t quote = m_text.findEnd(at, [](char16_t c) { return c == u'"'; });
+        if (!m_text.has(quote + 1))
             refuse(kOpenQuote);
-        m_texts += m_text[at];
-        lines += m_text[at] == u'\n' || (m_text[at] == u'\r' && !(m_text.has(at + 2) && m_text[at + 1] == u'\n'));
+        isDoubled = m_text.has(quote + 2) && m_text[quote + 1] == u'"';
+        const std::u16string_view piece = m_text.first(quote + isDoubled).substr(at);
+        m_texts += piece;
+        lines += countLineEnds(piece);
+        at = quote + 1 + isDoubled;
     }
     passBlanks();
     if (!isAtFieldEnd(at)) {

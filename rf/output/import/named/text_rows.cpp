@@ -161,6 +161,8 @@ private:
 
     // An amount whose end is missing looks like any other.
     void noteIfShortened() {
+        if (m_fewestDecimals == 0)
+            return;
         const std::u16string_view last = m_lines.textOf(m_lines.fields().back());
         const bool isNumber = last.find_first_not_of(u"0123456789.,-") == last.npos;
         const size_t sign = isNumber ? last.find_last_of(u".,") : last.npos;

@@ -16,7 +16,7 @@ namespace {
 constexpr int64_t kSecondsOfDay = 24 * 60 * 60;
 
 // Most are. Only three digits behind a sign can mean thousands.
-bool isPlainNumber(std::u16string_view text, char16_t decimalPoint) {
+bool isPlain(std::u16string_view text, char16_t decimalPoint) {
     text.remove_prefix(text.starts_with(u'-'));
     const size_t point = std::min(text.find(decimalPoint), text.size());
     const std::u16string_view behind = text.substr(std::min(point + 1, text.size()));
@@ -99,8 +99,14 @@ RFUnclearValues::Reading RFUnclearValues::readDate(size_t field, std::u16string_
     return {rfDateTimeText(*readings.in(orders.front()))};
 }
 
+bool RFUnclearValues::isPlainNumber(std::u16string_view text) const {
+    return isPlain(text, m_region.decimalPoint);
+}
+
 bool RFUnclearValues::mayBeAmount(std::u16string_view text, const ShrRegion& region) {
-    if (text.empty() || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) || isPlainNumber(text, u'.'))
+    constexpr size_t kMostLetters = 10; // of a currency, and of a side of the books
+    if (text.empty() || !(ShrIsDigit(text.front()) || ShrIsDigit(text.back())) || isPlain(text, u'.') ||
+        size_t(std::ranges::count_if(text, ShrIsLetter)) > kMostLetters)
         return false;
     const ShrNumberReadings readings = rfReadNumberOfFile(text, false, region);
     return readings.withPoint || readings.withComma;
@@ -131,7 +137,7 @@ RFUnclearValues::Reading RFUnclearValues::readNumber(size_t field, std::u16strin
 // Its column tells the sign in front of the fraction, or else the user's region does. A number in the manner of neither
 // stays as it is, and is refused.
 RFUnclearValues::Reading RFUnclearValues::readAmount(size_t field, std::u16string_view text) {
-    if (isPlainNumber(text, m_region.decimalPoint))
+    if (isPlainNumber(text))
         return {std::u16string(text)};
     const ShrNumberReadings readings = rfReadNumberOfFile(text, m_fields[field].isWhole, m_region);
     if (!readings.currency.empty()) {

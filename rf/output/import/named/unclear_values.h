@@ -27,6 +27,7 @@ public:
         std::u16string obstacle; // why it has to be refused
     };
     Reading readDate(size_t field, std::u16string_view text);
+    bool isPlainNumber(std::u16string_view text) const; // which can be read in one way alone
     Reading readNumber(size_t field, std::u16string_view text);
     // An amount in the manner of some country, where its column holds nothing else.
     static bool mayBeAmount(std::u16string_view text, const ShrRegion& region);
