@@ -74,6 +74,7 @@ RFUpdateFailure RFRowWriter::forModifiedRows(RFUpdateFailure (RFRowWriter::*step
 }
 
 RFUpdateFailure RFRowWriter::checkNewKey(const Row& row) {
+    m_hasKnownRows |= !row.row().isNew();
     const bool isInserted = row.row().isNew() || !m_work.table.updatesKeyInPlace;
     const int key = (isInserted ? m_work.table.insertMethod : m_work.table.updateMethod).isDefined
                         ? 0
@@ -132,7 +133,7 @@ RFUpdateFailure RFRowWriter::writeRow(const Row& row) {
     const bool isInserted = isNew || m_work.builder.isMoved(row);
     if (RFUpdateFailure failure = write(row, isInserted ? Kind::insert : Kind::update))
         return failure;
-    if (hasNewKey)
+    if (hasNewKey && m_hasKnownRows)
         m_checks.noteNewKey(row);
     m_work.journal.markWritten(row);
     ++(isNew ? m_counts.inserted : m_counts.updated);

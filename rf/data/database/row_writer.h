@@ -44,4 +44,5 @@ private:
     RFMovedRows m_moved;
     RFUpdateCounts m_counts;
     std::set<int> m_broughtKeys; // that the database would have counted by itself
+    bool m_hasKnownRows = false; // whose keys new ones may get
 };

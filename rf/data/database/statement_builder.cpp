@@ -12,6 +12,7 @@ RFRowStatement RFStatementBuilder::begin(std::u16string_view verb) const {
     statement.sql.reserve(kUsualLength);
     statement.sql.append(verb).append(m_stored.table);
     statement.values.reserve(2 * size_t(m_columns.count()));
+    statement.written.reserve(size_t(m_columns.count()));
     return statement;
 }
 
@@ -46,6 +47,7 @@ RFRowStatement RFStatementBuilder::update(const RFUpdatedRow& row, Match match) 
 RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
     const auto isNull = [&](int column) { return row.now(column).isNull(); };
     std::vector<int> columns;
+    columns.reserve(size_t(m_columns.count()));
     for (int column = 1; column < m_columns.count(); ++column)
         if (isInserted(row, column) && !isLeftOut(row, column))
             columns.push_back(column);
@@ -76,12 +78,14 @@ RFRowStatement RFStatementBuilder::insert(const RFUpdatedRow& row) const {
 
 // A key that nobody typed is the database's to make, if it can, and so is what can hold no null.
 bool RFStatementBuilder::isLeftOut(const RFUpdatedRow& row, int column) const {
+    if (!row.row().item(column).isNull())
+        return false;
     if (rfIsNull(row.row().item(column), RFNullKind::notGiven))
         return true;
     if (meansEmptyText(row, column))
         return false;
     using Filling = RFStoredColumns::Filling;
-    const Filling filling = row.now(column).isNull() ? m_stored.fillingOf(column) : Filling::never;
+    const Filling filling = m_stored.fillingOf(column);
     return filling == Filling::whenLeftOut ? rfIsKey(m_columns.columns[column]) : filling != Filling::never;
 }
 

@@ -4,6 +4,7 @@
 #include "rf/engine/report/messages.h"
 
 #include <algorithm>
+#include <cstring>
 
 RFUpdateError RFUpdateError::conflict(RFMessage message) {
     const auto kind = message == RFMessage::keyNotUnique ? ShrFailureKind::duplicate : ShrFailureKind::conflict;
@@ -28,7 +29,10 @@ RFUpdateError RFUpdateError::at(const RFUpdatedRow& updated) const {
 ShrDbStatement* RFStatementRunner::prepare(const std::u16string& sql) {
     if (!ShrDbCheckState(m_transaction))
         return nullptr;
-    if (m_last && m_last->first == sql)
+    const auto isSame = [](std::u16string_view a, std::u16string_view b) { // quicker than letter by letter
+        return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof(char16_t)) == 0;
+    };
+    if (m_last && isSame(m_last->first, sql))
         return m_last->second.get();
     auto known = m_statements.find(sql);
     if (known == m_statements.end()) {

@@ -10,6 +10,7 @@
 #include "rf/engine/report/instance.h"
 #include "rf/engine/rows/store/given_item.h"
 
+#include <deque>
 #include <unordered_set>
 
 // What has changed in the rows themselves, so that a failure can take it back.
@@ -59,7 +60,7 @@ private:
         RFNullKind nullKind;
         bool hadOriginal;
     };
-    std::vector<RFRow*> m_written;
+    std::deque<RFRow*> m_written; // often of all rows, which are not copied whenever there are more
     std::vector<Replaced> m_replaced;
 };
 
