@@ -16,10 +16,6 @@
 
 namespace {
 
-bool isDateOrTime(RFValueType type) {
-    return type == RFValueType::datetime || type == RFValueType::date || type == RFValueType::time;
-}
-
 bool hasDay(RFValueType type) {
     return type == RFValueType::datetime || type == RFValueType::date;
 }
@@ -100,7 +96,7 @@ std::u16string rfInstanceValueDataText(RFInstance& instance, const RFValueView& 
         return {};
     if (rfIsText(value.type))
         return std::u16string(value.text);
-    if (isDateOrTime(value.type))
+    if (rfIsDateTime(value.type))
         return rfDateTimeText(value.dateTime);
     std::u16string text;
     instance.formats.format(u"", value, text);
@@ -149,7 +145,7 @@ std::u16string rfInstanceFormatItem(RFInstance& instance, int row, const RFValue
         if (rfRegionOfEditor(instance, row, column).shortDate != instance.formats.region().shortDate)
             return rfInstanceValueDataText(instance, value);
     }
-    if (!isDateOrTime(value.type) || column.edit.control().hasMask)
+    if (!rfIsDateTime(value.type) || column.edit.control().hasMask)
         return rfInstanceValueDataText(instance, value);
     return rfInstanceDateTimeText(instance, value, true);
 }
