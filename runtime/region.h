@@ -16,7 +16,7 @@ struct ShrRegion {
     int farGroupDigits = 3; // of each group but the last: India has 12,34,567
     std::u16string currencySymbol = u"$";
     int currencyDigits = 2;
-    int positiveCurrency = 0; // places of symbol, number and sign, see kCurrencyPatterns
+    int positiveCurrency = 0; // places of symbol, number and sign, see kPositiveCurrencyForms
     int negativeCurrency = 0;
 
     // Dates and times

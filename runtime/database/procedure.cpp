@@ -138,7 +138,7 @@ std::u16string callText(CVTransaction& transaction, std::u16string_view name, st
     }
 }
 
-bool canCall(CVTransaction& transaction) {
+bool requireCalls(CVTransaction& transaction) {
     if (!ShrDbCheckState(transaction))
         return false;
     return transaction.connection->writer().dialect().calls != Calls::none ||
@@ -146,7 +146,7 @@ bool canCall(CVTransaction& transaction) {
 }
 
 std::unique_ptr<ShrDbStatement> prepareCall(CVTransaction& transaction, const Call& call) {
-    if (!canCall(transaction))
+    if (!requireCalls(transaction))
         return nullptr;
     const Calls calls = transaction.connection->writer().dialect().calls;
     if (calls == Calls::execute)
@@ -201,7 +201,7 @@ std::unique_ptr<ShrDbStatement> ShrDbDeclareProcedure(CVTransaction& transaction
 
 ShrDbProcedureResult ShrDbCallProcedure(CVTransaction& transaction, std::u16string_view name,
                                         std::span<ShrDbProcedureArgument> arguments) {
-    if (!canCall(transaction))
+    if (!requireCalls(transaction))
         return {};
     name = withoutGroupNumber(name);
     if (const size_t start = name.find_first_not_of(u"0123456789"); start != name.npos && name[start] == u' ')

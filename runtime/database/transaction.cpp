@@ -22,7 +22,7 @@ constexpr Driver kDrivers[] = {{u"SQLite", ShrDbOpenSqlite}, {u"ODBC", ShrDbOpen
 constexpr std::u16string_view kBrokenText = u"A text holds half of a character (a lone surrogate).";
 
 // Another statement would hide that, for the database begins anew with it.
-bool hasLostWork(CVTransaction& transaction) {
+bool noticeLostWork(CVTransaction& transaction) {
     if (!transaction.hasLostWork && transaction.connection && transaction.connection->hasLostWork()) {
         transaction.hasLostWork = true;
         transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
@@ -30,7 +30,7 @@ bool hasLostWork(CVTransaction& transaction) {
     return transaction.hasLostWork;
 }
 
-bool isFree(CVTransaction& transaction) {
+bool getReady(CVTransaction& transaction) {
     transaction.clear();
     if (!transaction.connection)
         return transaction.fail(-1, u"There is no connection to the database.", ShrFailureKind::disconnected);
@@ -45,7 +45,7 @@ bool command(CVTransaction& transaction, std::u16string_view sql) {
 }
 
 bool undo(CVTransaction& transaction) {
-    if (isFree(transaction) && (transaction.connection->rollback() || transaction.fail(*transaction.connection))) {
+    if (getReady(transaction) && (transaction.connection->rollback() || transaction.fail(*transaction.connection))) {
         transaction.endPiece(ShrDbPieceOfWork::End::takenBack);
         return true;
     }
@@ -146,7 +146,7 @@ bool ShrDbConnect(CVTransaction& transaction) {
 }
 
 bool ShrDbCheckState(CVTransaction& transaction) {
-    return hasLostWork(transaction) ? transaction.failForLostWork() : isFree(transaction);
+    return noticeLostWork(transaction) ? transaction.failForLostWork() : getReady(transaction);
 }
 
 bool ShrDbBegin(CVTransaction& transaction) {
@@ -255,8 +255,8 @@ bool ShrDbReleaseSavepoint(CVTransaction& transaction) {
 bool ShrDbRollbackToSavepoint(CVTransaction& transaction) {
     if (transaction.beganWithSavepoint) // nothing but our part can be lost
         return ShrDbTakeBack(transaction, false);
-    if (!hasLostWork(transaction) && transaction.connection) {
-        if (!isFree(transaction)) // it did not even begin
+    if (!noticeLostWork(transaction) && transaction.connection) {
+        if (!getReady(transaction)) // it did not even begin
             return true;
         if (transaction.connection->writer().dialect().hasSavepoints &&
             command(transaction, u"rollback to savepoint rf_update"))

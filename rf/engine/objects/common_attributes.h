@@ -46,7 +46,7 @@ bool rfParseEnabled(RFCompileContext&, const RFAttribute&, void* member);
 
 template <auto Member>
 constexpr RFAttribute tabSequence() {
-    return {.name = u"tabsequence", .codec = &kTabSequence, .member = rfattribute::memberOf<Member>};
+    return custom<Member>(u"tabsequence", kTabSequence);
 }
 
 template <auto Member>

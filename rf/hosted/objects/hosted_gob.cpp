@@ -27,10 +27,7 @@ constexpr RFAttributeCodec kColumnNumber = {
         writer.integer(name, number < writer.columnNumbers.size() ? writer.columnNumbers[number] : int(number));
     }};
 
-constexpr RFAttribute kColumn[] = {
-    RFAttribute{.name = u"id", .codec = &kColumnNumber, .member = rfattribute::memberOf<&RFBlobSource::column>}
-        .isRequired()
-        .notModifiable()};
+constexpr RFAttribute kColumn[] = {custom<&RFBlobSource::column>(u"id", kColumnNumber).isRequired().notModifiable()};
 constexpr RFAttribute kPlace[] = {
     text<&RFBlobSource::table>(u"table").isRequired().answersEscaped(),
     text<&RFBlobSource::keyClause>(u"keyclause").isRequired().answersEscaped(),

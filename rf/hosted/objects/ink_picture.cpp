@@ -30,9 +30,8 @@ constexpr RFAttributeCodec kRowInDetail = {
 constexpr RFAttributeCodec kPassedOver = {
     [](RFCompileContext& context, const RFAttribute&, void*) { return context.readText().has_value(); }};
 
-constexpr RFAttribute kRow[] = {RFAttribute{
-    .name = u"row_in_detail", .codec = &kRowInDetail, .member = rfattribute::memberOf<&RFBlobSource::rowInDetail>}
-                                    .refreshes(RFModifyEffect::repaint)};
+constexpr RFAttribute kRow[] = {
+    custom<&RFBlobSource::rowInDetail>(u"row_in_detail", kRowInDetail).refreshes(RFModifyEffect::repaint)};
 constexpr RFAttribute kPicture[] = {
     property<&RFBlobSource::pictureColumn>(u"backimage", RFExprKind::text).isRequired()};
 

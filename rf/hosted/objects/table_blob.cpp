@@ -46,9 +46,8 @@ constexpr RFAttribute kObject[] = {
     property<&Blob::oleClass>(u"oleclass", RFExprKind::text),
     property<&Blob::clientName>(u"clientname", RFExprKind::text),
 };
-constexpr RFAttribute kType[] = {
-    RFAttribute{.name = u"filetype", .codec = &kFileType, .member = rfattribute::memberOf<&RFBlobSource::fileType>}
-        .refreshes({RFModifyEffect::contentHeight, RFModifyEffect::repaint})};
+constexpr RFAttribute kType[] = {custom<&RFBlobSource::fileType>(u"filetype", kFileType)
+                                     .refreshes({RFModifyEffect::contentHeight, RFModifyEffect::repaint})};
 constexpr RFAttribute kEditing[] = {
     yesNoFlag<&Blob::editOptions>(u"richedit.autoselect", RFBlobEditOption::autoSelect),
     yesNoFlag<&Blob::editOptions>(u"richedit.displayonly", RFBlobEditOption::displayOnly),

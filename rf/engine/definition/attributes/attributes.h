@@ -278,6 +278,12 @@ constexpr RFAttribute custom(std::u16string_view name, const RFAttributeCodec& c
     return {.name = name, .codec = &codec, .member = [](void* owner) { return owner; }};
 }
 
+// The same for one member: the codec's functions get that.
+template <auto Member>
+constexpr RFAttribute custom(std::u16string_view name, const RFAttributeCodec& codec) {
+    return {.name = name, .codec = &codec, .member = rfattribute::memberOf<Member>};
+}
+
 // Rows that work on the same part of an object: the object itself, or a group of settings inside it.
 struct RFAttributeSection {
     std::span<const RFAttribute> rows;

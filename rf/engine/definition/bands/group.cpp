@@ -87,9 +87,7 @@ constexpr RFAttribute kBackgroundMode[] = {custom(u"mode", kNoMode).notInStateme
 constexpr RFAttribute kLevel[] = {integer<&RFGroup::level>(u"level").isRequired().statementOnly().unwritten()};
 constexpr RFAttribute kBreakRows[] = {
     yesNo<&RFGroup::suppressesHeader>(u"header.suppress").refreshes(RFModifyEffect::autosize),
-    RFAttribute{.name = u"by", .codec = &kBreaks, .member = rfattribute::memberOf<&RFGroup::breaks>}
-        .isRequired()
-        .statementOnly(),
+    custom<&RFGroup::breaks>(u"by", kBreaks).isRequired().statementOnly(),
 };
 constexpr RFAttribute kRest[] = {
     custom(u"sort", kSort).statementOnly(),

@@ -97,11 +97,6 @@ constexpr RFAttributeCodec kRestrictionList = {
     },
     nullptr};
 
-template <auto Member>
-constexpr RFAttribute withCodec(std::u16string_view name, const RFAttributeCodec& codec) {
-    return {.name = name, .codec = &codec, .member = rfattribute::memberOf<Member>};
-}
-
 constexpr RFAttribute kPdf[] = {
     enumeration<&RFPDFExport::method>(u"method", kMethods),
     switchProperty<&RFPDFExport::customPostScript>(u"distill.custompostscript").spelled(u"distill.customPostScript"),
@@ -109,15 +104,15 @@ constexpr RFAttribute kPdf[] = {
     code<&RFPDFExport::paperSize>(u"nativepdf.customsize", 6, kPaperSizes),
     code<&RFPDFExport::orientation>(u"nativepdf.customorientation", 2, kOrientations),
     code<&RFPDFExport::standard>(u"nativepdf.pdfstandard", 5),
-    withCodec<&RFPDFExport::usesPrintSettings>(u"nativepdf.useprintspec", kUsesPrintSettings)
+    custom<&RFPDFExport::usesPrintSettings>(u"nativepdf.useprintspec", kUsesPrintSettings)
         .with([](RFAttribute& attribute) { attribute.words = kYesNo; }),
     code<&RFPDFExport::imageFormat>(u"nativepdf.imageformat", 2),
     optionalText<&RFPDFExport::subject>(u"nativepdf.subject"),
     optionalText<&RFPDFExport::keywords>(u"nativepdf.keywords"),
     optionalText<&RFPDFExport::author>(u"nativepdf.author"),
-    withCodec<&RFPDFExport::masterPassword>(u"nativepdf.masterpassword", kPassword),
-    withCodec<&RFPDFExport::userPassword>(u"nativepdf.userpassword", kPassword),
-    withCodec<&RFPDFExport::restrictions>(u"nativepdf.restrictions", kRestrictionList),
+    custom<&RFPDFExport::masterPassword>(u"nativepdf.masterpassword", kPassword),
+    custom<&RFPDFExport::userPassword>(u"nativepdf.userpassword", kPassword),
+    custom<&RFPDFExport::restrictions>(u"nativepdf.restrictions", kRestrictionList),
 };
 
 } // namespace

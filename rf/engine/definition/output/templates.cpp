@@ -32,14 +32,14 @@ constexpr RFAttribute kXmlTemplate[] = {
     text<&RFXMLTemplate::name>(u"name"),
     text<&RFXMLTemplate::publicId>(u"publicid"),
     text<&RFXMLTemplate::systemId>(u"systemid"),
-    {.name = u"xml", .codec = &kSource, .member = rfattribute::memberOf<&RFXMLTemplate::xml>},
+    custom<&RFXMLTemplate::xml>(u"xml", kSource),
     text<&RFXMLTemplate::options>(u"options"),
 };
 
 constexpr RFAttribute kXhtmlTemplate[] = {
     text<&RFXHTMLTemplate::comment>(u"comment"),
     text<&RFXHTMLTemplate::name>(u"name"),
-    {.name = u"xhtml", .codec = &kSource, .member = rfattribute::memberOf<&RFXHTMLTemplate::xhtml>},
+    custom<&RFXHTMLTemplate::xhtml>(u"xhtml", kSource),
 };
 
 // A name must be that of a template. What an expression will give is not known yet.

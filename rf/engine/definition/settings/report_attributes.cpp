@@ -100,11 +100,6 @@ constexpr RFAttributeCodec kInitialFile = {[](RFCompileContext& context, const R
                                            },
                                            nullptr, nullptr};
 
-template <auto Member>
-constexpr RFAttribute withCodec(std::u16string_view name, const RFAttributeCodec& codec) {
-    return {.name = name, .codec = &codec, .member = rfattribute::memberOf<Member>};
-}
-
 // Settings that only requests know.
 constexpr RFAttribute request(RFAttribute attribute) {
     return attribute.notInStatement().unwritten();
@@ -114,7 +109,7 @@ constexpr RFAttribute kUnits[] = {integer<&RFUnits::kind>(u"units").between(0, 3
 
 constexpr RFAttribute kGeneral[] = {
     integer<&RFReportSettings::exportFormat>(u"data.export.format").alwaysWritten(),
-    withCodec<&RFReportSettings::timerInterval>(u"timer_interval", kTimerInterval).refreshes(RFModifyEffect::repaint),
+    custom<&RFReportSettings::timerInterval>(u"timer_interval", kTimerInterval).refreshes(RFModifyEffect::repaint),
 };
 
 constexpr RFAttribute kPresentation[] = {
@@ -320,7 +315,7 @@ constexpr RFAttribute kRichText[] = {
     yesNo<&Rich::isDisplayOnly>(u"richtext.readonly").unwritten().refreshes(relayout),
     yesNo<&Rich::showsControlCharacters>(u"richtext.controlcharsvisible").refreshes(relayout),
     yesNo<&Rich::hasStatusBar>(u"richtext.statusbar").refreshes(relayout),
-    withCodec<&Rich::initialFile>(u"richtext.initialfile", kInitialFile),
+    custom<&Rich::initialFile>(u"richtext.initialfile", kInitialFile),
 };
 
 using Help = RFHelpSettings;

@@ -112,7 +112,7 @@ constexpr RFAttribute kLook[] = {
     property<&RFColumnGob::format>(u"format", RFExprKind::displayFormat).refreshes(RFModifyEffect::contentHeight),
     property<&RFColumnGob::protect>(u"protect").otherwise(u"0"),
     yesNoFlag<&RFColumnGob::options>(u"bitmapname", RFDataOption::isPicture),
-    {.name = u"accelerator", .codec = &kAccelerator, .member = rfattribute::memberOf<&RFColumnGob::accelerator>},
+    custom<&RFColumnGob::accelerator>(u"accelerator", kAccelerator),
 };
 
 constexpr RFAttribute kEditName[] = {
