@@ -16,10 +16,13 @@ namespace {
 
 struct Release {
     explicit Release(std::filesystem::path folder) : folder(std::move(folder)) {
-        const std::u16string ink = u"5246494B0100"; // and four letters
+        // The same signatures as where the files come from: whoever replaces one tells what it was.
+        const auto ink = [](std::u16string_view letters) {
+            return u"x'5246494B0100" + std::u16string(letters) + u"64006400000000010000000900000009000000F401'";
+        };
         database.run(u"create table job (no integer primary key autoincrement, title text, work text, signature blob);"
-                     u"insert into job (title, signature) values ('roof', x'" +
-                     ink + u"416E6E20'), ('door', null), ('wall', x'" + ink + u"426F6220')");
+                     u"insert into job (title, signature) values ('roof', " +
+                     ink(u"416E6E20") + u"), ('door', null), ('wall', " + ink(u"426F6220") + u")");
     }
     std::string file(const std::string& name) const {
         std::ifstream file(folder / name, std::ios::binary);
