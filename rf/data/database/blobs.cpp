@@ -152,6 +152,18 @@ bool RFBlobStatements::isAsBefore(const RFBlobSource& source, const RFBlobCell& 
                 ShrFailureKind::conflict);
 }
 
+bool RFBlobStatements::CheckSeen(const RFDataBuffer& rows, int row) {
+    return std::ranges::all_of(m_sources, [&](const RFBlobSource& source) {
+        const RFBlobCell* const cell = rfBlobCell(rows.row(row).item(source.column));
+        if (!cell || cell->expected.empty())
+            return true;
+        const std::optional<RFKeptBytes> found = select(source, nameOf(source.column), rows, row, true);
+        return found && (std::ranges::count(cell->expected, rfBlobDigest(found->read().value_or(""))) > 0 ||
+                         fail(CVTransaction::kRowConflict, rfLoadMessage(RFMessage::rowChangedBeforeUpdate),
+                              ShrFailureKind::conflict));
+    });
+}
+
 bool RFBlobStatements::isBlobOf(std::u16string_view table, std::u16string_view storedColumn) const {
     const ShrSqlWriter& writer = m_transaction.connection->writer();
     return std::ranges::any_of(m_sources, [&](const RFBlobSource& source) {

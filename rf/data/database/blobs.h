@@ -20,6 +20,9 @@ public:
     // Writes the blobs that were changed, or all of a row that has just been inserted. With `checks` it is a conflict
     // when somebody else changed one meanwhile.
     bool UpdateBlobs(RFDataBuffer& rows, int row, bool isInserted, bool checks);
+    // Before a row is deleted that another copy of the report gave up: it is a conflict when somebody else has changed
+    // a blob since that copy had it.
+    bool CheckSeen(const RFDataBuffer& rows, int row);
     // Before a row is deleted and inserted again: reads the blobs that were not changed here, since somebody else may
     // have changed them.
     bool prepareMove(RFDataBuffer& rows, int row, bool checks);

@@ -2,6 +2,7 @@
 
 #include "rf/data/database/update_procedure.h"
 #include "rf/data/patience.h"
+#include "rf/engine/rows/changes/ledger.h"
 #include "runtime/log.h"
 
 namespace {
@@ -93,6 +94,10 @@ RFUpdateFailure RFRowWriter::deleteRows() {
             continue;
         // The database never saw rows that were inserted and deleted again.
         const bool isKnown = !row.row().isNew();
+        const std::optional<RFRowOrigin>& origin = m_work.columns.rows().ledger.account(row.row().id).origin;
+        const bool cameDeleted = isKnown && origin && origin->changes == row.row().changes;
+        if (cameDeleted && m_blobs && m_work.builder.identity.comparesValues() && !m_blobs->CheckSeen(rows, index))
+            return failureOf(*m_blobs)->at(row);
         if (RFUpdateFailure failure = isKnown ? write(row, Kind::remove) : std::nullopt)
             return failure->at(row);
         m_work.journal.markWritten(row);

@@ -413,6 +413,25 @@ TEST_P(Copies, AnAnswerByAStateTellsWhatOthersHaveChanged) {
     save(0);
 }
 
+// Who deletes the row has not seen that.
+TEST_P(Copies, ARowThatSomebodyHasSignedSinceIsNotDeleted) {
+    for (const std::u16string_view before : {u"null", u"'drawn'"}) {
+        begin();
+        execute(u"update t set ink = " + std::u16string(before) + u" where id = 1");
+        m_client = open();
+        m_server = GetParam().way == Way::changes ? open() : nullptr;
+        execute(u"update t set ink = 'signed' where id = 1");
+        for (const int result : {-1, 0}) {
+            m_client->rowframe->DeleteRow(1);
+            const std::shared_ptr<RFInstance> server = send();
+            EXPECT_EQ(server->rowframe->Update(), result) << ShrToUtf8(before) << m_message;
+            hear(changesOf(*server));
+            EXPECT_EQ(seen(), stored());
+            EXPECT_EQ(stored().size(), result == 0 ? 2 : 3);
+        }
+    }
+}
+
 TEST_P(Copies, JsonTellsOfASignatureThatOthersHaveChanged) {
     if (GetParam().way == Way::fullStates)
         return;

@@ -427,6 +427,9 @@ private:
             const RFValue stored = isStored ? ours : lastSent(record, column);
             m_merged.putItem(place, column, isFilledIn(record, column) ? stored : item.value, stored);
         }
+        for (const auto& [column, known] : record.notes.earlier.blobs)
+            if (record.isDeleted())
+                rfMakeBlobCell(row.item(column)).expected = known;
         m_merged.putStatus(place, record, *m_target, isNew);
         if (isNew)
             place.buffer->leaveNullsToDatabase(place.index);

@@ -139,7 +139,14 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
         return notes;
     notes.earlier = ledger.earlierItems(row);
     for (int column = 1; column < int(blobs.size()); column++) {
-        const RFBlobCell* const cell = blobs[size_t(column)] ? rfBlobCell(row.item(column)) : nullptr;
+        if (!blobs[size_t(column)])
+            continue;
+        const RFBlobCell* const cell = rfBlobCell(row.item(column));
+        const bool isDeleted = row.flags.has(RFRowFlag::excluded);
+        if (!cell && isDeleted) { // nobody may have signed it since
+            notes.earlier.blobs[column].push_back(rfBlobDigest(""));
+            notes.changedBlobs[column] = false;
+        }
         if (!cell)
             continue;
         // What was sent and taken back here may be stored by now.
@@ -148,9 +155,9 @@ RFRowNotes rfRowNotesOf(RFColumnTable& table, const RFRow& row, const std::vecto
         const bool isChanged = cell->isChanged || std::ranges::count(known, now) < std::ssize(known);
         notes.changedBlobs[column] = isChanged;
         known.insert(known.end(), cell->expected.begin(), cell->expected.end());
-        if (!cell->isChanged)
+        if (!cell->isChanged || isDeleted)
             known.push_back(now);
-        else if (cell->stored && cell->expected.empty())
+        if (cell->isChanged && cell->stored && cell->expected.empty())
             known.push_back(rfBlobDigest(cell->stored->read().value_or("")));
     }
     return notes;

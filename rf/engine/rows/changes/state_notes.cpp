@@ -14,7 +14,8 @@ void takeBlobs(RFRow& row, const RFRowNotes& notes) {
     for (const auto& [column, isChanged] : notes.changedBlobs) {
         RFBlobCell& cell = rfMakeBlobCell(row.item(column));
         cell.isChanged = isChanged;
-        if (const auto expected = notes.earlier.blobs.find(column); isChanged && expected != notes.earlier.blobs.end())
+        const bool isCompared = isChanged || row.flags.has(RFRowFlag::excluded);
+        if (const auto expected = notes.earlier.blobs.find(column); isCompared && expected != notes.earlier.blobs.end())
             cell.expected = expected->second;
     }
 }
