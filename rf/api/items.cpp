@@ -177,7 +177,19 @@ int rfReportGetItemText(RFRowframe& report, const RFItemPlace& place, char16_t* 
     return int(text.result);
 }
 
+bool rfChangesSign(RFValueType column, const RFValueView& value) {
+    if (value.isNull() || !rfIsNumeric(value.type))
+        return false;
+    return column == RFValueType::unsignedLong ? value.asNumber() < 0
+                                               : column == RFValueType::longInteger && value.asNumber() > INT32_MAX;
+}
+
 int rfReportSetItem(RFRowframe& report, const RFItemPlace& place, const RFValueView& value) {
+    const RFColumnTable& table = *report.instance.columns;
+    const RFDataBuffer* const rows = table.buffer(place.buffer);
+    const bool isItem = table.isColumn(place.column) && rows && rows->isRowNumber(place.row);
+    if (isItem && rfChangesSign(table.columns[size_t(place.column)].type, value))
+        return RF_WRONG_TYPE;
     return int(rfTableSetItemTyped(report.instance.columns->owner(), place, value));
 }
 

@@ -27,6 +27,9 @@ RFItemAnswer<std::u16string> rfReportExactItemText(RFRowframe&, const RFItemPlac
 int rfReportItemLength(RFRowframe&, const RFItemPlace&);
 RFItemAnswer<std::u16string> rfReportFormattedItemText(RFRowframe&, const RFItemPlace&); // in the column's format
 
+// A column takes the mere bits of a number. Hosts have numbers with and without a sign, and would find another one in
+// the database.
+bool rfChangesSign(RFValueType column, const RFValueView& value);
 int rfReportSetItem(RFRowframe&, const RFItemPlace&, const RFValueView& value);
 // RF_UNKNOWN, and the item stays, for a text that is no value of the column's type. Null is null.
 int rfReportSetItemFromText(RFRowframe&, const RFItemPlace&, const char16_t* text);

@@ -19,25 +19,12 @@ int16_t getValue(RFWindow window, const RFItemPlace& place, Value* value) {
                                  [&](RFRowframe& report) { return rfReportGetItem(report, place, value); });
 }
 
-// A column takes the mere bits of a number, for hosts whose numbers all have a sign. Whoever calls these functions has
-// both kinds, and would find another number in the database.
-bool changesSign(const RFRowframe& report, int32_t row, int16_t column, const RFValueView& value) {
-    const RFColumnTable& table = *report.instance.columns;
-    if (value.isNull() || !rfIsNumeric(value.type) || !table.isColumn(column) || !table.primary.isRowNumber(row))
-        return false;
-    const RFValueType type = table.columns[size_t(column)].type;
-    return type == RFValueType::unsignedLong ? value.asNumber() < 0
-                                             : type == RFValueType::longInteger && value.asNumber() > INT32_MAX;
-}
-
 template <typename Value>
 int16_t setValue(RFWindow window, int32_t row, int16_t column, RFValueType type, const Value* value, auto make) {
     return rfWithWindow<int16_t>(window, RF_UNKNOWN, [&](RFRowframe& rowframe) {
         const RFValueView view = value ? make(value) : RFValueView(type);
         const bool isNoNumber = std::is_floating_point_v<Value> && value && view.isNull(); // or none that an item holds
-        if (isNoNumber || changesSign(rowframe, row, column, view))
-            return int(RFItemResult::wrongType);
-        return rfReportSetItem(rowframe, {RF_PRIMARY, row, column}, view);
+        return isNoNumber ? int(RFItemResult::wrongType) : rfReportSetItem(rowframe, {RF_PRIMARY, row, column}, view);
     });
 }
 

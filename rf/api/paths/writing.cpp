@@ -72,7 +72,7 @@ RFPathResult Assignment::readItem(const RFHostValue& value, int column) {
         return m_values.emplace_back(), done;
     const std::optional<RFValueView> view = accepts(type, value) ? VmValueView(value) : std::nullopt;
     std::optional<RFValue> fitting;
-    if (view)
+    if (view && !rfChangesSign(type, *view))
         fitting = view->isNull() ? RFValue(RFValueView(type)) : m_table.fitToColumn(column, *view);
     if (!fitting)
         return wrongType;

@@ -1,6 +1,7 @@
 // What hosts do with columns, the current row, events and messages.
 #include "include/rowframe/files.h"
 #include "include/rowframe/interfaces.h"
+#include "include/rowframe/paths.h"
 #include "include/rowframe/storage.h"
 #include "include/rowframe/transaction.h"
 #include "runtime/log.h"
@@ -510,6 +511,18 @@ TEST(Operations, NumbersThatDoNotFitAreRefused) {
     EXPECT_EQ(rfSetItemText(report.window, 1, 2, u"-1"), RF_WRONG_TYPE);
     EXPECT_EQ(rfSetItemText(report.window, 1, 1, u"1.005"), RF_WRONG_TYPE) << "and no thousand and five";
     EXPECT_EQ(rfSetItemULong(report.window, 1, 1, &large), RF_WRONG_TYPE);
+    RFHostValue first = {.long_integer = 1, .form = RF_FORM_LONG, .type = RF_TYPE_LONG};
+    RFHostArray rows = {.items = &first, .count = 1, .first = 1, .dimensions = 1};
+    RFHostValue path[] = {{.pointer = rfCreateObjectStorage(report.window, nullptr, nullptr), .type = RF_TYPE_OBJECT},
+                          {.text = u"b", .form = RF_FORM_POINTER, .type = RF_TYPE_TEXT},
+                          first,
+                          {.array = &rows, .form = RF_FORM_ARRAY, .type = RF_TYPE_ANY},
+                          {.long_integer = -1, .form = RF_FORM_LONG, .type = RF_TYPE_LONG}};
+    RFCall call = {.arguments = path, .count = 5};
+    EXPECT_EQ(rfSetPropertyItem(&call), 0);
+    EXPECT_EQ(call.error, RF_ERROR_TYPE);
+    rfDestroyObjectStorage(&call);
+    rfEndCall(&call);
     EXPECT_EQ(report.item(1, 1) + report.item(1, 2), "12");
     EXPECT_EQ(rfSetItemULong(report.window, 1, 2, &large), 0);
     EXPECT_EQ(rfSetItemLong(report.window, 1, 1, &minus), 0);
