@@ -270,6 +270,9 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
          "null|s1|null|2|7\n"},
         {u"long id, char(9) sku, char(9) name, long qty, char(9) no", customer + items, customerJson + ", " + itemsJson,
          "null|s1|null|2|7\nnull|s2|null|null|7\n"},
+        {u"char(9) customer_no, char(9) name, char(9) sku",
+         "<customer_no>K1</customer_no><items><item><name>Chair</name><sku>s1</sku></item></items>",
+         R"("customer_no": "K1", "items": [{"name": "Chair", "sku": "s1"}])", "K1|Chair|s1\n"},
         // Of two addresses neither is certain
         {u"char(9) no, char(9) zip", address + other, addressJson + ", " + otherJson, "7|null\n"},
         {u"char(9) no, char(9) other_zip", address + other, addressJson + ", " + otherJson, "7|99999\n"},
@@ -290,6 +293,12 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
                                                "items": [{"name": "Chair"}], "customer": {"name": "Ann"}}]})";
     EXPECT_EQ(import(tableCalled(u"orders"), "t.json", orders), "O7|null\n");
     EXPECT_EQ(import(tableCalled(u"customer"), "t.json", orders), "Ann|null\n");
+    // One item in each order, without a list around it: it is called like the table, and the number like the order.
+    const std::u16string itemTable = u"release 25; table(column=(type=char(9) name=order_no dbname=\"order_no\") "
+                                     u"column=(type=char(9) name=sku dbname=\"sku\") column=(type=long name=id "
+                                     u"dbname=\"id\") update=\"items\")";
+    EXPECT_EQ(import(itemTable, "t.xml", "<w><order id='5'><orderNo>7</orderNo><item><sku>s1</sku></item></order></w>"),
+              "7|s1|null\n");
     EXPECT_EQ(import(tableOf(u"char(9) name"), "t.json", R"([{"items": [{"name": "x"}], "customer": {"name": "y"}}])"),
               "it has several lists of rows with such names: items, customer. Save one alone");
 }

@@ -110,14 +110,22 @@ private:
             m_columns[path] = m_isByPlace ? int(numbers[path][0]) : found[numbers[path][0]];
             for (int groups = kMostGroups; groups > 0 && !m_isByPlace; --groups)
                 if (const size_t number = numbers[path][size_t(groups)];
-                    number != numbers[path][size_t(groups) - 1] && found[number] >= 0) {
+                    number != numbers[path][size_t(groups) - 1] && found[number] >= 0)
                     m_calls[path] = {found[number], groups};
-                    m_isCalled[path] = true;
-                }
+            if (m_columns[path] >= 0 && !m_isByPlace && hasNameOfGroup(path))
+                m_calls[path] = {m_columns[path], 0};
+            m_isCalled[path] = m_calls[path].column != kNoColumn;
         }
     }
 
-    bool isKnown(uint32_t path) const { return m_columns[path] != kNoColumn || m_calls[path].groups > 0; }
+    // The order_no of an order is called by its group already.
+    bool hasNameOfGroup(uint32_t path) const {
+        const std::u16string group =
+            m_paths[path].above == kNone ? u"" : rfPlainName(m_paths[m_paths[path].above].name);
+        return !group.empty() && rfPlainName(m_paths[path].name).starts_with(group);
+    }
+
+    bool isKnown(uint32_t path) const { return m_columns[path] != kNoColumn || m_calls[path].column != kNoColumn; }
     bool isField(uint32_t path) const { return m_isField[path]; }
 
     // With those of the groups around it: "customer name".
@@ -162,7 +170,8 @@ private:
                    (namesItsRecord(m_paths[field].name) || (m_columns[field] > 0 && m_known->isKey(m_columns[field])));
         };
         return isOfList(path) ||
-               (!m_isByPlace && (std::ranges::any_of(m_paths[path].below, names) || repeatsFieldAround(path)));
+               (!m_isByPlace && ((isNamedLikeTable(path) && !m_fields[path].empty()) ||
+                                 std::ranges::any_of(m_paths[path].below, names) || repeatsFieldAround(path)));
     }
 
     // <group><price>5</price><article><price>7</price>...: they are two records.
@@ -208,7 +217,7 @@ private:
                     continue;
                 const bool fits = group.isOwn && m_columns[field] != kNoColumn &&
                                   (takesNames || !namesItsRecord(m_paths[field].name));
-                if (m_calls[field].groups > 0 && (i > 0 || !fits))
+                if (m_calls[field].column != kNoColumn && (i > 0 || !fits))
                     sources.push_back({field, m_calls[field].column, m_calls[field].groups, group.distance});
                 else if (fits)
                     sources.push_back({field, m_columns[field], 0, group.distance});
@@ -280,12 +289,13 @@ private:
                 rival = path;
             }
         }
-        // What the root says is mostly about the document.
-        if (const Fit root = fitOf(0); !m_hasTables && root.own > most.own && root.isNamed >= most.isNamed)
+        // What the root says is mostly about the document, and not about the rows of a list.
+        const bool isAlone = best != kNone && !isOfList(best);
+        if (const Fit root = fitOf(0); !m_hasTables && root.own + isAlone > most.own && root.isNamed >= most.isNamed)
             return innermostIn(0);
         if (best == kNone)
             return rowByPlace();
-        if (rival == kNone && !most.isNamed && !isOfList(best))
+        if (rival == kNone && !most.isNamed && isAlone)
             rival = otherRecordAround(best);
         if (rival != kNone)
             refuse({best, rival});

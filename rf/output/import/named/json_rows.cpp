@@ -24,7 +24,8 @@ public:
         if (!m_portions.root().isContainer())
             throw RFUnreadableFile(RF_IMPORT_DAMAGED, u"it is no array of rows");
         m_paths.find(kNone, u"");
-        if (m_portions.root().kind == JsonKind::array) {
+        const bool isOfLines = ShrLower(request.file).ends_with(u".jsonl"); // maybe of one
+        if (isOfLines || m_portions.root().kind == JsonKind::array) {
             RFFilePath& rows = m_paths.all[m_outermost = m_paths.find(0, u"")];
             rows.repeats = rows.hasElements = true;
         }
