@@ -283,6 +283,11 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
         EXPECT_EQ(import(tableOf(columns), "t.json", R"({"count": 1, "orders": [{"no": 7, )" + json + "}]}"), rows)
             << json;
     }
+    const std::u16string article = tableOf(u"long id, char(9) name, long price");
+    EXPECT_EQ(import(article, "t.json", R"({"data": [{"id": 7, "attributes": {"name": "Chair", "price": 5}}]})"),
+              "7|Chair|5\n");
+    EXPECT_EQ(import(article, "t.xml", "<w><day><id>7</id><sale><price>5</price><x/></sale></day></w>"),
+              "null|null|5\n");
     // What is called like the table is its row, and the addresses of an order do not double it.
     const auto tableCalled = [](const std::u16string& table) {
         return u"release 25; table(column=(type=char(9) name=name dbname=\"name\") "

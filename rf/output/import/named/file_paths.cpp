@@ -27,6 +27,11 @@ bool namesItsRecord(std::u16string_view field) {
     return plain == u"id" || plain == u"name";
 }
 
+// Services that keep records of any kind put what is theirs beside what they say of each, such as its id.
+bool holdsRecord(std::u16string_view group) {
+    return group == u"attributes" || group == u"properties" || group == u"_source";
+}
+
 // A record is an element of a list, or what says by itself which one it is: the customer in an order has an id or a
 // name. Any other group is a part of the record around it, as an address is. A column takes what its row has, and else
 // what a record around several rows says of them all. What lies in other records has to be called by its group:
@@ -166,11 +171,12 @@ private:
         if (m_hasTables)
             return m_paths[path].isTable;
         const auto names = [&](uint32_t field) {
-            return isField(field) &&
-                   (namesItsRecord(m_paths[field].name) || (m_columns[field] > 0 && m_known->isKey(m_columns[field])));
+            return namesItsRecord(m_paths[field].name) ||
+                   (isField(field) && m_columns[field] > 0 && m_known->isKey(m_columns[field]));
         };
-        return isOfList(path) ||
-               (!m_isByPlace && ((isNamedLikeTable(path) && !m_fields[path].empty()) ||
+        if (isOfList(path) || holdsRecord(m_paths[path].name))
+            return isOfList(path);
+        return (!m_isByPlace && ((isNamedLikeTable(path) && !m_fields[path].empty()) ||
                                  std::ranges::any_of(m_paths[path].below, names) || repeatsFieldAround(path)));
     }
 
@@ -328,11 +334,14 @@ private:
                                                         rfListOfNames(names) + u". Save one alone");
     }
 
-    // Where all that fits stands further in, the records are there: not each customer has an order.
+    // Where all that fits stands further in, the records are there: not each customer has an order. The id of a bank's
+    // statement is not that of the only payment in it.
     uint32_t innermostIn(uint32_t row) const {
+        const bool isAlone = row != 0 && !isOfList(row);
         uint32_t inner = kNone;
         for (const Source& source : nearestOf(sourcesOf(row))) {
-            if (source.isShared())
+            const bool isName = m_paths[source.path].above == row && namesItsRecord(m_paths[source.path].name);
+            if (source.isShared() || (isAlone && isName))
                 continue;
             if (inner == kNone)
                 inner = source.path == row ? row : m_paths[source.path].above;
@@ -340,7 +349,7 @@ private:
                 inner = m_paths[inner].above;
         }
         for (uint32_t path = inner; path != kNone && path != row; path = m_paths[path].above)
-            if (m_isRecord[path] || isField(path))
+            if (m_isRecord[path] || isField(path) || holdsRecord(m_paths[path].name))
                 inner = m_paths[path].above;
         return inner == kNone ? row : inner;
     }
