@@ -232,6 +232,7 @@ TEST_F(NamedImport, ElementsAndMembersAreFields) {
         {"t.json", R"({"b": [{"a": 1}]})", "1|null|null\n"},
         {"t.json", R"([{"b": "1", "a": 2.50}, {"c": true, "a": null}])", "2.50|1|null\nnull|null|true\n"},
         {"t.json", R"({"B": "1"})", "null|1|null\n"},
+        {"t.jsonl", R"({"a": {"$oid": "5f"}, "b": {"$numberDecimal": "2.50"}})", "5f|2.50|null\n"},
         {"t.json", R"([{"a": 1}, {"a": [1, 2]}])", "row 2 has several values for a"},
         {"t.json", R"([{"a": 1, "a": 2}])", "row 1 has several values for a"},
         {"t.json", R"([{"a": "\u0000"}])", "row 1 has a text with a zero or half a character"},
@@ -298,6 +299,9 @@ TEST_F(NamedImport, OfOtherRecordsOnlyWhatIsCalledSoBelongsToARow) {
                                                "items": [{"name": "Chair"}], "customer": {"name": "Ann"}}]})";
     EXPECT_EQ(import(tableCalled(u"orders"), "t.json", orders), "O7|null\n");
     EXPECT_EQ(import(tableCalled(u"customer"), "t.json", orders), "Ann|null\n");
+    const char* const dump = "<dump><row><field name='name'>x</field></row><table name='customer'>"
+                             "<column name='name'>Ann</column></table></dump>";
+    EXPECT_EQ(import(tableCalled(u"customer"), "t.xml", dump), "Ann|null\n");
     // One item in each order, without a list around it: it is called like the table, and the number like the order.
     const std::u16string itemTable = u"release 25; table(column=(type=char(9) name=order_no dbname=\"order_no\") "
                                      u"column=(type=char(9) name=sku dbname=\"sku\") column=(type=long name=id "

@@ -174,10 +174,12 @@ private:
             return namesItsRecord(m_paths[field].name) ||
                    (isField(field) && m_columns[field] > 0 && m_known->isKey(m_columns[field]));
         };
-        if (isOfList(path) || holdsRecord(m_paths[path].name))
-            return isOfList(path);
-        return (!m_isByPlace && ((isNamedLikeTable(path) && !m_fields[path].empty()) ||
-                                 std::ranges::any_of(m_paths[path].below, names) || repeatsFieldAround(path)));
+        if (isOfList(path))
+            return true;
+        if (m_isByPlace || holdsRecord(m_paths[path].name))
+            return false;
+        return (isNamedLikeTable(path) && !m_fields[path].empty()) || std::ranges::any_of(m_paths[path].below, names) ||
+               repeatsFieldAround(path);
     }
 
     // <group><price>5</price><article><price>7</price>...: they are two records.
@@ -395,10 +397,11 @@ private:
                 continue;
             if (isField(path) && isOwn && !isKnown(path)) {
                 const size_t number = names.numberOf(nameOf(path, around == found.row ? 0 : 1));
-                if (m_paths[path].hasText && m_paths[path].isSide)
+                if (m_paths[path].hasText && m_paths[path].isSide) // of the amount beside it
                     read(path, number, found);
-            } else if (!isRead && (around != 0 || !m_paths[path].isAttribute))
+            } else if (!isRead && (around != 0 || !m_paths[path].isAttribute)) {
                 leftOut.numberOf(nameOf(path, isInside(found.row, around) ? 0 : 1));
+            }
             if (isRead)
                 addOthers(path, isInRow, found, names, leftOut);
         }

@@ -102,8 +102,15 @@ private:
         return list.kind == JsonKind::array && list.GetCount() > 0;
     }
 
+    // {"$date": "2026-01-31T10:20:30Z"}: a database says so what its values are.
+    static bool isTypedValue(const JsonNode& member) {
+        return member.kind == JsonKind::object && member.GetCount() == 1 &&
+               member.begin().node->GetMemberName().starts_with(u'$');
+    }
+
     static bool holdsRows(const JsonNode& member) {
-        return isListOfRows(member) || (member.kind == JsonKind::object && member.GetCount() > 0);
+        return isListOfRows(member) ||
+               (member.kind == JsonKind::object && member.GetCount() > 0 && !isTypedValue(member));
     }
 
     // {"id": {"0": 7, "1": 8}, "name": {"0": "Ann", "1": "Bob"}}: libraries for tables write each column by itself.
@@ -259,6 +266,8 @@ private:
     }
 
     RFNamedValue valueOf(const JsonNode& member) {
+        if (isTypedValue(member) && !member.begin().node->isContainer())
+            return valueOf(*member.begin().node);
         switch (member.kind) {
         case JsonKind::null:
             return {Kind::null};
