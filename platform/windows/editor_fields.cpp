@@ -285,7 +285,7 @@ bool CVEditor::Fields::takeKey(QWidget& receiver, QKeyEvent& event) {
 
 // When a click ends a composition, Qt hands its text over at once, and some input methods do so again a moment later:
 // by then the editor stands on another item.
-bool CVEditor::Fields::isEcho(const QInputMethodEvent& event) {
+bool CVEditor::Fields::noteComposed(const QInputMethodEvent& event) {
     constexpr std::chrono::seconds kLongestDelay{1};
     const bool wasComposing = std::exchange(isComposing, !event.preeditString().isEmpty());
     if (!isComposing && event.commitString().isEmpty())
@@ -297,7 +297,7 @@ bool CVEditor::Fields::isEcho(const QInputMethodEvent& event) {
 
 // Dead keys come this way, too.
 bool CVEditor::Fields::takeComposedText(QInputMethodEvent& event) {
-    if (isEcho(event))
+    if (noteComposed(event))
         return true;
     if (event.commitString().isEmpty())
         return false;

@@ -35,7 +35,7 @@ public:
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool takeKey(QWidget& receiver, QKeyEvent& event);
-    bool isEcho(const QInputMethodEvent& event);
+    bool noteComposed(const QInputMethodEvent& event); // true for a text that has come already
     bool takeStyleKey(const QKeyEvent& event);
     bool takeComposedText(QInputMethodEvent& event);
     bool takeMouse(QWidget& receiver, QEvent& event);
